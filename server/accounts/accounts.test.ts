@@ -1,0 +1,182 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
+import { type Answer, TestClient } from '@server/test/client'
+import { openTestBackend, type TestBackend } from '@server/test/testBackend'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend({ funnelCodes: { WELCOME: 'funnel@example.com' } })
+})
+afterAll(() => backend.close())
+
+const client = () => new TestClient(backend.origin)
+const password = 'long enough'
+const codes = (answers: Answer[]) => answers.map(({ status, body }) => (status === 200 ? 'done' : body.code))
+
+/** The code in the newest mail to this address. */
+async function mailedCode(email: string): Promise<{ link: string; oobCode: string }> {
+  const page = await (await fetch(`${backend.origin}/__/outbox`)).text()
+  const mail = page.split('<article>').find((one) => one.includes(email))!
+  const link = /href="([^"]+)"/.exec(mail)![1]!.replaceAll('&#38;', '&')
+  return { link, oobCode: new URL(new URL(link).searchParams.get('link')!).searchParams.get('oobCode')! }
+}
+
+describe('accounts', () => {
+  it('slows down guessing, also when all guesses come at once', async () => {
+    await client().signIn('signUp', { email: 'slow@example.com', password })
+    const guess = (text: string) =>
+      client().post('/v1/auth/signInPassword', { email: 'slow@example.com', password: text })
+    const answers = codes(await Promise.all(Array.from({ length: 7 }, (_, index) => guess(`wrong ${index}`)))).sort()
+    expect(answers).toEqual([...Array(2).fill('too-many-requests'), ...Array(5).fill('wrong-password')])
+    expect(codes([await guess(password)])).toEqual(['too-many-requests'])
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 900_001)
+    expect(codes([await guess(password)])).toEqual(['done'])
+    vi.restoreAllMocks()
+  })
+
+  it('resets a password once and ends the sessions that knew the old one', async () => {
+    const email = 'reset@example.com'
+    const old = await client().signIn('signUp', { email, password })
+    await client().post('/v1/auth/sendReset', { email })
+    const { oobCode } = await mailedCode(email)
+    const reset = (newPassword: string) => client().post('/v1/auth/confirmReset', { oobCode, newPassword })
+    expect((await client().post('/v1/auth/checkReset', { oobCode })).body).toEqual({ email })
+    expect(codes([await reset('short'), await reset('a new one'), await reset('another')])).toEqual([
+      'weak-password',
+      'done',
+      'invalid-action-code',
+    ])
+    expect(
+      codes([
+        await old.post('/v1/auth/reload'),
+        await old.post('/v1/auth/refresh', { refreshToken: old.refreshToken }),
+      ]),
+    ).toEqual(['unauthenticated', 'user-not-found'])
+    const signIn = (text: string) => client().post('/v1/auth/signInPassword', { email, password: text })
+    expect(codes([await signIn(password), await signIn('a new one')])).toEqual(['wrong-password', 'done'])
+
+    await client().post('/v1/auth/sendReset', { email })
+    const late = await mailedCode(email)
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_001)
+    expect(codes([await client().post('/v1/auth/checkReset', late)])).toEqual(['expired-action-code'])
+    vi.restoreAllMocks()
+  })
+
+  it('gives an address to whoever holds its mailbox, not to who registered it first', async () => {
+    const email = 'victim@example.com'
+    const eve = await client().signIn('signUp', { email, password })
+    await client().post('/v1/auth/sendSignInLink', { email })
+    const { link } = await mailedCode(email)
+    const owner = await client().signIn('signInCredential', { credential: { provider: 'password', email, link } })
+    expect(owner.uid).toBe(eve.uid)
+    expect(
+      codes([await eve.post('/v1/auth/reload'), await client().post('/v1/auth/signInPassword', { email, password })]),
+    ).toEqual(['unauthenticated', 'wrong-password'])
+  })
+
+  it('really sends its mails when there is a server for them', async () => {
+    let received = ''
+    const smtp = createServer((socket) => {
+      let inData = false
+      socket.write('220 ready\r\n')
+      socket.on('data', (chunk) => {
+        const text = String(chunk)
+        received += text
+        if (inData && !text.endsWith('\r\n.\r\n')) return
+        inData = text.startsWith('DATA')
+        socket.write(inData ? '354 go on\r\n' : '250 fine\r\n')
+      })
+    }).listen(0, '127.0.0.1')
+    await once(smtp, 'listening')
+    const { port } = smtp.address() as AddressInfo
+    const server = await openTestBackend({ smtp: `smtp://127.0.0.1:${port}` })
+    const reply = await new TestClient(server.origin).post('/v1/auth/sendSignInLink', { email: 'ana@example.com' })
+    expect(reply.status).toBe(200)
+    expect(received).toContain('RCPT TO:<ana@example.com>')
+    expect(received.replaceAll('=\r\n', '')).toContain(`${server.origin}/__/auth/links?link`)
+    await server.close()
+    smtp.close()
+  })
+
+  it('opens mailed links in the app and nowhere else', async () => {
+    const location = async (inner: string) => {
+      const path = `/__/auth/links?link=${encodeURIComponent(inner)}`
+      return (await fetch(backend.origin + path, { redirect: 'manual' })).headers.get('location')
+    }
+    expect(await location('https://evil.example/x?mode=signIn&oobCode=abc&next=//evil.example')).toBe(
+      '/?mode=signIn&oobCode=abc',
+    )
+    expect(await location('no link')).toBe('/?')
+    const names: [string, number][] = [
+      ['127.0.0.1', 200],
+      ['localhost:4180', 200],
+      ['evil.example', 404],
+    ]
+    const { request } = await import('node:http')
+    for (const [host, status] of names) {
+      const answer = new Promise((resolve) =>
+        request(`${backend.origin}/__/outbox`, { headers: { host } }, (reply) =>
+          resolve(reply.resume().statusCode),
+        ).end(),
+      )
+      expect(await answer).toBe(status)
+    }
+  })
+
+  it('asks for a fresh sign-in before it deletes, and then leaves nothing', async () => {
+    const email = 'gone@example.com'
+    const ana = await client().signIn('signUp', { email, password })
+    await ana.merge(`users/${ana.uid}`, { displayName: 'Ana' })
+    await ana.upload('remote/image.png', 'mine')
+    const address = (await ana.post('/v1/call/s3_download_url', { paths: ['remote/image.png'], expiry_seconds: 60 }))
+      .body.urls[0]
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 300_001)
+    expect(codes([await ana.post('/v1/auth/delete')])).toEqual(['requires-recent-login'])
+    const again = (credential: object) =>
+      ana.post('/v1/auth/reauthenticate', { credential: { provider: 'password', email, ...credential } })
+    expect(
+      codes([await again({ password: 'wrong one' }), await again({ password, email: 'slow@example.com' })]),
+    ).toEqual(['wrong-password', 'user-mismatch'])
+    ana.idToken = (await again({ password })).body.idToken
+    expect(codes([await ana.post('/v1/auth/delete')])).toEqual(['done'])
+    vi.restoreAllMocks()
+
+    const ben = await client().signIn()
+    expect(await ben.document(`users/${ana.uid}`)).toBeNull()
+    expect((await fetch(backend.origin + address)).status).toBe(404)
+    expect(codes([await client().post('/v1/auth/signInPassword', { email, password })])).toEqual(['user-not-found'])
+  })
+
+  it('rewards a referral on both sides, once', async () => {
+    const [ana, ben] = [
+      await client().signIn('signUp', { email: 'r1@example.com', password }),
+      await client().signIn('signUp', { email: 'r2@example.com', password }),
+    ]
+    const { referralCode } = await ana.document(`userCredit/${ana.uid}`)
+    const redeem = (who: TestClient, code: unknown) => who.post('/v1/call/referral_redeem', { code, app: 'tavimo' })
+    expect(referralCode).toMatch(/^[A-Z0-9]{8}$/)
+    expect(
+      codes([
+        await redeem(ana, referralCode),
+        await redeem(ben, 'NOBODYS1'),
+        await redeem(await client().signIn(), referralCode),
+      ]),
+    ).toEqual(['invalid-argument', 'invalid-argument', 'permission-denied'])
+    expect((await redeem(ben, ` ${String(referralCode).toLowerCase()} `)).body).toEqual({ creditsEarned: 5 })
+    expect(codes([await redeem(ben, referralCode)])).toEqual(['already-exists'])
+    expect(await ana.document(`userCredit/${ana.uid}`)).toMatchObject({ pro_referral: 10, referralCount: 1 })
+    expect(await ben.document(`userCredit/${ben.uid}`)).toMatchObject({ pro_referral: 5, hasRedeemed: true })
+  })
+
+  it('signs in from the web funnel with a known code only', async () => {
+    const ana = await client().signIn()
+    const verify = async (code: string) => (await ana.post('/v1/call/webfunnel_verify_code', { code })).body
+    expect(await verify('GUESS')).toEqual({ success: false })
+    const { customToken, uid } = await verify('WELCOME')
+    expect((await client().signIn('signInCustomToken', { token: customToken })).uid).toBe(uid)
+    expect(codes([await client().post('/v1/auth/signInCustomToken', { token: ana.idToken })])).toEqual([
+      'invalid-custom-token',
+    ])
+  })
+})

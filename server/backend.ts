@@ -1,0 +1,174 @@
+import { readFileSync } from 'node:fs'
+import { createServer as createHttpServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer as createHttpsServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { Accounts } from '@server/accounts/accounts'
+import { AccountTable } from '@server/accounts/accountTable'
+import { Mailer } from '@server/accounts/mailer'
+import { ProviderWindow } from '@server/accounts/providerWindow'
+import { Signer } from '@server/accounts/tokens'
+import { Database } from '@server/database'
+import { Documents } from '@server/documents/documents'
+import { Listeners } from '@server/documents/listeners'
+import { seedAccount, seedTemplates } from '@server/documents/seeds'
+import { EventLog } from '@server/events'
+import { SignedAddresses } from '@server/files/addresses'
+import { FileStore } from '@server/files/fileStore'
+import { creditFunctions } from '@server/functions/creditFunctions'
+import { newCreditDocument } from '@server/functions/credits'
+import { readRemoteConfig } from '@server/functions/remoteConfig'
+import { storageFunctions } from '@server/functions/storageFunctions'
+import { Content } from '@server/http/content'
+import { originReader, ownOrigin } from '@server/http/origins'
+import { sendError } from '@server/http/replies'
+import { answer } from '@server/http/routes'
+import type { EstimateSeconds, Generate } from '@server/jobs/generator'
+import { Jobs } from '@server/jobs/jobs'
+import { NoticeBox } from '@server/notices'
+import type { Settings } from '@server/settings'
+
+const cleaningMs = 3_600_000
+const idleMs = 300_000
+
+export interface Generator {
+  generate: Generate
+  estimateSeconds: EstimateSeconds
+}
+
+/** What the routes work with. */
+export type Services = Awaited<ReturnType<typeof openServices>>
+
+export interface Backend {
+  /** Where the app opens. */
+  origin: string
+  close(): Promise<void>
+}
+
+function openServices(settings: Settings, generator: Generator) {
+  const database = new Database(settings.dataFolder)
+  const signer = new Signer(settings.dataFolder)
+  const mailer = new Mailer(settings)
+  const documents = new Documents(database)
+  const files = new FileStore(database, settings.dataFolder)
+  const addresses = new SignedAddresses(signer)
+  const config = readRemoteConfig(settings.configFile)
+  const table = new AccountTable(database)
+  const accounts: Accounts = new Accounts({
+    database,
+    table,
+    signer,
+    mailer,
+    equip(uid, referralCode) {
+      documents.write(`userCredit/${uid}`, newCreditDocument(referralCode))
+      seedAccount(documents, uid)
+    },
+    clear(uids) {
+      for (const uid of uids) {
+        jobs.cancelOf(uid)
+        documents.removeOf(uid)
+        for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`])
+          for (const { path } of files.below(folder)) files.remove(path)
+        database.run('DELETE FROM notices WHERE uid = ?', uid)
+      }
+    },
+    onSessionEnded: (session) => listeners.endSession(session),
+  })
+  const listeners: Listeners = new Listeners({
+    documents,
+    verify: (token) => accounts.verify(token),
+    onSignedIn: ({ uid }) => notices.deliverAll(uid),
+  })
+  const notices = new NoticeBox(database, (uid, notice) => listeners.notify(uid, notice))
+  const jobs: Jobs = new Jobs({
+    ...generator,
+    database,
+    documents,
+    files,
+    addresses,
+    settings,
+    notify: (uid, notice) => notices.put(uid, notice),
+  })
+  return {
+    settings,
+    config,
+    database,
+    mailer,
+    documents,
+    files,
+    addresses,
+    accounts,
+    listeners,
+    jobs,
+    providers: new ProviderWindow(database, signer),
+    events: new EventLog(settings.dataFolder),
+    functions: {
+      ...storageFunctions(files, addresses),
+      ...creditFunctions({
+        database,
+        documents,
+        accounts,
+        table,
+        jobs,
+        configValue: (name) => Number.parseInt(config[name] ?? '', 10) || 0,
+        funnelCodes: settings.funnelCodes,
+      }),
+    },
+    originOf: originReader(settings),
+    app: new Content(settings.appFolder, settings.contentFolder),
+    content: new Content(settings.contentFolder),
+  }
+}
+
+/** Starts the whole backend; it takes requests when this resolves. */
+export async function openBackend(settings: Settings, generator: Generator): Promise<Backend> {
+  const services = openServices(settings, generator)
+  const handle = (request: IncomingMessage, response: ServerResponse) => {
+    answer(services, request, response).catch((error) => sendError(request, response, error))
+  }
+  const server = settings.certificate
+    ? createHttpsServer(
+        { cert: readFileSync(settings.certificate.certFile), key: readFileSync(settings.certificate.keyFile) },
+        handle,
+      )
+    : createHttpServer(handle)
+  // A large upload over a slow line may take hours, as long as something comes.
+  server.requestTimeout = 0
+  server.timeout = idleMs
+  // Longer than browsers keep a connection, so that none sends a request into a closing one.
+  server.keepAliveTimeout = idleMs
+  server.on('upgrade', (request, stream, head) => {
+    const origin = request.headers.origin
+    const isOwn = !origin || (URL.canParse(origin) && new URL(origin).host === request.headers.host)
+    if (isOwn && request.url === '/v1/db/listen') services.listeners.accept(request, stream, head)
+    else stream.destroy()
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(settings.port, settings.host, resolve)
+  })
+
+  seedTemplates(services.documents)
+  services.jobs.resume()
+  let cleaned = Promise.resolve()
+  const clean = () => {
+    services.files.removeExpired()
+    cleaned = services.files.removeLeftovers().catch((error) => console.error('Old files cannot be removed', error))
+  }
+  clean()
+  const cleaning = setInterval(clean, cleaningMs)
+
+  return {
+    origin: ownOrigin(settings, (server.address() as AddressInfo).port),
+    async close() {
+      clearInterval(cleaning)
+      services.jobs.close()
+      services.listeners.close()
+      await new Promise((resolve) => {
+        server.close(resolve)
+        server.closeAllConnections()
+      })
+      await cleaned
+      await services.database.close()
+    },
+  }
+}

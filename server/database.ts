@@ -1,0 +1,135 @@
+import { closeSync, fdatasync, mkdirSync, openSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import Libsql from 'libsql'
+
+const schema = `
+CREATE TABLE IF NOT EXISTS documents (
+  path TEXT PRIMARY KEY, collection TEXT NOT NULL, owner TEXT, fields TEXT NOT NULL, version INTEGER NOT NULL);
+CREATE INDEX IF NOT EXISTS documents_of_collection ON documents (collection);
+CREATE INDEX IF NOT EXISTS documents_of_owner ON documents (owner);
+CREATE TABLE IF NOT EXISTS accounts (
+  uid TEXT PRIMARY KEY, email TEXT UNIQUE, email_verified INTEGER NOT NULL DEFAULT 0,
+  mailbox_shown INTEGER NOT NULL DEFAULT 0, name TEXT, password TEXT, disabled INTEGER NOT NULL DEFAULT 0,
+  created_ms INTEGER NOT NULL, signed_in_ms INTEGER NOT NULL, gift_granted INTEGER NOT NULL DEFAULT 0,
+  referral_code TEXT UNIQUE NOT NULL, merged_into TEXT);
+CREATE TABLE IF NOT EXISTS identities (
+  provider TEXT NOT NULL, subject TEXT NOT NULL, uid TEXT NOT NULL, PRIMARY KEY (provider, subject));
+CREATE INDEX IF NOT EXISTS identities_of_account ON identities (uid);
+CREATE TABLE IF NOT EXISTS sessions (
+  id TEXT PRIMARY KEY, uid TEXT NOT NULL, refresh_hash TEXT UNIQUE NOT NULL, proven_ms INTEGER NOT NULL);
+CREATE INDEX IF NOT EXISTS sessions_of_account ON sessions (uid);
+CREATE TABLE IF NOT EXISTS action_codes (
+  hash TEXT PRIMARY KEY, mode TEXT NOT NULL, email TEXT NOT NULL, expires_ms INTEGER NOT NULL);
+CREATE TABLE IF NOT EXISTS provider_people (
+  id TEXT PRIMARY KEY, provider TEXT NOT NULL, email TEXT NOT NULL, name TEXT, password TEXT NOT NULL,
+  UNIQUE (provider, email));
+CREATE TABLE IF NOT EXISTS files (
+  path TEXT PRIMARY KEY, blob TEXT NOT NULL, size INTEGER NOT NULL, type TEXT NOT NULL, written_ms INTEGER NOT NULL,
+  local_ms TEXT, expires_ms INTEGER) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS files_of_blob ON files (blob);
+CREATE INDEX IF NOT EXISTS files_by_end ON files (expires_ms) WHERE expires_ms IS NOT NULL;
+CREATE TABLE IF NOT EXISTS jobs (
+  id TEXT PRIMARY KEY, uid TEXT NOT NULL, state TEXT NOT NULL, received_ms INTEGER NOT NULL,
+  interruptions INTEGER NOT NULL DEFAULT 0, charged TEXT) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS job_inputs (
+  job TEXT NOT NULL, name TEXT NOT NULL, blob TEXT NOT NULL, PRIMARY KEY (job, name)) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS job_inputs_of_blob ON job_inputs (blob);
+CREATE TABLE IF NOT EXISTS notices (id INTEGER PRIMARY KEY, uid TEXT NOT NULL, content TEXT NOT NULL);
+`
+
+const flush = promisify(fdatasync)
+
+type Parameter = string | number | null
+
+/** The one SQLite file. All its calls are synchronous, so a transaction is a plain function. */
+export class Database {
+  readonly #sql: Libsql.Database
+  readonly #statements = new Map<string, Libsql.Statement>()
+  #committed: (() => void)[] = []
+  /** The file that commits go to first. */
+  readonly #log: number
+  #hasUnflushed = false
+  #isFlushQueued = false
+  #flushing: Promise<void> = Promise.resolve()
+
+  constructor(folder: string) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    this.#sql = new Libsql(join(folder, 'tavimo.db'))
+    // A commit survives the end of this process; `flushed` makes it survive a power cut too.
+    this.#sql.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000;')
+    this.#sql.exec(schema)
+    this.#log = openSync(join(folder, 'tavimo.db-wal'), 'r+')
+  }
+
+  all<Row>(sql: string, ...parameters: Parameter[]): Row[] {
+    return this.#prepare(sql).all(...parameters) as Row[]
+  }
+
+  get<Row>(sql: string, ...parameters: Parameter[]): Row | undefined {
+    return this.#prepare(sql).get(...parameters) as Row | undefined
+  }
+
+  /** How many rows it changed. */
+  run(sql: string, ...parameters: Parameter[]): number {
+    this.#hasUnflushed = true
+    return this.#prepare(sql).run(...parameters).changes
+  }
+
+  /**
+   * Resolves when everything that was written is on the disk. Callers wait here before they tell somebody that it is;
+   * many of them share one flush, and the server goes on meanwhile.
+   */
+  flushed(): Promise<void> {
+    if (this.#hasUnflushed && !this.#isFlushQueued) {
+      this.#isFlushQueued = true
+      this.#flushing = this.#flushing
+        .catch(() => {})
+        .then(() => {
+          this.#isFlushQueued = false
+          this.#hasUnflushed = false
+          return flush(this.#log)
+        })
+    }
+    return this.#flushing
+  }
+
+  /** All of it is stored, or nothing. Within a running transaction it belongs to that one. */
+  transact<T>(steps: () => T): T {
+    if (this.#sql.inTransaction) return steps()
+    this.#sql.exec('BEGIN IMMEDIATE')
+    let result: T
+    try {
+      result = steps()
+      this.#sql.exec('COMMIT')
+    } catch (error) {
+      this.#committed = []
+      if (this.#sql.inTransaction) this.#sql.exec('ROLLBACK')
+      throw error
+    }
+    const waiting = this.#committed
+    this.#committed = []
+    for (const run of waiting) run()
+    return result
+  }
+
+  /** Runs once the current transaction is stored, and never when it fails. */
+  afterCommit(run: () => void): void {
+    if (this.#sql.inTransaction) this.#committed.push(run)
+    else run()
+  }
+
+  async close(): Promise<void> {
+    await this.flushed()
+    closeSync(this.#log)
+    this.#sql.close()
+  }
+
+  #prepare(sql: string): Libsql.Statement {
+    const known = this.#statements.get(sql)
+    if (known) return known
+    const statement = this.#sql.prepare(sql)
+    this.#statements.set(sql, statement)
+    return statement
+  }
+}

@@ -1,0 +1,137 @@
+import type { Database } from '@server/database'
+import { type WriteKind, writeFields } from '@server/documents/fields'
+import { inOrder, type Listed } from '@server/documents/order'
+import { splitPath } from '@server/documents/paths'
+import { checkAdd, checkList, checkWrite, fieldsFor, ownerOf } from '@server/documents/rules'
+import { randomId } from '@server/ids'
+import type { WireMap } from '@/platform/cloud/wire'
+import { PlatformError } from '@/platform/errors'
+import { Notifier } from '@/platform/notifier'
+
+/** The largest document; a profile photo or a project's configuration take a tenth of it. */
+const largestDocument = 1_048_576
+
+export interface Snapshot {
+  exists: boolean
+  id: string
+  data: WireMap | null
+  version: number
+}
+export interface DocumentQuery {
+  collection: string
+  orderBy?: string
+  descending?: boolean
+}
+export interface CommitWrite {
+  kind: WriteKind | 'delete'
+  path: string
+  data?: WireMap
+}
+interface Row {
+  path: string
+  fields: string
+  version: number
+}
+
+export class Documents {
+  /** The path of a document that was written or deleted. */
+  readonly changed = new Notifier<string>()
+  readonly #database: Database
+  #lastVersion = 0
+
+  constructor(database: Database) {
+    this.#database = database
+  }
+
+  // For the server itself: no rules.
+
+  read(path: string): WireMap | null {
+    const row = this.#row(path)
+    return row ? JSON.parse(row.fields) : null
+  }
+
+  write(path: string, fields: WireMap | null): void {
+    const text = JSON.stringify(fields)
+    if (text.length > largestDocument) throw new PlatformError('invalid-argument', 'This document is too large')
+    if (fields) {
+      // From the clock, so that a version never comes back, also for a document that was deleted in between.
+      this.#lastVersion = Math.max(this.#lastVersion + 1, Date.now())
+      this.#database.run(
+        `INSERT INTO documents (path, collection, owner, fields, version) VALUES (?, ?, ?, ?, ?)
+         ON CONFLICT (path) DO UPDATE SET owner = excluded.owner, fields = excluded.fields, version = excluded.version`,
+        path,
+        path.slice(0, path.lastIndexOf('/')),
+        ownerOf(path, fields),
+        text,
+        this.#lastVersion,
+      )
+    } else {
+      this.#database.run('DELETE FROM documents WHERE path = ?', path)
+    }
+    this.#database.afterCommit(() => this.changed.notify(path))
+  }
+
+  /** Changes some fields of a document that exists. */
+  patch(path: string, fields: WireMap): void {
+    const before = this.read(path)
+    if (before) this.write(path, { ...before, ...fields })
+  }
+
+  /** Everything that belongs to an account. */
+  removeOf(uid: string): void {
+    for (const { path } of this.#database.all<Row>('SELECT path FROM documents WHERE owner = ?', uid))
+      this.write(path, null)
+  }
+
+  // For the app: every call names its caller.
+
+  get(caller: string, path: string): Snapshot {
+    const id = splitPath(path, 'document').at(-1)!
+    const row = this.#row(path)
+    const data = fieldsFor(caller, path, row ? JSON.parse(row.fields) : null)
+    return { exists: data !== null, id, data, version: data && row ? row.version : 0 }
+  }
+
+  query(caller: string, { collection, orderBy, descending }: DocumentQuery): Listed[] {
+    checkList(caller, collection)
+    const found = this.#database
+      .all<Row>('SELECT path, fields FROM documents WHERE collection = ? ORDER BY path', collection)
+      .map((row) => ({ id: row.path.slice(collection.length + 1), data: JSON.parse(row.fields) as WireMap }))
+    return inOrder(found, orderBy, descending)
+  }
+
+  count(caller: string, collection: string): number {
+    checkList(caller, collection)
+    return this.#database.get<{ n: number }>('SELECT count(*) AS n FROM documents WHERE collection = ?', collection)!.n
+  }
+
+  /** Adds a document under a new id. `accept` belongs to the same transaction and may still refuse it. */
+  add(caller: string, collection: string, data: WireMap, accept?: (id: string, fields: WireMap) => WireMap): string {
+    const fields = writeFields({}, data, 'set', Date.now())
+    checkAdd(caller, collection, fields)
+    const id = randomId()
+    this.#database.transact(() => this.write(`${collection}/${id}`, accept ? accept(id, fields) : fields))
+    return id
+  }
+
+  /** All or nothing. */
+  commit(caller: string, reads: { path: string; version: number }[], writes: CommitWrite[]): void {
+    const nowMs = Date.now()
+    this.#database.transact(() => {
+      for (const { path, version } of reads)
+        if (this.get(caller, path).version !== version)
+          throw new PlatformError('aborted', 'The data changed in the meantime: read it again')
+      for (const { kind, path, data } of writes) {
+        splitPath(path, 'document')
+        const before = this.read(path)
+        if (kind === 'update' && !before) throw new PlatformError('not-found', `There is no document ${path}`)
+        const after = kind === 'delete' ? null : writeFields(before ?? {}, data ?? {}, kind, nowMs)
+        this.write(path, checkWrite(caller, path, before, after))
+      }
+    })
+  }
+
+  #row(path: string): Row | undefined {
+    return this.#database.get<Row>('SELECT path, fields, version FROM documents WHERE path = ?', path)
+  }
+}

@@ -1,0 +1,131 @@
+import { splitPath } from '@server/documents/paths'
+import { isMap, type WireMap } from '@/platform/cloud/wire'
+import { PlatformError } from '@/platform/errors'
+
+const counters = ['followerCount', 'followingCount', 'totalLikesReceived']
+const publicProfile = ['displayName', 'bio', 'hasProfilePhoto', ...counters]
+
+/** What one kind of document allows. Whatever is not said here is refused. */
+interface Rule {
+  /** The fields that this caller sees; null when the document reads as missing. */
+  read?(caller: string, owner: string, fields: WireMap): WireMap | null
+  list?(caller: string, owner: string): boolean
+  /** The fields to keep after a write; null deletes the document. */
+  write?(caller: string, owner: string, before: WireMap | null, after: WireMap | null): WireMap | null
+  /** Checks a new document that gets its id from the server. */
+  add?(caller: string, fields: WireMap): void
+}
+
+const denied = () => new PlatformError('permission-denied', 'This account may not do that')
+const ownerOnly = (caller: string, owner: string) => {
+  if (caller !== owner) throw denied()
+}
+const readByOwner = (caller: string, owner: string, fields: WireMap) => {
+  ownerOnly(caller, owner)
+  return fields
+}
+const readByAll = (_caller: string, _owner: string, fields: WireMap) => fields
+const record: Rule = {
+  add: (caller, fields) => ownerOnly(caller, String(fields.userId)),
+}
+
+/** By the collection names of the path; the owner is the first document's id. */
+const rules: Record<string, Rule> = {
+  jobs: {
+    read: (caller, _owner, fields) => (ownerOfJob(fields) === caller ? fields : null),
+    add(caller, fields) {
+      if (fields.status !== 0 || ownerOfJob(fields) !== caller) throw denied()
+    },
+  },
+  users: {
+    read: (caller, owner, fields) =>
+      caller === owner
+        ? fields
+        : Object.fromEntries(publicProfile.filter((key) => key in fields).map((key) => [key, fields[key]!])),
+    write(caller, owner, before, after) {
+      ownerOnly(caller, owner)
+      // The counters tell about other people's doing: no write of the app moves them.
+      for (const key of counters) if (after && (after[key] ?? 0) !== (before?.[key] ?? 0)) throw denied()
+      return after
+    },
+  },
+  'users/profile': {
+    read: readByAll,
+    write(caller, owner, _before, after) {
+      ownerOnly(caller, owner)
+      return after
+    },
+  },
+  'users/publishedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner },
+  'users/savedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner },
+  'users/likedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner },
+  templates: { read: readByAll, list: () => true },
+  'templates/likes': { read: readByAll, list: () => true },
+  userCredit: {
+    read: readByOwner,
+    /** The app keeps the balances; the account's own facts (its referral code, …) outlive even a deletion. */
+    write(caller, owner, before, after) {
+      ownerOnly(caller, owner)
+      const isBalance = (key: string) => key.startsWith('pro_')
+      const facts = Object.entries(before ?? {}).filter(([key]) => !isBalance(key))
+      for (const [key, value] of Object.entries(after ?? {})) {
+        if (isBalance(key) ? typeof value !== 'number' : JSON.stringify(value) !== JSON.stringify(before?.[key]))
+          throw denied()
+      }
+      return { ...Object.fromEntries(facts), ...after }
+    },
+  },
+  reports: record,
+  feedback: record,
+}
+
+function ruleFor(segments: string[]): Rule {
+  const rule = rules[segments.filter((_, index) => index % 2 === 0).join('/')]
+  if (!rule || (segments[2] === 'profile' && segments[3] !== 'photo')) throw denied()
+  return rule
+}
+
+export function ownerOfJob(fields: WireMap): string | null {
+  const owner = isMap(fields.metadata_in) ? fields.metadata_in.user_id : null
+  return typeof owner === 'string' && owner ? owner : null
+}
+
+/** Whose account takes the document with it when it is deleted. */
+export function ownerOf(path: string, fields: WireMap): string | null {
+  const [collection, id] = path.split('/')
+  if (collection === 'jobs') return ownerOfJob(fields)
+  if (collection === 'reports' || collection === 'feedback') return String(fields.userId)
+  return collection === 'templates' ? null : id! // a starter template outlives everybody
+}
+
+export function fieldsFor(caller: string, path: string, fields: WireMap | null): WireMap | null {
+  const segments = splitPath(path, 'document')
+  const rule = ruleFor(segments)
+  if (!rule.read) throw denied()
+  // Asked also about a missing document: only those who could read it learn that it is missing.
+  const seen = rule.read(caller, segments[1]!, fields ?? {})
+  return fields && seen
+}
+
+export function checkList(caller: string, collection: string): void {
+  const segments = splitPath(collection, 'collection')
+  if (!ruleFor(segments).list?.(caller, segments[1] ?? '')) throw denied()
+}
+
+export function checkWrite(
+  caller: string,
+  path: string,
+  before: WireMap | null,
+  after: WireMap | null,
+): WireMap | null {
+  const segments = splitPath(path, 'document')
+  const rule = ruleFor(segments)
+  if (!rule.write) throw denied()
+  return rule.write(caller, segments[1]!, before, after)
+}
+
+export function checkAdd(caller: string, collection: string, fields: WireMap): void {
+  const rule = ruleFor(splitPath(collection, 'collection'))
+  if (!rule.add) throw denied()
+  rule.add(caller, fields)
+}

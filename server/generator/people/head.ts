@@ -1,0 +1,178 @@
+import { place } from '@server/generator/faces/landmarks'
+import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
+import { type Colour, emptyPicture, type Picture, type Values } from '@server/generator/pixels/picture'
+import { layered, noiseFrom } from '@server/generator/pixels/random'
+import { blurred, clamp, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { type Point, placed } from '@server/generator/pixels/warp'
+
+/** A head cut out of its photo, standing upright, to be set on another body. */
+export interface Head {
+  picture: Picture
+  chin: Point
+  centre: Point
+  size: number // from ear to ear, in pixels
+  /** Hair that falls below the chin also shows behind the neck. */
+  longHair: Colour | null
+}
+
+export interface HeadWishes {
+  /** Hair ends at about the height of the chin. */
+  short?: boolean
+  /** Share of the neck that stays; the new body brings its own. */
+  neck?: number
+}
+
+/** The crops that arrive here often cut hair off at their edges: it is completed above and runs out softly elsewhere. */
+export function headOf(study: Study, face: FaceStudy, size: number, wishes: HeadWishes = {}): Head {
+  const { picture } = study
+  const mask = headMask(study, face, wishes)
+  const pad = Math.ceil(face.size * 0.55)
+  const tall = extended({ ...picture, alpha: mask }, pad)
+  const width = Math.round(size * 3)
+  const height = Math.round(size * 3.3)
+  const centre = { x: width / 2, y: height * 0.46 }
+  const scale = size / face.size
+  // The head stands upright on its new neck, but a little of its own lean stays.
+  const lean = Math.atan2(face.right.y, face.right.x) * 0.82
+  const [a, b] = [Math.cos(-lean) * scale, Math.sin(-lean) * scale]
+  const from = { x: face.centre.x, y: face.centre.y + pad }
+  const map = { a, b, x: centre.x - a * from.x + b * from.y, y: centre.y - b * from.x - a * from.y }
+  const chin = face.at(place.chin)
+  const parts = partsOf(study, face)
+  const hangs = [-0.42, -0.34, 0.34, 0.42].filter((side) => {
+    const { x, y } = face.from(chin, side, 0.06)
+    return (
+      x >= 0 &&
+      y >= 0 &&
+      x < picture.width &&
+      y < picture.height &&
+      mask[Math.floor(y) * picture.width + Math.floor(x)]! > 0.5
+    )
+  }).length
+  return {
+    longHair: !wishes.short && hangs > 0 ? parts.hairColour : null,
+    picture: placed(tall, map, width, height),
+    centre,
+    chin: { x: a * chin.x - b * (chin.y + pad) + map.x, y: b * chin.x + a * (chin.y + pad) + map.y },
+    size,
+  }
+}
+
+function headMask(study: Study, face: FaceStudy, { short, neck = 0.2 }: HeadWishes): Values {
+  const { picture, person } = study
+  const { width, height } = picture
+  const parts = partsOf(study, face)
+  const noise = noiseFrom(11)
+  const chin = face.at(place.chin)
+  const mask = new Float32Array(person.length)
+  const soft = face.size * 0.09
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const at = y * width + x
+      if (person[at]! < 0.01 && parts.face[at]! < 0.01) continue
+      const side = Math.abs((x - chin.x) * face.right.x + (y - chin.y) * face.right.y) / face.size
+      const below = ((x - chin.x) * face.down.x + (y - chin.y) * face.down.y) / face.size
+      const fray = noise(x / (face.size * 0.02), y / (face.size * 0.2)) * 0.1
+      // Above the chin a person is all head, but for bare shoulders and necks of people who lean; below it only hair
+      // and the upper neck are.
+      const bare = parts.allSkin[at]! * (1 - parts.face[at]!) * smooth(-0.42, -0.28, below) * smooth(0.12, 0.22, side)
+      const upper = smooth(-0.02, -0.12, below + parts.clothes[at]! * 0.3) * smooth(1.1, 0.92, side) * (1 - bare)
+      const throat =
+        (neck > 0.15 ? 1 : 0) * smooth(neck, neck * 0.35, below) * smooth(0.36, 0.24, side) * parts.allSkin[at]!
+      const length = short ? smooth(-0.02 + fray, -0.16 + fray, below - smooth(0.3, 0.1, side) * 0.1) : 1
+      const hangs = below > -0.2 ? hairAbove(parts.hair, width, height, face, { x, y }, below) : 1
+      const hair = parts.hair[at]! * length * smooth(0.1, 0.5, hangs)
+      const trimmed = short ? Math.max(1 - parts.hair[at]!, length) : 1
+      const own = Math.max(parts.face[at]! * smooth(0.04, 0, below), upper * trimmed, throat, hair)
+      const edge = Math.min(x, width - 1 - x, height - 1 - y) - fray * soft * 6
+      mask[at] = clamp(own) * Math.max(person[at]!, parts.face[at]! * 0.999) * smooth(0, soft, edge)
+    }
+  }
+  return connected(mask, width, height, face.centre)
+}
+
+/** Hair hangs down from the head without a gap; a dark collar has nothing above it. */
+function hairAbove(hair: Values, width: number, height: number, face: FaceStudy, point: Point, below: number): number {
+  let least = 1
+  for (let share = 0.25; share <= 1; share += 0.25) {
+    const { x, y } = face.from(point, 0, (-0.4 - below) * share)
+    const found = hair[Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))]!
+    if (found < least) least = found
+  }
+  return least
+}
+
+/** Keeps what hangs together with the middle of the face; crumbs of the background go. */
+function connected(mask: Values, width: number, height: number, centre: Point): Values {
+  const step = Math.max(1, Math.round(Math.max(width, height) / 200))
+  const [w, h] = [Math.ceil(width / step), Math.ceil(height / step)]
+  const small = reducedValues(mask, width, height, w, h)
+  const kept = new Float32Array(w * h)
+  const open = [Math.round(clamp(centre.y / step, 0, h - 1)) * w + Math.round(clamp(centre.x / step, 0, w - 1))]
+  while (open.length) {
+    const at = open.pop()!
+    if (kept[at] || small[at]! < 0.45) continue
+    kept[at] = 1
+    const x = at % w
+    if (x > 0) open.push(at - 1)
+    if (x < w - 1) open.push(at + 1)
+    if (at >= w) open.push(at - w)
+    if (at + w < kept.length) open.push(at + w)
+  }
+  const soft = stretchedValues(blurred(kept, w, h, 1.6), w, h, width, height)
+  return mask.map((value, at) => value * smooth(0.08, 0.4, soft[at]!))
+}
+
+/** Continues hair that the upper edge of the photo cuts off, in a round outline. */
+function extended(picture: Picture, pad: number): Picture {
+  const { width, height } = picture
+  const alpha = picture.alpha!
+  let [left, right] = [width, 0]
+  for (let x = 0; x < width; x++) {
+    if (alpha[width * Math.min(2, height - 1) + x]! < 0.5) continue
+    left = Math.min(left, x)
+    right = Math.max(right, x)
+  }
+  const tall: Picture = { ...emptyPicture(width, height + pad), alpha: new Float32Array(width * (height + pad)) }
+  const cut = right - left > width * 0.06
+  const [middle, half] = [(left + right) / 2, (right - left) / 2]
+  const rise = Math.min(pad * 0.9, half * 0.34)
+  const noise = noiseFrom(5)
+  for (let y = 0; y < height + pad; y++) {
+    // Above the edge the hair below it is mirrored; a bend keeps the mirror from showing.
+    const above = pad - y
+    for (let x = 0; x < width; x++) {
+      const at = y * width + x
+      let from = (y - pad) * width + x
+      let cover = 1
+      if (above > 0) {
+        if (!cut) continue
+        const u = (x - middle) / Math.max(1, half)
+        const edge = rise * Math.sqrt(Math.max(0, 1 - u * u)) * (0.97 + 0.06 * layered(noise, x * 0.06, 1, 2))
+        cover = smooth(edge, edge - 3, above)
+        if (cover <= 0) continue
+        const column = Math.round(
+          clamp(
+            middle +
+              (x - middle) * (1 - above / (pad * 4)) +
+              (layered(noise, x * 0.02, y * 0.02, 2) - 0.5) * above * 0.5,
+            0,
+            width - 1,
+          ),
+        )
+        from = Math.min(height - 1, Math.round(above * 0.9)) * width + column
+        // The crown turns away from the viewer and gets darker.
+        const shade = 1 - 0.28 * (above / Math.max(1, edge)) ** 2
+        tall.red[at] = picture.red[from]! * shade
+        tall.green[at] = picture.green[from]! * shade
+        tall.blue[at] = picture.blue[from]! * shade
+      } else {
+        tall.red[at] = picture.red[from]!
+        tall.green[at] = picture.green[from]!
+        tall.blue[at] = picture.blue[from]!
+      }
+      tall.alpha![at] = (above > 0 ? 1 : alpha[from]!) * cover
+    }
+  }
+  return tall
+}

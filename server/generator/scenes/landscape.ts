@@ -1,0 +1,222 @@
+import type { Colour, Picture } from '@server/generator/pixels/picture'
+import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
+import type { Daylight } from '@server/generator/scenes/daylight'
+import { type Land, type LandKind, makeLand } from '@server/generator/scenes/land'
+import { type Eye, groundAt, type Landscape, type Sprite, viewLand } from '@server/generator/scenes/landView'
+import { type PlantKind, paintPlant } from '@server/generator/scenes/plants'
+import type { Stage } from '@server/generator/scenes/stage'
+
+export interface LandWishes {
+  leaves?: Colour
+  flowers?: Colour
+  ground?: Colour
+  /** Stands in sight of the viewer: a house, a lighthouse, an animal. */
+  subjects?: { shape: Picture; size: number; home: 'ground' | 'water' | 'air' }[]
+}
+
+interface Growth {
+  kind: PlantKind
+  count: number
+  size: [number, number] // cells
+  near?: number // only this far from the viewer
+  bare?: boolean // also where little grows
+}
+
+const growths: Record<LandKind, Growth[]> = {
+  mountains: [
+    { kind: 'fir', count: 5200, size: [9, 17] },
+    { kind: 'rock', count: 160, size: [0.8, 4], near: 160, bare: true },
+    { kind: 'grass', count: 2600, size: [1, 2.4], near: 90, bare: true },
+    { kind: 'flower', count: 260, size: [1.4, 2.6], near: 60, bare: true },
+  ],
+  snow: [
+    { kind: 'fir', count: 4200, size: [9, 17] },
+    { kind: 'rock', count: 90, size: [1, 5], near: 200, bare: true },
+  ],
+  hills: [
+    { kind: 'tree', count: 520, size: [9, 17] },
+    { kind: 'bush', count: 700, size: [2, 5] },
+    { kind: 'grass', count: 3400, size: [1, 2.6], near: 90, bare: true },
+    { kind: 'flower', count: 300, size: [1.4, 2.6], near: 70, bare: true },
+  ],
+  meadow: [
+    { kind: 'tree', count: 260, size: [10, 18] },
+    { kind: 'grass', count: 3400, size: [1.2, 3], near: 90, bare: true },
+    { kind: 'flower', count: 5200, size: [1.6, 3.2], near: 170, bare: true },
+  ],
+  forest: [
+    { kind: 'fir', count: 9000, size: [12, 26], bare: true },
+    { kind: 'tree', count: 700, size: [10, 17] },
+    { kind: 'grass', count: 1800, size: [1.2, 3], near: 80, bare: true },
+  ],
+  desert: [
+    { kind: 'cactus', count: 46, size: [5, 11], bare: true },
+    { kind: 'rock', count: 60, size: [0.8, 3], near: 260, bare: true },
+    { kind: 'grass', count: 130, size: [1, 2], near: 160, bare: true },
+  ],
+  canyon: [
+    { kind: 'cactus', count: 110, size: [3, 7], bare: true },
+    { kind: 'bush', count: 700, size: [1, 2.6], bare: true },
+    { kind: 'rock', count: 420, size: [0.8, 4], near: 300, bare: true },
+  ],
+  coast: [
+    { kind: 'palm', count: 620, size: [10, 17], near: 420 },
+    { kind: 'bush', count: 1800, size: [2, 5] },
+    { kind: 'rock', count: 240, size: [1, 5], near: 260 },
+    { kind: 'grass', count: 900, size: [1, 2.4], near: 90 },
+  ],
+  moon: [{ kind: 'rock', count: 500, size: [0.4, 4], near: 260, bare: true }],
+}
+
+/** How far the viewer stands above the ground, in cells. */
+const eyeHeights: Record<LandKind, number> = {
+  mountains: 9,
+  snow: 14,
+  hills: 12,
+  meadow: 7,
+  forest: 40,
+  desert: 16,
+  canyon: 26,
+  coast: 13,
+  moon: 10,
+}
+
+export function landscapeStage(kind: LandKind, daylight: Daylight, seed: number, wishes: LandWishes = {}): Stage {
+  const random = randomFrom(seed + 1)
+  const land = makeLand(kind, daylight, seed, wishes.ground)
+  const eye = standpoint(land, eyeHeights[kind], random)
+  const sprites = plantAround(land, kind, eye, daylight, random, wishes)
+  for (const [index, subject] of (wishes.subjects ?? []).entries())
+    sprites.push(placeSubject(land, eye, subject, index, random))
+  const scene: Landscape = { land, daylight, sprites, seed }
+  return {
+    frame: (width, height, seconds) => {
+      // The film moves slowly forward and a little upward, as from a drone.
+      const at = {
+        ...eye,
+        x: eye.x + Math.sin(seconds * 0.25) * 5,
+        y: eye.y + seconds * 5,
+        turn: eye.turn + Math.sin(seconds * 0.3) * 0.03,
+      }
+      at.z = Math.max(eye.z, groundAt(land, at.x, at.y) + 4) + seconds * 0.7
+      const focal = Math.max(width, height) * 0.78
+      return viewLand(scene, at, { width, height, focal, horizon: height * (kind === 'forest' ? 0.4 : 0.56) }, seconds)
+    },
+  }
+}
+
+/** Tries many places and takes the one with the best view: open in front, heights behind, water if there is any. */
+function standpoint(land: Land, above: number, random: Random): Eye {
+  let best: Eye = { x: 0, y: 8, z: 0, turn: 0 }
+  let bestScore = Number.NEGATIVE_INFINITY
+  for (let attempt = 0; attempt < 90; attempt++) {
+    const x = (random() - 0.5) * 330
+    const y = 8 + random() * 170
+    const turn = (random() - 0.5) * 0.5 - x * 0.0009
+    const ground = groundAt(land, x, y)
+    if (land.water !== null && ground < land.water) continue
+    const z = Math.max(ground, land.water ?? ground) + above
+    let score = 0
+    for (let ray = -3; ray <= 3; ray++) {
+      const [goX, goY] = [Math.sin(turn + ray * 0.16), Math.cos(turn + ray * 0.16)]
+      let [crest, water] = [-1, 0]
+      for (let far = 8; far < 760; far += 6 + far * 0.03) {
+        const height = groundAt(land, x + goX * far, y + goY * far)
+        const rise = (height - z) / far
+        if (far < 110 && rise > -0.02) score -= 2.2 // something stands in the way
+        if (land.water !== null && height < land.water && far < 330 && crest < 0) water += 1
+        crest = Math.max(crest, rise)
+      }
+      // A skyline at about a quarter of the picture above the horizon, not the same everywhere.
+      score += Math.min(water, 9) * 0.4 - Math.abs(crest - 0.2 - (ray % 2) * 0.06) * 9
+    }
+    if (score > bestScore) [best, bestScore] = [{ x, y, z, turn }, score]
+  }
+  return best
+}
+
+function plantAround(
+  land: Land,
+  kind: LandKind,
+  eye: Eye,
+  daylight: Daylight,
+  random: Random,
+  wishes: LandWishes,
+): Sprite[] {
+  const sprites: Sprite[] = []
+  for (const growth of growths[kind]) {
+    const colour = growth.kind === 'flower' ? wishes.flowers : growth.kind === 'rock' ? undefined : wishes.leaves
+    const forms = Array.from({ length: growth.kind === 'flower' ? 9 : 6 }, () => {
+      const shape = paintPlant(growth.kind, daylight, random, colour)
+      return kind === 'snow' || daylight.weather === 'snow' ? snowed(shape, daylight) : shape
+    })
+    for (let attempt = 0; attempt < growth.count; attempt++) {
+      // Near growth is denser towards the viewer, who would otherwise see bare ground between large plants.
+      const far = growth.near ? 5 + random() ** 1.7 * growth.near : 14 + Math.sqrt(random()) * 900
+      const angle = eye.turn + (random() - 0.5) * 1.5
+      const x = eye.x + Math.sin(angle) * far
+      const y = eye.y + Math.cos(angle) * far
+      if (Math.abs(x) > land.side / 2 - 4 || y < 2 || y > land.side - 4) continue
+      const cell = Math.floor(y) * land.side + Math.floor(x + land.side / 2)
+      if (land.water !== null && land.height[cell]! < land.water + 0.8) continue
+      if (random() > (growth.bare ? Math.max(0.45, land.growth[cell]!) : land.growth[cell]!)) continue
+      const size = growth.size[0] + random() ** 1.6 * (growth.size[1] - growth.size[0])
+      // Tall plants right at the viewer would hide the view.
+      if (size > 5 && far < size * (kind === 'forest' ? 2.2 : 4.5)) continue
+      sprites.push({ x, y, size, shape: pick(random, forms) })
+    }
+  }
+  return sprites
+}
+
+/** Snow lies on what faces upwards: the topmost parts of each column. */
+function snowed(shape: Picture, daylight: Daylight): Picture {
+  const { width, height, alpha } = shape
+  const result = { ...shape, red: shape.red.slice(), green: shape.green.slice(), blue: shape.blue.slice() }
+  for (let x = 0; x < width; x++) {
+    let since = 99
+    for (let y = 0; y < height; y++) {
+      const at = y * width + x
+      const before = y ? at - width : at
+      const light = shape.green[at]! - shape.green[before]!
+      since = alpha![before]! < 0.4 || light > 0.035 ? 0 : since + 1
+      const white = Math.max(0, 1 - since / 9) * 0.85
+      for (const [index, plane] of [result.red, result.green, result.blue].entries()) {
+        const value = daylight.ambient[index]! * 0.7 + daylight.sun[index]! * 0.42
+        plane[at]! += (value - plane[at]!) * white
+      }
+    }
+  }
+  return result
+}
+
+/** Whether a plant stands in front of a subject. */
+function covers(eye: Eye, plant: Sprite, subject: Sprite): boolean {
+  const seen = ({ x, y }: Sprite) => ({ far: Math.hypot(x - eye.x, y - eye.y), turn: Math.atan2(x - eye.x, y - eye.y) })
+  const [one, other] = [seen(plant), seen(subject)]
+  return one.far < other.far * 1.08 && plant.size / one.far > 0.045 && Math.abs(one.turn - other.turn) < (subject.size * 0.55) / other.far + (plant.size * 0.4) / one.far
+}
+
+function placeSubject(land: Land, eye: Eye, above: number, subject: NonNullable<LandWishes['subjects']>[number], index: number, count: number, random: Random): Sprite {
+  // Near enough to fill a third of the picture, far enough that its feet are in it.
+  const wished = Math.max(subject.size * 2.3, above * 2.4)
+  const aside = count === 1 ? (random() < 0.5 ? -0.14 : 0.14) : (index / (count - 1) - 0.5) * 0.56
+  let best = { x: eye.x + Math.sin(eye.turn + aside) * wished, y: eye.y + Math.cos(eye.turn + aside) * wished, score: Number.NEGATIVE_INFINITY }
+  for (let attempt = 0; attempt < 90; attempt++) {
+    const far = wished * (0.9 + random() * (subject.home === 'water' ? 4 : 0.9))
+    const angle = eye.turn + aside + (random() - 0.5) * 0.14
+    const [x, y] = [eye.x + Math.sin(angle) * far, eye.y + Math.cos(angle) * far]
+    const ground = groundAt(land, x, y)
+    const wet = land.water !== null && ground < land.water - 0.4
+    if (wet !== (subject.home === 'water') && subject.home !== 'air') continue
+    let hidden = 0
+    for (let step = 0.2; step < 0.95; step += 0.1) {
+      const between = groundAt(land, eye.x + (x - eye.x) * step, eye.y + (y - eye.y) * step)
+      hidden = Math.max(hidden, between - (eye.z + (ground + subject.size * 0.1 - eye.z) * step))
+    }
+    const deep = eye.z - Math.max(ground, land.water ?? ground)
+    const score = -hidden * 4 - Math.abs(far - wished) * 0.05 - Math.max(0, deep / far - 0.42) * 90
+    if (score > best.score) best = { x, y, score }
+  }
+  return { x: best.x, y: best.y, size: subject.size, shape: subject.shape, lift: subject.home === 'air' ? subject.size * 0.5 : subject.home === 'water' ? -subject.size * 0.04 : 0 }
+}

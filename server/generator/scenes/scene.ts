@@ -1,0 +1,227 @@
+import { backdrop } from '@server/generator/people/backdrop'
+import { fromHsl, hex, mixed } from '@server/generator/pixels/colour'
+import { type Colour, type Picture, resized } from '@server/generator/pixels/picture'
+import { pick, randomFrom, seedOf } from '@server/generator/pixels/random'
+import { abstractStage } from '@server/generator/scenes/abstract'
+import { bloomsStage } from '@server/generator/scenes/blooms'
+import { cityStage } from '@server/generator/scenes/city'
+import { type Daylight, daylightOf, type TimeOfDay, type Weather } from '@server/generator/scenes/daylight'
+import type { LandKind } from '@server/generator/scenes/land'
+import { landscapeStage } from '@server/generator/scenes/landscape'
+import { layersStage } from '@server/generator/scenes/layers'
+import { roomStage } from '@server/generator/scenes/room'
+import { seaStage } from '@server/generator/scenes/sea'
+import { spaceStage } from '@server/generator/scenes/space'
+import type { Stage } from '@server/generator/scenes/stage'
+import { type Part, photographed } from '@server/generator/solids/photograph'
+import { moved } from '@server/generator/solids/shapes'
+import { type Subject, subjectSizes, subjectParts } from '@server/generator/solids/subjects'
+import { type Place, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
+import type { Wish } from '@server/generator/words/wish'
+
+/** Everything a scene is made from; the same words always give the same one. */
+export interface ScenePlan {
+  place: Place
+  daylight: Daylight
+  colours: Colour[]
+  subjects: Subject[]
+  seed: number
+}
+
+const lands: Partial<Record<Place, LandKind>> = {
+  mountains: 'mountains',
+  hills: 'hills',
+  forest: 'forest',
+  desert: 'desert',
+  canyon: 'canyon',
+  coast: 'coast',
+  moon: 'moon',
+  meadow: 'meadow',
+  snow: 'snow',
+}
+
+export function planScene(wish: Wish, variant = 0): ScenePlan {
+  const seed = seedOf(wish.text, variant)
+  const random = randomFrom(seed)
+  const named = wish.all(subjects)
+  const place =
+    wish.find(places) ??
+    (named.length
+      ? homeOf(named[0]!)
+      : pick(random, ['mountains', 'coast', 'meadow', 'sea', 'space', 'skyline'] as const))
+  const weather: Weather = wish.find(weathers) ?? 'clear'
+  const time: TimeOfDay =
+    wish.find(times) ??
+    pick(
+      random,
+      place === 'city' || place === 'skyline' ? ['dusk', 'night', 'sunset'] : ['day', 'sunset', 'dawn', 'day'],
+    )
+  const side = (0.16 + random() * 0.34) * (random() < 0.5 ? -1 : 1)
+  const daylight = daylightOf(
+    time,
+    weather,
+    side,
+    wish.colours[0] && place !== 'studio'
+      ? mixed(wish.colours[0], daylightOf(time, weather, 0).middle, 0.55)
+      : undefined,
+  )
+  return { place, daylight, colours: wish.colours, subjects: named.slice(0, 3), seed }
+}
+
+/** Where something is at home when the wish names no place. */
+function homeOf(subject: Subject): Place {
+  const homes: Partial<Record<Subject, Place>> = {
+    boat: 'sea',
+    lighthouse: 'coast',
+    castle: 'mountains',
+    house: 'hills',
+    balloon: 'hills',
+    snowman: 'snow',
+    horse: 'meadow',
+    unicorn: 'meadow',
+    person: 'mountains',
+    tree: 'meadow',
+    fish: 'sea',
+  }
+  return homes[subject] ?? 'studio'
+}
+
+export function stageOf({ place, daylight, colours, subjects: named, seed }: ScenePlan): Stage {
+  const land = lands[place]
+  if (land) {
+    return landscapeStage(land, daylight, seed, {
+      flowers: land === 'meadow' || land === 'hills' ? colours[0] : undefined,
+      leaves:
+        land !== 'meadow' && colours[0] && (land === 'forest' || land === 'hills')
+          ? mixed(colours[0], hex('#55773a'), 0.25)
+          : undefined,
+      subjects: named.map((subject) => ({
+        shape: subjectSprite(subject, daylight, colours[1]),
+        size: (subjectSizes[subject] ?? 1) * (subjectSizes[subject] ? 1.6 : 3.6),
+      })),
+    })
+  }
+  if (place === 'studio') return toyStage(named.length ? named : ['cat'], colours, seed)
+  const behind = openStage(place, daylight, colours, seed)
+  return named.length ? withSubjects(behind, named, daylight, colours, seed) : behind
+}
+
+function openStage(place: Place, daylight: Daylight, colours: Colour[], seed: number): Stage {
+  switch (place) {
+    case 'city':
+      return cityStage(daylight, seed, { neon: daylight.time === 'night' || daylight.time === 'dusk' })
+    case 'skyline':
+      return cityStage(daylight, seed, { acrossWater: true })
+    case 'space':
+      return spaceStage(seed, { colour: colours[0] })
+    case 'flowers':
+      return bloomsStage(seed, colours, daylight.time === 'night')
+    case 'room':
+      return roomStage(daylight, seed, colours)
+    case 'abstract':
+      return abstractStage(seed, colours)
+    default:
+      return seaStage(daylight, seed)
+  }
+}
+
+const lightOn = (daylight: Daylight) => {
+  const power = { dawn: 1, day: 1.15, sunset: 1.1, dusk: 0.62, night: 0.55 }[daylight.time]
+  return {
+    key: [daylight.sunSide < 0 ? -0.6 : 0.6, 0.62, 0.58] as const,
+    keyColour: daylight.sun.map((value) => value * power) as unknown as Colour,
+    fill: daylight.ambient.map((value) => value * 0.78) as unknown as Colour,
+    rim: daylight.sun,
+  }
+}
+
+/** A thing as a cut-out picture in the light of the scene, to be stood into it. */
+function subjectSprite(subject: Subject, daylight: Daylight, colour?: Colour): Picture {
+  return photographed(
+    {
+      parts: subjectParts(subject, colour),
+      eye: [0, 0.85, 7],
+      target: [0, 0.54, 0],
+      opening: 1.22 / 7,
+      ...lightOn(daylight),
+    },
+    300,
+    360,
+  )
+}
+
+/** Things in front of a scene that has no ground of its own: they float, swim or stand near the viewer. */
+function withSubjects(behind: Stage, named: Subject[], daylight: Daylight, colours: Colour[], seed: number): Stage {
+  const random = randomFrom(seed + 4)
+  const standing = named.map((subject, index) => ({
+    picture: subjectSprite(subject, daylight, colours[index + 1]),
+    x: named.length === 1 ? (random() < 0.5 ? 0.36 : 0.62) : 0.24 + (index / Math.max(1, named.length - 1)) * 0.5,
+    size: 0.42 - named.length * 0.04,
+    phase: random() * 6,
+  }))
+  return {
+    frame: async (width, height, seconds) => {
+      const picture = await behind.frame(width, height, seconds)
+      const unit = Math.min(width, height)
+      for (const { picture: shape, x, size, phase } of standing) {
+        const tall = Math.round(unit * size * 1.6)
+        const wide = Math.round((tall * shape.width) / shape.height)
+        const sprite = await resized(shape, wide, tall)
+        const rise = Math.sin(seconds * 1.3 + phase) * unit * 0.008
+        const [left, top] = [
+          Math.round(x * width - wide / 2 + seconds * unit * 0.006),
+          Math.round(height * 0.79 - tall + rise),
+        ]
+        place(picture, sprite, left, top)
+      }
+      return picture
+    },
+  }
+}
+
+function place(picture: Picture, sprite: Picture, left: number, top: number): void {
+  for (let y = Math.max(0, -top); y < sprite.height && y + top < picture.height; y++) {
+    for (let x = Math.max(0, -left); x < sprite.width && x + left < picture.width; x++) {
+      const from = y * sprite.width + x
+      const cover = sprite.alpha![from]!
+      if (cover < 0.004) continue
+      const at = (y + top) * picture.width + x + left
+      picture.red[at]! += (sprite.red[from]! - picture.red[at]!) * cover
+      picture.green[at]! += (sprite.green[from]! - picture.green[at]!) * cover
+      picture.blue[at]! += (sprite.blue[from]! - picture.blue[at]!) * cover
+    }
+  }
+}
+
+/** Toys on a table in studio light. */
+function toyStage(named: Subject[], colours: Colour[], seed: number): Stage {
+  const random = randomFrom(seed)
+  const hue = random()
+  const wall = named.length < colours.length ? colours.at(-1)! : fromHsl(hue, 0.42, 0.66)
+  const parts: Part[] = named.flatMap((subject, index) => {
+    const shift = (index - (named.length - 1) / 2) * 0.95
+    return subjectParts(subject, colours[index]).map((part) => ({
+      ...part,
+      solid: moved(part.solid, [shift, 0, Math.abs(shift) * -0.25]),
+    }))
+  })
+  return layersStage(async (width, height) => {
+    const scale = Math.min(1, 720 / Math.max(width, height))
+    const opening = Math.max(0.4, (0.3 + named.length * 0.14) * (height / width))
+    const picture = photographed(
+      {
+        parts,
+        floor: { y: 0, colour: mixed(wall, [0.95, 0.92, 0.88], 0.4), gloss: 0.3, fades: 9 },
+        eye: [0.5, 1.3, 4.2],
+        target: [0, 0.52, 0],
+        opening,
+      },
+      Math.round(width * scale),
+      Math.round(height * scale),
+    )
+    return [
+      { picture: backdrop(width, height, wall, seed, 18), near: 0 },
+      { picture: await resized(picture, width, height), near: 0.5 },
+    ]
+  })
+}

@@ -1,0 +1,79 @@
+import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
+import { layered, noiseFrom } from '@server/generator/pixels/random'
+import { clamp, mix, smooth } from '@server/generator/pixels/values'
+import type { Daylight } from '@server/generator/scenes/daylight'
+import { paintSky, type View } from '@server/generator/scenes/sky'
+import type { Stage } from '@server/generator/scenes/stage'
+
+/** Open water up to the horizon: every pixel is one slope of a wave that mirrors its own piece of the sky. */
+export function seaStage(daylight: Daylight, seed: number): Stage {
+  const rough = { clear: 1, cloudy: 1.15, fog: 0.6, rain: 1.5, snow: 1, storm: 2.3 }[daylight.weather]
+  return {
+    frame: (width, height, seconds) => {
+      const view: View = { width, height, focal: Math.max(width, height) * 0.8, horizon: height * 0.5 }
+      const picture = emptyPicture(width, height)
+      paintSky(picture, view, daylight, seed, seconds)
+      const noise = noiseFrom(seed + 1)
+      const { focal, horizon } = view
+      const sky = { red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
+      const deep: Colour = [daylight.ambient[0] * 0.05, daylight.ambient[1] * 0.24, daylight.ambient[2] * 0.32]
+      const sunX = Math.sin(daylight.sunSide)
+      const eyeHeight = 4.2
+      // Long swell, waves across it, and ripples; far away only the larger ones are still to be seen.
+      const surface = (x: number, y: number, far: number) => {
+        const swell = Math.sin(y * 0.42 + noise(x * 0.05, y * 0.05) * 5 - seconds * 1.1) * 0.34
+        const chop = layered(
+          noise,
+          x * 0.42 + seconds * 0.35,
+          y * 0.62 - seconds * 0.8,
+          far < 30 ? 6 : far < 120 ? 4 : 3,
+          0.56,
+        )
+        return (swell + (1 - Math.abs(chop * 2 - 1)) * 1.05) * rough
+      }
+      for (let row = Math.floor(horizon); row < height; row++) {
+        const far = (eyeHeight * focal) / Math.max(0.4, row + 0.5 - horizon)
+        const step = Math.max(0.05, far * 0.004)
+        for (let column = 0; column < width; column++) {
+          const side = (column - width / 2) / focal
+          const [x, y] = [side * far, far]
+          const here = surface(x, y, far)
+          const calm = 1 / (1 + far * 0.012)
+          const slopeX = ((surface(x + step, y, far) - here) / step) * 0.34 * calm
+          const slopeY = ((surface(x, y + step, far) - here) / step) * 0.34 * calm
+          const down = (row - horizon) / focal
+          // Looking along (side, 1, −down) at a surface tilted by the two slopes.
+          const length = Math.hypot(side, 1, down)
+          const normal = 1 / Math.hypot(slopeX, slopeY, 1)
+          const facing = clamp(((side * slopeX + slopeY + down) * normal) / length, 0.02, 1)
+          const mirror = 0.03 + 0.97 * (1 - facing) ** 4.5
+          const up = Math.abs(down + 2 * slopeY * 0.9) + 0.02
+          const fromY = Math.round(clamp(horizon - up * focal, 0, horizon - 1))
+          const fromX = Math.round(clamp(column - slopeX * focal * 0.7, 0, width - 1))
+          const from = fromY * width + fromX
+          const through = clamp(here * 0.42 - 0.1) * calm
+          const foam =
+            smooth(1.22, 1.42, here / rough + (noise(x * 3, y * 3) - 0.5) * 0.3) * calm * (rough > 1.1 ? 0.9 : 0.45)
+          const sparkle =
+            smooth(0.42, 0.75, -slopeY * 1.3 + 0.3) *
+            Math.exp(-(((side - sunX - slopeX * 0.3) / 0.13) ** 2)) *
+            (daylight.clouds < 0.6 ? 1.1 : 0.1)
+          const haze = smooth(60, 900, far)
+          const at = row * width + column
+          const body: Colour = [
+            deep[0] + through * 0.05,
+            deep[1] + through * 0.3 * daylight.ambient[1],
+            deep[2] + through * 0.26 * daylight.ambient[2],
+          ]
+          for (const [index, plane] of [picture.red, picture.green, picture.blue].entries()) {
+            const image = [sky.red, sky.green, sky.blue][index]![from]!
+            const water = body[index]! * (1 - mirror) + image * mirror + daylight.sun[index]! * sparkle
+            const white = daylight.ambient[index]! * 0.8 + daylight.sun[index]! * 0.25
+            plane[at] = mix(mix(water, white, foam), daylight.haze[index]!, haze * 0.75)
+          }
+        }
+      }
+      return picture
+    },
+  }
+}

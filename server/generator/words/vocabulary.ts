@@ -1,0 +1,235 @@
+import type { Beard } from '@server/generator/faces/beard'
+import type { Expression } from '@server/generator/faces/expressions'
+import type { Frame } from '@server/generator/faces/glasses'
+import type { Look } from '@server/generator/looks/looks'
+import type { Pattern } from '@server/generator/people/clothes'
+import type { Costume } from '@server/generator/people/costumes'
+import type { LightName } from '@server/generator/people/lighting'
+import type { TimeOfDay, Weather } from '@server/generator/scenes/daylight'
+import type { Subject } from '@server/generator/solids/subjects'
+
+export type Place =
+  | 'mountains'
+  | 'hills'
+  | 'forest'
+  | 'desert'
+  | 'canyon'
+  | 'coast'
+  | 'sea'
+  | 'city'
+  | 'skyline'
+  | 'space'
+  | 'moon'
+  | 'meadow'
+  | 'snow'
+  | 'room'
+  | 'flowers'
+  | 'abstract'
+  | 'studio'
+  | 'clouds'
+
+/**
+ * What the painter understands: a meaning and the words for it, longest forms first where one holds another. Endings in
+ * "s", "es", "y" and "ed" are understood by themselves.
+ */
+type Words<Meaning extends string> = Record<Meaning, string>
+
+export const places: Words<Place> = {
+  mountains: 'mountain alps peak fjord lake valley glacier highland summit cliff waterfall river',
+  hills: 'hill countryside farm vineyard village field pasture landscape nature park garden',
+  forest: 'forest woods woodland jungle pines taiga rainforest',
+  desert: 'desert dune sahara oasis pyramid',
+  canyon: 'canyon mesa badlands western wild-west mars',
+  coast: 'beach coast island tropical shore bay lagoon palm seaside',
+  sea: 'sea ocean waves underwater horizon',
+  city: 'city street town downtown alley traffic urban cyberpunk tokyo york london paris road market',
+  skyline: 'skyline skyscraper harbour harbor manhattan dubai waterfront',
+  space: 'space galaxy nebula planet cosmos universe cosmic stars orbit starry alien',
+  moon: 'moon lunar crater asteroid',
+  meadow: 'meadow wildflower poppy lavender tulip sunflower grassland spring',
+  snow: 'snow snowy arctic winter ice iceberg tundra antarctica ski north-pole christmas',
+  room: 'room living-room interior kitchen bedroom cafe office house-inside indoor library sofa window living hotel restaurant',
+  flowers: 'bouquet flower rose blossom floral petal orchid daisy peony',
+  abstract: 'abstract pattern swirl fluid silk wallpaper texture gradient marble shapes geometric background',
+  studio: 'studio product render toy figurine clay 3d plain',
+  clouds: 'sky clouds heaven flying above-clouds',
+}
+
+export const times: Words<TimeOfDay> = {
+  dawn: 'dawn sunrise morning early',
+  day: 'day noon midday daylight sunny bright summer blue-sky afternoon',
+  sunset: 'sunset golden evening golden-hour romantic',
+  dusk: 'dusk twilight blue-hour',
+  night: 'night midnight moonlight moonlit dark aurora fireworks milky-way nocturnal',
+}
+
+export const weathers: Words<Weather> = {
+  clear: 'clear cloudless',
+  cloudy: 'cloudy overcast dramatic',
+  fog: 'fog foggy mist misty haze mysterious',
+  rain: 'rain rainy wet drizzle',
+  snow: 'snowing snowfall snowflake blizzard snow',
+  storm: 'storm stormy thunder lightning tornado hurricane',
+}
+
+export const colours: Words<string> = {
+  '#c8322c': 'red scarlet crimson ruby poppy',
+  '#7c1f2e': 'burgundy maroon wine',
+  '#e8742a': 'orange autumn fall copper ginger tangerine',
+  '#f0c230': 'yellow lemon sunflower',
+  '#d9a63e': 'gold golden honey',
+  '#3f9a52': 'green emerald',
+  '#7a8a3c': 'olive khaki',
+  '#2fa79c': 'teal turquoise mint',
+  '#2f6cc8': 'blue azure sapphire',
+  '#1e2f5c': 'navy indigo',
+  '#8a4ac0': 'purple violet lilac lavender',
+  '#e86aa4': 'pink magenta rose-gold fuchsia',
+  '#e3c07a': 'blonde blond platinum',
+  '#6a4326': 'brown brunette chestnut chocolate caramel',
+  '#9c3f1e': 'auburn redhead',
+  '#191718': 'black',
+  '#efece6': 'white ivory cream',
+  '#8e9298': 'grey gray silver ash',
+  '#d9bf98': 'beige sand tan',
+}
+
+export const subjects: Words<Subject> = {
+  cat: 'cat kitten kitty',
+  dog: 'dog puppy corgi labrador pug',
+  bear: 'bear teddy panda',
+  rabbit: 'rabbit bunny hare',
+  fox: 'fox',
+  penguin: 'penguin',
+  bird: 'bird parrot owl sparrow robin',
+  fish: 'fish whale dolphin shark',
+  dragon: 'dragon dinosaur monster',
+  horse: 'horse pony',
+  unicorn: 'unicorn',
+  robot: 'robot android mech',
+  astronaut: 'astronaut cosmonaut spaceman',
+  person: 'person man woman girl boy people traveller traveler hiker wanderer child couple',
+  snowman: 'snowman',
+  rocket: 'rocket spaceship spacecraft shuttle',
+  car: 'car taxi convertible automobile',
+  boat: 'boat sailboat ship yacht sailing',
+  balloon: 'balloon hot-air airship',
+  house: 'house cabin cottage hut barn home',
+  castle: 'castle palace fortress tower',
+  lighthouse: 'lighthouse',
+  cup: 'cup coffee tea mug latte cappuccino',
+  cake: 'cake cupcake birthday',
+  mushroom: 'mushroom toadstool',
+  heart: 'heart love valentine',
+  star: 'star trophy',
+  tree: 'tree oak',
+}
+
+export const looks: Words<Look> = {
+  oil: 'oil painting van-gogh impressionist impasto renaissance classical canvas painted baroque',
+  watercolour: 'watercolor watercolour aquarelle',
+  sketch: 'sketch pencil drawing charcoal line-art drawn',
+  comic: 'comic cartoon superhero-comic graphic-novel manga',
+  anime: 'anime animated animation fairy-tale storybook illustration',
+  pixel: 'pixel 8-bit retro-game pixelated arcade',
+  neon: 'neon cyberpunk synthwave vaporwave futuristic',
+  vintage: 'vintage retro old-photo polaroid nostalgic 70s 80s 90s film-grain analog antique',
+  noir: 'noir monochrome black-and-white b&w',
+  pop: 'pop-art warhol popart',
+  dream: 'dreamy dream soft ethereal fairy magical fantasy glow',
+  cinema: 'cinematic movie film blockbuster cinema epic',
+  golden: 'warm golden-hour sunlit',
+  frost: 'cold cool frosty icy',
+  toy: 'miniature tilt-shift diorama',
+  vivid: 'vivid vibrant colorful colourful saturated hdr',
+}
+
+export const costumes: Words<Costume> = {
+  suit: 'suit tuxedo business tie formal businessman ceo blazer headshot linkedin elegant groom professional office-wear corporate',
+  dress: 'dress gown skirt summer-dress wedding bride prom',
+  shirt: 't-shirt shirt tee blouse casual top',
+  hoodie: 'hoodie sweatshirt streetwear hip-hop sporty',
+  leather: 'leather biker rocker motorcycle rock-star punk',
+  sweater: 'sweater pullover knit jumper cozy cosy cardigan',
+  astronaut: 'astronaut spacesuit cosmonaut nasa',
+  hero: 'superhero hero cape super',
+  knight: 'knight armor armour warrior medieval soldier samurai viking gladiator',
+  royal: 'king queen royal prince princess crown emperor monarch royalty',
+  wizard: 'wizard witch magician sorcerer mage halloween',
+  kimono: 'kimono geisha japanese yukata hanbok',
+  doctor: 'doctor nurse scientist surgeon lab-coat',
+  chef: 'chef cook baker',
+  pirate: 'pirate captain sailor',
+}
+
+export const lights: Words<LightName> = {
+  studio: 'studio professional three-point rim key-light',
+  soft: 'soft diffused gentle natural beauty daylight cloudy',
+  golden: 'golden sunset sunrise warm sun sunlight sunny',
+  neon: 'neon cyberpunk club pink-and-blue duotone city-lights',
+  drama: 'dramatic contrast noir dark rembrandt moody chiaroscuro side shadow',
+  moon: 'moon moonlight night cold blue-hour',
+  candle: 'candle candlelight lantern',
+  fire: 'fire campfire flame fireplace',
+  blinds: 'blinds stripes venetian jalousie',
+  leaves: 'leaves forest dappled tree foliage',
+  window: 'window cross frame',
+  rainbow: 'rainbow prism colorful colourful disco holographic',
+  stage: 'stage concert spotlight theatre theater show party',
+}
+
+export const expressions: Words<Expression> = {
+  smile: 'smile smiling happy cheerful friendly',
+  laugh: 'laugh laughing',
+  surprise: 'surprise surprised shocked amazed wow',
+  sad: 'sad crying unhappy cry',
+  angry: 'angry mad furious serious',
+  wink: 'wink winking',
+  kiss: 'kiss kissing pout',
+  calm: 'sleeping asleep closed-eyes meditate',
+}
+
+export const frames: Words<Frame> = {
+  aviator: 'aviator pilot',
+  round: 'round circle lennon hipster wire thin',
+  cat: 'cat-eye cat cateye fifties',
+  heart: 'heart party funny',
+  sport: 'sport sporty ski goggles shield futuristic',
+  square: 'square rectangular wayfarer thick nerd classic black-frame reading horn-rimmed browline tortoise',
+}
+
+export const beards: Words<Beard> = {
+  none: 'shaved clean-shaven shave no-beard without smooth',
+  stubble: 'stubble three-day short five-o-clock',
+  handlebar: 'handlebar dali curled',
+  goatee: 'goatee van-dyke chin circle anchor',
+  moustache: 'moustache mustache chevron',
+  long: 'long viking wizard lumberjack',
+  full: 'full beard thick boxed trimmed',
+}
+
+export const patterns: Words<Pattern> = {
+  stripes: 'striped stripe pinstripe',
+  dots: 'dots polka spotted',
+  checks: 'checked plaid tartan flannel chequered',
+  flowers: 'floral flower flowery hawaiian',
+  leopard: 'leopard animal-print',
+  sequins: 'sequin glitter sparkling sparkle shiny metallic',
+  plain: 'plain',
+}
+
+/** Words that carry no picture of their own. */
+export const fillers = new Set(
+  `a an the and or of in on at to from with without by for as is are be it its this that these those my me i you your his her their our
+  one two three some very more most really just like looks look looking into onto over under near behind beside around through across
+  make turn change put add give show create generate draw paint render photo photograph picture image portrait selfie video clip film shot scene
+  style styled view close up closeup wide angle high low quality detailed detail details realistic photorealistic hyperrealistic 4k 8k hd uhd resolution best
+  beautiful pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short old new young modern simple minimal minimalist
+  lens bokeh depth field camera light lighting lit background foreground colour color colours colors tone tones atmosphere mood
+  please can could would want have has all every each full while there where when then so that who which same keep person face faces people me
+  standing sitting walking running flying floating sailing driving riding wearing holding playing sitting lying dancing slowly gently calm quiet peaceful
+  art artwork artistic aesthetic masterpiece trending effect filter let them they he she him not no do does dont
+  over cozy cosy warm drinking eating reading sleeping during above below between next top bottom left right front back side inside outside middle center centre distance distant far away`.split(
+    /\s+/,
+  ),
+)

@@ -1,0 +1,120 @@
+import { hex } from '@server/generator/pixels/colour'
+import type { Colour } from '@server/generator/pixels/picture'
+import { colours, fillers } from '@server/generator/words/vocabulary'
+
+/** What a prompt asks for, as far as the painter understands it. */
+export interface Wish {
+  text: string
+  /** The first meaning that one of the words names. */
+  find<Meaning extends string>(words: Record<Meaning, string>): Meaning | undefined
+  all<Meaning extends string>(words: Record<Meaning, string>): Meaning[]
+  has(...words: string[]): boolean
+  colours: Colour[]
+  /** Whether every word that matters was understood by one of the questions asked so far. */
+  understood(): boolean
+}
+
+export function readWish(prompt: string): Wish {
+  const text = plain(prompt)
+  const tokens = text.split(' ').filter(Boolean)
+  const known = new Set<string>()
+  const matches = (word: string): number => {
+    const parts = word.split('-')
+    for (let at = 0; at + parts.length <= tokens.length; at++) {
+      if (parts.every((part, index) => sameWord(tokens[at + index]!, part))) {
+        for (let index = 0; index < parts.length; index++) known.add(tokens[at + index]!)
+        return at
+      }
+    }
+    return -1
+  }
+  const all = <Meaning extends string>(words: Record<Meaning, string>): Meaning[] =>
+    (Object.entries(words) as [Meaning, string][])
+      .map(([meaning, list]) => ({
+        meaning,
+        at: Math.min(
+          ...list
+            .split(' ')
+            .map((word) => matches(word))
+            .map((at) => (at < 0 ? 1e9 : at)),
+        ),
+      }))
+      .filter(({ at }) => at < 1e9)
+      .sort((one, other) => one.at - other.at)
+      .map(({ meaning }) => meaning)
+  return {
+    text,
+    all,
+    find: (words) => all(words)[0],
+    has: (...words) => words.map((word) => matches(word) >= 0).includes(true),
+    colours: all(colours).map(hex),
+    understood: () =>
+      tokens.every((token) => token.length < 3 || fillers.has(token) || known.has(token) || /^\d+$/.test(token)),
+  }
+}
+
+/** The person's own words out of a template's sentence: what follows its colon, without the closing rules. */
+export function ownWords(prompt: string): string {
+  const sentences = prompt
+    .split(/(?<=[.!?])\s+/)
+    .filter(
+      (sentence) => !/^(keep|match|let the light|change nothing|everything outside|the face|the given)/i.test(sentence),
+    )
+  const whole = sentences.join(' ')
+  const colon = whole.indexOf(':')
+  return (colon > 0 && colon < 90 ? whole.slice(colon + 1) : whole).trim()
+}
+
+const plain = (text: string): string =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9&]+/g, ' ')
+    .trim()
+
+/** The same word, also in the plural or with an ending. */
+function sameWord(token: string, word: string): boolean {
+  if (token === word) return true
+  if (word.length < 3) return false
+  const stem = word.replace(/(e|y)$/, '')
+  return (
+    token.startsWith(stem) &&
+    /^(e|y|s|es|ies|ed|d|ing|n|ish)$/.test(token.slice(stem.length)) &&
+    token.length >= word.length
+  )
+}
+
+const numbers: Record<string, number> = Object.fromEntries(
+  `zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen`
+    .split(' ')
+    .map((word, value) => [word, value]),
+)
+const tens: Record<string, number> = {
+  twenty: 20,
+  thirty: 30,
+  forty: 40,
+  fifty: 50,
+  sixty: 60,
+  seventy: 70,
+  eighty: 80,
+  ninety: 90,
+}
+
+/** The age that a prompt names, in digits or words; "older" and "younger" without a number count too. */
+export function ageIn(prompt: string): number | undefined {
+  const text = plain(prompt)
+  const digits = text.match(/\b(\d{1,3})\b(?=( years?| yo| jahre| anos| ans)?)/)
+  if (digits && Number(digits[1]) > 0 && Number(digits[1]) < 116) return Number(digits[1])
+  const words = text.split(' ')
+  for (const [at, word] of words.entries()) {
+    if (tens[word]) return tens[word] + (numbers[words[at + 1] ?? ''] ?? 0)
+    if (numbers[word] && numbers[word] > 2 && /year|old/.test(words.slice(at + 1, at + 4).join(' ')))
+      return numbers[word]
+  }
+  if (/\b(baby|toddler|kid|child)\b/.test(text)) return 6
+  if (/\b(teenager|teen)\b/.test(text)) return 14
+  if (/\b(younger|rejuvenate|young)\b/.test(text)) return 20
+  if (/\b(older|elderly|grandma|grandpa|grandmother|grandfather|aged|wrinkles|old)\b/.test(text)) return 76
+  return undefined
+}

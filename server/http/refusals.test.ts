@@ -1,0 +1,218 @@
+import { TestClient } from '@server/test/client'
+import { openTestBackend, type TestBackend } from '@server/test/testBackend'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+
+const largestUpload = 3_000_000
+let backend: TestBackend
+let ana: TestClient
+let eve: TestClient
+let address: string
+
+beforeAll(async () => {
+  backend = await openTestBackend({ largestUpload })
+  ana = await new TestClient(backend.origin).signIn()
+  eve = await new TestClient(backend.origin).signIn()
+  await ana.upload('remote/image.png', 'mine')
+  address = (await ana.post('/v1/call/s3_download_url', { paths: ['remote/image.png'], expiry_seconds: 60 })).body
+    .urls[0]
+})
+afterAll(() => backend.close())
+
+/** What Ana keeps; no refused request may change it. */
+const state = async () => [
+  await (await fetch(backend.origin + address)).text(),
+  await ana.document(`userCredit/${ana.uid}`),
+  (await ana.post('/v1/call/s3_list', { path: 'remote', recursive: true })).body,
+]
+
+describe('the backend', () => {
+  it.each<
+    [what: string, status: number, code: string, send: () => Promise<{ status: number; body: { code?: string } }>]
+  >([
+    ['no token', 401, 'unauthenticated', () => new TestClient(backend.origin).post('/v1/db/get', { path: 'jobs/x' })],
+    [
+      'a tampered token',
+      401,
+      'unauthenticated',
+      () => {
+        const [body, signature] = eve.idToken.split('.')
+        const forged = JSON.parse(Buffer.from(body!, 'base64url').toString())
+        const text = Buffer.from(JSON.stringify({ ...forged, uid: ana.uid })).toString('base64url')
+        return eve.send('POST', '/v1/db/get', '{}', { authorization: `Bearer ${text}.${signature}` })
+      },
+    ],
+    [
+      'a file address as a token',
+      401,
+      'unauthenticated',
+      () =>
+        eve.send('POST', '/v1/db/get', '{}', {
+          authorization: `Bearer ${new URL(address, backend.origin).searchParams.get('sig')}`,
+        }),
+    ],
+    ['malformed JSON', 400, 'invalid-argument', () => eve.send('POST', '/v1/db/get', '{"path":')],
+    ['JSON that is no object', 400, 'invalid-argument', () => eve.send('POST', '/v1/db/commit', '[1]')],
+    [
+      'a list where a map belongs',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/db/commit', { writes: [{ kind: 'set', path: `users/${eve.uid}`, data: [] }] }),
+    ],
+    [
+      'an unknown kind of write',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/db/commit', { writes: [{ kind: 'drop', path: `users/${eve.uid}` }] }),
+    ],
+    [
+      'a field that changes prototypes',
+      400,
+      'invalid-argument',
+      () =>
+        eve.send(
+          'POST',
+          '/v1/db/commit',
+          `{"writes":[{"kind":"merge","path":"users/${eve.uid}","data":{"a":{"__proto__":{"x":1}}}}]}`,
+        ),
+    ],
+    [
+      'an impossible time',
+      400,
+      'invalid-argument',
+      () =>
+        eve.post('/v1/db/commit', {
+          writes: [{ kind: 'set', path: `users/${eve.uid}`, data: { at: { $time: [0, 1e9] } } }],
+        }),
+    ],
+    ['an oversized body', 413, 'resource-exhausted', () => eve.send('POST', '/v1/db/get', 'x'.repeat(2_200_000))],
+    [
+      'an oversized document',
+      400,
+      'invalid-argument',
+      () =>
+        eve.post('/v1/db/commit', {
+          writes: [{ kind: 'set', path: `users/${eve.uid}`, data: { bio: 'x'.repeat(1_100_000) } }],
+        }),
+    ],
+    ['an unknown operation', 404, 'not-found', () => eve.post('/v1/db/constructor')],
+    ['an unknown function', 404, 'not-found', () => eve.post('/v1/call/toString')],
+    ['a method that does nothing', 405, 'invalid-argument', () => eve.send('DELETE', '/v1/config')],
+    [
+      'another site',
+      403,
+      'permission-denied',
+      () => eve.send('POST', '/v1/auth/anonymous', '{}', { origin: 'https://evil.example' }),
+    ],
+    [
+      'a path out of the folder',
+      400,
+      'invalid-argument',
+      () =>
+        eve.post('/v1/call/s3_copy', {
+          path_pairs: [{ from_path: `remote/../../${ana.uid}/remote/image.png`, to_path: 'remote/x' }],
+        }),
+    ],
+    [
+      'a backslash in a path',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/call/s3_delete', { paths: ['remote\\..\\x'] }),
+    ],
+    [
+      'a zero byte in a path',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/call/s3_delete', { paths: ['remote/a\0.png'] }),
+    ],
+    ['the folder of results', 403, 'permission-denied', () => eve.post('/v1/call/s3_delete', { paths: ['results/x'] })],
+    ['an address for reading used to write', 403, 'permission-denied', () => eve.send('PUT', address, 'x')],
+    [
+      'the same with its purpose changed',
+      403,
+      'permission-denied',
+      () => eve.send('PUT', address.replace('op=get', 'op=put'), 'x'),
+    ],
+    [
+      'an address made longer-lived',
+      403,
+      'permission-denied',
+      () => eve.send('GET', address.replace(/exp=\d+/, 'exp=9999999999')),
+    ],
+    [
+      'an address of another file',
+      403,
+      'permission-denied',
+      () => eve.send('GET', address.replace('image.png', 'other.png')),
+    ],
+    [
+      'an encoded way up',
+      400,
+      'invalid-argument',
+      () => eve.send('GET', address.replace('/image.png', '/%2e%2e%2fimage.png')),
+    ],
+    ['a broken encoding', 400, 'invalid-argument', () => eve.send('GET', '/cdn/assets/%E0%A4%A')],
+    ['a file of the server', 400, 'invalid-argument', () => eve.send('GET', '/cdn/assets/..%2f..%2fpackage.json')],
+    [
+      'an object of somebody else',
+      403,
+      'permission-denied',
+      () => eve.send('PUT', `/v1/object/users/${ana.uid}/x`, 'x'),
+    ],
+    [
+      'an oversized upload',
+      413,
+      'resource-exhausted',
+      async () => {
+        const { body } = await eve.post('/v1/call/s3_upload_url', { paths: ['remote/big'], expiry_seconds: 60 })
+        return eve.send('PUT', body.urls[0], 'x'.repeat(largestUpload + 1))
+      },
+    ],
+    [
+      'the credits of somebody else',
+      403,
+      'permission-denied',
+      () =>
+        eve.post('/v1/db/commit', {
+          writes: [{ kind: 'merge', path: `userCredit/${ana.uid}`, data: { pro_gift: 0 } }],
+        }),
+    ],
+    [
+      'merging an account that has an owner',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/call/user_credit_merge', { anonymousIdToken: `${ana.idToken}x` }),
+    ],
+  ])('refuses %s', async (_what, status, code, send) => {
+    const before = await state()
+    const answer = await send()
+    expect([answer.status, answer.body.code]).toEqual([status, code])
+    expect(await state()).toEqual(before)
+  })
+
+  it('refuses an address whose time is over', async () => {
+    const later = Date.now() + (60 + 300) * 1000 + 2000
+    const now = Date.now
+    Date.now = () => later
+    const { status } = await fetch(backend.origin + address)
+    Date.now = now
+    expect([status, (await fetch(backend.origin + address)).status]).toEqual([403, 200])
+  })
+
+  it('takes a part of a commit only with the rest', async () => {
+    const writes = [
+      { kind: 'set', path: `users/${eve.uid}`, data: { displayName: 'Eve' } },
+      { kind: 'set', path: `users/${ana.uid}`, data: { displayName: 'Eve' } },
+    ]
+    expect((await eve.post('/v1/db/commit', { writes })).status).toBe(403)
+    expect(await eve.document(`users/${eve.uid}`)).toBeNull()
+  })
+
+  it('gives what people uploaded no power in this origin', async () => {
+    const { body } = await eve.post('/v1/call/s3_upload_url', { paths: ['remote/x.html'], expiry_seconds: 60 })
+    await eve.send('PUT', body.urls[0], '<script>alert(1)</script>', { 'content-type': 'text/html' })
+    const { body: read } = await eve.post('/v1/call/s3_download_url', { paths: ['remote/x.html'], expiry_seconds: 60 })
+    const { headers } = await fetch(backend.origin + read.urls[0])
+    expect(headers.get('content-security-policy')).toMatch(/^sandbox; default-src 'none'/)
+    expect(headers.get('access-control-allow-origin')).toBeNull()
+  })
+})

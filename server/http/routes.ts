@@ -1,0 +1,270 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Body } from '@server/accounts/accounts'
+import { sendOutboxPage } from '@server/accounts/outboxPage'
+import type { Caller } from '@server/accounts/tokens'
+import type { Services } from '@server/backend'
+import type { CommitWrite, DocumentQuery } from '@server/documents/documents'
+import { decodePath } from '@server/files/addresses'
+import type { StoredFile } from '@server/files/fileStore'
+import { cleanPath } from '@server/files/paths'
+import { blobPath } from '@server/functions/storageFunctions'
+import { nameOf } from '@server/http/origins'
+import { readJson, sendJson, TooLargeError } from '@server/http/replies'
+import { sendFile } from '@server/http/sendFile'
+import { isLoopback } from '@server/settings'
+import { PlatformError } from '@/platform/errors'
+
+const forever = 'public, max-age=31536000, immutable'
+const asked = 'no-cache'
+
+/** Whatever people uploaded is data: opened as a page of this origin it must not be able to do anything. */
+const harmless = {
+  'content-security-policy': "sandbox; default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'",
+  'cache-control': 'private, no-cache',
+}
+
+type Handler = (
+  services: Services,
+  request: IncomingMessage,
+  response: ServerResponse,
+  url: URL,
+) => Promise<unknown> | unknown
+
+/** By the beginning of the path; the first that fits answers. */
+const routes: [prefix: string, methods: string, handler: Handler][] = [
+  ['/v1/auth/', 'POST', auth],
+  ['/v1/db/', 'POST', database],
+  ['/v1/call/', 'POST', call],
+  ['/v1/events', 'POST', events],
+  ['/v1/config', 'GET HEAD', remoteConfig],
+  ['/v1/blob/', 'GET HEAD PUT', blob],
+  ['/v1/object/', 'GET HEAD PUT DELETE', object],
+  ['/cdn/assets/', 'GET HEAD', cdn],
+  ['/cdn/templates/', 'GET HEAD', cdn],
+  ['/__/auth/links', 'GET', openLink],
+  ['/__/auth/provider', 'GET POST', provider],
+  ['/__/outbox', 'GET', outbox],
+  ['/v1/', 'GET HEAD', notThere],
+  ['/__/', 'GET HEAD', notThere],
+  ['/cdn/', 'GET HEAD', notThere],
+  ['/', 'GET HEAD', app],
+]
+
+export async function answer(services: Services, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  response.setHeader('x-content-type-options', 'nosniff')
+  response.setHeader('referrer-policy', 'strict-origin-when-cross-origin')
+  const target = `http://server${request.url}`
+  if (!URL.canParse(target)) throw new PlatformError('invalid-argument', 'This address is malformed')
+  const url = new URL(target)
+  const origin = request.headers.origin
+  if (origin && (!URL.canParse(origin) || new URL(origin).host !== request.headers.host))
+    throw new PlatformError('permission-denied', 'Other sites cannot use this server')
+  const [, methods, handler] = routes.find(([prefix]) => url.pathname.startsWith(prefix))!
+  if (!methods.split(' ').includes(request.method!)) {
+    response.setHeader('allow', methods.replaceAll(' ', ', '))
+    return sendJson(response, 405, { code: 'invalid-argument', message: 'This method does nothing here' })
+  }
+  await handler(services, request, response, url)
+}
+
+/** Answers once nothing of it can be lost any more. */
+async function confirm({ database }: Services, response: ServerResponse, reply: unknown): Promise<void> {
+  await database.flushed()
+  sendJson(response, 200, reply)
+}
+
+function callerOf({ accounts }: Services, request: IncomingMessage): Caller {
+  return accounts.verify(/^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1])
+}
+
+async function auth(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const name = url.pathname.slice('/v1/auth/'.length)
+  const { open, own } = services.accounts
+  const origin = services.originOf(request)
+  if (Object.hasOwn(open, name)) return confirm(services, response, await open[name]!(await readJson(request), origin))
+  if (!Object.hasOwn(own, name)) return notThere()
+  const caller = callerOf(services, request)
+  await confirm(services, response, await own[name]!(caller, await readJson(request), origin))
+}
+
+async function database(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const { documents, jobs } = services
+  const { uid } = callerOf(services, request)
+  const body = await readJson(request)
+  const operations: Record<string, () => unknown> = {
+    get: () => documents.get(uid, body.path as string),
+    add: () => ({
+      id: documents.add(
+        uid,
+        body.collection as string,
+        mapOf(body.data),
+        body.collection === 'jobs' ? (id, fields) => jobs.accept(uid, id, fields) : undefined,
+      ),
+    }),
+    commit() {
+      const reads = listOf(body.reads) as { path: string; version: number }[]
+      const writes = listOf(body.writes) as unknown as CommitWrite[]
+      for (const write of writes) {
+        if (!['set', 'merge', 'update', 'delete'].includes(write.kind)) throw malformed()
+        if (write.kind !== 'delete') mapOf(write.data)
+      }
+      documents.commit(uid, reads, writes)
+      return {}
+    },
+    query: () => ({ docs: documents.query(uid, body as unknown as DocumentQuery) }),
+    count: () => ({ count: documents.count(uid, body.collection as string) }),
+  }
+  const name = url.pathname.slice('/v1/db/'.length)
+  await confirm(services, response, Object.hasOwn(operations, name) ? operations[name]!() : notThere())
+}
+
+async function call(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const caller = callerOf(services, request)
+  const name = url.pathname.slice('/v1/call/'.length)
+  if (!Object.hasOwn(services.functions, name)) return notThere()
+  const functions: Record<string, (caller: Caller, body: Body) => unknown> = services.functions
+  await confirm(services, response, functions[name]!(caller, await readJson(request)))
+}
+
+async function events(services: Services, request: IncomingMessage, response: ServerResponse) {
+  const { uid } = callerOf(services, request)
+  services.events.write(uid, (await readJson(request)).events)
+  sendJson(response, 200, {})
+}
+
+async function blob(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const { addresses, files } = services
+  const { uid, path } = addresses.check(request.method === 'PUT' ? 'put' : 'get', url)
+  const key = blobPath(uid, path)
+  if (request.method === 'PUT') await receiveFile(services, request, response, key)
+  else await sendStored(services, request, response, files.get(key))
+}
+
+/** The files that the app keeps by name below "users/<uid>/". */
+async function object(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const { files } = services
+  const { uid } = callerOf(services, request)
+  const path = cleanPath(decodePath(url.pathname.slice('/v1/object/'.length)))
+  if (!`${path}/`.startsWith(`users/${uid}/`)) throw new PlatformError('permission-denied', 'This is not your folder')
+  const key = `objects/${path}`
+  if (url.searchParams.has('list')) {
+    const folder = `${key.replace(/\/$/, '')}/`
+    const inside = files.below(folder).map((file) => file.path.slice(folder.length))
+    const full = (name: string) => `${folder.slice('objects/'.length)}${name}`
+    return sendJson(response, 200, {
+      items: inside.filter((name) => !name.includes('/')).map(full),
+      prefixes: [...new Set(inside.filter((name) => name.includes('/')).map((name) => full(name.split('/')[0]!)))],
+    })
+  }
+  if (request.method === 'PUT') return receiveFile(services, request, response, key)
+  if (request.method === 'DELETE') {
+    if (!files.get(key)) return notThere()
+    files.remove(key)
+    return sendJson(response, 200, {})
+  }
+  await sendStored(services, request, response, files.get(key))
+}
+
+async function receiveFile(services: Services, request: IncomingMessage, response: ServerResponse, key: string) {
+  const { files, settings, database } = services
+  if (Number(request.headers['content-length'] ?? 0) > settings.largestUpload) throw new TooLargeError()
+  const bytes = await files.receive(request, settings.largestUpload)
+  const localMs = request.headers['x-local-modified-time']
+  // The account may have been deleted while the bytes came in.
+  const uid = key.split('/')[key.startsWith('blobs/') ? 1 : 2]!
+  if (!database.get('SELECT 1 FROM accounts WHERE uid = ?', uid))
+    throw new PlatformError('not-found', 'No such account')
+  files.put(key, bytes, {
+    type: String(request.headers['content-type'] ?? 'application/octet-stream').slice(0, 200),
+    localMs: typeof localMs === 'string' ? localMs.slice(0, 20) : null,
+  })
+  await confirm(services, response, {})
+}
+
+async function sendStored(
+  { files }: Services,
+  request: IncomingMessage,
+  response: ServerResponse,
+  file: StoredFile | undefined,
+) {
+  if (!file) return notThere()
+  await sendFile(request, response, {
+    file: files.diskPath(file.blob),
+    type: file.type,
+    etag: `"${file.blob}"`,
+    modifiedMs: file.written_ms,
+    headers: file.local_ms ? { ...harmless, 'x-local-modified-time': file.local_ms } : harmless,
+  })
+}
+
+/**
+ * The bundled content as the app fetches newer copies of it. Some of its roots put the product's name before the path;
+ * templates lie in a folder of their own.
+ */
+async function cdn({ content }: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const [, , base, ...segments] = decodePath(url.pathname).split('/')
+  const path = (segments[0] === 'tavimo' ? segments.slice(1) : segments).join('/')
+  await content.send(request, response, base === 'templates' ? `tpl/${path}` : path, asked)
+}
+
+/** A mailed link opens the app with what stands in it, never another site. */
+function openLink(_services: Services, _request: IncomingMessage, response: ServerResponse, url: URL) {
+  const link = url.searchParams.get('link') ?? ''
+  const inner = URL.canParse(link) ? new URL(link).searchParams : new URLSearchParams()
+  const known = ['mode', 'oobCode'].filter((key) => inner.has(key)).map((key) => [key, inner.get(key)!])
+  response.writeHead(302, { location: `/?${new URLSearchParams(known)}`, 'cache-control': 'no-store' }).end()
+}
+
+async function provider({ providers }: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  if (request.method === 'POST') sendJson(response, 200, await providers.signIn(await readJson(request)))
+  else providers.sendPage(response, url.pathname.slice('/__/auth/provider/'.length))
+}
+
+/** The app's own values, and where its mails can be read when they are sent nowhere. */
+function remoteConfig(services: Services, request: IncomingMessage, response: ServerResponse) {
+  const { config } = services
+  sendJson(response, 200, hasOutbox(services, request) ? { ...config, mail_outbox: '/__/outbox' } : config)
+}
+
+function outbox(services: Services, request: IncomingMessage, response: ServerResponse) {
+  if (!hasOutbox(services, request)) return notThere()
+  sendOutboxPage(response, services.mailer)
+}
+
+/**
+ * Only for this machine. The name counts too: a page elsewhere could point its own name here, and a proxy brings
+ * everybody's requests.
+ */
+function hasOutbox({ mailer, settings }: Services, { socket, headers }: IncomingMessage): boolean {
+  const names = [socket.remoteAddress ?? '', nameOf(headers.host ?? '')]
+  if (settings.origin) names.push(new URL(settings.origin).hostname)
+  return mailer.hasOutbox && names.every(isLoopback)
+}
+
+async function app({ app }: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const path = decodePath(url.pathname).replace(/\/$/, '')
+  if (path && (await app.has(path)))
+    return app.send(request, response, path, path.startsWith('/code/') ? forever : asked)
+  // Every address without a file is one of the app's own pages.
+  if (/\.[a-z0-9]+$/i.test(path)) return notThere()
+  if (!(await app.has('index.html')))
+    throw new PlatformError('unavailable', 'The app is not built yet: start it with "npm start"')
+  await app.send(request, response, 'index.html', asked)
+}
+
+function notThere(): never {
+  throw new PlatformError('not-found', 'There is nothing here')
+}
+
+const malformed = () => new PlatformError('invalid-argument', 'This request is malformed')
+
+function listOf(value: unknown): Record<string, unknown>[] {
+  const list = value ?? []
+  if (!Array.isArray(list) || list.length > 500) throw malformed()
+  return list.map(mapOf) as Record<string, unknown>[]
+}
+
+function mapOf(value: unknown) {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw malformed()
+  return value as CommitWrite['data'] & object
+}

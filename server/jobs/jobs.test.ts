@@ -1,0 +1,170 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { GenerationError } from '@server/jobs/generator'
+import { TestClient } from '@server/test/client'
+import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend({
+    workers: 3,
+    forcedEnds: { '/image/inpaint': { status: 500, errorCode: 'internal' } },
+  })
+})
+afterAll(() => backend.close())
+const person = () => new TestClient(backend.origin).signIn()
+
+const credits = async (client: TestClient) => {
+  const { pro_gift, pro_referral, pro_consumable } = await client.document(`userCredit/${client.uid}`)
+  return [pro_gift, pro_referral, pro_consumable]
+}
+
+describe('jobs', () => {
+  it('gives each of ten jobs its own result, from the bytes that lay there when it was added', async () => {
+    const ana = await person()
+    const ids: string[] = []
+    for (let index = 0; index < 10; index++) {
+      await ana.upload('remote/image.png', `picture ${index}`)
+      ids.push(await ana.submit({ path_in_image: 'remote/image.png', output_path: '../../etc/x.png' }))
+    }
+    const jobs = await Promise.all(ids.map((id) => ana.ended(id)))
+    expect(await Promise.all(jobs.map((job) => ana.result(job)))).toEqual(ids.map((_, index) => `picture ${index}`))
+    for (const [index, { status, estimated_process_time: estimate, metadata_out }] of jobs.entries()) {
+      expect([status, (estimate as number) >= 1]).toEqual([200, true])
+      const { pathname } = new URL((metadata_out as { download_url: string }).download_url, backend.origin)
+      expect(pathname).toBe(`/v1/blob/${ana.uid}/results/${ids[index]}/out.png`)
+    }
+  })
+
+  it('writes its state as the app reads it', async () => {
+    let finish = () => {}
+    const slow = await openTestBackend(
+      { workers: 1 },
+      {
+        estimateSeconds: () => 8,
+        async generate(request) {
+          await new Promise<void>((resolve) => {
+            finish = resolve
+          })
+          return { ...(await copyingGenerator.generate(request)), standIn: true }
+        },
+      },
+    )
+    const ana = await new TestClient(slow.origin).signIn()
+    const first = await ana.submit({ prompt: 'one', path_out_video: 'remote/copy.mp4' })
+    const second = await ana.submit({ prompt: 'two' })
+    await expect.poll(async () => (await ana.document(`jobs/${second}`)).status).toBe(100)
+    const running = await ana.document(`jobs/${first}`)
+    expect(running).toMatchObject({ status: 103, estimated_process_time: 8 })
+    expect((await ana.document(`jobs/${second}`)).estimated_process_time).toBeGreaterThanOrEqual(15)
+    await expect
+      .poll(async () => (await ana.document(`jobs/${first}`)).updatedAt, { timeout: 3000 })
+      .not.toEqual(running.updatedAt)
+
+    finish()
+    expect((await ana.ended(first)).metadata_out).toMatchObject({
+      download_url: expect.stringMatching(/\/out\.mp4\?/),
+      stand_in: true,
+    })
+    const { body } = await ana.post('/v1/call/s3_metadata', { paths: ['remote/copy.mp4'] })
+    expect(body.metadata[0].size).toBe(3)
+    await expect.poll(async () => (await ana.document(`jobs/${second}`)).status).toBe(103)
+    finish()
+    await ana.ended(second)
+    await slow.close()
+  })
+
+  it('charges once, in order, and gives everything back when there is no result', async () => {
+    const ana = await person()
+    const balances = { pro_gift: 3, pro_referral: 4, pro_consumable: 10 }
+    await ana.merge(`userCredit/${ana.uid}`, balances)
+    const expectEnd = async (metadata: object, status: number, errorCode: string | undefined, left: number[]) => {
+      const job = await ana.ended(await ana.submit({ prompt: 'x', ...metadata }))
+      expect([job.status, job.error_code, await credits(ana)]).toEqual([status, errorCode, left])
+      expect('metadata_out' in job).toBe(status === 200)
+    }
+    await expectEnd({ creditdata: 18 }, 402, 'insufficient_credits', [3, 4, 10])
+    await expectEnd({ creditdata: 9 }, 200, undefined, [0, 0, 8])
+    await expectEnd({ creditdata: 9 }, 402, 'insufficient_credits', [0, 0, 8])
+    await expectEnd({ creditdata: 5, route: '/image/inpaint' }, 500, 'internal', [0, 0, 8])
+    await expectEnd({ creditdata: 5, path_in_image: 'remote/none.png' }, 404, 'missing_input', [0, 0, 8])
+    await expectEnd({ creditdata: 5, path_in_image: '../x' }, 404, 'missing_input', [0, 0, 8])
+    await expectEnd({ creditdata: -5 }, 400, 'bad_request', [0, 0, 8])
+    await expectEnd({ creditdata: 2.5 }, 400, 'bad_request', [0, 0, 8])
+    await expectEnd({ creditdata: 5, path_out_video: 'results/x.mp4' }, 400, 'bad_request', [0, 0, 8])
+    await expectEnd({ route: 7 }, 400, 'bad_request', [0, 0, 8])
+
+    const failing = await openTestBackend(
+      {},
+      {
+        estimateSeconds: () => Promise.reject(new Error('no idea')),
+        generate: async ({ parameters }) => {
+          if (parameters.prompt === 'media') throw new GenerationError(415, 'bad_media', 'This is no picture')
+          throw new Error('a fault')
+        },
+      },
+    )
+    const ben = await new TestClient(failing.origin).signIn()
+    await ben.merge(`userCredit/${ben.uid}`, balances)
+    const media = await ben.ended(await ben.submit({ prompt: 'media', creditdata: 5 }))
+    const fault = await ben.ended(await ben.submit({ prompt: 'fault', creditdata: 5 }))
+    expect([media.status, media.error_code, fault.status, fault.error_code]).toEqual([
+      415,
+      'bad_media',
+      500,
+      'internal',
+    ])
+    expect(await credits(ben)).toEqual([3, 4, 10])
+    await failing.close()
+  })
+
+  it('goes on where it was after each stop, and charges nothing again', async () => {
+    const stuck = { ...copyingGenerator, generate: () => new Promise<never>(() => {}) }
+    const server = await openTestBackend({ workers: 1 }, stuck)
+    const ana = await new TestClient(server.origin).signIn()
+    await ana.merge(`userCredit/${ana.uid}`, { pro_gift: 10 })
+    await ana.upload('remote/image.png', 'mine')
+    const id = await ana.submit({ path_in_image: 'remote/image.png', creditdata: 4 })
+    const waiting = await ana.submit({ prompt: 'later', creditdata: 4 })
+    await expect.poll(async () => (await ana.document(`jobs/${id}`)).status).toBe(103)
+    await ana.upload('remote/image.png', 'newer')
+    for (let times = 0; times < 3; times++) await server.restart({}, stuck)
+    expect(await credits(ana)).toEqual([6, 0, 0])
+    await server.restart({}, copyingGenerator)
+    expect(await ana.result(await ana.ended(id))).toBe('mine')
+    expect(await ana.result(await ana.ended(waiting))).toBe('later')
+    expect(await credits(ana)).toEqual([2, 0, 0])
+    await server.close()
+  })
+
+  it('follows a person into another account, and ends with a deleted one', async () => {
+    const aborted: string[] = []
+    const server = await openTestBackend(
+      { workers: 2 },
+      {
+        estimateSeconds: () => 1,
+        async generate({ parameters, outputFolder, signal }) {
+          signal.addEventListener('abort', () => aborted.push(String(parameters.prompt)))
+          await delay(parameters.prompt === 'endless' ? 60_000 : 300, undefined, { signal })
+          const file = join(outputFolder, 'x.png')
+          await writeFile(file, 'done')
+          return { file }
+        },
+      },
+    )
+    const guest = await new TestClient(server.origin).signIn()
+    const id = await guest.submit({ prompt: 'short' })
+    const ana = await new TestClient(server.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
+    await ana.post('/v1/call/user_credit_merge', { anonymousIdToken: guest.idToken })
+    expect(await ana.result(await ana.ended(id))).toBe('done')
+
+    const endless = await ana.submit({ prompt: 'endless' })
+    await expect.poll(async () => (await ana.document(`jobs/${endless}`)).status).toBe(103)
+    expect((await ana.post('/v1/auth/delete')).status).toBe(200)
+    await expect.poll(() => aborted).toEqual(['endless'])
+    expect((await ana.post('/v1/db/get', { path: `users/${ana.uid}` })).status).toBe(401)
+    await server.close()
+  })
+})

@@ -1,0 +1,393 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Database } from '@server/database'
+import type { Documents } from '@server/documents/documents'
+import type { SignedAddresses } from '@server/files/addresses'
+import { contentTypeOf } from '@server/files/contentTypes'
+import type { FileStore } from '@server/files/fileStore'
+import { userPath } from '@server/files/paths'
+import { type Charge, chargeFor, withCharge } from '@server/functions/credits'
+import { blobPath } from '@server/functions/storageFunctions'
+import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
+import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
+import type { Settings } from '@server/settings'
+import { timeOf, type WireMap, wireTime } from '@/platform/cloud/wire'
+
+const tickMs = 1000
+/** The app waits for the estimate; a late one is replaced by this. */
+const estimateWithinMs = 3000
+const usualSeconds = 20
+const longestJobMs = 900_000
+const keptResultMs = 30 * 86_400_000
+/** The app's clock can be wrong by hours; only a difference this small is the time that the request took. */
+const longestWayMs = 60_000
+
+interface Row {
+  id: string
+  uid: string
+  state: 'added' | 'waiting' | 'running'
+  received_ms: number
+  interruptions: number
+  charged: string | null
+}
+
+interface Waiting {
+  id: string
+  seconds: number
+}
+
+interface Running {
+  seconds: number
+  takenMs: number
+  share: number
+  expectedEndMs: number
+  abort: AbortController
+}
+
+interface Needs {
+  database: Database
+  documents: Documents
+  files: FileStore
+  addresses: SignedAddresses
+  generate: Generate
+  estimateSeconds: EstimateSeconds
+  settings: Pick<
+    Settings,
+    'dataFolder' | 'contentFolder' | 'workers' | 'jobDelaySeconds' | 'estimateDelaySeconds' | 'forcedEnds'
+  >
+  notify(uid: string, notice: { title: string; body: string; jobId: string }): void
+}
+
+/**
+ * Runs the jobs that the app adds as documents. A job is in the table from the commit that accepts it to the commit
+ * that ends it, so a killed server finds it again; charge, result and refund each belong to one of these commits.
+ */
+export class Jobs {
+  readonly #needs: Needs
+  readonly #folder: string
+  readonly #waiting: Waiting[] = []
+  readonly #running = new Map<string, Running>()
+  readonly #ticker: ReturnType<typeof setInterval>
+  #closed = false
+
+  constructor(needs: Needs) {
+    this.#needs = needs
+    this.#folder = join(needs.settings.dataFolder, 'jobs')
+    rmSync(this.#folder, { recursive: true, force: true })
+    this.#ticker = setInterval(() => this.#tick(), tickMs)
+  }
+
+  /** Part of the transaction that adds the document; gives the fields to store. */
+  accept(uid: string, id: string, sent: WireMap): WireMap {
+    const { database, files } = this.#needs
+    const receivedMs = Date.now()
+    const fields = {
+      status: 0,
+      createdAt: timeOf(sent.createdAt) === null ? wireTime(receivedMs) : sent.createdAt!,
+      metadata_in: sent.metadata_in!,
+    }
+    database.run("INSERT INTO jobs (id, uid, state, received_ms) VALUES (?, ?, 'added', ?)", id, uid, receivedMs)
+    // The bytes that lie there now are the input: the next job uploads to the same names.
+    for (const [name, path] of Object.entries(inputPaths(fields))) {
+      const file = files.get(safeKey(uid, path))
+      if (file) database.run('INSERT INTO job_inputs (job, name, blob) VALUES (?, ?, ?)', id, name, file.blob)
+    }
+    database.afterCommit(() => this.#begin(id))
+    return fields
+  }
+
+  /** Takes up what an earlier process left. Whoever was interrupted twice may be what ends the server. */
+  resume(): void {
+    const { database, documents } = this.#needs
+    for (const job of database.all<Row>('SELECT * FROM jobs ORDER BY received_ms')) {
+      const interruptions = job.interruptions + (job.state === 'running' ? 1 : 0)
+      database.transact(() => {
+        database.run("UPDATE jobs SET state = 'added', interruptions = ? WHERE id = ?", interruptions, job.id)
+        documents.patch(`jobs/${job.id}`, { status: 100, updatedAt: wireTime(Date.now()) })
+      })
+      if (interruptions >= 2) this.#fail(job.id, 500, 'interrupted')
+      else this.#begin(job.id)
+    }
+  }
+
+  /** Part of the transaction that merges two accounts. */
+  handOver(from: string, to: string): void {
+    const { database, documents } = this.#needs
+    database.run('UPDATE jobs SET uid = ? WHERE uid = ?', to, from)
+    for (const { path } of database.all<{ path: string }>(
+      "SELECT path FROM documents WHERE collection = 'jobs' AND owner = ?",
+      from,
+    )) {
+      const { metadata_in } = documents.read(path)!
+      documents.patch(path, { metadata_in: { ...(metadata_in as WireMap), user_id: to } })
+    }
+  }
+
+  /** Part of the transaction that deletes an account. */
+  cancelOf(uid: string): void {
+    const { database } = this.#needs
+    for (const { id } of database.all<Row>('SELECT * FROM jobs WHERE uid = ?', uid)) {
+      this.#forget(id)
+      database.afterCommit(() => this.#running.get(id)?.abort.abort())
+    }
+  }
+
+  close(): void {
+    this.#closed = true
+    clearInterval(this.#ticker)
+    // A stop that was asked for is no interruption.
+    this.#needs.database.run("UPDATE jobs SET state = 'waiting' WHERE state = 'running'")
+    for (const { abort } of this.#running.values()) abort.abort()
+  }
+
+  #begin(id: string): void {
+    this.#admit(id).catch((error) => this.#failWith(id, error))
+  }
+
+  async #admit(id: string): Promise<void> {
+    const { settings, documents, database } = this.#needs
+    const seconds = await this.#estimate(id)
+    await delay(settings.estimateDelaySeconds * 1000)
+    if (this.#closed || !database.run("UPDATE jobs SET state = 'waiting' WHERE id = ?", id)) return
+    this.#waiting.push({ id, seconds })
+    documents.patch(`jobs/${id}`, {
+      status: 100,
+      updatedAt: wireTime(Date.now()),
+      estimated_process_time: this.#wholeSeconds(id, this.#expectedEndOfLast()),
+    })
+    this.#takeNext()
+  }
+
+  async #estimate(id: string): Promise<number> {
+    try {
+      const { route, parameters, extension } = readJobRequest(this.#needs.documents.read(`jobs/${id}`)!)
+      const estimate = this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#inputs(id) })
+      const seconds = await Promise.race([estimate, delay(estimateWithinMs, usualSeconds, { ref: false })])
+      return Number.isFinite(seconds) && seconds > 0 ? seconds : usualSeconds
+    } catch {
+      return 1 // the job will say itself what is wrong with it
+    }
+  }
+
+  #takeNext(): void {
+    while (!this.#closed && this.#waiting.length && this.#running.size < this.#needs.settings.workers) {
+      const { id, seconds } = this.#waiting.shift()!
+      void this.#run(id, seconds)
+    }
+  }
+
+  async #run(id: string, seconds: number): Promise<void> {
+    const { database, documents, settings } = this.#needs
+    const job = this.#row(id)
+    if (!job) return
+    const takenMs = Date.now()
+    const expectedEndMs = takenMs + (seconds + settings.jobDelaySeconds) * 1000
+    const running: Running = { seconds, takenMs, share: 0, expectedEndMs, abort: new AbortController() }
+    const outputFolder = join(this.#folder, id)
+    this.#running.set(id, running)
+    try {
+      const request = readJobRequest(documents.read(`jobs/${id}`)!)
+      this.#checkInputs(id)
+      const isPaid = database.transact(() => {
+        if (!this.#charge(job, request.price)) return false
+        database.run("UPDATE jobs SET state = 'running' WHERE id = ?", id)
+        documents.patch(`jobs/${id}`, {
+          status: 103,
+          updatedAt: wireTime(takenMs),
+          estimated_process_time: this.#wholeSeconds(id, expectedEndMs),
+        })
+        return true
+      })
+      if (!isPaid) return this.#fail(id, 402, 'insufficient_credits')
+      await delay(settings.jobDelaySeconds * 1000, undefined, { signal: running.abort.signal })
+      const forced = settings.forcedEnds[request.route]
+      if (forced) return this.#fail(id, forced.status, forced.errorCode)
+      mkdirSync(outputFolder, { recursive: true })
+      await this.#generate(id, request, running, outputFolder)
+    } catch (error) {
+      this.#failWith(id, error)
+    } finally {
+      this.#running.delete(id)
+      await rm(outputFolder, { recursive: true, force: true })
+      this.#takeNext()
+    }
+  }
+
+  async #generate(id: string, request: JobRequest, running: Running, outputFolder: string): Promise<void> {
+    const { generate, settings, files } = this.#needs
+    const tooLong = setTimeout(
+      () => running.abort.abort(new GenerationError(504, 'timeout', 'This took too long')),
+      longestJobMs,
+    )
+    try {
+      const { file, standIn } = await generate({
+        route: request.route,
+        parameters: request.parameters,
+        extension: request.extension,
+        inputs: this.#inputs(id),
+        outputFolder,
+        assetsFolder: settings.contentFolder,
+        signal: running.abort.signal,
+        onProgress: (share) => {
+          running.share = share
+        },
+      })
+      running.abort.signal.throwIfAborted()
+      const name = `out${extname(file) || `.${request.extension}`}`
+      const bytes = await files.adopt(file)
+      this.#finish(id, request, bytes, name, standIn === true)
+    } finally {
+      clearTimeout(tooLong)
+    }
+  }
+
+  #finish(
+    id: string,
+    request: JobRequest,
+    bytes: { blob: string; size: number },
+    name: string,
+    standIn: boolean,
+  ): void {
+    const { database, documents, files, addresses, notify } = this.#needs
+    database.transact(() => {
+      const job = this.#row(id)
+      if (!job) return files.release(bytes.blob) // the account was deleted meanwhile
+      const type = contentTypeOf(name)
+      const path = `results/${id}/${name}`
+      files.put(blobPath(job.uid, path), bytes, { type, expiresMs: Date.now() + keptResultMs })
+      for (const copy of request.copies) files.put(blobPath(job.uid, copy), bytes, { type })
+      documents.patch(`jobs/${id}`, {
+        status: 200,
+        updatedAt: wireTime(Date.now()),
+        metadata_out: {
+          download_url: addresses.make('get', job.uid, path, keptResultMs / 1000),
+          ...(standIn ? { stand_in: true } : {}),
+        },
+      })
+      this.#forget(id)
+      if (request.notice) notify(job.uid, { ...request.notice, jobId: id })
+    })
+  }
+
+  #failWith(id: string, error: unknown): void {
+    const reason = this.#running.get(id)?.abort.signal.reason ?? error
+    if (this.#closed || !this.#row(id)) return // it waits for the next start, or nobody waits for it
+    const known = reason instanceof GenerationError ? reason : null
+    if (!known) console.error(`Job ${id} failed`, error)
+    this.#fail(id, known?.status ?? 500, known?.errorCode ?? 'internal')
+  }
+
+  /** Ends the job without a result and gives back what it cost. */
+  #fail(id: string, status: number, errorCode: string): void {
+    const { database, documents } = this.#needs
+    database.transact(() => {
+      const job = this.#row(id)
+      if (!job) return
+      if (job.charged) {
+        const credit = documents.read(`userCredit/${job.uid}`)
+        if (credit) documents.write(`userCredit/${job.uid}`, withCharge(credit, JSON.parse(job.charged) as Charge, 1))
+      }
+      documents.patch(`jobs/${id}`, { status, updatedAt: wireTime(Date.now()), error_code: errorCode })
+      this.#forget(id)
+    })
+  }
+
+  /** Once for each job, however often it is taken. */
+  #charge({ id, uid, charged }: Row, price: number): boolean {
+    const { database, documents } = this.#needs
+    if (charged !== null) return true
+    const credit = documents.read(`userCredit/${uid}`) ?? {}
+    const charge = chargeFor(credit, price)
+    if (!charge) return false
+    if (price > 0) documents.write(`userCredit/${uid}`, withCharge(credit, charge, -1))
+    database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(charge), id)
+    return true
+  }
+
+  #forget(id: string): void {
+    const { database, files } = this.#needs
+    const inputs = database.all<{ blob: string }>('SELECT blob FROM job_inputs WHERE job = ?', id)
+    database.run('DELETE FROM job_inputs WHERE job = ?', id)
+    database.run('DELETE FROM jobs WHERE id = ?', id)
+    for (const { blob } of inputs) files.release(blob)
+  }
+
+  #checkInputs(id: string): void {
+    const present = this.#inputs(id)
+    for (const name of Object.keys(inputPaths(this.#needs.documents.read(`jobs/${id}`)!))) {
+      if (!present[name]) throw new GenerationError(404, 'missing_input', `Nothing was uploaded for "${name}"`)
+    }
+  }
+
+  #inputs(id: string): Record<string, string> {
+    const { database, files } = this.#needs
+    const rows = database.all<{ name: string; blob: string }>('SELECT name, blob FROM job_inputs WHERE job = ?', id)
+    return Object.fromEntries(rows.map(({ name, blob }) => [name, files.diskPath(blob)]))
+  }
+
+  #row(id: string): Row | undefined {
+    return this.#needs.database.get<Row>('SELECT * FROM jobs WHERE id = ?', id)
+  }
+
+  /** The app computes progress whenever the document changes, so a running job's changes every second. */
+  #tick(): void {
+    if (!this.#running.size) return
+    const { database, documents } = this.#needs
+    const nowMs = Date.now()
+    database.transact(() => {
+      for (const [id, running] of this.#running) {
+        if (this.#row(id)?.state !== 'running') continue
+        const fields: WireMap = { updatedAt: wireTime(nowMs) }
+        if (correctEstimate(running, nowMs))
+          fields.estimated_process_time = this.#wholeSeconds(id, running.expectedEndMs)
+        documents.patch(`jobs/${id}`, fields)
+      }
+    })
+  }
+
+  /** When the newest waiting job will end, if all the others take the time that was estimated for them. */
+  #expectedEndOfLast(): number {
+    const nowMs = Date.now()
+    const free = Array.from({ length: this.#needs.settings.workers }, () => nowMs)
+    ;[...this.#running.values()].forEach((one, index) => {
+      free[index] = Math.max(nowMs, one.expectedEndMs)
+    })
+    let end = nowMs
+    for (const { seconds } of this.#waiting) {
+      free.sort((one, other) => one - other)
+      end = free[0]! + (seconds + this.#needs.settings.jobDelaySeconds) * 1000
+      free[0] = end
+    }
+    return end
+  }
+
+  /** From the moment the app created the job, which may have been on its way a while. */
+  #wholeSeconds(id: string, endMs: number): number {
+    const receivedMs = this.#row(id)!.received_ms
+    const createdMs = timeOf(this.#needs.documents.read(`jobs/${id}`)!.createdAt) ?? receivedMs
+    const wayMs = receivedMs - createdMs
+    const startMs = receivedMs - (wayMs > 0 && wayMs < longestWayMs ? wayMs : 0)
+    return Math.max(1, Math.round((endMs - startMs) / 1000))
+  }
+}
+
+/** A job that goes clearly faster or slower than thought gets a new end. */
+function correctEstimate(running: Running, nowMs: number): boolean {
+  if (running.share < 0.1) return false
+  const expected = running.takenMs + (nowMs - running.takenMs) / running.share
+  const whole = running.expectedEndMs - running.takenMs
+  if (Math.abs(expected - running.expectedEndMs) < Math.max(2000, whole * 0.25)) return false
+  running.expectedEndMs = expected
+  return true
+}
+
+/** A path that is none of the user's reads as a missing file. */
+function safeKey(uid: string, path: unknown): string {
+  try {
+    return blobPath(uid, userPath(path))
+  } catch {
+    return ''
+  }
+}

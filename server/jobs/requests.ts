@@ -1,0 +1,66 @@
+import { userPath } from '@server/files/paths'
+import { GenerationError } from '@server/jobs/generator'
+import type { DataValue } from '@/platform/cloud/documents'
+import { decodeFields, isMap, type WireMap } from '@/platform/cloud/wire'
+
+/** The editor takes the price of these itself, once the person keeps the result. */
+const chargedByApp = ['/image/inpaint', '/video/erase']
+
+export interface JobRequest {
+  route: string
+  parameters: Record<string, DataValue>
+  price: number
+  extension: string
+  /** Where the app wants to find the result too. */
+  copies: string[]
+  notice: { title: string; body: string } | null
+}
+
+/** What a job document asks for. Throws what the job ends with when that makes no sense. */
+export function readJobRequest(document: WireMap): JobRequest {
+  const bad = (message: string) => new GenerationError(400, 'bad_request', message)
+  if (!isMap(document.metadata_in)) throw bad('"metadata_in" is missing')
+  const sent = decodeFields(document.metadata_in)
+  const { route, creditdata = 0, notify_title: title, notify_body: body } = sent
+  if (typeof route !== 'string' || !route.startsWith('/')) throw bad('"route" is missing')
+  if (!Number.isInteger(creditdata) || (creditdata as number) < 0) throw bad('"creditdata" has to be a whole number')
+  const parameters = Object.fromEntries(Object.entries(sent).filter(([name]) => !name.startsWith('path_in_')))
+  const copies = Object.entries(sent)
+    .filter(([name, path]) => name.startsWith('path_out_') && path)
+    .map(([name, path]) => {
+      try {
+        return userPath(path)
+      } catch {
+        throw bad(`"${name}" is not a path that a result can go to`)
+      }
+    })
+  return {
+    route,
+    parameters,
+    price: chargedByApp.includes(route) ? 0 : (creditdata as number),
+    extension: resultExtension(route, sent),
+    copies,
+    notice: typeof title === 'string' && title ? { title, body: typeof body === 'string' ? body : '' } : null,
+  }
+}
+
+/** The inputs that a job names: "image" for "path_in_image". */
+export function inputPaths(document: WireMap): Record<string, unknown> {
+  const sent = isMap(document.metadata_in) ? document.metadata_in : {}
+  return Object.fromEntries(
+    Object.entries(sent)
+      .filter(([name, path]) => name.startsWith('path_in_') && path)
+      .map(([name, path]) => [name.slice('path_in_'.length), path]),
+  )
+}
+
+function resultExtension(
+  route: string,
+  { output_path: output, path_out_video: video }: Record<string, DataValue>,
+): string {
+  if (route === '/flow/run') return video || /\.mp4$/i.test(String(output ?? '')) ? 'mp4' : 'png'
+  if (route === '/video/transcribe') return 'json'
+  if (route === '/image/variations') return 'zip'
+  if (route === '/image/parallax' || route === '/match/workflow' || route.startsWith('/video/')) return 'mp4'
+  return 'png'
+}

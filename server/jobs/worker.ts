@@ -1,0 +1,40 @@
+import { resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { parentPort, workerData } from 'node:worker_threads'
+import type { EstimateSeconds, Generate, GenerationError } from '@server/jobs/generator'
+import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
+
+interface Generator {
+  generate: Generate
+  estimateSeconds: EstimateSeconds
+}
+
+/** The other side of the pool: one request at a time. */
+export async function serveGenerator(): Promise<void> {
+  const port = parentPort!
+  const other = workerData.generator as string | null
+  const generator: Promise<Generator> = other
+    ? import(pathToFileURL(resolve(other)).href)
+    : import('@server/generator/generate')
+  generator.catch(() => {}) // told to whoever asks for something
+  let abort = new AbortController()
+
+  const answer = async (message: Exclude<ToWorker, { kind: 'abort' }>): Promise<FromWorker> => {
+    try {
+      const { generate, estimateSeconds } = await generator
+      if (message.kind === 'estimate') return { kind: 'result', result: await estimateSeconds(message.request) }
+      const onProgress = (share: number) => port.postMessage({ kind: 'progress', share } satisfies FromWorker)
+      return { kind: 'result', result: await generate({ ...message.request, signal: abort.signal, onProgress }) }
+    } catch (error) {
+      const text = error instanceof Error ? (error.stack ?? error.message) : String(error)
+      // By its fields: another generator's module has a class of its own.
+      const { status, errorCode } = (error ?? {}) as Partial<GenerationError>
+      return { kind: 'failure', message: text, status, errorCode }
+    }
+  }
+  port.on('message', async (message: ToWorker) => {
+    if (message.kind === 'abort') return abort.abort()
+    abort = new AbortController()
+    port.postMessage(await answer(message))
+  })
+}

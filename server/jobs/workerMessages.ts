@@ -1,0 +1,13 @@
+import type { GenerationErrorCode, GenerationRequest, GenerationResult } from '@server/jobs/generator'
+
+export type WorkerRequest = Omit<GenerationRequest, 'signal' | 'onProgress'>
+
+export type ToWorker =
+  | { kind: 'generate'; request: WorkerRequest }
+  | { kind: 'estimate'; request: Pick<WorkerRequest, 'route' | 'parameters' | 'inputs' | 'extension'> }
+  | { kind: 'abort' }
+
+export type FromWorker =
+  | { kind: 'progress'; share: number }
+  | { kind: 'result'; result: GenerationResult | number }
+  | { kind: 'failure'; message: string; status?: number; errorCode?: GenerationErrorCode }

@@ -1,0 +1,106 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { TestClient } from '@server/test/client'
+import { afterAll, describe, expect, it } from 'vitest'
+
+const folder = mkdtempSync(join(tmpdir(), 'tavimo-'))
+const generator = join(folder, 'generator.mjs')
+writeFileSync(
+  generator,
+  `import { writeFileSync } from 'node:fs'
+   export const estimateSeconds = () => 1
+   export const generate = async ({ parameters: { prompt, ms }, outputFolder, signal }) => {
+     if (prompt === 'refused') throw Object.assign(new Error('No'), { status: 415, errorCode: 'bad_media' })
+     if (prompt === 'crash') process.exit(3)
+     await new Promise((resolve) => setTimeout(resolve, ms))
+     writeFileSync(outputFolder + '/x.png', prompt)
+     return { file: outputFolder + '/x.png' }
+   }`,
+)
+const running = new Set<ChildProcess>()
+afterAll(() => {
+  for (const one of running) one.kill('SIGKILL')
+  rmSync(folder, { recursive: true, force: true })
+})
+
+/** The server as it is started for real, with its worker threads. */
+async function start(changes: Record<string, string> = {}) {
+  const environment = {
+    ...process.env,
+    TAVIMO_PORT: '0',
+    TAVIMO_DATA: join(folder, 'data'),
+    TAVIMO_GENERATOR: generator,
+    ...changes,
+  }
+  const server = spawn(process.execPath, ['tools/run.mjs', 'server/main.ts'], {
+    env: environment,
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  running.add(server)
+  let output = ''
+  server.stderr.on('data', (text) => (output += text))
+  const ended = once(server, 'exit').then(([code]) => ({ code, output }))
+  const origin = new Promise<string>((resolve) => {
+    server.stdout.on('data', (text) => resolve(/http\S+/.exec(String(text))![0]))
+  })
+  return {
+    origin: await Promise.race([origin, ended.then(() => '')]),
+    ended,
+    async kill(signal: NodeJS.Signals) {
+      server.kill(signal)
+      running.delete(server)
+      return ended
+    },
+  }
+}
+
+describe('the server process', () => {
+  it('loses no accepted job when it is killed, and stops taking one that kills it', { timeout: 30_000 }, async () => {
+    let server = await start()
+    const ana = await new TestClient(server.origin).signIn()
+    const again = async () => {
+      await server.kill('SIGKILL')
+      server = await start()
+      return Object.assign(new TestClient(server.origin), { uid: ana.uid, idToken: ana.idToken })
+    }
+    const isRunning = (client: TestClient, id: string) =>
+      expect.poll(async () => (await client.document(`jobs/${id}`)).status).toBe(103)
+
+    const slow = await ana.submit({ prompt: 'slow', ms: 1500 })
+    await isRunning(ana, slow)
+    let client = await again()
+    expect(await client.result(await client.ended(slow))).toBe('slow')
+
+    const refused = await client.ended(await client.submit({ prompt: 'refused' }))
+    const crashed = await client.ended(await client.submit({ prompt: 'crash' }))
+    const next = await client.ended(await client.submit({ prompt: 'next', ms: 1 }))
+    expect([refused.error_code, crashed.error_code, await client.result(next)]).toEqual([
+      'bad_media',
+      'internal',
+      'next',
+    ])
+
+    const endless = await client.submit({ prompt: 'endless', ms: 60_000 })
+    for (let times = 0; times < 2; times++) {
+      await isRunning(client, endless)
+      client = await again()
+    }
+    expect(await client.ended(endless)).toMatchObject({ status: 500, error_code: 'interrupted' })
+    expect((await server.kill('SIGTERM')).code).toBe(0)
+  })
+
+  it('says what to do when it cannot start', async () => {
+    expect(await (await start({ TAVIMO_HOST: '0.0.0.0' })).ended).toMatchObject({
+      code: 1,
+      output: expect.stringContaining('TAVIMO_CERT'),
+    })
+    const server = await start()
+    const { port } = new URL(server.origin)
+    const second = await start({ TAVIMO_PORT: port, TAVIMO_DATA: join(folder, 'other') })
+    expect(await second.ended).toMatchObject({ code: 1, output: expect.stringContaining(`Port ${port} is taken`) })
+    await server.kill('SIGTERM')
+  })
+})

@@ -1,0 +1,42 @@
+import { authService } from '@/accounts/authService'
+import { OrDivider } from '@/accounts/OrDivider'
+import { AccountForm } from '@/accounts/pages/AccountForm'
+import { AuthPage } from '@/accounts/pages/AuthPage'
+import { emailField, passwordField } from '@/accounts/pages/fields'
+import styles from '@/accounts/pages/LoginPage.module.css'
+import { openAuthPage } from '@/accounts/pages/openAuthPage'
+import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
+import { popToFirstRoute } from '@/app/routing/pages'
+import { Button } from '@/gui_widgets/controls/Button'
+import { useTexts } from '@/l10n/useTexts'
+
+/** Signs in to an account that exists, and leads to every other way in. */
+export function LoginPage() {
+  const texts = useTexts('common')
+  return (
+    <AuthPage title={texts.signIn} text={texts.pleaseEnterYourEmailAndPassword} screen="auth_login">
+      <AccountForm
+        fields={[emailField(texts), passwordField(texts)]}
+        submitLabel={texts.signIn}
+        onSubmit={async ({ email = '', password = '' }) => {
+          await authService().signInWithEmail(email, password)
+          popToFirstRoute()
+        }}
+      >
+        <div className={styles.links}>
+          <button type="button" onClick={() => openAuthPage('register')}>
+            {texts.createAccount}
+          </button>
+          <button type="button" className={styles.accent} onClick={() => openAuthPage('forgotPassword')}>
+            {texts.forgotPassword}
+          </button>
+        </div>
+      </AccountForm>
+      <OrDivider>{texts.orSignInWith}</OrDivider>
+      <ProviderButtons />
+      <Button kind="outlined" wide icon="mail" className={styles.link} onClick={() => openAuthPage('magicLink')}>
+        {texts.signInWithEmailLink}
+      </Button>
+    </AuthPage>
+  )
+}

@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { authService, registeredUser } from '@/accounts/authService'
+import { isReviewAccountEmail } from '@/accounts/emailRules'
+import { rememberMagicLinkEmail } from '@/accounts/magicLinkEmail'
+import { AccountForm } from '@/accounts/pages/AccountForm'
+import { AuthPage } from '@/accounts/pages/AuthPage'
+import { emailField } from '@/accounts/pages/fields'
+import styles from '@/accounts/pages/MagicLinkPage.module.css'
+import { promptForPassword } from '@/accounts/sheet/promptForPassword'
+import { navigator } from '@/app/routing/navigator'
+import { Button } from '@/gui_widgets/controls/Button'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { useTexts } from '@/l10n/useTexts'
+
+/** Signs in without a password, by a link that is mailed. */
+export function MagicLinkPage() {
+  const texts = useTexts('common')
+  const route = useRoute()
+  const [sentTo, setSentTo] = useState<string | null>(null)
+  const close = () => route && navigator().close(route)
+
+  const signInForReview = async (email: string) => {
+    const password = await promptForPassword(texts.password)
+    if (!password) return
+    await runWithBusyIndicator(() => authService().signInWithEmail(email, password))
+    if (registeredUser()) close()
+  }
+  const send = async ({ email = '' }) => {
+    if (isReviewAccountEmail(email)) {
+      // The question for the password cannot be answered below the busy indicator.
+      void signInForReview(email)
+      return
+    }
+    await authService().sendSignInLink(email)
+    await rememberMagicLinkEmail(email)
+    setSentTo(email)
+  }
+
+  if (sentTo !== null)
+    return (
+      <AuthPage title={texts.checkYourInbox} text={texts.signInLinkSent({ email: sentTo })} screen="auth_magic">
+        <span className={styles.mark}>
+          <AppIcon icon="mail" size={64} label="" />
+        </span>
+        <Button kind="next" size="large" wide onClick={close}>
+          {texts.done}
+        </Button>
+      </AuthPage>
+    )
+  return (
+    <AuthPage title={texts.signInWithEmailLink} text={texts.noPasswordNeeded} screen="auth_magic">
+      <AccountForm fields={[emailField(texts)]} submitLabel={texts.continue} onSubmit={send} />
+    </AuthPage>
+  )
+}

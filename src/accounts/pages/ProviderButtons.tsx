@@ -1,0 +1,32 @@
+import { authService, type Provider } from '@/accounts/authService'
+import styles from '@/accounts/pages/ProviderButtons.module.css'
+import { popToFirstRoute } from '@/app/routing/pages'
+import { remoteConfigBool } from '@/app/storage/remoteConfig'
+import { Button } from '@/gui_widgets/controls/Button'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+
+const all = [
+  { provider: 'google.com', icon: 'google', label: 'Google' },
+  { provider: 'facebook.com', icon: 'facebook', label: 'Facebook' },
+] as const
+
+/** The providers that people can sign in with now. */
+export const openProviders = (): readonly (typeof all)[number][] =>
+  all.filter((one) => one.provider !== 'facebook.com' || remoteConfigBool('auth_facebook_enabled', true))
+
+/** Signs in and leaves the account pages; closing the provider's window changes nothing. */
+export async function signInAndLeave(provider: Provider): Promise<void> {
+  if (await runWithBusyIndicator(() => authService().signInWithProvider(provider))) popToFirstRoute()
+}
+
+export const ProviderButtons = ({ only }: { only?: Provider }) => (
+  <div className={styles.buttons}>
+    {openProviders()
+      .filter((one) => !only || one.provider === only)
+      .map(({ provider, icon, label }) => (
+        <Button key={provider} kind="outlined" wide icon={icon} onClick={() => signInAndLeave(provider)}>
+          {label}
+        </Button>
+      ))}
+  </div>
+)

@@ -1,0 +1,57 @@
+import { authService } from '@/accounts/authService'
+import { OrDivider } from '@/accounts/OrDivider'
+import { AccountForm, type FormField } from '@/accounts/pages/AccountForm'
+import { AuthPage } from '@/accounts/pages/AuthPage'
+import { emailField, newPasswordField } from '@/accounts/pages/fields'
+import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
+import styles from '@/accounts/pages/RegisterPage.module.css'
+import { showNoticeDialog } from '@/accounts/sheet/showNoticeDialog'
+import { popToFirstRoute } from '@/app/routing/pages'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+
+const shortestName = 3
+
+/** Makes an account with an address and a password. */
+export function RegisterPage() {
+  const texts = useTexts('common')
+  const name: FormField = {
+    name: 'name',
+    label: texts.name,
+    type: 'text',
+    autoComplete: 'name',
+    check: (value) => (value && value.length < shortestName ? texts.nameTooShort : null),
+  }
+  return (
+    <AuthPage title={texts.createAccount} screen="auth_register">
+      <AccountForm
+        fields={[name, emailField(texts), newPasswordField(texts.password)]}
+        submitLabel={texts.continue}
+        onSubmit={async ({ name = '', email = '', password = '' }) => {
+          await authService().signUpWithEmail(email, name, password)
+          void askToVerify()
+        }}
+      >
+        <div className={styles.rules}>
+          <p>{texts.yourPasswordMustContainAtLeast}</p>
+          <ul>
+            <li>{texts.eightCharacters}</li>
+            <li>{texts.oneCapitalLetter}</li>
+            <li>{texts.oneLowercaseLetter}</li>
+            <li>{texts.oneSpecialCharacter}</li>
+          </ul>
+        </div>
+      </AccountForm>
+      <OrDivider>{texts.orSignUpWith}</OrDivider>
+      <ProviderButtons only="google.com" />
+    </AuthPage>
+  )
+}
+
+/** The account stands; its address is still to be confirmed. */
+async function askToVerify(): Promise<void> {
+  if (!(await authService().isAccountVerified())) {
+    const texts = textsOf('common')
+    await showNoticeDialog({ icon: 'mail', title: texts.verificationEmailSent, text: texts.checkSpamVerifyEmail })
+  }
+  popToFirstRoute()
+}

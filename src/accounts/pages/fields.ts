@@ -1,0 +1,32 @@
+import { validateEmail, validatePassword } from '@/accounts/emailRules'
+import type { FormField } from '@/accounts/pages/AccountForm'
+import { sentenceCase } from '@/accounts/sentenceCase'
+import type { TextSet } from '@/l10n/textSet'
+
+type Texts = TextSet<'common'>
+
+export const emailField = (texts: Texts): FormField => ({
+  name: 'email',
+  label: sentenceCase(texts.email),
+  type: 'email',
+  autoComplete: 'username email',
+  check: validateEmail,
+})
+
+/** For somebody who has a password. */
+export const passwordField = (texts: Texts): FormField => ({
+  name: 'password',
+  label: texts.password,
+  type: 'password',
+  autoComplete: 'current-password',
+  check: (value) => validatePassword(value, { requireCharacterClasses: false }),
+})
+
+/** For somebody who chooses one. */
+export const newPasswordField = (label: string): FormField => ({
+  name: 'password',
+  label,
+  type: 'password',
+  autoComplete: 'new-password',
+  check: (value) => validatePassword(value),
+})

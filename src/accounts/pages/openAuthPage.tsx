@@ -1,0 +1,13 @@
+import { navigator } from '@/app/routing/navigator'
+
+const pages = {
+  register: async () => (await import('@/accounts/pages/RegisterPage')).RegisterPage,
+  forgotPassword: async () => (await import('@/accounts/pages/ForgotPasswordPage')).ForgotPasswordPage,
+  magicLink: async () => (await import('@/accounts/pages/MagicLinkPage')).MagicLinkPage,
+}
+
+/** Opens one of the pages that only the sign-in page leads to. */
+export async function openAuthPage(name: keyof typeof pages): Promise<void> {
+  const Page = await pages[name]()
+  await navigator().push({ name: `/auth_${name}`, kind: 'page', content: <Page /> })
+}

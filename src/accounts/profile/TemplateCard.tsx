@@ -1,0 +1,93 @@
+import { useEffect, useState } from 'react'
+import { cachedProfilePhoto, cachedUserProfile, type UserProfile } from '@/accounts/profile/documents'
+import styles from '@/accounts/profile/TemplateCard.module.css'
+import { shortCount, type TemplateEntry } from '@/accounts/profile/templates'
+import { AvatarPicture } from '@/accounts/profile/UserAvatar'
+import { platform } from '@/app/environment'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { useTexts } from '@/l10n/useTexts'
+
+interface TemplateCardProps {
+  entry: TemplateEntry
+  /** The author's profile where it is known already. */
+  author?: UserProfile | null
+  /** Shows where the template stands in the moderation. */
+  showStatus?: boolean
+  onClick: () => void
+}
+
+/** A template in a profile: its picture, length and likes, who made it, and where it stands. */
+export function TemplateCard({ entry, author, showStatus, onClick }: TemplateCardProps) {
+  const texts = useTexts('common')
+  const likes = useOnce(`likes ${entry.id}`, () => platform().cloud.documents.count(`templates/${entry.id}/likes`))
+  const { totalDurationSec } = entry
+  return (
+    <button type="button" className={styles.card} onClick={onClick}>
+      <span className={styles.picture}>
+        <MediaImage src={entry.thumbnailR2Url ?? ''} fit="contain" width="100%" height="100%" />
+        {totalDurationSec !== undefined && (
+          <span className={styles.duration}>
+            <AppIcon icon="clock" size={12} label="" />
+            {texts.secondsUnitShort({ seconds: Math.round(totalDurationSec) })}
+          </span>
+        )}
+        {showStatus && <StatusBadge status={entry.status} />}
+      </span>
+      <span className={styles.row}>
+        <span className={styles.name}>{entry.name}</span>
+        <span className={styles.likes}>
+          <AppIcon icon="heart" size={14} label="" />
+          {shortCount(likes ?? 0)}
+        </span>
+      </span>
+      {entry.authorUserId && <Author uid={entry.authorUserId} known={author} />}
+    </button>
+  )
+}
+
+function Author({ uid, known }: { uid: string; known?: UserProfile | null }) {
+  const read = useOnce(`profile ${uid}`, async () => known ?? cachedUserProfile(uid))
+  const profile = known ?? read
+  const hasPhoto = profile?.hasProfilePhoto === true
+  const photo = useOnce(`photo ${uid} ${hasPhoto}`, async () => (hasPhoto ? cachedProfilePhoto(uid) : null))
+  return (
+    <span className={styles.author}>
+      <AvatarPicture photo={photo} size={16} />
+      <span className={styles.name}>{profile?.displayName || '—'}</span>
+    </span>
+  )
+}
+
+/** What one read answers; nothing until then and after a failure. */
+function useOnce<T>(key: string, read: () => Promise<T>): T | undefined {
+  const [answer, setAnswer] = useState<{ key: string; value: T }>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key names what is read
+  useEffect(() => {
+    let mounted = true
+    read().then(
+      (value) => mounted && setAnswer({ key, value }),
+      () => {},
+    )
+    return () => {
+      mounted = false
+    }
+  }, [key])
+  return answer?.key === key ? answer.value : undefined
+}
+
+function StatusBadge({ status }: { status: string | undefined }) {
+  const texts = useTexts('common')
+  const badges: Readonly<Record<string, readonly [icon: string, label: string]>> = {
+    approved: ['eye', texts.public],
+    pending: ['hourglass', texts.pending],
+    rejected: ['cancel', texts.rejected],
+  }
+  const [icon, label] = badges[status ?? ''] ?? ['lock', texts.private]
+  return (
+    <span className={styles.status} data-status={status}>
+      <AppIcon icon={icon} size={12} label="" />
+      {label}
+    </span>
+  )
+}

@@ -1,0 +1,41 @@
+import { logError } from '@/app/logging/log'
+
+/** Runs asynchronous operations one after the other, in the order in which they came. */
+export class FutureStreamer {
+  #last: Promise<unknown> = Promise.resolve()
+  /** Operations that wait or run. */
+  pending = 0
+
+  enqueue<T>(operation: () => Promise<T> | T): Promise<T> {
+    this.pending++
+    const result = this.#last.then(operation)
+    this.#last = result.then(
+      () => {
+        this.pending--
+      },
+      (error) => {
+        this.pending--
+        logError('FutureStreamer operation failed', error)
+      },
+    )
+    return result
+  }
+
+  /** Ends when everything that is queued now has ended. */
+  async idle(): Promise<void> {
+    await this.#last
+  }
+}
+
+/** Joins callers of the same key: while one run of a key goes on, further callers get its result. */
+export class SharedRuns<K> {
+  readonly #running = new Map<K, Promise<unknown>>()
+
+  run<T>(key: K, work: () => Promise<T>): Promise<T> {
+    const running = this.#running.get(key)
+    if (running) return running as Promise<T>
+    const started = work().finally(() => this.#running.delete(key))
+    this.#running.set(key, started)
+    return started
+  }
+}

@@ -1,0 +1,103 @@
+import type { ReactNode } from 'react'
+import { service } from '@/app/environment'
+import { ValueNotifier } from '@/platform/notifier'
+
+/** How a route stands on the screen: a page covers it, a sheet rises from below, a dialog floats in the middle. */
+export type RouteKind = 'page' | 'sheet' | 'dialog'
+
+export interface RouteSpec {
+  name: string
+  kind: RouteKind
+  content: ReactNode
+  arguments?: Readonly<Record<string, unknown>>
+  /** Whether a tap beside a sheet or dialog, or the back button, closes it. Default true. */
+  dismissible?: boolean
+  /** Colour behind a sheet or dialog. */
+  barrierColor?: string
+  /** Lets a dialog reach under notches and system bars. */
+  fullBleed?: boolean
+  /** A page that slides in like a drawer, from the side where lines begin. */
+  drawer?: boolean
+}
+
+export interface Route extends RouteSpec {
+  readonly key: number
+}
+
+/** Asked before a person leaves a route; false keeps it open. */
+export type LeaveGuard = () => boolean | Promise<boolean>
+
+/** The stack of pages, sheets and dialogs. Every route answers its opener with the result that it is closed with. */
+export class Navigator {
+  readonly routes = new ValueNotifier<readonly Route[]>([])
+  readonly #answers = new Map<number, (result: unknown) => void>()
+  readonly #guards = new Map<number, LeaveGuard>()
+  #lastKey = 0
+
+  get top(): Route | undefined {
+    return this.routes.value.at(-1)
+  }
+
+  push<T>(spec: RouteSpec): Promise<T | undefined> {
+    const route: Route = { ...spec, key: ++this.#lastKey }
+    return new Promise((resolve) => {
+      this.#answers.set(route.key, resolve as (result: unknown) => void)
+      this.routes.value = [...this.routes.value, route]
+    })
+  }
+
+  /** Puts a new first page in place of every open route. */
+  replaceAll(spec: RouteSpec): void {
+    const old = this.routes.value
+    const route: Route = { ...spec, key: ++this.#lastKey }
+    this.routes.value = [route]
+    for (const one of old) this.#answer(one, undefined)
+  }
+
+  /** Closes `route`, wherever it stands, and answers its opener. The first page stays. */
+  close(route: Route, result?: unknown): void {
+    const index = this.routes.value.findIndex((one) => one.key === route.key)
+    if (index <= 0) return
+    this.routes.value = this.routes.value.filter((one) => one.key !== route.key)
+    this.#answer(route, result)
+  }
+
+  pop(result?: unknown): void {
+    if (this.top) this.close(this.top, result)
+  }
+
+  /** Closes every route above the topmost one that `stays` accepts, or above the first page. */
+  popUntil(stays: (route: Route) => boolean): void {
+    while (this.routes.value.length > 1 && this.top && !stays(this.top)) this.pop()
+  }
+
+  popToFirst(): void {
+    this.popUntil(() => false)
+  }
+
+  /** The way back of a person: asks the top route's guard first. Answers whether the route was closed. */
+  async leave(): Promise<boolean> {
+    const route = this.top
+    if (!route || this.routes.value.length < 2) return false
+    const guard = this.#guards.get(route.key)
+    if (guard ? !(await guard()) : route.dismissible === false) return false
+    if (this.top?.key === route.key) this.pop()
+    return true
+  }
+
+  /** Asks `guard` before a person leaves `route`; the answer removes it again. */
+  guard(route: Route, guard: LeaveGuard): () => void {
+    this.#guards.set(route.key, guard)
+    return () => {
+      if (this.#guards.get(route.key) === guard) this.#guards.delete(route.key)
+    }
+  }
+
+  #answer(route: Route, result: unknown): void {
+    this.#guards.delete(route.key)
+    this.#answers.get(route.key)?.(result)
+    this.#answers.delete(route.key)
+  }
+}
+
+export const navigator = service(() => new Navigator())

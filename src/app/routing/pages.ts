@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { service } from '@/app/environment'
+import { navigator } from '@/app/routing/navigator'
+import type { PageId } from '@/app/routing/pageId'
+
+export type RouteArguments = Readonly<Record<string, unknown>>
+
+/** Makes a page from its arguments, or nothing when it cannot be opened with them. */
+export type PageBuilder = (args: RouteArguments) => Promise<ReactNode | null>
+
+/** The builders of all pages. The first registration of an id wins. */
+export const pageRegistry = service(() => new Map<PageId, PageBuilder>())
+
+export function registerPageBuilder(id: PageId, builder: PageBuilder): boolean {
+  const registry = pageRegistry()
+  if (registry.has(id)) return false
+  registry.set(id, builder)
+  return true
+}
+
+export const pageRouteName = (id: PageId): string => `/${id}`
+
+/** The registered page that a path such as "/page_faceswap" names; the slash may be missing. */
+export function pageIdForRoute(path: string): PageId | null {
+  const name = path.startsWith('/') ? path : `/${path}`
+  for (const id of pageRegistry().keys()) if (pageRouteName(id) === name) return id
+  return null
+}
+
+export async function buildPage(id: PageId, args: RouteArguments = {}): Promise<ReactNode | null> {
+  return (await pageRegistry().get(id)?.(args)) ?? null
+}
+
+/** Opens a page; answers with what it is closed with. Nothing opens when its builder yields nothing. */
+export async function pushPage<T>(id: PageId, args: RouteArguments = {}): Promise<T | undefined> {
+  const content = await buildPage(id, args)
+  if (content === null) return undefined
+  return navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
+}
+
+/** Opens a page directly above the first one. The stack stays as it is when the builder yields nothing. */
+export async function resetToPage<T>(id: PageId, args: RouteArguments = {}): Promise<T | undefined> {
+  const content = await buildPage(id, args)
+  if (content === null) return undefined
+  navigator().popToFirst()
+  return navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
+}
+
+export function popToFirstRoute(): void {
+  navigator().popToFirst()
+}

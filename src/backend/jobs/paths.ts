@@ -1,0 +1,27 @@
+import { appRegistry } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
+
+/** The lower-case extension of the last part of a path, with its dot. A name that begins or ends with its only dot has none. */
+export function fileExtensionOf(path: string): string {
+  const name = path.slice(path.lastIndexOf('/') + 1)
+  const dot = name.lastIndexOf('.')
+  return dot > 0 && dot < name.length - 1 ? name.slice(dot).toLowerCase() : ''
+}
+
+/** The output path with the extension of the file that was really made. */
+export function outputPathForUrl(outputPath: string, url: string): string {
+  const path = URL.canParse(url, 'http://host') ? new URL(url, 'http://host').pathname : url.split('?')[0]!
+  const extension = fileExtensionOf(path)
+  const own = fileExtensionOf(outputPath)
+  if (!extension || extension === own) return outputPath
+  return (own ? outputPath.slice(0, -own.length) : outputPath) + extension
+}
+
+/** "image2.png" is the request's "path_in_image2". */
+export const inputKeyOf = (fileName: string): string => `path_in_${fileName.split('.')[0]}`
+
+/** The backend's handler for a job kind. */
+export function routeFor(kind: JobKind, video = false): string | undefined {
+  const { imageEndpoints, videoEndpoints } = appRegistry().contributions
+  return (video ? videoEndpoints : imageEndpoints)[kind]
+}

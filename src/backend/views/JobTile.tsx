@@ -1,0 +1,105 @@
+import { useEffect, useState } from 'react'
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { backgroundJobs, type JobRecord } from '@/backend/jobs/backgroundJobs'
+import { jobFailureText } from '@/backend/jobs/jobFailure'
+import { Button } from '@/gui_widgets/controls/Button'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widgets/theme/color'
+import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { useTexts } from '@/l10n/useTexts'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+
+interface JobTileProps {
+  job: JobRecord
+  /** Width divided by height. */
+  aspectRatio?: number
+}
+
+/** Stands in the place of a result that is still being made, or that did not come. */
+export const JobTile = ({ job, aspectRatio = 1 }: JobTileProps) =>
+  job.status === 'failed' ? (
+    <JobFailedTile job={job} aspectRatio={aspectRatio} />
+  ) : (
+    <JobPendingTile job={job} aspectRatio={aspectRatio} />
+  )
+
+const fillAlpha = 0.3
+
+function JobPendingTile({ job, aspectRatio }: Required<JobTileProps>) {
+  const texts = useTexts('io')
+  const colors = useColorScheme()
+  const progress = useTickingProgress(job)
+  const ground = blend(colors.accent, colors.background, fillAlpha)
+  const isVideo = mediaKindOf(job.outputPath) === 'video'
+  return (
+    <RemoteSurfaceView
+      package="results"
+      page="job_pending"
+      data={{
+        page: {
+          aspectRatio,
+          fill: withAlpha(colors.accent, fillAlpha),
+          progress,
+          percent: `${Math.trunc(progress * 100)}%`,
+          track: colors.surface1,
+          percentColor: contrastingInk(ground),
+          message: isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
+          messageColor: ensureContrast(colors.ink, ground),
+        },
+      }}
+    />
+  )
+}
+
+/** Moves on every second, also when the backend says nothing, and is full only when the result is there. */
+function useTickingProgress({ createdAt, expectedEnd }: JobRecord): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  if (!expectedEnd) return 0
+  const total = Math.max(1000, expectedEnd.getTime() - createdAt.getTime())
+  return Math.min(Math.max((now - createdAt.getTime()) / total, 0), 0.99)
+}
+
+function JobFailedTile({ job, aspectRatio }: Required<JobTileProps>) {
+  const texts = useTexts('common')
+  const colors = useColorScheme()
+  const dismiss = () => void backgroundJobs().stopTrackingJob(job.id)
+  const { retry } = job
+  const tryAgain = () =>
+    runWithBusyIndicator(async () => {
+      await retry!()
+      dismiss()
+    })
+  return (
+    <RemoteSurfaceView
+      package="results"
+      page="job_failed"
+      data={{
+        page: {
+          aspectRatio,
+          fill: colors.surface1,
+          failed: jobFailureText(job.errorCode),
+          failedColor: colors.ink,
+          dismiss: texts.dismiss,
+          dismissColor: colors.inkMuted,
+        },
+      }}
+      actions={{ dismiss }}
+      slots={{
+        errorIcon: () => <AppIcon icon="warning2" size={28} color="var(--warning)" label="" />,
+        retry: () => (retry ? <Button onClick={tryAgain}>{texts.tryAgain}</Button> : null),
+      }}
+    />
+  )
+}
+
+/** The colour of `top` at this opacity over an opaque ground. */
+function blend(top: Argb, ground: Argb, alpha: number): Argb {
+  const channel = (shift: number) =>
+    Math.round(((top >> shift) & 255) * alpha + ((ground >> shift) & 255) * (1 - alpha)) << shift
+  return (0xff000000 | channel(16) | channel(8) | channel(0)) >>> 0
+}

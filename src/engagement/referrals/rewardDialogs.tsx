@@ -1,0 +1,90 @@
+import { runSignInGate } from '@/accounts/sheet/accountGate'
+import { flavour } from '@/app/flavour'
+import { navigator } from '@/app/routing/navigator'
+import { pushPage } from '@/app/routing/pages'
+import { GiftBox } from '@/engagement/RewardIllustrations'
+import { autoRedeemReferral, startReferralWatcher } from '@/engagement/referrals/referrals'
+import styles from '@/engagement/referrals/rewardDialogs.module.css'
+import { Button } from '@/gui_widgets/controls/Button'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { textsOf } from '@/l10n/useTexts'
+
+interface RewardDialogProps {
+  title: string
+  message: string
+  /** What stands to be done, in the order in which it is done. */
+  steps?: readonly string[]
+  button: string
+}
+
+function RewardDialog({ title, message, steps = [], button }: RewardDialogProps) {
+  const route = useRoute()
+  return (
+    <div data-theme="dark" className={styles.dialog}>
+      <h2 className={styles.title}>
+        {title}
+        <AppIcon icon="lightning" size={24} label="" active className={styles.bolt} />
+      </h2>
+      <GiftBox />
+      <p className={styles.message}>{message}</p>
+      {steps.length > 0 && (
+        <ol className={styles.steps}>
+          {steps.map((step) => (
+            <li key={step}>{step}</li>
+          ))}
+        </ol>
+      )}
+      <Button kind="next" size="large" wide onClick={() => route && navigator().close(route, true)}>
+        {button}
+      </Button>
+    </div>
+  )
+}
+
+async function showCreditRewardDialog(credits: number, message: string, button: string): Promise<void> {
+  const title = textsOf('common').youWonCredits({ credits })
+  if (await showAppPopup<boolean>(<RewardDialog title={title} message={message} button={button} />))
+    await pushPage('page_referral_status')
+}
+
+/** What a person has earned by a friend's code. */
+export function showReferralGiftDialog(credits: number): Promise<void> {
+  const texts = textsOf('common')
+  const message = texts.wonCreditsForInstalling({ credits, appName: flavour.productName })
+  return showCreditRewardDialog(credits, message, texts.inviteFriends)
+}
+
+/** What a person has earned because friends used their code. */
+export function showReferrerRewardDialog(friends: number, credits: number): Promise<void> {
+  const texts = textsOf('common')
+  const message = texts.friendsInstalledViaInvitation({ friends, credits, appName: flavour.productName })
+  return showCreditRewardDialog(credits, message, texts.seeDetails)
+}
+
+/** Redeems the code that waits and shows what it earned. */
+export async function redeemPendingReferral(): Promise<void> {
+  const earned = await autoRedeemReferral()
+  if (earned !== null) await showReferralGiftDialog(earned)
+}
+
+/** Asks somebody who came by a friend's link to sign up, which earns credits for both. */
+export async function inviteToSignUp(): Promise<void> {
+  const texts = textsOf('common')
+  const accepted = await showAppPopup<boolean>(
+    <RewardDialog
+      title={texts.youGetRewarded}
+      message={texts.acceptedFriendsInvitation}
+      steps={[texts.signUpFirst, texts.youWillBeRewarded]}
+      button={texts.signUp}
+    />,
+  )
+  if (accepted && (await runSignInGate('referral'))) await redeemPendingReferral()
+}
+
+/** The part of the start that is about friends; runs once home stands. */
+export async function runReferralStartupStep(): Promise<void> {
+  await redeemPendingReferral()
+  startReferralWatcher((friends, credits) => void showReferrerRewardDialog(friends, credits))
+}

@@ -1,0 +1,69 @@
+/** Sound in memory: one array per channel, samples from −1 to 1. */
+export interface Sound {
+  rate: number
+  channels: Float32Array[]
+}
+
+/** Samples on each side that a resampled one is made of. */
+const reach = 12
+
+/** The same sound at another number of samples per second. */
+export function resampled(sound: Sound, rate: number): Sound {
+  if (rate === sound.rate) return sound
+  const step = sound.rate / rate
+  // Going down, what the new rate cannot hold is filtered out.
+  const cutoff = Math.min(1, 1 / step)
+  const half = Math.ceil(reach / cutoff)
+  return {
+    rate,
+    channels: sound.channels.map((samples) => {
+      const result = new Float32Array(Math.round(samples.length / step))
+      for (let at = 0; at < result.length; at++) {
+        const place = at * step
+        const middle = Math.floor(place)
+        let sum = 0
+        let weights = 0
+        for (let from = Math.max(0, middle - half + 1); from <= Math.min(samples.length - 1, middle + half); from++) {
+          const distance = place - from
+          const weight = sinc(distance * cutoff) * (0.5 + 0.5 * Math.cos((Math.PI * distance) / half))
+          sum += samples[from]! * weight
+          weights += weight
+        }
+        result[at] = weights ? sum / weights : 0
+      }
+      return result
+    }),
+  }
+}
+
+const sinc = (x: number): number => (x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x))
+
+/** A 16-bit WAV file. */
+export function wavFile({ rate, channels }: Sound): Blob {
+  const count = channels[0]?.length ?? 0
+  const frame = channels.length * 2
+  const header = new DataView(new ArrayBuffer(44))
+  const text = (at: number, value: string) => {
+    for (let index = 0; index < 4; index++) header.setUint8(at + index, value.charCodeAt(index))
+  }
+  text(0, 'RIFF')
+  header.setUint32(4, 36 + count * frame, true)
+  text(8, 'WAVE')
+  text(12, 'fmt ')
+  header.setUint32(16, 16, true)
+  header.setUint16(20, 1, true)
+  header.setUint16(22, channels.length, true)
+  header.setUint32(24, rate, true)
+  header.setUint32(28, rate * frame, true)
+  header.setUint16(32, frame, true)
+  header.setUint16(34, 16, true)
+  text(36, 'data')
+  header.setUint32(40, count * frame, true)
+  const samples = new Int16Array(count * channels.length)
+  for (const [channel, values] of channels.entries()) {
+    for (let at = 0; at < count; at++) samples[at * channels.length + channel] = toInt16(values[at]!)
+  }
+  return new Blob([header.buffer, samples])
+}
+
+export const toInt16 = (sample: number): number => Math.max(-32768, Math.min(32767, Math.round(sample * 32767)))

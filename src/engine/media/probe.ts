@@ -1,0 +1,49 @@
+import type { Input, InputVideoTrack } from 'mediabunny'
+import type { MediaProbe } from '@/engine/compositor/types'
+
+/** What a sound or video file holds. */
+export async function probed(input: Input): Promise<MediaProbe> {
+  const [video, audio, format] = await Promise.all([
+    input.getPrimaryVideoTrack(),
+    input.getPrimaryAudioTrack(),
+    input.getFormat(),
+  ])
+  const duration = await input.computeDuration()
+  const shared = { duration, hasAudio: audio !== null, container: format.name.toLowerCase() }
+  return video
+    ? { ...shared, ...(await pictureOf(video)) }
+    : { ...shared, codec: (await audio?.getCodec()) ?? undefined }
+}
+
+async function pictureOf(video: InputVideoTrack): Promise<Partial<MediaProbe>> {
+  const [width, height, rotation, codec, parameters, isHDR, videoDuration, rate] = await Promise.all([
+    video.getDisplayWidth(),
+    video.getDisplayHeight(),
+    video.getRotation(),
+    video.getCodec(),
+    video.getCodecParameterString(),
+    video.hasHighDynamicRange(),
+    video.computeDuration(),
+    video.computeFrameRateMetrics(),
+  ])
+  return {
+    width,
+    height,
+    rotation,
+    videoDuration,
+    isHDR,
+    codec: codec ?? undefined,
+    fps: rate.bestGuessFrameRate,
+    isVFR: rate.underlyingFrameRate === null,
+    bitDepth: bitDepthOf(parameters ?? ''),
+  }
+}
+
+/** The codec's own parameter text says how many bits a colour has. */
+function bitDepthOf(parameters: string): number {
+  const [codec, second = '', , fourth] = parameters.split('.')
+  if (codec === 'vp09' || codec === 'av01') return Number(fourth) || 8
+  if (codec === 'hvc1' || codec === 'hev1') return second.replace(/^[A-C]/, '') === '2' ? 10 : 8
+  // AVC names its profile in the first two digits; High 10 is 6E.
+  return codec?.startsWith('avc') && second.toLowerCase().startsWith('6e') ? 10 : 8
+}

@@ -1,0 +1,24 @@
+import type { Engine } from '@/engine/engine'
+import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
+import { VisionClient } from '@/engine/vision/visionClient'
+import { PlatformError } from '@/platform/errors'
+import type { Files } from '@/platform/files'
+
+/** The one door to the engines. Each starts its worker when it is first needed. */
+export function openEngine(files: Files): Engine {
+  return {
+    vision: new VisionClient(files),
+    createCompositor: () => Promise.reject(missing('Video editing')),
+    createStillCompositor: () => Promise.reject(missing('The live photo preview')),
+    registerFallbackFont: async () => {},
+    probe: (path) => mediaQuestions().probe(path),
+    openThumb,
+    runAudioJob: async (job, watch = {}) => ({
+      samples: await runMediaJob(files, 'outPath' in job ? job.outPath : null, watch, (calls, port) =>
+        calls.sound(job, port),
+      ),
+    }),
+  }
+}
+
+const missing = (what: string) => new PlatformError('unsupported', `${what} is not part of this version`)

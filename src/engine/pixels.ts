@@ -1,0 +1,83 @@
+import type { Pixels } from '@/platform/codec'
+import { PlatformError } from '@/platform/errors'
+
+const readSide = 4096
+
+/** The upright picture in a file, made smaller when it has more than `most` pixels. */
+export async function decodedPixels(file: Blob, most: number): Promise<{ pixels: Pixels; reduced: boolean }> {
+  let bitmap: ImageBitmap
+  try {
+    bitmap = await createImageBitmap(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' })
+  } catch (error) {
+    throw new PlatformError('bad-media', 'This file holds no picture that the browser can read', { cause: error })
+  }
+  const scale = Math.sqrt(most / (bitmap.width * bitmap.height))
+  if (scale >= 1) return { pixels: pixelsOf(bitmap), reduced: false }
+  const smaller = await createImageBitmap(bitmap, {
+    resizeWidth: Math.max(1, Math.floor(bitmap.width * scale)),
+    resizeHeight: Math.max(1, Math.floor(bitmap.height * scale)),
+    resizeQuality: 'high',
+    premultiplyAlpha: 'none',
+  })
+  bitmap.close()
+  return { pixels: pixelsOf(smaller), reduced: true }
+}
+
+/** Reads the bitmap and closes it. */
+function pixelsOf(bitmap: ImageBitmap): Pixels {
+  const { width, height } = bitmap
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  if (!context) throw new PlatformError('unsupported', `The browser cannot hold a picture of ${width} × ${height}`)
+  context.drawImage(bitmap, 0, 0)
+  const { data } = context.getImageData(0, 0, width, height)
+  // The canvas keeps colours only as exactly as their alpha: see-through pictures are read in another way.
+  if (seesThrough(data)) readStraight(bitmap, data)
+  bitmap.close()
+  return { width, height, data }
+}
+
+function seesThrough(data: Uint8ClampedArray): boolean {
+  for (let at = 3; at < data.length; at += 4) if (data[at]! < 255) return true
+  return false
+}
+
+function readStraight(bitmap: ImageBitmap, data: Uint8ClampedArray): void {
+  const { width, height } = bitmap
+  const gl = new OffscreenCanvas(1, 1).getContext('webgl2')
+  if (!gl) return
+  const texture = gl.createTexture()
+  gl.bindTexture(gl.TEXTURE_2D, texture)
+  gl.bindFramebuffer(gl.FRAMEBUFFER, gl.createFramebuffer())
+  gl.pixelStorei(gl.PACK_ROW_LENGTH, width)
+  const bytes = new Uint8Array(data.buffer)
+  for (let y = 0; y < height; y += readSide) {
+    for (let x = 0; x < width; x += readSide) {
+      const [w, h] = [Math.min(readSide, width - x), Math.min(readSide, height - y)]
+      for (const [skip, at] of [
+        [gl.UNPACK_SKIP_PIXELS, x],
+        [gl.UNPACK_SKIP_ROWS, y],
+        [gl.PACK_SKIP_PIXELS, x],
+        [gl.PACK_SKIP_ROWS, y],
+      ] as const)
+        gl.pixelStorei(skip, at)
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, w, h, 0, gl.RGBA, gl.UNSIGNED_BYTE, bitmap)
+      gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0)
+      gl.readPixels(0, 0, w, h, gl.RGBA, gl.UNSIGNED_BYTE, bytes)
+    }
+  }
+  gl.getExtension('WEBGL_lose_context')?.loseContext()
+}
+
+/** A bitmap with exactly these colours, also where they are nearly invisible. */
+export const bitmapOf = (pixels: Pixels): Promise<ImageBitmap> =>
+  createImageBitmap(new ImageData(pixels.data as Uint8ClampedArray<ArrayBuffer>, pixels.width, pixels.height), {
+    premultiplyAlpha: 'none',
+  })
+
+export async function encodedPixels(pixels: Pixels, type: 'image/png' | 'image/jpeg', quality?: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(pixels.width, pixels.height)
+  // Unlike a drawing context, this one hands the colours to the encoder as they are.
+  canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(await bitmapOf(pixels))
+  return canvas.convertToBlob({ type, quality })
+}

@@ -1,0 +1,16 @@
+import { readFile } from '@/platform/browser/workerFiles'
+import { PlatformError } from '@/platform/errors'
+
+/** The file at `path` for code in a worker: from the app's storage, else the one that came with the app. */
+export async function sourceFile(path: string): Promise<Blob> {
+  try {
+    return await readFile(path)
+  } catch (error) {
+    if (!(error instanceof PlatformError) || error.code !== 'not-found') throw error
+    const address = path.split('/').filter(Boolean).map(encodeURIComponent).join('/')
+    const response = await fetch(import.meta.env.BASE_URL + address).catch(() => null)
+    // A page in place of the file is how a server of single pages says that there is none.
+    if (!response?.ok || response.headers.get('content-type')?.startsWith('text/html')) throw error
+    return response.blob()
+  }
+}

@@ -1,0 +1,63 @@
+import { findFaces } from '@/engine/vision/faces'
+import { findPerson } from '@/engine/vision/person'
+import { compileModel, type Model } from '@/engine/vision/runtime'
+import type { Pixels } from '@/platform/codec'
+
+/** Reads one of the files that the models need, by its bare name. In Node: `visionFilesIn` of `nodeFiles.ts`. */
+export type LoadFile = (name: string) => Promise<Uint8Array>
+
+export interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Face {
+  box: Box // forehead to chin, in pixels of the picture
+  angle: number // how far the head leans, in radians, clockwise
+  score: number // 0 to 1
+  /** 468 points, each x, y, z in pixels of the picture; z grows away from the viewer. A full profile has none. */
+  landmarks: Float32Array | null
+}
+
+export interface VisionModels {
+  /** Takes a model's file ahead of its first use. */
+  load(name: string, bytes: Uint8Array): Promise<void>
+  /** From left to right; small, leaning and several faces too. */
+  findFaces(picture: Pixels): Promise<Face[]>
+  /**
+   * One value per pixel of the picture: 0 background, 255 person, soft at the edges. It needs the faces, and finds them
+   * itself unless it gets them.
+   */
+  findPerson(picture: Pixels, faces?: Face[]): Promise<Uint8ClampedArray>
+}
+
+/**
+ * Nothing is loaded before its first use, and each file only once. Long work calls `breathe` every few milliseconds:
+ * a worker reads its messages there, and ends the work by throwing.
+ */
+export function openVisionModels(loadFile: LoadFile, breathe: () => Promise<void> = async () => {}): VisionModels {
+  const models = new Map<string, Promise<Model>>()
+  const load = (name: string, file: Promise<Uint8Array>): Promise<Model> => {
+    const loading = file.then((bytes) => compileModel(bytes, loadFile))
+    loading.catch(() => models.delete(name))
+    models.set(name, loading)
+    return loading
+  }
+  const model = (name: string): Promise<Model> => models.get(name) ?? load(name, loadFile(name))
+  const faces = async (picture: Pixels): Promise<Face[]> => {
+    const [detector, mesh] = await Promise.all([model('blaze_face.onnx'), model('face_mesh.onnx')])
+    return findFaces(picture, detector, mesh, breathe)
+  }
+  return {
+    async load(name, bytes) {
+      await (models.get(name) ?? load(name, Promise.resolve(bytes)))
+    },
+    findFaces: faces,
+    async findPerson(picture, known) {
+      const segmenter = await model('selfie_segmenter.onnx')
+      return findPerson(picture, known ?? (await faces(picture)), segmenter, breathe)
+    },
+  }
+}

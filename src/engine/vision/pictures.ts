@@ -1,0 +1,57 @@
+import type { Box } from '@/engine/vision/models'
+import { resized } from '@/engine/vision/sampling'
+import type { Pixels } from '@/platform/codec'
+
+/** What a face crop shows around the face, as a share of the face on every side. */
+const faceMargin = 0.4
+
+/** The whole pixels of a face with what is around it, as far as the picture goes. */
+export function faceCrop(face: Box, picture: Pixels): Box {
+  const x = Math.max(0, Math.floor(face.x - face.width * faceMargin))
+  const y = Math.max(0, Math.floor(face.y - face.height * faceMargin))
+  return {
+    x,
+    y,
+    width: Math.min(picture.width, Math.ceil(face.x + face.width * (1 + faceMargin))) - x,
+    height: Math.min(picture.height, Math.ceil(face.y + face.height * (1 + faceMargin))) - y,
+  }
+}
+
+/** The part of a picture inside a box of whole pixels. What reaches beyond the picture is transparent. */
+export function cropped(picture: Pixels, box: Box): Pixels {
+  const data = new Uint8ClampedArray(box.width * box.height * 4)
+  const left = Math.max(0, box.x)
+  const right = Math.min(picture.width, box.x + box.width)
+  for (let y = Math.max(0, box.y); y < Math.min(picture.height, box.y + box.height); y++) {
+    const row = picture.data.subarray((y * picture.width + left) * 4, (y * picture.width + right) * 4)
+    data.set(row, ((y - box.y) * box.width + left - box.x) * 4)
+  }
+  return { width: box.width, height: box.height, data }
+}
+
+/** The picture with borders added to each side, in shares of its size; shares below 0 cut off. */
+export function withBorders(picture: Pixels, top: number, right: number, bottom: number, left: number): Pixels {
+  const x = -Math.round(left * picture.width)
+  const y = -Math.round(top * picture.height)
+  return cropped(picture, {
+    x,
+    y,
+    width: Math.max(1, picture.width + Math.round(right * picture.width) - x),
+    height: Math.max(1, picture.height + Math.round(bottom * picture.height) - y),
+  })
+}
+
+/** The picture with at most so many pixels. */
+export function withMostPixels(picture: Pixels, most: number): Pixels {
+  const scale = Math.sqrt(most / (picture.width * picture.height))
+  if (!(scale < 1)) return picture
+  const side = (length: number) => Math.max(1, Math.floor(length * scale))
+  return resized(picture, side(picture.width), side(picture.height))
+}
+
+/** The picture with everything transparent that the mask leaves out. */
+export function cutOut(picture: Pixels, mask: Uint8ClampedArray): Pixels {
+  const data = picture.data.slice()
+  for (let at = 0; at < mask.length; at++) data[at * 4 + 3] = (data[at * 4 + 3]! * mask[at]!) / 255
+  return { width: picture.width, height: picture.height, data }
+}

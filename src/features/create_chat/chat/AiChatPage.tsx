@@ -1,0 +1,223 @@
+import { useEffect, useRef, useState } from 'react'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { logError } from '@/app/logging/log'
+import { navigator } from '@/app/routing/navigator'
+import { pushPage } from '@/app/routing/pages'
+import { useScreenMetrics } from '@/app/screen'
+import { aiPrices } from '@/engagement/credits/prices'
+import styles from '@/features/create_chat/chat/AiChatPage.module.css'
+import { AiChatSession } from '@/features/create_chat/chat/AiChatSession'
+import {
+  canRetry,
+  isBusy,
+  isVideo,
+  nextTurnInputs,
+  openTurn,
+  selectedOutput,
+  showsSuggestions,
+  stripPaths,
+} from '@/features/create_chat/chat/chatState'
+import { OutputViewer } from '@/features/create_chat/chat/OutputViewer'
+import { probeInputs } from '@/features/create_chat/chat/pickInputs'
+import { type ChatSuggestion, loadSuggestions } from '@/features/create_chat/chat/suggestions'
+import { TranscriptSheet } from '@/features/create_chat/chat/TranscriptSheet'
+import {
+  AttachmentStrip,
+  MessageBubble,
+  PendingReplyRow,
+  PromptField,
+  RetryRow,
+  SuggestionChips,
+} from '@/features/create_chat/chat/transcriptViews'
+import { acceptWithinLimits, canAdd, canSend, turnCreditCost } from '@/features/create_chat/chat/turn'
+import { PageBackdrop } from '@/gui_widgets/bars/scaffolds'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { cssColor, withAlpha } from '@/gui_widgets/theme/color'
+import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+import { getMedia, getMediaMulti } from '@/media/pick/mediaPicker'
+import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
+import { useValue } from '@/platform/notifier'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+
+/** Room of the bar above the picture. */
+const barHeight = 52
+
+/** A conversation about photos and videos: every turn asks for a change, and every answer is the changed picture. */
+export function AiChatPage({ project = null }: { project?: string | null }) {
+  const { session, suggestions } = useChatSession(project)
+  const chat = useValue(session.state)
+  const texts = useTexts('aichat')
+  const common = useTexts('common')
+  const colors = useColorScheme()
+  const { usableHeight } = useScreenMetrics()
+  const [prompt, setPrompt] = useState('')
+  const [fullView, setFullView] = useState(false)
+  const promptField = useRef<HTMLTextAreaElement>(null)
+  useValue(aiPrices())
+
+  const busy = isBusy(chat)
+  const output = selectedOutput(chat)
+  const cost = turnCreditCost(nextTurnInputs(chat), chat.seconds)
+  const strip = stripPaths(chat)
+
+  const send = () => {
+    if (!canSend(chat, prompt)) return
+    setPrompt('')
+    void session.send(prompt)
+  }
+  const add = async () => {
+    if (!canAdd(chat)) return
+    logAnalyticsEvent('aichat_input_pick', { source: 'add' })
+    const picked = await getMediaMulti()
+    const kept = acceptWithinLimits(session.state.value, picked)
+    if (kept.length < picked.length) showOverlayToast(texts.addUpTo3Photos3Videos, { duration: 4000 })
+    await session.add(await probeInputs(kept))
+  }
+  const edit = () => {
+    if (!output) return
+    const video = isVideo(output)
+    logAnalyticsEvent('aichat_editor_tap', { type: video ? 'video' : 'image' })
+    void pushPage('page_editor_init', { imagePathIn: output, isVideo: video })
+  }
+  const showFull = (on: boolean) => {
+    setFullView(on)
+    if (on) promptField.current?.blur()
+  }
+  return (
+    <RemoteSurfaceView
+      package="aichat"
+      page="chat"
+      data={{
+        page: {
+          title: texts.aiChat,
+          hasOutput: output !== undefined,
+          hasStrip: strip.length > 0,
+          canAdd: canAdd(chat),
+          canSend: canSend(chat, prompt),
+          credit: cost >= 1 ? String(cost) : '',
+          hasCredit: cost >= 1,
+          icons: Object.fromEntries(['save', 'share', 'lightning'].map((name) => [name, kitIcon(name)])),
+          colors: { sheetShadow: withAlpha(colors.shade, 0.15) },
+        },
+      }}
+      slots={{
+        output: () => (
+          <div className={styles.output}>
+            <PageBackdrop />
+            <OutputViewer
+              outputs={chat.outputs}
+              selected={chat.selected}
+              onSelect={(index) => session.select(index)}
+              firstSource={chat.sources[0]}
+              fullView={fullView}
+              onFullView={showFull}
+              onEdit={edit}
+            />
+          </div>
+        ),
+        transcript: ({ fill }) => (
+          <TranscriptSheet
+            room={fill === true ? undefined : Math.max(usableHeight - barHeight, 0)}
+            hidden={fullView}
+            newest={`${chat.messages.length} ${busy}`}
+            onDragStart={() => setFullView(false)}
+          >
+            {chat.messages.map((message, index) => (
+              <MessageBubble key={index} message={message} />
+            ))}
+            {showsSuggestions(chat) && suggestions.length > 0 && (
+              <SuggestionChips
+                suggestions={suggestions}
+                onPick={({ id, prompt: wish }, label) => {
+                  logAnalyticsEvent('aichat_chip_pick', { id })
+                  void session.send(wish, label)
+                }}
+              />
+            )}
+            {canRetry(chat) && <RetryRow onTap={() => void session.retry()} />}
+            {busy && <PendingReplyRow isVideo={isVideo(openTurn(chat)?.outputPath ?? '')} />}
+          </TranscriptSheet>
+        ),
+        inputs: () => (
+          <AttachmentStrip paths={strip} onRemove={busy ? undefined : (path) => void session.remove(path)} />
+        ),
+        prompt: () => (
+          <PromptField
+            ref={promptField}
+            value={prompt}
+            onChange={setPrompt}
+            onFocus={() => setFullView(false)}
+            onSubmit={send}
+          />
+        ),
+        glyph: ({ icon, color, size }) => {
+          const glyphs = { back: ['back_arrow', common.back], add: ['plus', common.add], send: ['send', common.send] }
+          const [name, label] = glyphs[icon as keyof typeof glyphs] ?? []
+          if (!name) throw new Error(`icon: the AI chat layout names a glyph the page does not draw ("${icon}")`)
+          return (
+            <AppIcon
+              icon={name}
+              label={label}
+              directional={icon !== 'add'}
+              size={typeof size === 'number' ? size : undefined}
+              color={typeof color === 'number' ? cssColor(color) : undefined}
+            />
+          )
+        },
+      }}
+      actions={{
+        back: () => void navigator().leave(),
+        save: () => {
+          if (!output) return
+          logAnalyticsEvent('appbar_dl_tap', { type: 'aiChatEdit' })
+          void saveSingleMedia('aiChatEdit', output)
+        },
+        share: () => {
+          if (!output) return
+          logAnalyticsEvent('appbar_share_tap', { type: 'aiChatEdit' })
+          void shareMedia('aiChatEdit', output)
+        },
+        add: () => void add(),
+        send,
+      }}
+    />
+  )
+}
+
+/** The chat of a page, from its opening to its end. A new one begins with a photo or video, or not at all. */
+function useChatSession(project: string | null) {
+  const [session] = useState(() => new AiChatSession())
+  const [suggestions, setSuggestions] = useState<readonly ChatSuggestion[]>([])
+  const route = useRoute()
+  useEffect(() => {
+    logScreenView('aichat_init')
+    let mounted = true
+    const leave = () => {
+      if (mounted && route) navigator().close(route)
+    }
+    const start = async () => {
+      void loadSuggestions().then((loaded) => mounted && setSuggestions(loaded))
+      await session.open(project)
+      if (!mounted || project || session.state.value.sources.length) return
+      logAnalyticsEvent('aichat_input_pick', { source: 'entry' })
+      const picked = await getMedia()
+      if (picked) await session.add(await probeInputs([picked]))
+      if (!session.state.value.sources.length) leave()
+    }
+    start().catch((error) => {
+      logError(`AI chat: failed to load the session ${project}`, error)
+      if (!mounted) return
+      showOverlayToast(textsOf('common').anErrorOccurred, { type: 'error' })
+      leave()
+    })
+    return () => {
+      mounted = false
+      session.close()
+    }
+  }, [session, project, route])
+  return { session, suggestions }
+}

@@ -1,0 +1,266 @@
+import { platform, service } from '@/app/environment'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { backgroundJobs, isActive, type JobRecord } from '@/backend/jobs/backgroundJobs'
+import { jobFailureText } from '@/backend/jobs/jobFailure'
+import { settledPendingJobs } from '@/backend/jobs/pendingJobs'
+import { runTrackedJob } from '@/backend/jobs/runJob'
+import {
+  appendSourceInput,
+  copyTurnAttachment,
+  createChatProject,
+  listOutputs,
+  listSourceInputs,
+  nextTurnFolder,
+  removeInputFile,
+  removeSourceInput,
+} from '@/features/create_chat/chat/chatFiles'
+import {
+  type AiChatState,
+  type ChatChange,
+  canRetry,
+  changeChat,
+  emptyChat,
+  isBusy,
+  isSameResult,
+  isVideo,
+  lastTurn,
+  nextTurnInputs,
+  openTurn,
+} from '@/features/create_chat/chat/chatState'
+import { agentReply, type ChatMessage } from '@/features/create_chat/chat/messages'
+import type { ProbedInput } from '@/features/create_chat/chat/pickInputs'
+import { loadTranscript, saveTranscript } from '@/features/create_chat/chat/transcript'
+import { canSend, turnCreditCost, turnParameters } from '@/features/create_chat/chat/turn'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
+import { procFolderOf, setSelectedProject } from '@/media/projects/projectFolder'
+import { folderOf, nameOf, trimPath } from '@/platform/filePaths'
+import { nextTimeMs } from '@/platform/files'
+import { type Stop, ValueNotifier } from '@/platform/notifier'
+
+/** Places of the results of turns that are on their way to the backend: nobody can have heard of their jobs yet. */
+const turnsBeingSent = service(() => new Set<string>())
+
+/** Binds one open chat to its files and to the backend. It lives as long as its page; its jobs outlive it. */
+export class AiChatSession {
+  readonly state = new ValueNotifier<AiChatState>(emptyChat)
+  #saved: Promise<void> = Promise.resolve()
+  #stopJobs: Stop = () => {}
+  #closed = false
+
+  /** Opens the chat of a project, or begins a new one. */
+  async open(project: string | null): Promise<void> {
+    const greeting = agentReply(textsOf('aichat').greeting)
+    if (!project) this.#change({ type: 'opened', chat: { messages: [greeting] } })
+    else {
+      const folder = `${trimPath(project)}/`
+      if (!platform().files.has(folder)) throw new Error(`There is no chat in ${folder}`)
+      const { messages, seconds } = await loadTranscript(folder)
+      const outputs = listOutputs(folder)
+      this.#change({
+        type: 'opened',
+        chat: {
+          folder,
+          messages: messages.length ? messages : [greeting],
+          seconds,
+          sources: listSourceInputs(folder),
+          outputs,
+          selected: Math.max(outputs.length - 1, 0),
+        },
+      })
+    }
+    if (this.#closed) return
+    backgroundJobs().openJobKinds.push('aiChatEdit')
+    const stop = backgroundJobs().listen(() => void this.#followJobs())
+    this.#stopJobs = () => {
+      stop()
+      const { openJobKinds, openChats } = backgroundJobs()
+      openJobKinds.splice(openJobKinds.indexOf('aiChatEdit'), 1)
+      if (this.state.value.folder) openChats.delete(this.state.value.folder)
+    }
+    this.#announce()
+    await this.#followJobs()
+  }
+
+  close(): void {
+    this.#closed = true
+    this.#stopJobs()
+  }
+
+  #announce(): void {
+    const { folder } = this.state.value
+    if (folder) backgroundJobs().openChats.add(folder)
+  }
+
+  /** Every change of what was said is written at once, one after the other. */
+  #change(change: ChatChange): void {
+    const before = this.state.value
+    const next = changeChat(before, change)
+    this.state.value = next
+    const { folder, messages, seconds } = next
+    if (folder && (messages !== before.messages || seconds !== before.seconds))
+      this.#saved = saveTranscript(folder, { messages, seconds })
+  }
+
+  select(index: number): void {
+    this.#change({ type: 'selected', index })
+  }
+
+  /** Copies media into the chat: for its beginning while there is no result, else for the next turn. */
+  async add(inputs: readonly ProbedInput[]): Promise<void> {
+    if (!inputs.length || isBusy(this.state.value)) return
+    const failed = await runWithBusyIndicator(() =>
+      this.state.value.outputs.length ? this.#addAttachments(inputs) : this.#addSources(inputs),
+    )
+    if (failed) void showMessageBar(textsOf('common').anErrorOccurred)
+  }
+
+  /** Answers whether one could not be copied. */
+  async #addSources(inputs: readonly ProbedInput[]): Promise<boolean> {
+    let { folder } = this.state.value
+    const copies: (string | null)[] = []
+    if (folder) for (const { path } of inputs) copies.push(await appendSourceInput(folder, path))
+    else {
+      const made = await createChatProject(inputs.map(({ path }) => path))
+      if (!made) return true
+      folder = made.folder
+      copies.push(...made.copies)
+      await setSelectedProject(folder)
+    }
+    const seconds = Object.fromEntries(
+      copies.flatMap((copy, index) =>
+        copy && inputs[index]!.seconds > 0 ? [[nameOf(copy), inputs[index]!.seconds]] : [],
+      ),
+    )
+    this.#change({ type: 'sourcesChanged', folder, sources: listSourceInputs(folder), seconds })
+    this.#announce()
+    return copies.includes(null)
+  }
+
+  async #addAttachments(inputs: readonly ProbedInput[]): Promise<boolean> {
+    const { folder, attachments } = this.state.value
+    const turnFolder = attachments[0] ? `${folderOf(attachments[0])}/` : nextTurnFolder(folder!)
+    let failed = false
+    for (const { path, seconds } of inputs) {
+      const copy = await copyTurnAttachment(turnFolder, path)
+      if (copy) this.#change({ type: 'attached', path: copy, seconds })
+      else failed = true
+    }
+    return failed
+  }
+
+  async remove(path: string): Promise<void> {
+    const { folder, outputs, attachments } = this.state.value
+    if (!folder || isBusy(this.state.value)) return
+    if (outputs.length && !attachments.includes(path)) return
+    this.#change({ type: 'removed', path })
+    await (outputs.length ? removeInputFile(path) : removeSourceInput(folder, path))
+  }
+
+  /** Sends a turn. `label` is what the bubble says in place of the prompt. */
+  async send(prompt: string, label?: string): Promise<void> {
+    const { value: state } = this.state
+    if (!canSend(state, prompt)) return
+    const text = prompt.trim()
+    const imagePaths = nextTurnInputs(state)
+    const turn = { isAgent: false, text: label?.trim() || text, imagePaths, prompt: text, failed: false }
+    this.#change({ type: 'asked', turn: { ...turn, outputPath: this.#newOutputPath(imagePaths) } })
+    await this.#submit(label ? 'chip' : 'prompt')
+  }
+
+  /** Sends the last turn once more, with what it had then. */
+  async retry(): Promise<void> {
+    const turn = lastTurn(this.state.value)
+    if (!turn || !canRetry(this.state.value)) return
+    const { files } = platform()
+    if (!promptOf(turn) || !turn.imagePaths.every((path) => files.has(path))) {
+      void showMessageBar(textsOf('common').anErrorOccurred)
+      return
+    }
+    this.#change({ type: 'retried', outputPath: this.#newOutputPath(turn.imagePaths) })
+    await this.#submit('retry')
+  }
+
+  /** The place of the result is known before the job is: by it a turn finds its job again after a restart. */
+  #newOutputPath(inputs: readonly string[]): string {
+    return `${procFolderOf(this.state.value.folder!)}${nextTimeMs()}.${inputs.some(isVideo) ? 'mp4' : 'png'}`
+  }
+
+  /** Gives the open turn to the backend. The rest of the page stays usable meanwhile. */
+  async #submit(source: 'prompt' | 'chip' | 'retry'): Promise<void> {
+    const turn = openTurn(this.state.value)!
+    const { seconds } = this.state.value
+    const texts = textsOf('aichat')
+    const outputPath = turn.outputPath!
+    turnsBeingSent().add(outputPath)
+    await this.#saved
+    const start = () =>
+      runTrackedJob('aiChatEdit', {
+        ...turnParameters(promptOf(turn), turn.imagePaths, seconds),
+        outputPath,
+        credit: turnCreditCost(turn.imagePaths, seconds),
+        notice: { title: texts.answerReadyTitle, body: texts.answerReadyBody },
+      })
+    // What a person could put right, such as a missing sign-in, is tried again once.
+    const job = await start().catch(async (error) =>
+      (await errorPresenter().present(error)) ? start().catch(() => null) : null,
+    )
+    turnsBeingSent().delete(outputPath)
+    if (job) {
+      logAnalyticsEvent('aichat_req_gen', { source })
+      this.#change({ type: 'submitted', jobId: job.id })
+    } else this.#change({ type: 'failed', outputPath, reply: texts.turnFailed })
+    // The page may have been closed and opened again meanwhile, with another session.
+    backgroundJobs().notify()
+  }
+
+  #jobs(): JobRecord[] {
+    const results = procFolderOf(this.state.value.folder!)
+    return backgroundJobs().jobs.filter(
+      (job) => job.featureName === 'aiChatEdit' && trimPath(job.outputPath).startsWith(results),
+    )
+  }
+
+  /** Gives every ended job its reply, also those that ended while the chat or the whole app was closed. */
+  async #followJobs(): Promise<void> {
+    if (!this.state.value.folder || this.#closed) return
+    const texts = textsOf('aichat')
+    for (const { id, status, outputPath, standIn, errorCode } of this.#jobs()) {
+      if (status === 'completed') {
+        this.#change({ type: 'answered', outputPath, reply: standIn ? texts.nearestResult : texts.resultReady })
+        void backgroundJobs().stopTrackingJob(id)
+      } else if (status === 'failed') {
+        // A result that only could not be fetched is paid for; the next start tries again.
+        const comesLater = await isPending(id)
+        const reply = comesLater ? texts.turnFailed : jobFailureText(errorCode)
+        this.#change({ type: 'failed', outputPath, reply })
+        if (!comesLater) void backgroundJobs().stopTrackingJob(id)
+      }
+    }
+    const running = this.#jobs().some(isActive)
+    this.#change({ type: 'jobRunning', running })
+    if (!running) await this.#endLostTurn()
+  }
+
+  /** A turn whose job nobody follows any more has its result on the device, or gets none. */
+  async #endLostTurn(): Promise<void> {
+    const turn = openTurn(this.state.value)
+    const outputPath = turn?.outputPath ?? ''
+    if (!turn || turnsBeingSent().has(outputPath)) return
+    const { folder } = this.state.value
+    const texts = textsOf('aichat')
+    const result = listOutputs(folder!).find((path) => isSameResult(path, outputPath))
+    if (result) return this.#change({ type: 'answered', outputPath: result, reply: texts.resultReady })
+    if (await isPending(turn.jobId, outputPath)) return
+    if (openTurn(this.state.value) === turn) this.#change({ type: 'failed', outputPath, reply: texts.turnFailed })
+  }
+}
+
+const promptOf = ({ prompt, text }: ChatMessage): string => (prompt ?? text).trim()
+
+/** Whether the next start, or the one that is going on, looks for this job. */
+const isPending = async (jobId: string | undefined, outputPath?: string): Promise<boolean> =>
+  (await settledPendingJobs()).some(
+    (job) => job.jobId === jobId || (outputPath !== undefined && isSameResult(job.outputPath, outputPath)),
+  )

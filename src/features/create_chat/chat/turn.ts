@@ -1,0 +1,91 @@
+import { pathExtension } from '@/app/storage/mediaKind'
+import type { JobStep } from '@/backend/jobs/prompts'
+import { type AiPrices, aiPrices } from '@/engagement/credits/prices'
+import {
+  type AiChatState,
+  isBusy,
+  isVideo,
+  longestSeconds,
+  nextTurnInputs,
+} from '@/features/create_chat/chat/chatState'
+import { nameOf } from '@/platform/filePaths'
+
+/** At most this many photos, and as many videos, go into one turn. */
+export const mostOfAKind = 3
+
+const freePlaces = (state: AiChatState) => {
+  const inputs = nextTurnInputs(state)
+  const videos = inputs.filter(isVideo).length
+  return { images: mostOfAKind - (inputs.length - videos), videos: mostOfAKind - videos }
+}
+
+export function canAdd(state: AiChatState): boolean {
+  const free = freePlaces(state)
+  return !isBusy(state) && (free.images > 0 || free.videos > 0)
+}
+
+/** Those of the picked files, in their order, for which the next turn still has room. */
+export function acceptWithinLimits(state: AiChatState, picked: readonly string[]): string[] {
+  const free = freePlaces(state)
+  return picked.filter((path) => free[isVideo(path) ? 'videos' : 'images']-- > 0)
+}
+
+export const canSend = (state: AiChatState, text: string): boolean =>
+  text.trim() !== '' && nextTurnInputs(state).length > 0 && !isBusy(state)
+
+/** Videos cost by the length of the longest one. */
+export function turnCreditCost(
+  inputs: readonly string[],
+  seconds: AiChatState['seconds'],
+  { imagesOnly, videoPerSec }: Pick<AiPrices, 'imagesOnly' | 'videoPerSec'> = aiPrices().value,
+): number {
+  const longest = longestSeconds(inputs, seconds)
+  if (longest > 0) return Math.ceil(longest * videoPerSec)
+  return inputs.length ? imagesOnly : 0
+}
+
+interface NamedInput {
+  path: string
+  isVideo: boolean
+  /** "image", "image2" and so on; videos count apart. */
+  name: string
+}
+
+export function nameInputs(inputs: readonly string[]): NamedInput[] {
+  const counts = { image: 0, video: 0 }
+  return inputs.map((path) => {
+    const kind = isVideo(path) ? 'video' : 'image'
+    const count = ++counts[kind]
+    return { path, isVideo: kind === 'video', name: count > 1 ? `${kind}${count}` : kind }
+  })
+}
+
+/** The one step of a turn. Beside a video, pictures only show what is meant. */
+export function buildChatSteps(prompt: string, inputs: readonly NamedInput[]): JobStep[] {
+  const videos = inputs.filter((one) => one.isVideo)
+  const images = inputs.filter((one) => !one.isVideo)
+  const withRole = (role: string) => (one: NamedInput) => ({ source: `user:${one.name}`, role })
+  return [
+    {
+      engine: videos.length ? 'omni' : 'gemini',
+      inputs: videos.length
+        ? [...images.map(withRole('refImage')), ...videos.map(withRole('video'))]
+        : images.map(withRole('image')),
+      prompt,
+      outputs: [{}],
+    },
+  ]
+}
+
+/** Everything that the backend has to know of a turn. */
+export function turnParameters(prompt: string, paths: readonly string[], seconds: AiChatState['seconds']) {
+  const inputs = nameInputs(paths)
+  const videoSeconds = inputs
+    .filter((one) => one.isVideo)
+    .reduce((sum, { path }) => sum + (seconds[nameOf(path)] ?? 0), 0)
+  return {
+    steps: buildChatSteps(prompt, inputs),
+    uploads: Object.fromEntries(inputs.map(({ path, name }) => [`${name}${pathExtension(path)}`, path])),
+    parameters: videoSeconds > 0 ? { video_seconds: videoSeconds } : {},
+  }
+}

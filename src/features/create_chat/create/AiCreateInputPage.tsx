@@ -1,0 +1,133 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { logWarning } from '@/app/logging/log'
+import { pushPage } from '@/app/routing/pages'
+import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/backend/content/browseModel'
+import pageStyles from '@/features/create_chat/create/AiCreateInputPage.module.css'
+import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
+import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
+import { runAiCreateJob, useAiCreatePriceText } from '@/features/create_chat/create/createJob'
+import { optionsFor } from '@/features/create_chat/create/options'
+import { openAiCreateProjects } from '@/features/create_chat/create/projects'
+import { useCreateForm } from '@/features/create_chat/create/useCreateForm'
+import { RecentArtsStrip, recentArts } from '@/gui_widgets/animated/RecentArtsStrip'
+import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { withAlpha } from '@/gui_widgets/theme/color'
+import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { resolveLanguageCode } from '@/l10n/localizedText'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+
+const stylesInColumn = 3
+
+/** Where a picture or video begins: a prompt, how it is to look, and examples for both. */
+export function AiCreateInputPage() {
+  useEffect(() => logScreenView('imgen_view'), [])
+  const texts = useTexts('aicreate')
+  const common = useTexts('common')
+  const { chooseStyle } = useTexts('homepage')
+  const { styles, inspirations, loading } = useAiCreateCatalogues()
+  const { form, set, styleName, tryExample, surprise } = useCreateForm(
+    { prompt: '', options: optionsFor(false), style: 0 },
+    styles,
+  )
+  const [stylesOpen, setStylesOpen] = useState(false)
+  const credit = useAiCreatePriceText(form.options)
+  const colors = useColorScheme()
+  const model = useMemo(
+    () => (loading ? loadingBrowseModel : buildAvatarBrowseModel(inspirations.slice(0, 1))),
+    [loading, inspirations],
+  )
+
+  const create = async () => {
+    const result = await runAiCreateJob({ ...form, styleName })
+    if (result) void pushPage('page_result_imgen', { resultImagePath: result, form })
+  }
+  const promptHost = useRef<HTMLDivElement>(null)
+  const showPrompt = () => promptHost.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  const tiles = styles.map((style, index) => ({
+    index,
+    row: index % stylesInColumn,
+    src: style.filePath,
+    title: resolveLanguageCode(style.metadata.name ?? {}),
+    selected: index === form.style,
+  }))
+  const page = {
+    // The page's frame keeps the room of its bar free by itself.
+    topInset: 0,
+    title: common.aiCreate,
+    subtitle: texts.justDescribeImage,
+    inspiration: texts.inspiration,
+    create: common.create,
+    chooseStyle,
+    canCreate: form.prompt.trim() !== '',
+    credit,
+    hasStyles: styles.length > 0,
+    stylesOpen,
+    styleChosen: form.style !== 0,
+    styleName: tiles[form.style]?.title ?? '',
+    styleColumns: Array.from({ length: Math.ceil(tiles.length / stylesInColumn) }, (_, index) => ({
+      index,
+      items: tiles.slice(index * stylesInColumn, (index + 1) * stylesInColumn),
+    })),
+    icons: Object.fromEntries(['bulb', 'apply', 'lightning', 'up', 'done'].map((name) => [name, kitIcon(name)])),
+    colors: {
+      primaryFixed: colors.success,
+      styleSelected: withAlpha(colors.ink, 0.12),
+      glow: withAlpha(colors.accent, 0.33),
+    },
+  }
+  return (
+    <TopLevelPageScaffold
+      title={common.aiCreate}
+      titleIcon={<AppIcon icon={{ path: 'assets/icons/imgGenAppBar.svg', package: 'funnel_aicreate' }} label="" />}
+      home
+      feature="textToImage"
+      onProjects={openAiCreateProjects}
+    >
+      <div className={pageStyles.surface}>
+        <RemoteSurfaceView
+          package="aicreate"
+          page="input"
+          data={{ page, content: avatarContentMap(model) }}
+          slots={{
+            queue: () => <RecentArts />,
+            prompt: () => (
+              <div ref={promptHost}>
+                <AiCreatePromptBox
+                  prompt={form.prompt}
+                  onPrompt={(prompt) => set({ prompt })}
+                  options={form.options}
+                  onOptions={(options) => set({ options })}
+                />
+              </div>
+            ),
+          }}
+          actions={{
+            inspiration: () => {
+              surprise(inspirations)
+              showPrompt()
+            },
+            create: () => void create(),
+            styles: () => setStylesOpen(!stylesOpen),
+            style: ({ index }) => {
+              logAnalyticsEvent('ac_style_pick')
+              if (typeof index === 'number') set({ style: index })
+            },
+            card: ({ ref }) => {
+              const card = typeof ref === 'string' ? model.refs.get(ref) : undefined
+              if (card) void tryExample(card.item).then((taken) => taken && showPrompt())
+              else logWarning(`AI Create fired card with unknown ref "${ref}"`)
+            },
+          }}
+        />
+      </div>
+    </TopLevelPageScaffold>
+  )
+}
+
+/** Takes no room before the first creation. */
+const RecentArts = () => (useValue(recentArts().paths).length > 0 ? <RecentArtsStrip /> : null)

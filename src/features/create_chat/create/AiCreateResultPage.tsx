@@ -1,0 +1,237 @@
+import { useEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
+import type { FeatureKind } from '@/app/features'
+import { logScreenView } from '@/app/logging/analytics'
+import { pushPage } from '@/app/routing/pages'
+import { usePortraitLayout } from '@/app/screen'
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { JobTile } from '@/backend/views/JobTile'
+import { reportResult } from '@/backend/views/ReportDialog'
+import { useJobFeed, useProjectResults } from '@/backend/views/useJobFeed'
+import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
+import { AiCreatePromptPanel } from '@/features/create_chat/create/AiCreatePromptPanel'
+import styles from '@/features/create_chat/create/AiCreateResultPage.module.css'
+import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
+import { runAiCreateJob, useAiCreatePriceText } from '@/features/create_chat/create/createJob'
+import { optionsFor } from '@/features/create_chat/create/options'
+import { openAiCreateProjects } from '@/features/create_chat/create/projects'
+import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
+import { type CreateForm, useCreateForm } from '@/features/create_chat/create/useCreateForm'
+import type { Wheel } from '@/gui_widgets/animated/wheel'
+import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
+import { EmptyState } from '@/gui_widgets/controls/EmptyState'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { useTexts } from '@/l10n/useTexts'
+import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
+import { useValue } from '@/platform/notifier'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+import { ResultCarousel } from '@/remote_ui/widgets/ResultCarousel'
+
+interface AiCreateResultPageProps {
+  /** The result that the page opens with; it may still be on its way. */
+  resultPath?: string
+  project?: string
+  /** How that result was asked for. */
+  start?: CreateForm
+}
+
+const nothingAsked: CreateForm = { prompt: '', options: optionsFor(false), style: 0 }
+/** The sheet with the prompt, and how much the opened styles add to it. */
+const [sheetHeight, typingHeight, stylesHeight] = [345, 300, 84]
+
+const projectOf = (resultPath: string): string | null => /^(.*?)proc\//.exec(resultPath)?.[1] ?? null
+const featureOf = (path: string): FeatureKind => (mediaKindOf(path) === 'video' ? 'textToVideo' : 'textToImage')
+const isSameForm = (one: CreateForm, other: CreateForm) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Everything that one project of AI create has made, and the way to make more of it. */
+export function AiCreateResultPage({ resultPath, project: given, start = nothingAsked }: AiCreateResultPageProps) {
+  useEffect(() => logScreenView('imgen_result'), [])
+  const portrait = usePortraitLayout()
+  const texts = useTexts('aicreate')
+  const common = useTexts('common')
+  const catalogues = useAiCreateCatalogues()
+  const { form, set, styleName, tryExample, surprise } = useCreateForm(start, catalogues.styles)
+  const credit = useAiCreatePriceText(form.options)
+  const [project, setProject] = useState(() => given ?? (resultPath ? projectOf(resultPath) : null))
+  const [lastRun, setLastRun] = useState(start)
+  const [stylesExpanded, setStylesExpanded] = useState(false)
+  const colors = useColorScheme()
+  const { keyboard } = useValue(platform().device.metrics)
+
+  const [awaited, setAwaited] = useState<string | null>(resultPath ?? null)
+  const results = useProjectResults(project, ['image', 'video'])
+  // Both kinds at once: a page that made pictures may go on with a video.
+  const feed = useJobFeed(['imageGenerate', 'textAnimate'], {
+    project,
+    onFinished: ({ outputPath }) => {
+      setProject(projectOf(outputPath))
+      setAwaited(outputPath)
+    },
+  })
+  const jobs = [...feed.failed, ...feed.running].sort((a, b) => a.createdAt.getTime() - b.createdAt.getTime())
+  const count = results.length + jobs.length
+  const carousel = useCarousel(results, jobs.length, awaited)
+  const selected = results[carousel.index]
+
+  const canCreate = form.prompt.trim() !== '' && !isSameForm(form, lastRun)
+  const create = async () => {
+    setStylesExpanded(false)
+    const path = await runAiCreateJob({ ...form, styleName, project, fromResultPage: true })
+    // After a failure the same request can be sent again.
+    if (!path) return
+    setLastRun(form)
+    setProject(projectOf(path))
+  }
+  const openProject = (folder: string) => {
+    setProject(folder)
+    setAwaited(null)
+    set({ prompt: '' })
+  }
+
+  const pictures = (
+    <ResultCarousel
+      portrait={portrait}
+      controller={carousel.wheel}
+      media={results}
+      extraCards={jobs.map((job) => (
+        <div key={job.id} className={styles.waiting}>
+          <JobTile job={job} />
+        </div>
+      ))}
+      onChange={carousel.setIndex}
+      previousDisabled={carousel.index === 0}
+      nextDisabled={carousel.index + 1 >= count}
+      onPrevious={() => carousel.wheel.current?.advance(-1)}
+      onNext={() => carousel.wheel.current?.advance(1)}
+      action={
+        selected && (
+          <IconButton
+            icon="edit"
+            surface="glass"
+            label={common.edit}
+            onClick={() =>
+              void pushPage('page_editor_init', {
+                imagePathIn: selected,
+                isVideo: featureOf(selected) === 'textToVideo',
+              })
+            }
+          />
+        )
+      }
+      bottomReserve={portrait ? sheetHeight : 0}
+    />
+  )
+  const surface = (
+    <RemoteSurfaceView
+      package="aicreate"
+      page="result"
+      data={{
+        page: {
+          canClear: form.prompt !== '',
+          canCreate,
+          clear: common.clear,
+          create: common.create,
+          credit,
+          hasCredit: credit !== '',
+          keyboardInset: keyboard,
+          sheetHeight: keyboard > 0 ? typingHeight : sheetHeight + (stylesExpanded ? stylesHeight : 0),
+          icons: Object.fromEntries(['cancel', 'apply', 'lightning'].map((name) => [name, kitIcon(name)])),
+          colors: { primaryFixed: colors.success, tertiaryFixed: colors.white },
+        },
+      }}
+      slots={{
+        carousel: () =>
+          count > 0 ? (
+            pictures
+          ) : (
+            <div className={styles.empty} style={{ paddingBlockEnd: portrait ? sheetHeight : 0 }}>
+              <EmptyState icon="imageIcon" title={texts.generateImages} text={texts.justDescribeImage} />
+            </div>
+          ),
+        prompt: () => (
+          <AiCreatePromptBox
+            prompt={form.prompt}
+            onPrompt={(prompt) => set({ prompt })}
+            options={form.options}
+            onOptions={(options) => set({ options })}
+            fieldHeight={92}
+          />
+        ),
+        styles: () =>
+          catalogues.styles.length > 0 && keyboard === 0 ? (
+            <StyleTileGrid
+              items={catalogues.styles}
+              selected={form.style}
+              onSelect={(style) => set({ style })}
+              rows={2}
+              expanded={stylesExpanded}
+              onExpanded={setStylesExpanded}
+            />
+          ) : null,
+      }}
+      actions={{
+        clear: () => set({ prompt: '' }),
+        create: () => {
+          if (canCreate) void create()
+        },
+      }}
+    />
+  )
+  return (
+    <FeaturePageScaffold
+      backIcon="back_arrow"
+      title={portrait ? common.aiCreate : null}
+      feature="textToImage"
+      media={{
+        feature: selected ? featureOf(selected) : 'textToImage',
+        path: selected,
+        canAct: () => selected !== undefined,
+        onDownload: async (path) => void (await saveSingleMedia(featureOf(path), path)),
+        onShare: async (path) => void (await shareMedia(featureOf(path), path)),
+      }}
+      onProjects={() => openAiCreateProjects(openProject)}
+      onReport={selected ? () => void reportResult(selected, results.length > 1 ? () => {} : undefined) : undefined}
+      scrolls={false}
+      sidePanel={
+        <AiCreatePromptPanel
+          prompt={form.prompt}
+          onPrompt={(prompt) => set({ prompt })}
+          options={form.options}
+          onOptions={(options) => set({ options })}
+          credit={credit}
+          canCreate={canCreate}
+          onCreate={() => void create()}
+          onInspire={() => surprise(catalogues.inspirations)}
+          styles={catalogues.styles}
+          selectedStyle={form.style}
+          onSelectStyle={(style) => set({ style })}
+          examples={catalogues.inspirations}
+          onPickExample={(example) => void tryExample(example)}
+        />
+      }
+    >
+      {surface}
+    </FeaturePageScaffold>
+  )
+}
+
+/** Follows what is new: a job that has begun, a result that has come, another project's newest. */
+function useCarousel(results: readonly string[], waiting: number, awaited: string | null) {
+  const wheel = useRef<Wheel>(null)
+  const [index, setIndex] = useState(0)
+  const before = useRef({ waiting: 0, first: '' })
+  const awaitedIndex = awaited === null ? -1 : results.indexOf(awaited)
+  useEffect(() => {
+    if (awaitedIndex >= 0) wheel.current?.choose(awaitedIndex)
+  }, [awaitedIndex])
+  useEffect(() => {
+    const { current: old } = before
+    before.current = { waiting, first: results[0] ?? '' }
+    if (waiting > old.waiting) wheel.current?.choose(results.length + waiting - 1)
+    else if (results[0] !== undefined && results[0] !== old.first && awaitedIndex < 0)
+      wheel.current?.choose(results.length - 1)
+  }, [results, waiting, awaitedIndex])
+  return { wheel, index, setIndex }
+}

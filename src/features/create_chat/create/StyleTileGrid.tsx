@@ -1,0 +1,60 @@
+import type { MediaItem } from '@/backend/content/catalogue'
+import styles from '@/features/create_chat/create/StyleTileGrid.module.css'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { resolveLanguageCode } from '@/l10n/localizedText'
+import { useTexts } from '@/l10n/useTexts'
+
+interface StyleTileGridProps {
+  items: readonly MediaItem[]
+  selected: number
+  onSelect: (index: number) => void
+  /** Rows while it is expanded; else there is one. */
+  rows: number
+  expanded: boolean
+  onExpanded: (expanded: boolean) => void
+}
+
+/** The styles to choose from, in rows that scroll sideways. */
+export function StyleTileGrid({ items, selected, onSelect, rows, expanded, onExpanded }: StyleTileGridProps) {
+  const { chooseStyle } = useTexts('homepage')
+  return (
+    <div className={styles.grid}>
+      <div
+        className={styles.tiles}
+        role="radiogroup"
+        aria-label={chooseStyle}
+        style={{ gridTemplateRows: `repeat(${expanded ? rows : 1}, auto)` }}
+      >
+        {items.map((item, index) => {
+          const name = resolveLanguageCode(item.metadata.name ?? {})
+          return (
+            // biome-ignore lint/a11y/useSemanticElements: a picture, not a small circle
+            <button
+              key={item.filePath}
+              type="button"
+              role="radio"
+              aria-checked={index === selected}
+              aria-label={name}
+              className={styles.tile}
+              onClick={() => onSelect(index)}
+            >
+              <span className={styles.picture}>
+                <MediaImage src={item.filePath} fit="cover" radius={12} />
+              </span>
+              <span className={styles.name}>{name}</span>
+            </button>
+          )
+        })}
+      </div>
+      <IconButton
+        icon="up"
+        size={36}
+        className={styles.more}
+        aria-expanded={expanded}
+        label={chooseStyle}
+        onClick={() => onExpanded(!expanded)}
+      />
+    </div>
+  )
+}

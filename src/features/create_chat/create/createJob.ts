@@ -1,0 +1,55 @@
+import { creditPriceOf } from '@/app/features'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { buildGeminiImageSteps, buildVeoJobInputs } from '@/backend/jobs/flowSteps'
+import { runTrackedJob } from '@/backend/jobs/runJob'
+import { aiPrices } from '@/engagement/credits/prices'
+import type { CreateOptions } from '@/features/create_chat/create/options'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useValue } from '@/platform/notifier'
+
+/** What a picture or video costs: that of its kind, and more for a large picture or a video with sound. */
+export function aiCreatePrice({ isVideo, resolution, audio }: Omit<CreateOptions, 'ratio'>): number {
+  const price = creditPriceOf(isVideo ? 'textAnimate' : 'imageGenerate')
+  if (price < 1) return 0
+  const { image2k, videoAudio } = aiPrices().value
+  if (isVideo) return audio ? price + videoAudio : price
+  return resolution === '2K' ? price + image2k : price
+}
+
+/** The price as the button shows it; empty when nothing is charged. */
+export function useAiCreatePriceText(options: CreateOptions): string {
+  useValue(aiPrices())
+  return aiCreatePrice(options) >= 1 ? String(aiCreatePrice(options)) : ''
+}
+
+interface CreateRequest {
+  prompt: string
+  /** What the chosen style adds to the prompt. */
+  styleName: string
+  options: CreateOptions
+  /** The project that gets the result; without one a new project begins. */
+  project?: string | null
+  fromResultPage?: boolean
+}
+
+/** Starts a picture or video. Answers where it will lie; nothing when there is no prompt or it could not start. */
+export async function runAiCreateJob(request: CreateRequest): Promise<string | null> {
+  const { prompt, styleName, options, project, fromResultPage = false } = request
+  if (!prompt.trim()) return null
+  const { isVideo, ratio, resolution, audio } = options
+  const event = isVideo ? 'ac_video' : 'ac_async'
+  const whole = styleName ? `${prompt}, ${styleName}` : prompt
+  const job = await runWithBusyIndicator(() => {
+    logAnalyticsEvent(`${event}_${fromResultPage ? 'gen' : 'create'}`, { text: prompt, style: styleName })
+    return runTrackedJob(isVideo ? 'textAnimate' : 'imageGenerate', {
+      project: project ?? { feature: isVideo ? 'textToVideo' : 'textToImage' },
+      extension: isVideo ? 'mp4' : 'png',
+      credit: aiCreatePrice(options),
+      steps: isVideo
+        ? buildVeoJobInputs(whole, { ratio, resolution, audio })
+        : buildGeminiImageSteps(whole, { ratio, resolution }),
+      parameters: { project_config: JSON.stringify({ feature: isVideo ? 'textToVideo' : 'textToImage' }) },
+    })
+  })
+  return job?.outputPath ?? null
+}

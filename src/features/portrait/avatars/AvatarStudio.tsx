@@ -1,0 +1,260 @@
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { logScreenView } from '@/app/logging/analytics'
+import type { PageId } from '@/app/routing/pageId'
+import { buildPage, pushPage } from '@/app/routing/pages'
+import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/backend/content/browseModel'
+import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import { reportResult } from '@/backend/views/ReportDialog'
+import { AvatarCarousel, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
+import styles from '@/features/portrait/avatars/AvatarStudio.module.css'
+import type { AvatarsArguments } from '@/features/portrait/avatars/AvatarsPage'
+import { attachBanners, bannerTarget } from '@/features/portrait/avatars/avatarContent'
+import {
+  type AvatarProject,
+  readAvatarProject,
+  startAvatars,
+  useAvatarProject,
+  withAvatarProject,
+} from '@/features/portrait/avatars/avatarProject'
+import {
+  bannerPages,
+  browseActions,
+  findLinkedSection,
+  logStylePickEvent,
+  useAvatarCatalogue,
+} from '@/features/portrait/avatars/browse'
+import { embeddedFeatures } from '@/features/portrait/avatars/embeddedFeatures'
+import { FilterChips } from '@/features/portrait/avatars/FilterChips'
+import { templateRequest } from '@/features/portrait/avatars/templateRequest'
+import type { ShownResult } from '@/features/portrait/inputs/usePortraitRun'
+import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
+import { Button } from '@/gui_widgets/controls/Button'
+import { EmptyState } from '@/gui_widgets/controls/EmptyState'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { openSeeAll } from '@/home/SeeAllPage'
+import { resolveLanguageCode } from '@/l10n/localizedText'
+import { useTexts } from '@/l10n/useTexts'
+import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
+import { chooseAvatarProject } from '@/media/projects/categoryStart'
+import { useValue, ValueNotifier } from '@/platform/notifier'
+import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+import { TemplatePopup, TemplatePopupView } from '@/remote_ui/view/TemplatePopup'
+import { revealScrollTarget } from '@/remote_ui/widgets/scrollTargets'
+
+/** A portrait feature that shows in place of the results, with what it has made. */
+interface Embedded {
+  page: PageId
+  content: ReactNode
+  shown: ShownResult
+}
+
+const nothingShown: ShownResult = new ValueNotifier<string | null>(null)
+
+/** Styles on one side, the selected photo and what became of it on the other. */
+export function AvatarStudio(args: AvatarsArguments) {
+  const common = useTexts('common')
+  const avatars = useTexts('avatars')
+  const project = useAvatarProject()
+  const latestProject = useRef<AvatarProject | null>(null)
+  latestProject.current = project
+  const results = useAvatarResults(project)
+  const [embedded, setEmbedded] = useState<Embedded | null>(null)
+  const ownResult = useValue(embedded?.shown ?? nothingShown)
+  const current = embedded ? ownResult : results.current
+
+  const { content, filtered, filters, setFilters } = useAvatarCatalogue('Avatars browse', {
+    bannerPages,
+    withFilters: true,
+  })
+  const { sections, banners, filterGroups } = content
+  // Items with a page of their own are features, not styles.
+  const templates = useMemo(
+    () => (filtered ?? []).filter(({ mediaItems }) => mediaItems.some((item) => !item.route)),
+    [filtered],
+  )
+  const [opened, setOpened] = useState<number | null>(null)
+  const detail = opened === null ? undefined : templates[opened]
+  const model = useMemo(
+    () => (sections ? buildAvatarBrowseModel(detail ? [detail] : templates) : loadingBrowseModel),
+    [sections, detail, templates],
+  )
+  const [popup] = useState(() => new TemplatePopup())
+  const lastTemplate = useRef<MediaItem | null>(null)
+  useEffect(() => {
+    logScreenView('avatars')
+    return () => popup.close()
+  }, [popup])
+
+  const openTemplate = (item: MediaItem, section: ContentSection) => {
+    logStylePickEvent(item, sections ?? [])
+    // The second tap on a style closes its popup.
+    const isOpen = popup.showing.value !== null && lastTemplate.current === item
+    lastTemplate.current = item
+    if (isOpen) return popup.close()
+    void popup.renderRemoteSurface(templateRequest(item, section, 'left', () => latestProject.current))
+  }
+
+  const embed = async (page: PageId, more: Record<string, unknown> = {}) => {
+    const shown: ShownResult = new ValueNotifier<string | null>(null)
+    const content = await buildPage(page, { shownResult: shown, ...more })
+    if (content) setEmbedded({ page, content, shown })
+  }
+  /** Introduces a feature and shows it with the photos that it needs. */
+  const openFeature = async (page: PageId) => {
+    const feature = embeddedFeatures[page]
+    if (!feature) return void pushPage(page)
+    const start = async () => {
+      if (feature.mode === 'none') return embed(page)
+      const photos = await readAvatarProject()
+      await embed(page, { initialFacePath: photos?.source, initialFacePath2: photos?.source2 })
+    }
+    await popup.renderRemoteSurface({
+      label: common.tryNow,
+      credit: '',
+      inputs: [],
+      media: <MediaImage src={feature.introVideo} fit="cover" width="100%" height="100%" muted looping />,
+      pointer: 'left',
+      onGenerate: () =>
+        void (feature.mode === 'none' || latestProject.current?.mode === feature.mode
+          ? start()
+          : withAvatarProject(feature.mode, start)),
+    })
+  }
+
+  // What the page was opened for happens once, as soon as the styles are there.
+  const asked = useRef(args)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    const { avatar_faceswap_project: swap } = asked.current
+    if (swap) {
+      asked.current = {}
+      void embed('page_faceswap', { projectDir: swap })
+    }
+    if (!sections) return
+    const { avatar_category: category, avatar_feature_route: page } = asked.current
+    asked.current = {}
+    const linked = findLinkedSection(category || undefined, templates)
+    if (linked) return setOpened(templates.indexOf(linked))
+    if (!page) return
+    const banner = banners.find(({ key }) => key === page)
+    if (banner) revealScrollTarget(bannerTarget(banner.routePath))
+    void openFeature(page)
+  }, [sections])
+
+  const closeEmbedded = () => setEmbedded(null)
+  return (
+    <FeaturePageScaffold
+      title={embedded ? embeddedFeatures[embedded.page]?.title() : common.avatar}
+      backIcon="back_arrow"
+      onBack={embedded ? closeEmbedded : undefined}
+      feature="avatar"
+      backdrop
+      media={{
+        feature: 'avatar',
+        path: current,
+        canAct: () => current !== null,
+        onShare: async (path) => void (await shareMedia('avatar', path)),
+        onDownload: async (path) => void (await saveSingleMedia('avatar', path)),
+      }}
+      onProjects={() => void startStudioProject()}
+      onReport={current ? () => void reportResult(current, () => embedded && closeEmbedded()) : undefined}
+      scrolls={false}
+      sidePanel={
+        <RemoteSurfaceView
+          package="avatars"
+          page="browse"
+          data={{
+            page: {
+              sidebar: opened === null ? 'list' : detail ? 'detail' : 'detail_rows',
+              seeAll: `${common.seeAll} >`,
+            },
+            content: attachBanners(avatarContentMap(model), opened === null ? banners : []),
+          }}
+          slots={{
+            filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
+            back: () => (
+              <Button kind="text" icon="back_arrow" onClick={() => setOpened(null)}>
+                {common.back}
+              </Button>
+            ),
+            chips: () => (
+              <ChipStrip
+                page="sections"
+                labels={templates.map(({ title, name }) => resolveLanguageCode(title ?? {}) || name)}
+                selected={opened ?? 0}
+                onSelect={setOpened}
+              />
+            ),
+          }}
+          actions={browseActions({
+            model,
+            sections: templates,
+            banners,
+            onCard: openTemplate,
+            onSeeAll: (section) => {
+              if (opened === null) setOpened(templates.indexOf(section))
+              else
+                openSeeAll({
+                  package: 'avatars',
+                  title: resolveLanguageCode(section.title ?? {}),
+                  sections: templates,
+                  section,
+                  onCard: openTemplate,
+                })
+            },
+            onBanner: ({ key }) => void openFeature(key),
+          })}
+        />
+      }
+    >
+      {embedded ? (
+        <div key={embedded.page} className={styles.embedded}>
+          {embedded.content}
+        </div>
+      ) : (
+        <div className={styles.main}>
+          {results.count > 0 ? (
+            <AvatarCarousel shown={results} portrait={false} />
+          ) : (
+            <div className={styles.empty}>
+              <EmptyState icon="effect" title={avatars.chooseAStyle} text={avatars.avatarTourHint}>
+                {!project && (
+                  <Button icon="gallery" onClick={() => void startStudioProject()}>
+                    {common.addPhoto}
+                  </Button>
+                )}
+              </EmptyState>
+            </div>
+          )}
+          {project?.source && <PhotoBadge project={project} />}
+        </div>
+      )}
+      <TemplatePopupView popup={popup} />
+    </FeaturePageScaffold>
+  )
+}
+
+/** The studio follows the selected project by itself, so nothing else has to open. */
+const startStudioProject = () => startAvatars('', null)
+
+/** The photo behind the results; a tap chooses another. */
+function PhotoBadge({ project: { source, source2 } }: { project: AvatarProject }) {
+  const { changePhoto } = useTexts('common')
+  return (
+    <button
+      type="button"
+      className={styles.badge}
+      aria-label={changePhoto}
+      title={changePhoto}
+      onClick={() => void chooseAvatarProject({ key: '', open: null })}
+    >
+      <MediaImage src={source ?? ''} fit="cover" width={64} height={64} radius={32} />
+      {source2 && (
+        <span className={styles.second}>
+          <MediaImage src={source2} fit="cover" width={32} height={32} radius={16} />
+        </span>
+      )}
+    </button>
+  )
+}

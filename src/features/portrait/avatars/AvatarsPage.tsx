@@ -1,0 +1,141 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { logScreenView } from '@/app/logging/analytics'
+import type { PageId } from '@/app/routing/pageId'
+import { pushPage } from '@/app/routing/pages'
+import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
+import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/backend/content/browseModel'
+import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
+import styles from '@/features/portrait/avatars/AvatarsPage.module.css'
+import { attachBanners } from '@/features/portrait/avatars/avatarContent'
+import { startAvatars, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
+import {
+  bannerPages,
+  browseActions,
+  findLinkedSection,
+  logStylePickEvent,
+  useAvatarCatalogue,
+} from '@/features/portrait/avatars/browse'
+import { FilterChips } from '@/features/portrait/avatars/FilterChips'
+import { AppCarousel } from '@/gui_widgets/animated/AppCarousel'
+import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { withAlpha } from '@/gui_widgets/theme/color'
+import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { openSeeAll } from '@/home/SeeAllPage'
+import { useTexts } from '@/l10n/useTexts'
+import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
+import { chooseAvatarProject } from '@/media/projects/categoryStart'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+
+/** What opened the page: a category, a feature, or a project of face swap. Each acts once. */
+export interface AvatarsArguments {
+  avatar_category?: string
+  avatar_feature_route?: PageId
+  avatar_faceswap_project?: string
+}
+
+/** The way into the avatars: on wide screens a studio, else the styles to choose from. */
+export const AvatarsPage = (args: AvatarsArguments) =>
+  usePortraitLayout() ? <BrowsePage category={args.avatar_category} /> : <AvatarStudio {...args} />
+
+const openResults = (selectedCategory?: string, template?: string) =>
+  void pushPage('page_result_avatars', { selectedCategory, template })
+
+function BrowsePage({ category }: { category?: string }) {
+  const common = useTexts('common')
+  const colors = useColorScheme()
+  const { content, filtered, filters, setFilters } = useAvatarCatalogue('Avatars browse', {
+    bannerPages,
+    withFilters: true,
+    withHero: true,
+  })
+  const { sections, banners, heroItems, filterGroups } = content
+  const model = useMemo(() => (filtered ? buildAvatarBrowseModel(filtered) : loadingBrowseModel), [filtered])
+  useEffect(() => logScreenView('avatars'), [])
+
+  const linked = useRef(category)
+  useEffect(() => {
+    const section = sections && findLinkedSection(linked.current, sections)
+    if (sections) linked.current = undefined
+    if (section) void chooseAvatarProject({ key: section.name })
+  }, [sections])
+
+  const start = (item: MediaItem, section: ContentSection) => {
+    logStylePickEvent(item, sections ?? [])
+    const mode = faceModeOf(avatarCardInputSpec(item))
+    void withAvatarProject(mode, () => openResults(section.name, item.filePath))
+  }
+  return (
+    <TopLevelPageScaffold
+      title={common.avatar}
+      titleIcon={<AppIcon icon={appBarIcon} size={28} label="" />}
+      home
+      feature="avatar"
+      onProjects={() => void startAvatars()}
+    >
+      <div className={styles.surface}>
+        <RemoteSurfaceView
+          package="avatars"
+          page="browse"
+          data={{
+            page: {
+              // The frame keeps both ends of the page clear.
+              topInset: 0,
+              bottomInset: 40,
+              ovalColor: withAlpha(colors.accent, colors.brightness === 'dark' ? 0.15 : 0.07),
+              seeAll: `${common.seeAll} >`,
+            },
+            content: attachBanners(avatarContentMap(model), banners),
+          }}
+          slots={{
+            hero: () => <Hero items={heroItems} />,
+            filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
+            showcase: () => <span id="firstAvatarRow" className={styles.showcase} />,
+          }}
+          actions={browseActions({
+            model,
+            sections: sections ?? [],
+            banners,
+            onCard: start,
+            onSeeAll: (section) =>
+              openSeeAll({
+                package: 'avatars',
+                title: common.avatar,
+                sections: sections ?? [],
+                section,
+                onCard: start,
+              }),
+            onBanner: ({ key }) => void pushPage(key),
+          })}
+        />
+      </div>
+    </TopLevelPageScaffold>
+  )
+}
+
+const appBarIcon = { path: 'assets/icons/headshotAppBar.svg', package: 'funnel_avatars' }
+
+/** Large pictures that lead to a category each. */
+function Hero({ items }: { items: readonly MediaItem[] }) {
+  const { width } = useScreenMetrics()
+  if (!items.length) return null
+  return (
+    <AppCarousel
+      height={((width - 30) * 9) / 16}
+      radius={20}
+      autoPlayMs={6000}
+      pages={items.map(({ filePath }) => (
+        <MediaImage key={filePath} src={filePath} fit="cover" width="100%" height="100%" />
+      ))}
+      preload={items.map(({ filePath }) => filePath)}
+      pageActions={items.map(
+        ({ route }) =>
+          () =>
+            void startAvatars(route?.params.category),
+      )}
+      dots={{ size: 6, spacing: 6, color: 'var(--surface3)', activeColor: 'var(--accent-ink)', gap: 10 }}
+    />
+  )
+}

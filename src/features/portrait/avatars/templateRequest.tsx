@@ -1,0 +1,47 @@
+import { creditPriceOf } from '@/app/features'
+import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import { generateFromSelectedProject, jobKindOfItem } from '@/backend/jobs/flowJobs'
+import { type AvatarProject, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { textsOf } from '@/l10n/useTexts'
+import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
+import { nameOf } from '@/platform/filePaths'
+import type { TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
+
+/** What a style costs, as its popup says it; empty when it is free. */
+export function avatarPriceText(item: MediaItem): string {
+  const price = item.credit ?? creditPriceOf(jobKindOfItem(item))
+  return price > 0 ? String(price) : ''
+}
+
+/** The popup that explains a style and starts it. `projectNow` is asked when the person has decided. */
+export const templateRequest = (
+  item: MediaItem,
+  section: ContentSection,
+  pointer: TemplatePopupRequest['pointer'],
+  projectNow: () => AvatarProject | null,
+): TemplatePopupRequest => ({
+  label: textsOf('common').generate,
+  credit: avatarPriceText(item),
+  inputs: item.textInputs ?? [],
+  media: <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" muted looping />,
+  pointer,
+  onGenerate: (texts) => void generate(item, section, texts, projectNow()),
+})
+
+/** Makes an avatar of the selected photos; a style for other photos asks for those first. */
+async function generate(
+  item: MediaItem,
+  section: ContentSection,
+  texts: string[],
+  project: AvatarProject | null,
+): Promise<void> {
+  const mode = faceModeOf(avatarCardInputSpec(item))
+  const run = async () => {
+    const analytics = { item: nameOf(item.filePath), category: section.name }
+    await runWithBusyIndicator(() => generateFromSelectedProject(item, { texts, analytics }))
+  }
+  if (project?.mode === mode && project.source) await run()
+  else await withAvatarProject(mode, run)
+}

@@ -1,0 +1,94 @@
+import { useEffect, useState } from 'react'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
+import { startPortraitFlow } from '@/features/portrait/inputs/portraitFlow'
+import { projectOf } from '@/features/portrait/inputs/projectOf'
+import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
+import styles from '@/features/portrait/pages/AgeChanger.module.css'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { useTexts } from '@/l10n/useTexts'
+import { pickFaceFromGallery } from '@/media/pick/pickFace'
+
+/** From the youngest to the oldest: the option of the flow, and the name of its picture and text. */
+const ages = [
+  { option: 'young1', name: 'kid' },
+  { option: 'young2', name: 'young' },
+  { option: 'old3', name: 'adult' },
+  { option: 'old2', name: 'old' },
+  { option: 'old1', name: 'elder' },
+] as const
+
+type AgeOption = (typeof ages)[number]['option']
+
+interface AgeChangerProps {
+  shown: ShownResult
+  /** A face that lies in a project already. */
+  initialFace?: string | null
+}
+
+/** Shows a face at another age. */
+export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
+  const texts = useTexts('common')
+  const own = useTexts('avatars')
+  const [face, setFace] = useState(initialFace)
+  const [option, setOption] = useState<AgeOption>('young1')
+  const run = usePortraitRun('ageChanging', 'age_proc_done', shown)
+  useEffect(() => logScreenView('age_init'), [])
+
+  const pick = async () => {
+    logAnalyticsEvent('age_face_pick')
+    const picked = (await pickFaceFromGallery())?.face
+    if (!picked) return
+    setFace(picked)
+    shown.value = null
+  }
+  const generate = (photo: string) => {
+    const parameters = { age_target: option }
+    logAnalyticsEvent('age_gen_tap', parameters)
+    const project = photo === initialFace ? projectOf(photo) : null
+    void run.start(
+      () => startPortraitFlow({ kind: 'ageChanging', flow: 'agechanger', option, faces: [photo], project }),
+      parameters,
+    )
+  }
+  return (
+    <PortraitPage
+      name="age_changer"
+      kind="ageChanging"
+      run={run}
+      placeholder={texts.yourPhotoWillAppearHere}
+      example="assets/home/videos/ageChangerPortrait.mp4"
+      options={
+        <fieldset className={styles.ages} aria-label={own.selectAgeGroup}>
+          <div className={styles.row}>
+            {ages.map((age) => (
+              <button
+                key={age.option}
+                type="button"
+                id={`age_selection_button_${age.name}`}
+                className={styles.age}
+                aria-pressed={age.option === option}
+                onClick={() => setOption(age.option)}
+              >
+                <span className={styles.picture}>
+                  <MediaImage
+                    src={`packages/funnel_avatars/assets/agechanger/${age.name}.png`}
+                    fit="cover"
+                    width="100%"
+                    height="100%"
+                  />
+                  {age.option === option && <AppIcon icon="tick" size={20} label="" className={styles.mark} />}
+                </span>
+                <KitText className={styles.name}>{own[age.name]}</KitText>
+              </button>
+            ))}
+          </div>
+        </fieldset>
+      }
+      photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: () => void pick() }]}
+      onGenerate={face ? () => generate(face) : undefined}
+    />
+  )
+}

@@ -1,0 +1,264 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { logError } from '@/app/logging/log'
+import { runTrackedJob } from '@/backend/jobs/runJob'
+import { StandInNote } from '@/backend/views/StandInNote'
+import { useProjectResults } from '@/backend/views/useJobFeed'
+import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
+import { projectOf } from '@/features/portrait/inputs/projectOf'
+import { createSourceProject, sourceOf } from '@/features/portrait/inputs/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
+import { FaceMarkers } from '@/features/portrait/pages/FaceMarkers'
+import styles from '@/features/portrait/pages/FaceSwap.module.css'
+import { easeInOut } from '@/gui_widgets/animated/curves'
+import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
+import type { Wheel } from '@/gui_widgets/animated/wheel'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+import { type FaceBox, faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
+import { getImage } from '@/media/pick/mediaPicker'
+import { pickFaceFromGallery } from '@/media/pick/pickFace'
+import { nameOf } from '@/platform/filePaths'
+
+/** The photo whose people get another face. */
+interface Target {
+  project: string
+  photo: string
+  faces: readonly FaceBox[]
+}
+
+interface FaceSwapProps {
+  shown: ShownResult
+  /** A project to go on with. */
+  projectDir?: string | null
+}
+
+/** Older projects keep a working copy of their photo among the results. */
+const isResult = (path: string): boolean => nameOf(path) !== '0.png'
+
+/** Puts the face of one photo on people of another; each result can be changed further. */
+export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
+  const texts = useTexts('common')
+  const { uploadFaceToSwap } = useTexts('avatars')
+  const [target, setTarget] = useState<Target | null>(null)
+  const [face, setFace] = useState<string | null>(null)
+  /** The face that made the newest result: the next one needs another. */
+  const [usedFace, setUsedFace] = useState<string | null>(null)
+  const [selected, setSelected] = useState<readonly number[]>([])
+  const results = useProjectResults(target?.project).filter(isResult)
+  const [index, setIndex] = useState(0)
+  const current = results[Math.min(index, results.length - 1)] ?? null
+  const run = usePortraitRun('faceSwap', 'fswp_proc_done', shown)
+
+  const open = async (project: string): Promise<boolean> => {
+    const photo = sourceOf(project)
+    const faces = photo && (await findFaces(photo))
+    if (!faces) return false
+    setTarget({ project, photo, faces })
+    setSelected(faces.length === 1 ? [0] : [])
+    return true
+  }
+  useEffect(() => logScreenView('fswp_init'), [])
+  // A result that was made while the page was closed brings its project along.
+  const wanted = projectDir ?? (target ? null : projectOf(run.result))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each project is opened once
+  useEffect(() => {
+    if (wanted) void open(wanted)
+  }, [wanted])
+
+  // The newest result shows as soon as it is there.
+  const count = results.length
+  useEffect(() => setIndex(Math.max(0, count - 1)), [count])
+  useEffect(() => {
+    if (target) shown.value = current
+  }, [target, current, shown])
+
+  const pickTarget = async () => {
+    logAnalyticsEvent('fswp_img_pick')
+    const photo = await getImage()
+    const project = photo && (await runWithBusyIndicator(() => createSourceProject('faceSwap', photo)))
+    if (!project) return
+    if (await open(project)) setUsedFace(null)
+    else await platform().files.remove(project)
+  }
+  const pickFace = async () => {
+    logAnalyticsEvent('fswp_face_pick')
+    const picked = (await pickFaceFromGallery())?.face
+    if (!picked) return
+    setFace(picked)
+    // The people chosen before have their new faces by now.
+    if (usedFace) setSelected(target?.faces.length === 1 ? [0] : [])
+  }
+  const toggle = (number: number) => {
+    const next = selected.includes(number) ? selected.filter((one) => one !== number) : [...selected, number]
+    setSelected(next)
+    logAnalyticsEvent(results.length ? 'fswp_result_pick' : 'fswp_face_pick', {
+      face_index: number,
+      ...(results.length && { result_index: index }),
+      is_selected: next.includes(number),
+      total_selected: next.length,
+    })
+  }
+
+  const hasNewFace = face !== null && face !== usedFace
+  const generate = async (from: Target, photo: string) => {
+    const picture = current ?? from.photo
+    const usesResult = current !== null
+    logAnalyticsEvent('fswp_gen_tap', {
+      selected_face_indices: selected.join(),
+      total_faces: from.faces.length,
+      has_results: usesResult,
+      using_result_as_input: usesResult,
+    })
+    await run.start(
+      async () => {
+        const chosen = selected.map((number) => from.faces[number]!)
+        const job = await runTrackedJob('faceSwap', {
+          project: from.project,
+          imagePath: picture,
+          uploads: { 'image.png': photo, 'target.png': picture },
+          parameters: {
+            face_center_points: faceCentresText(chosen, await platform().codec.size(picture)),
+            reference_face_distance: 1.5,
+            project_config: JSON.stringify({ feature: 'faceSwap' }),
+          },
+        })
+        return { job, onFinished: async () => setUsedFace(photo) }
+      },
+      { selected_face_indices: selected.join(), total_results: results.length + 1, used_result_as_input: usesResult },
+    )
+  }
+
+  const markers =
+    target && (hasNewFace || !results.length) ? (
+      <FaceMarkers faces={target.faces} selected={selected} onToggle={toggle} />
+    ) : null
+  return (
+    <PortraitPage
+      name="faceswap"
+      kind="faceSwap"
+      run={run}
+      placeholder={uploadFaceToSwap}
+      stage={{
+        shape: current ?? target?.photo ?? null,
+        content: !target ? (
+          <EmptyTarget text={uploadFaceToSwap} onPick={pickTarget} />
+        ) : (
+          <>
+            {results.length ? (
+              <Results paths={results} index={index} onChange={setIndex} overlay={markers} />
+            ) : (
+              <>
+                <MediaImage src={target.photo} fit="contain" width="100%" height="100%" />
+                {markers}
+              </>
+            )}
+            <IconButton
+              icon="gallery"
+              label={texts.changePhoto}
+              size={40}
+              surface="glass"
+              className={styles.change}
+              onClick={() => void pickTarget()}
+            />
+          </>
+        ),
+      }}
+      photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: () => void pickFace() }]}
+      onGenerate={target && face && hasNewFace && selected.length ? () => void generate(target, face) : undefined}
+    />
+  )
+}
+
+/** The faces of a target; null when it has none or cannot be read, which the person is told. */
+async function findFaces(photo: string): Promise<FaceBox[] | null> {
+  const texts = textsOf('common')
+  try {
+    const faces = await runWithBusyIndicator(() => findFaceBoxes(photo), { rethrow: true })
+    if (faces?.length) {
+      if (faces.length === 1) logAnalyticsEvent('fswp_auto_pick', { face_index: 0 })
+      logAnalyticsEvent('fswp_face_done', { count: faces.length, auto_selected: faces.length === 1 })
+      return faces
+    }
+    await showMessageBar(`${texts.noFacesDetected} ${texts.pleaseSelectAnotherImage}`)
+  } catch (error) {
+    logError('Error detecting faces in main image', error)
+    await showMessageBar(texts.couldNotLookForFaces)
+  }
+  return null
+}
+
+const EmptyTarget = ({ text, onPick }: { text: string; onPick: () => void }) => (
+  <button type="button" id="faceswap_main_image_container" className={styles.empty} onClick={onPick}>
+    <AppIcon icon="imageIcon" size={40} label="" />
+    <KitText maxLines={2}>{text}</KitText>
+  </button>
+)
+
+interface ResultsProps {
+  paths: readonly string[]
+  index: number
+  onChange: (index: number) => void
+  /** Lies over the result that shows. */
+  overlay: ReactNode
+}
+
+function Results({ paths, index, onChange, overlay }: ResultsProps) {
+  const texts = useTexts('common')
+  const wheel = useRef<Wheel>(null)
+  const last = paths.length - 1
+  useEffect(() => wheel.current?.choose(index), [index])
+  const step = (direction: 'next' | 'previous') => {
+    logAnalyticsEvent('fswp_result_nav', { direction, current_index: index, total_results: paths.length })
+    wheel.current?.advance(direction === 'next' ? 1 : -1)
+  }
+  return (
+    <>
+      <PageCarousel
+        controller={wheel}
+        loop={false}
+        initialIndex={index}
+        curve={easeInOut}
+        onChange={(next) => {
+          onChange(next)
+          logAnalyticsEvent('fswp_carousel_change', { index: next, total_results: paths.length })
+        }}
+        pages={paths.map((path, place) => (
+          <div key={path} className={styles.result}>
+            <MediaImage src={path} fit="contain" width="100%" height="100%" />
+            <StandInNote path={path} />
+            {place === index && overlay}
+          </div>
+        ))}
+      />
+      {last > 0 && (
+        <>
+          <IconButton
+            icon="back_arrow"
+            label={texts.back}
+            size={40}
+            surface="glass"
+            className={`${styles.arrow} ${styles.previous}`}
+            disabled={index === 0}
+            onClick={() => step('previous')}
+          />
+          <IconButton
+            icon="back_arrow"
+            label={texts.next}
+            size={40}
+            surface="glass"
+            className={`${styles.arrow} ${styles.next}`}
+            disabled={index === last}
+            onClick={() => step('next')}
+          />
+        </>
+      )}
+    </>
+  )
+}

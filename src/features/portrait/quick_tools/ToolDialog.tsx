@@ -1,0 +1,245 @@
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
+import type { FeatureKind } from '@/app/features'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { navigator } from '@/app/routing/navigator'
+import { backgroundJobs } from '@/backend/jobs/backgroundJobs'
+import { JobTile } from '@/backend/views/JobTile'
+import { StandInNote } from '@/backend/views/StandInNote'
+import { useJobFeed } from '@/backend/views/useJobFeed'
+import { GenerateButton } from '@/features/portrait/inputs/GenerateButton'
+import { usePictureSize } from '@/features/portrait/inputs/pictureShape'
+import { createSourceProject, sourceOf } from '@/features/portrait/inputs/sourceProject'
+import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
+import { LoupeView } from '@/features/portrait/quick_tools/LoupeView'
+import { openInEditor } from '@/features/portrait/quick_tools/openInEditor'
+import styles from '@/features/portrait/quick_tools/ToolDialog.module.css'
+import {
+  agreesToPrice,
+  type QuickTool,
+  removeBackgroundOnDevice,
+  startToolJob,
+} from '@/features/portrait/quick_tools/toolJobs'
+import { Button } from '@/gui_widgets/controls/Button'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { useTexts } from '@/l10n/useTexts'
+import { getImage } from '@/media/pick/mediaPicker'
+import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
+import { deleteProject } from '@/media/projects/projectFolder'
+import { ComparisonSlider } from '@/media/views/ComparisonSlider'
+
+/** What a tool's dialog is closed with. */
+export type PageOutcome = 'completed' | 'failed' | 'userCancelled'
+
+export interface ToolDialogProps {
+  tool: QuickTool
+  title: string
+  /** What is said beside the result. */
+  doneText?: string
+  /** The start of its events' names. */
+  eventKey: string
+  /** The feature whose projects hold the photo, and the one that results are saved for. */
+  projectFeature: FeatureKind
+  resultFeature: FeatureKind
+  resultAction?: 'openInEditor' | 'share'
+  /** Begins with a photo at once: this one, or one that the person picks. Else the person picks and starts. */
+  autoStart?: { photo: string | null }
+}
+
+/** No project is called so: nobody else's results are taken. */
+const noProject = 'none/'
+
+/** A tool that does one thing to one photo, and shows what came of it. */
+export function ToolDialog(props: ToolDialogProps) {
+  const { tool, title, doneText, eventKey, projectFeature, resultFeature, resultAction, autoStart } = props
+  const texts = useTexts('common')
+  const { openInEditor: openLabel } = useTexts('homepage')
+  const route = useRoute()
+  const [photo, setPhoto] = useState<string | null>(autoStart?.photo ?? null)
+  const [project, setProject] = useState<string | null>(null)
+  const [result, setResult] = useState<string | null>(null)
+  const [hint, setHint] = useState(false)
+  const show = async (path: string) => {
+    setResult(path)
+    logAnalyticsEvent(`${eventKey}_proc_done`)
+    if (tool === 'enhance') setHint(await takeFirstUse())
+  }
+  const { running, failed } = useJobFeed(tool, {
+    project: project ?? noProject,
+    onFinished: (job) => void show(job.outputPath),
+  })
+  const job = running[0] ?? failed[0]
+  const close = (outcome: PageOutcome) => route && navigator().close(route, outcome)
+  const leave = () => {
+    for (const one of failed) void backgroundJobs().stopTrackingJob(one.id)
+    close(failed.length ? 'failed' : 'userCancelled')
+  }
+
+  /** Runs the tool. Answers how it ended when there will be no result. */
+  const start = async (source: string): Promise<PageOutcome | undefined> => {
+    const folder = await runWithBusyIndicator(() => createSourceProject(projectFeature, source))
+    if (!folder) return 'failed'
+    setProject(folder)
+    const made = tool === 'backgroundImage' && (await runWithBusyIndicator(() => removeBackgroundOnDevice(folder)))
+    if (made) return void (await show(made))
+    const agreed = !autoStart || (await agreesToPrice(tool))
+    if (agreed && (await runWithBusyIndicator(() => startToolJob(tool, folder)))) return
+    await deleteProject(folder)
+    return agreed ? 'failed' : 'userCancelled'
+  }
+  const begin = async (given: string | null) => {
+    const source = given ?? (await getImage())
+    if (!source) return close('userCancelled')
+    logAnalyticsEvent(`${eventKey}_img_pick`)
+    setPhoto(source)
+    const outcome = await start(source)
+    if (outcome) close(outcome)
+  }
+  const hasBegun = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog begins once
+  useEffect(() => {
+    if (!autoStart || hasBegun.current) return
+    hasBegun.current = true
+    void begin(autoStart.photo)
+  }, [])
+
+  const pick = async () => {
+    logAnalyticsEvent(`${eventKey}_img_tap`)
+    const picked = await getImage()
+    if (!picked) return
+    logAnalyticsEvent(`${eventKey}_img_pick`)
+    setPhoto(picked)
+    setProject(null)
+    setResult(null)
+  }
+  const generate = (source: string) => {
+    logAnalyticsEvent(`${eventKey}_proc_gen`)
+    setResult(null)
+    void start(source)
+  }
+
+  const before = (project && sourceOf(project)) ?? photo
+  const size = usePictureSize(before)
+  const shape = { '--shape': size ? size.width / size.height : 1 } as CSSProperties
+  return (
+    <PopupCard className={styles.card}>
+      <header className={styles.head}>
+        <h2 className="textStyle06">
+          <KitText>{title}</KitText>
+        </h2>
+        <IconButton icon="cancel" label={texts.cancel} size={40} onClick={leave} />
+      </header>
+      <div className={styles.stage} style={shape}>
+        <div className={`${styles.preview} ${result ? styles.checks : ''}`}>
+          {result && before ? (
+            <ToolResult {...{ tool, before, after: result, hint }} onHintSeen={() => setHint(false)} />
+          ) : (
+            <Source photo={photo} onPick={autoStart ? undefined : () => void pick()} />
+          )}
+          {job && !result && (
+            <div className={styles.waiting}>
+              <div className={styles.tile}>
+                <JobTile job={job} />
+              </div>
+            </div>
+          )}
+        </div>
+      </div>
+      {autoStart && <p className={styles.status}>{result ? doneText : photo && `${texts.processingImage}…`}</p>}
+      {result ? (
+        <PopupActions>
+          <Button
+            icon="save"
+            onClick={() => {
+              logAnalyticsEvent(`${eventKey}_result_download`)
+              void saveSingleMedia(resultFeature, result)
+            }}
+          >
+            {texts.download}
+          </Button>
+          {resultAction === 'share' ? (
+            <Button
+              kind="filled"
+              icon="share"
+              onClick={() => {
+                logAnalyticsEvent(`${eventKey}_result_share`)
+                void shareMedia(resultFeature, result)
+              }}
+            >
+              {texts.share}
+            </Button>
+          ) : (
+            <Button
+              kind="filled"
+              icon="edit"
+              aria-label={openLabel}
+              onClick={() => {
+                close('completed')
+                void openInEditor(autoStart ? projectFeature : resultFeature, result)
+              }}
+            >
+              {texts.edit}
+            </Button>
+          )}
+        </PopupActions>
+      ) : autoStart ? (
+        <Button wide onClick={leave}>
+          {texts.cancel}
+        </Button>
+      ) : (
+        <GenerateButton
+          id={`${eventKey}_generate_button`}
+          kind={tool}
+          busy={running.length > 0}
+          onClick={photo ? () => generate(photo) : undefined}
+        />
+      )}
+    </PopupCard>
+  )
+}
+
+interface ToolResultProps {
+  tool: QuickTool
+  before: string
+  after: string
+  hint: boolean
+  onHintSeen: () => void
+}
+
+/** A sharper photo is looked at closely, anything else side by side with what it was. */
+const ToolResult = ({ tool, before, after, hint, onHintSeen }: ToolResultProps): ReactNode => (
+  <>
+    {tool === 'enhance' ? (
+      <LoupeView before={before} after={after} hint={hint} onHintSeen={onHintSeen} />
+    ) : (
+      <ComparisonSlider
+        radius={0}
+        first={<MediaImage src={before} fit="cover" width="100%" height="100%" />}
+        second={<MediaImage src={after} fit="cover" width="100%" height="100%" />}
+      />
+    )}
+    <StandInNote path={after} />
+  </>
+)
+
+/** The photo before the tool has run; with `onPick` it is also the way to another one. */
+function Source({ photo, onPick }: { photo: string | null; onPick?: () => void }) {
+  const texts = useTexts('common')
+  const picture = photo && <MediaImage key={photo} src={photo} fit="contain" width="100%" height="100%" />
+  if (!onPick) return picture
+  return (
+    <button type="button" className={styles.source} aria-label={texts.addPhoto} onClick={onPick}>
+      {picture || (
+        <>
+          <AppIcon icon="imageIcon" size={44} label="" />
+          {texts.addPhoto}
+        </>
+      )}
+    </button>
+  )
+}

@@ -1,0 +1,77 @@
+import { platform } from '@/app/environment'
+import { creditPriceOf } from '@/app/features'
+import { logWarning } from '@/app/logging/log'
+import { remoteConfigBool } from '@/app/storage/remoteConfig'
+import type { JobRecord } from '@/backend/jobs/backgroundJobs'
+import { buildRemoveBackgroundRequest, buildUpscaleImageRequest } from '@/backend/jobs/flowSteps'
+import { overrideOrDefault, requireFlowTemplate } from '@/backend/jobs/flowTemplates'
+import { runTrackedJob, type TrackedJobRequest } from '@/backend/jobs/runJob'
+import { creditTotal } from '@/engagement/credits/wallet'
+import { sourceOf } from '@/features/portrait/inputs/sourceProject'
+import { showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
+import { findFaceBoxes } from '@/media/faces/faceBoxes'
+import { cutOutPeople } from '@/media/faces/personCutout'
+import { ensureModelLoaded } from '@/media/faces/visionModels'
+import { procFolderOf } from '@/media/projects/projectFolder'
+import { nextTimeMs } from '@/platform/files'
+
+/** Tools that do one thing to one photo. */
+export type QuickTool = 'backgroundImage' | 'enhance' | 'restoreOld' | 'colorize'
+
+/** A face must take this share of a photo for the device to tell the person from the background. */
+const leastFaceShare = 0.05
+
+/** Runs a tool as a job, on the photo of a project. */
+export async function startToolJob(tool: QuickTool, project: string): Promise<{ job: JobRecord }> {
+  const uploads = { 'image.png': photoOf(project) }
+  return { job: await runTrackedJob(tool, { project, uploads, ...(await requestOf(tool)) }) }
+}
+
+function photoOf(project: string): string {
+  const photo = sourceOf(project)
+  if (!photo) throw new Error(`${project} has no photo`)
+  return photo
+}
+
+async function requestOf(tool: QuickTool): Promise<TrackedJobRequest> {
+  if (tool === 'enhance') return { steps: buildUpscaleImageRequest() }
+  if (tool === 'backgroundImage') return { steps: buildRemoveBackgroundRequest() }
+  const template = await requireFlowTemplate(tool === 'restoreOld' ? 'restoreold' : 'colorize')
+  return {
+    steps: template.steps,
+    parameters: { flow_id: template.flowId },
+    credit: overrideOrDefault(tool, template),
+  }
+}
+
+/**
+ * Removes the background of a project's photo without a job, at no cost. The device knows people only: without one who
+ * is large enough it answers null, and the backend has to do it.
+ */
+export async function removeBackgroundOnDevice(project: string): Promise<string | null> {
+  if (remoteConfigBool('is_flask_bg_remove') || !(await ensureModelLoaded('onnxSelfieSegmenter'))) return null
+  try {
+    const photo = photoOf(project)
+    const faces = await findFaceBoxes(photo)
+    if (!faces.some(({ width, height }) => width * height >= leastFaceShare)) return null
+    const path = `${procFolderOf(project)}${nextTimeMs()}.png`
+    await platform().files.write(path, await cutOutPeople(photo))
+    return path
+  } catch (error) {
+    logWarning('The background cannot be removed on this device', error)
+    return null
+  }
+}
+
+/** Tools that begin by themselves have no button with a price, so they ask. Without enough credits the job itself says so. */
+export async function agreesToPrice(tool: QuickTool): Promise<boolean> {
+  const price = creditPriceOf(tool)
+  const balance = price > 0 ? await creditTotal() : 0
+  if (price === 0 || balance < price) return true
+  const texts = textsOf('common')
+  return showWarningConfirm(texts.thisCostsCredits({ price, balance }), {
+    harmless: true,
+    confirmLabel: texts.continue,
+  })
+}

@@ -1,0 +1,90 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { navigator } from '@/app/routing/navigator'
+import type { Engine } from '@/engine/engine'
+import { NavigatorView } from '@/gui_widgets/NavigatorView'
+import { showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { showSheet } from '@/gui_widgets/popups/showAppPopup'
+import { useIsCurrentRoute } from '@/gui_widgets/routeContext'
+import { showTheme } from '@/gui_widgets/theme/showTheme'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+const Currency = () => <output>{useIsCurrentRoute() ? 'current' : 'covered'}</output>
+const onTap = vi.fn()
+
+beforeEach(async () => {
+  onTap.mockReset()
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  showTheme()
+  const content = (
+    <>
+      <button type="button" onClick={onTap}>
+        First
+      </button>
+      <button type="button" onClick={onTap}>
+        Second
+      </button>
+      <Currency />
+    </>
+  )
+  navigator().replaceAll({ name: '/', kind: 'page', content })
+  await render(<NavigatorView />)
+})
+
+const focused = () => document.activeElement?.textContent
+
+it('keeps a page as it was below a dialog, out of reach, and gives the focus back', async () => {
+  await page.getByRole('button', { name: 'Second' }).click()
+  const answer = showWarningConfirm('Delete it?')
+  const dialog = page.getByRole('dialog', { name: 'Delete it?' })
+  await expect.element(dialog).toBeVisible()
+  expect(document.querySelector('output')?.textContent).toBe('covered')
+  // Round and round: the focus never leaves the dialog for the page.
+  for (let step = 0; step < 5; step++) {
+    await userEvent.tab()
+    expect(['First', 'Second']).not.toContain(focused())
+  }
+  await userEvent.keyboard('{Escape}')
+  expect(await answer).toBe(false)
+  await expect.poll(focused).toBe('Second')
+  expect(document.querySelector('output')?.textContent).toBe('current')
+})
+
+it('answers with the button that was pressed', async () => {
+  const answer = showWarningConfirm('Delete it?', { confirmLabel: 'Delete' })
+  await page.getByRole('button', { name: 'Delete' }).click()
+  expect(await answer).toBe(true)
+  await expect.poll(() => document.querySelector('[role=dialog]')).toBeNull()
+})
+
+it('closes a sheet with a tap beside it, unless its guard says no', async () => {
+  const answer = showSheet(<p>Sizes</p>)
+  const sheet = navigator().top!
+  let allowed = false
+  navigator().guard(sheet, () => allowed)
+  await expect.element(page.getByText('Sizes')).toBeVisible()
+  const tapBeside = () => userEvent.click(document.body, { position: { x: 100, y: 40 } })
+  await tapBeside()
+  expect(navigator().top).toBe(sheet)
+  allowed = true
+  await tapBeside()
+  expect(await answer).toBeUndefined()
+})
+
+it('takes neither touch nor key while the app is busy', async () => {
+  await page.getByRole('button', { name: 'First' }).click()
+  expect(onTap).toHaveBeenCalledTimes(1)
+  let finish = () => {}
+  const run = runWithBusyIndicator(() => new Promise<void>((resolve) => (finish = resolve)), { showAfter: 0 })
+  await expect.element(page.getByRole('progressbar')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await userEvent.click(document.body, { position: { x: 20, y: 20 } })
+  expect(onTap).toHaveBeenCalledTimes(1)
+  finish()
+  await run
+  await userEvent.keyboard('{Enter}')
+  expect(onTap).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,160 @@
+import { memo, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { navigator, type Route } from '@/app/routing/navigator'
+import { FlowPageScope } from '@/gui_widgets/animated/flowPageScope'
+import styles from '@/gui_widgets/NavigatorView.module.css'
+import { BusyOverlay } from '@/gui_widgets/popups/BusyOverlay'
+import { NoticeHost } from '@/gui_widgets/popups/NoticeHost'
+import { RouteContext } from '@/gui_widgets/routeContext'
+import { useSheetDrag } from '@/gui_widgets/useSheetDrag'
+import { useValue } from '@/platform/notifier'
+
+/** How long a closed route stays on the screen for its way out. */
+const leavingMs = 220
+
+/**
+ * Draws the navigator's stack, and above it the notices and the busy overlay. Only the top route can be reached by
+ * touch, keyboard and screen reader; the others stay as they are until they are on top again.
+ */
+export function NavigatorView() {
+  const routes = useValue(navigator().routes)
+  const leaving = useLeavingRoutes(routes)
+  const first = useRef(routes[0]?.key)
+  const top = routes.at(-1)
+  const lastPage = routes.findLastIndex((route) => route.kind === 'page')
+  const covered = new Set(routes.slice(0, lastPage).map((route) => route.key))
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || navigator().top?.kind === 'page') return
+      void navigator().leave()
+    }
+    document.addEventListener('keydown', onKeyDown)
+    return () => document.removeEventListener('keydown', onKeyDown)
+  }, [])
+
+  // Keys grow along the stack, so a route on its way out keeps its place.
+  const drawn = [...routes, ...leaving].sort((a, b) => a.key - b.key)
+  return (
+    <>
+      <main className={styles.stage}>
+        {drawn.map((route) => (
+          <RouteLayer
+            key={route.key}
+            route={route}
+            current={route === top}
+            covered={covered.has(route.key)}
+            leaving={leaving.includes(route)}
+            still={route.key === first.current}
+          />
+        ))}
+      </main>
+      <BusyOverlay />
+      <NoticeHost />
+    </>
+  )
+}
+
+/** The routes that were closed a moment ago. */
+function useLeavingRoutes(routes: readonly Route[]): readonly Route[] {
+  const [shown, setShown] = useState(routes)
+  const [leaving, setLeaving] = useState<readonly Route[]>([])
+  if (shown !== routes) {
+    const gone = shown.filter((route) => !routes.includes(route))
+    setShown(routes)
+    if (gone.length) setLeaving([...leaving, ...gone])
+  }
+  useEffect(() => {
+    if (!leaving.length) return
+    const timer = setTimeout(() => setLeaving((now) => now.filter((route) => !leaving.includes(route))), leavingMs)
+    return () => clearTimeout(timer)
+  }, [leaving])
+  return leaving
+}
+
+interface LayerProps {
+  route: Route
+  current: boolean
+  covered: boolean
+  leaving: boolean
+  /** Whether it was there from the beginning and has no way in. */
+  still: boolean
+}
+
+const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, still }: LayerProps) {
+  const layer = useRef<HTMLDivElement>(null)
+  const lastFocused = useRef<HTMLElement | null>(null)
+  const context = useMemo(() => ({ route, current }), [route, current])
+  const modal = route.kind !== 'page'
+  useTitleAsName(layer, modal)
+
+  useLayoutEffect(() => {
+    const element = layer.current
+    if (!current || !element || element.contains(document.activeElement)) return
+    const target = lastFocused.current?.isConnected ? lastFocused.current : element
+    target.focus({ preventScroll: true })
+  }, [current])
+
+  const classes = [
+    styles.layer,
+    styles[route.kind],
+    route.drawer && styles.drawer,
+    covered && styles.covered,
+    leaving ? styles.leaving : !still && styles.entering,
+  ]
+  return (
+    <div
+      ref={layer}
+      className={classes.filter(Boolean).join(' ')}
+      inert={!current}
+      tabIndex={-1}
+      {...(modal && { role: 'dialog', 'aria-modal': true })}
+      data-route={route.name}
+      onFocusCapture={(event) => {
+        if (event.target !== layer.current) lastFocused.current = event.target as HTMLElement
+      }}
+    >
+      <RouteContext value={context}>
+        {modal && (
+          // Escape does the same, so the keyboard need not find it.
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-hidden
+            className={styles.barrier}
+            style={{ background: route.barrierColor ?? 'rgb(0 0 0 / 54%)' }}
+            onClick={() => void navigator().leave()}
+          />
+        )}
+        <FlowPageScope current={current}>
+          {route.kind === 'page' && route.content}
+          {route.kind === 'sheet' && <Sheet route={route} />}
+          {route.kind === 'dialog' && (
+            <div className={`${styles.dialogBox} ${route.fullBleed ? styles.fullBleed : ''}`}>{route.content}</div>
+          )}
+        </FlowPageScope>
+      </RouteContext>
+    </div>
+  )
+})
+
+function Sheet({ route }: { route: Route }) {
+  const card = useRef<HTMLDivElement>(null)
+  const drag = useSheetDrag(card, () => navigator().leave())
+  return (
+    <div ref={card} className={styles.sheetCard}>
+      {route.dismissible !== false && <div className={styles.handle} {...drag} />}
+      {route.content}
+    </div>
+  )
+}
+
+/** Names a dialog after its first heading. */
+function useTitleAsName(layer: React.RefObject<HTMLElement | null>, modal: boolean) {
+  const id = useId()
+  useEffect(() => {
+    const title = modal && layer.current?.querySelector('h1, h2, h3')
+    if (!title) return
+    title.id ||= id
+    layer.current?.setAttribute('aria-labelledby', title.id)
+  }, [layer, modal, id])
+}

@@ -1,0 +1,88 @@
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { logWarning } from '@/app/logging/log'
+import { useReducedMotion } from '@/gui_widgets/animated/clock'
+import { useIsCurrentFlowPage } from '@/gui_widgets/animated/flowPageScope'
+import { useLatest, watchOnScreen } from '@/gui_widgets/animated/onScreen'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { useMediaUrl } from '@/gui_widgets/video/mediaUrl'
+
+interface LottieViewProps {
+  src: string
+  width?: number
+  height?: number
+  fit?: 'contain' | 'cover' | 'fill'
+  repeat?: boolean
+  /** At the end of a single run. */
+  onEnd?: () => void
+}
+
+const aspects = { contain: 'xMidYMid meet', cover: 'xMidYMid slice', fill: 'none' }
+
+/** A vector animation from a file. It rests while nobody can see it. */
+export function LottieView({ src, width, height, fit = 'contain', repeat = true, onEnd }: LottieViewProps) {
+  const host = useRef<HTMLSpanElement>(null)
+  const url = useMediaUrl(src)
+  const current = useIsCurrentFlowPage()
+  const still = useReducedMotion()
+  const latestEnd = useLatest(onEnd)
+  const [failedUrl, setFailedUrl] = useState<string>()
+
+  useEffect(() => {
+    if (!url || !host.current) return
+    const container = host.current
+    let stop = () => {}
+    let stopped = false
+    const show = async () => {
+      // The light build runs no expressions: nothing in a file is evaluated as code.
+      const [{ default: lottie }, response] = await Promise.all([
+        import('lottie-web/build/player/lottie_light'),
+        fetch(url),
+      ])
+      const animationData = await response.json()
+      if (stopped) return
+      const animation = lottie.loadAnimation({
+        container,
+        animationData,
+        renderer: 'svg',
+        loop: repeat,
+        autoplay: false,
+        rendererSettings: { preserveAspectRatio: aspects[fit] },
+      })
+      animation.addEventListener('complete', () => latestEnd.current?.())
+      if (still) {
+        animation.goToAndStop(repeat ? 0 : animation.totalFrames - 1, true)
+        if (!repeat) latestEnd.current?.()
+      }
+      const unwatch = watchOnScreen(container, ({ isIntersecting }) => {
+        if (isIntersecting && current && !still) animation.play()
+        else animation.pause()
+      })
+      stop = () => {
+        unwatch()
+        animation.destroy()
+      }
+    }
+    show().catch((error) => {
+      logWarning(`LottieAssetView: could not load ${src}`, error)
+      if (!stopped) setFailedUrl(url)
+      latestEnd.current?.()
+    })
+    return () => {
+      stopped = true
+      stop()
+    }
+  }, [url, src, fit, repeat, current, still, latestEnd])
+
+  const style: CSSProperties = {
+    display: 'block',
+    width: width ?? '100%',
+    height: height ?? (width === undefined ? '100%' : undefined),
+  }
+  if (url && failedUrl === url)
+    return (
+      <span style={{ ...style, display: 'grid', placeItems: 'center', color: 'var(--ink-muted)' }}>
+        <AppIcon icon="brokenImage" label="" />
+      </span>
+    )
+  return <span ref={host} style={style} aria-hidden />
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import styles from '@/gui_widgets/animated/SplitPair.module.css'
+
+interface SplitPairProps {
+  left: ReactNode
+  right: ReactNode
+  /** Drawn on the border between the two. */
+  divider?: ReactNode
+}
+
+/**
+ * Two layers of one size with a border between them. An element around it says where the border stands: `placeSplit`.
+ * The right layer slides behind a moving window, so a moving border repaints nothing.
+ */
+export const SplitPair = ({ left, right, divider }: SplitPairProps) => (
+  <div className={styles.pair}>
+    <div className={styles.layer}>{left}</div>
+    <div className={styles.window}>
+      <div className={styles.counter}>{right}</div>
+    </div>
+    {divider && <div className={styles.divider}>{divider}</div>}
+  </div>
+)
+
+export const placeSplit = (host: HTMLElement | null, share: number): void =>
+  host?.style.setProperty('--split', `${share}`)

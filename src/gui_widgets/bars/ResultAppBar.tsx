@@ -1,0 +1,142 @@
+import { useEffect, useState } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { navigator } from '@/app/routing/navigator'
+import styles from '@/gui_widgets/bars/ResultAppBar.module.css'
+import {
+  downloadResult,
+  type ResultMedia,
+  redoResult,
+  type StepHistory,
+  shareResult,
+  undoResult,
+} from '@/gui_widgets/bars/resultActions'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import type { IconSource } from '@/gui_widgets/images/svgAsset'
+import { busyState } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+export interface ResultAppBarProps {
+  title?: string | null
+  /** A house by default: results lead home. */
+  backIcon?: IconSource
+  /** Closes the page by default. */
+  onBack?: () => void
+  /** What download and share hand on; without it there are no such buttons. */
+  media?: ResultMedia
+  /** Where undo and redo look, the first one that can step; without any there are no such buttons. */
+  histories?: readonly StepHistory[]
+  /** Shows the picture as it was while the button is held. */
+  compare?: { available: boolean; show: () => void; hide: () => void }
+  /** Opens the feature's projects. */
+  onProjects?: () => void
+  /** Whether there are any; a function is asked once. */
+  hasProjects?: boolean | (() => Promise<boolean>)
+  onReport?: () => void
+  /** Tells more about what the page shows. */
+  onInfo?: () => void
+  /** Stands below the app's own bar. */
+  inner?: boolean
+}
+
+/** Top bar of every page that shows something made or edited. */
+export function ResultAppBar(props: ResultAppBarProps) {
+  const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onReport, onInfo, inner } = props
+  const texts = useTexts('common')
+  const { busy } = useValue(busyState())
+  const hasProjects = useAnswer(props.hasProjects ?? true)
+  useChanges(histories)
+  const still = busy || media?.canAct?.() === false
+  return (
+    <header className={`${styles.bar} ${inner ? styles.inner : ''}`}>
+      <IconButton
+        icon={backIcon}
+        label={backIcon === 'home' ? undefined : texts.back}
+        size={40}
+        directional
+        disabled={busy}
+        onClick={onBack ?? (() => void navigator().leave())}
+      />
+      <h1 className={styles.title}>{title && <KitText>{title}</KitText>}</h1>
+      {onProjects && <IconButton icon="folder" size={40} disabled={busy || !hasProjects} onClick={onProjects} />}
+      {histories && (
+        <>
+          <IconButton
+            icon="back"
+            size={40}
+            disabled={!histories.some((one) => one.canStepBack())}
+            onClick={() => void undoResult(histories)}
+          />
+          <IconButton
+            icon="forward"
+            size={40}
+            disabled={!histories.some((one) => one.canStepForward())}
+            onClick={() => void redoResult(histories)}
+          />
+        </>
+      )}
+      {compare && <CompareButton {...compare} />}
+      {media && (
+        <>
+          <IconButton icon="save" size={40} disabled={still} onClick={() => void downloadResult(media)} />
+          <IconButton icon="share" size={40} disabled={still} onClick={() => void shareResult(media)} />
+        </>
+      )}
+      {onInfo && <IconButton icon="info" label={texts.hint} size={40} onClick={onInfo} />}
+      {onReport && <IconButton icon="report" size={40} onClick={onReport} />}
+    </header>
+  )
+}
+
+function CompareButton({ available, show, hide }: NonNullable<ResultAppBarProps['compare']>) {
+  const press = () => {
+    logAnalyticsEvent('appbar_diff_tap')
+    show()
+  }
+  return (
+    <IconButton
+      icon="beforeAfter"
+      size={40}
+      disabled={!available}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId)
+        press()
+      }}
+      onPointerUp={hide}
+      onPointerCancel={hide}
+      onKeyDown={(event) => event.key === ' ' && !event.repeat && press()}
+      onKeyUp={(event) => event.key === ' ' && hide()}
+      onContextMenu={(event) => event.preventDefault()}
+    />
+  )
+}
+
+/** The answer of a question that may take a while: false until it is there. */
+function useAnswer(question: boolean | (() => Promise<boolean>)): boolean {
+  const [answer, setAnswer] = useState(false)
+  useEffect(() => {
+    if (typeof question === 'boolean') return
+    let current = true
+    setAnswer(false)
+    question().then(
+      (value) => current && setAnswer(value),
+      () => {},
+    )
+    return () => {
+      current = false
+    }
+  }, [question])
+  return typeof question === 'boolean' ? question : answer
+}
+
+function useChanges(histories: readonly StepHistory[] = []): void {
+  const [, redraw] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is often made anew with the same histories
+  useEffect(() => {
+    const stops = histories.map((one) => one.changes.listen(() => redraw((count) => count + 1)))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [...histories])
+}

@@ -1,0 +1,78 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { AppSlider } from '@/gui_widgets/controls/AppSlider'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
+import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { showTheme } from '@/gui_widgets/theme/showTheme'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+beforeEach(() => {
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  showTheme()
+})
+
+it('reports no change while the last one is still handled, but always the final value', async () => {
+  let handled = () => {}
+  const onChanged = vi.fn(() => new Promise<void>((resolve) => (handled = resolve)))
+  const onChangeEnd = vi.fn()
+  await render(<AppSlider label="Blur" value={10} onChanged={onChanged} onChangeEnd={onChangeEnd} />)
+  const slider = page.getByRole('slider', { name: 'Blur' })
+  slider.element().focus()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}')
+  expect(onChanged.mock.calls).toEqual([[11]])
+  expect(onChangeEnd).toHaveBeenLastCalledWith(13)
+  handled()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(onChanged).toHaveBeenLastCalledWith(14)
+})
+
+it('draws a text smaller until it fits, and cuts it where it may not', async () => {
+  await render(
+    <div style={{ width: 150 }}>
+      <KitText style="textStyle08" mode="fit">
+        Twenty letters or so
+      </KitText>
+      <KitText style="textStyle08" mode="fit" minSize={15}>
+        Twenty letters and a good many more
+      </KitText>
+    </div>,
+  )
+  await document.fonts.ready
+  const [fitted, tooLong] = [...document.querySelectorAll<HTMLElement>('.textStyle08')]
+  await expect.poll(() => Number.parseFloat(fitted!.style.fontSize)).toBeLessThan(16)
+  expect(fitted!.scrollWidth).toBeLessThanOrEqual(fitted!.clientWidth)
+  expect(tooLong!.style.fontSize).toBe('14.5px')
+})
+
+it('leaves one finger to the tools and zooms with two, back to the limit in the end', async () => {
+  const controller = new PanZoomController()
+  const onScaleUpdate = vi.fn()
+  await render(
+    <div style={{ width: 300, height: 300 }}>
+      <PanZoomView controller={controller} minScale={1} maxScale={4} onScaleUpdate={onScaleUpdate}>
+        <p>canvas</p>
+      </PanZoomView>
+    </div>,
+  )
+  const view = page.getByText('canvas').element().parentElement!.parentElement!
+  // Pointers that no device stands behind cannot be captured.
+  view.setPointerCapture = () => {}
+  const touch = (type: string, pointerId: number, clientX: number) =>
+    view.dispatchEvent(new PointerEvent(type, { pointerId, clientX, clientY: 150, bubbles: true }))
+  touch('pointerdown', 1, 140)
+  touch('pointermove', 1, 100)
+  expect(onScaleUpdate).toHaveBeenCalledOnce()
+  expect(controller.value).toEqual({ scale: 1, position: { x: 0, y: 0 } })
+  touch('pointermove', 1, 140)
+  touch('pointerdown', 2, 160)
+  touch('pointermove', 1, 100)
+  touch('pointermove', 2, 200)
+  expect(controller.value.scale).toBeCloseTo(5)
+  touch('pointerup', 1, 100)
+  touch('pointerup', 2, 200)
+  await expect.poll(() => controller.value.scale).toBe(4)
+})

@@ -1,0 +1,43 @@
+import { useEffect } from 'react'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import styles from '@/gui_widgets/popups/BusyOverlay.module.css'
+import { busyState } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** Covers the screen, or one element of it, while something runs that a person waits for. Nothing else can be started. */
+export function BusyOverlay() {
+  const { busy, anchor } = useValue(busyState())
+  const texts = useTexts('common')
+
+  useEffect(() => {
+    if (!busy) return
+    const swallow = (event: KeyboardEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    document.addEventListener('keydown', swallow, true)
+    return () => document.removeEventListener('keydown', swallow, true)
+  }, [busy])
+
+  if (!busy) return null
+  const place = anchor?.isConnected ? anchor.getBoundingClientRect() : null
+  const cover = place && {
+    inset: 'auto',
+    top: place.top,
+    left: place.left,
+    width: place.width,
+    height: place.height,
+    borderRadius: getComputedStyle(anchor!).borderRadius,
+  }
+  return (
+    // A press would take the focus from where the person goes on afterwards.
+    <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
+      <div className={styles.cover} style={cover ?? undefined}>
+        <span className={styles.card}>
+          <ProgressRing size={40} stroke={3} label={texts.pleaseWait} />
+        </span>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,88 @@
+import { useEffect } from 'react'
+import { navigator } from '@/app/routing/navigator'
+import { Button } from '@/gui_widgets/controls/Button'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import styles from '@/gui_widgets/popups/messages.module.css'
+import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
+import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { useTexts } from '@/l10n/useTexts'
+
+const statusMs = 2000
+
+interface MessageOptions {
+  /** Whether it tells of something that worked; else it warns. */
+  success?: boolean
+  maxLines?: number
+}
+
+/** Says in the middle of the screen that something worked or did not, and goes by itself. Completes when it has gone. */
+export async function showMessageBar(message: string, options: MessageOptions = {}): Promise<void> {
+  await showAppPopup(<StatusMessage message={message} {...options} />)
+}
+
+function StatusMessage({ message, success = false, maxLines = 3 }: MessageOptions & { message: string }) {
+  const route = useRoute()
+  useEffect(() => {
+    const timer = setTimeout(() => route && navigator().close(route), statusMs)
+    return () => clearTimeout(timer)
+  }, [route])
+  return (
+    <PopupCard padded={false}>
+      <div className={styles.status} role="status">
+        <span className={`${styles.mark} ${success ? styles.done : styles.report}`}>
+          <AppIcon icon={success ? 'done' : 'report'} size={32} label="" />
+        </span>
+        <KitText style="textStyle11" maxLines={maxLines}>
+          {message}
+        </KitText>
+      </div>
+    </PopupCard>
+  )
+}
+
+interface ConfirmOptions {
+  confirmLabel?: string
+  cancelLabel?: string
+  /** What is asked for harms nothing: the button is not drawn as a warning. */
+  harmless?: boolean
+  maxLines?: number
+}
+
+/** Asks before something that cannot be taken back. Closes itself; true only when the person confirmed. */
+export async function showWarningConfirm(message: string, options: ConfirmOptions = {}): Promise<boolean> {
+  return (await showAppPopup<boolean>(<Question message={message} {...options} />)) ?? false
+}
+
+function Question({
+  message,
+  confirmLabel,
+  cancelLabel,
+  harmless,
+  maxLines = 6,
+}: ConfirmOptions & { message: string }) {
+  const texts = useTexts('common')
+  const route = useRoute()
+  const answer = (confirmed: boolean) => route && navigator().close(route, confirmed)
+  return (
+    <PopupCard>
+      <div className={styles.question}>
+        <span className={`${styles.mark} ${harmless ? '' : styles.report}`}>
+          <AppIcon icon="report" size={26} label="" />
+        </span>
+        <h2>
+          <KitText style="textStyle10" maxLines={maxLines}>
+            {message}
+          </KitText>
+        </h2>
+      </div>
+      <PopupActions>
+        <Button onClick={() => answer(false)}>{cancelLabel ?? texts.cancel}</Button>
+        <Button kind={harmless ? 'filled' : 'danger'} onClick={() => answer(true)}>
+          {confirmLabel ?? texts.confirm}
+        </Button>
+      </PopupActions>
+    </PopupCard>
+  )
+}

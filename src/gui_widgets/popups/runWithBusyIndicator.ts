@@ -1,0 +1,79 @@
+import { service } from '@/app/environment'
+import { logError } from '@/app/logging/log'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
+import { ValueNotifier } from '@/platform/notifier'
+
+interface BusyState {
+  busy: boolean
+  /** The element that the overlay covers; none means the whole screen. */
+  anchor: HTMLElement | null
+}
+
+export const busyState = service(() => new ValueNotifier<BusyState>({ busy: false, anchor: null }))
+
+/** Tells a person what went wrong; true when that solved it, for instance by a sign-in. */
+type ErrorPresenter = (error: unknown) => Promise<boolean>
+
+/** The job services put theirs in place of this plain one, which knows no causes. */
+export const errorPresenter = service(() => ({
+  present: (async (error) => {
+    logError('Operation failed', error)
+    await showMessageBar(textsOf('common').anErrorOccurred)
+    return false
+  }) as ErrorPresenter,
+}))
+
+interface BusyOptions {
+  /** Called after a failure was shown, with the presenter's answer. */
+  onError?: (solved: boolean) => void | Promise<void>
+  /** How long the task may take before the overlay shows, in milliseconds. */
+  showAfter?: number
+  /** Covers only this element. */
+  anchor?: HTMLElement | null
+  /** Hands failures to the caller instead of showing them. */
+  rethrow?: boolean
+}
+
+/**
+ * Runs one thing that a person asked for: covers the screen when it takes longer than a moment, and shows its failure.
+ * Answers nothing when it failed.
+ */
+export async function runWithBusyIndicator<T>(
+  task: () => T | Promise<T>,
+  { onError, showAfter = 100, anchor = null, rethrow = false }: BusyOptions = {},
+): Promise<T | undefined> {
+  const state = busyState()
+  const change = (next: Partial<BusyState>) => {
+    const { busy, anchor } = { ...state.value, ...next }
+    if (busy !== state.value.busy || anchor !== state.value.anchor) state.value = { busy, anchor }
+  }
+  hideKeyboard()
+  const earlierAnchor = state.value.anchor
+  let switchedOn = false
+  const timer = setTimeout(() => {
+    switchedOn = !state.value.busy
+    change({ busy: true, ...(anchor && { anchor }) })
+  }, showAfter)
+  const restore = () => {
+    clearTimeout(timer)
+    change({ ...(anchor && { anchor: earlierAnchor }), ...(switchedOn && { busy: false }) })
+    switchedOn = false
+  }
+  try {
+    return await task()
+  } catch (error) {
+    restore()
+    if (rethrow) throw error
+    await onError?.(await errorPresenter().present(error))
+    return undefined
+  } finally {
+    restore()
+  }
+}
+
+// Only text fields give way: the focus of a button must be there again when the task is done.
+function hideKeyboard(): void {
+  const focused = globalThis.document?.activeElement as HTMLElement | null | undefined
+  if (focused?.matches('input, textarea, [contenteditable]')) focused.blur()
+}

@@ -1,0 +1,81 @@
+import { platform } from '@/app/environment'
+import { logWarning } from '@/app/logging/log'
+import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
+import { ProcessingException } from '@/backend/core/errors'
+import { readMedia, writeMediaFile } from '@/backend/storage/storedFiles'
+import { encodeRgbaToPng } from '@/media/pick/png'
+import { PlatformError } from '@/platform/errors'
+import { mediaTypeOf } from '@/platform/mediaType'
+
+/** What generations and editors take in: enough for their results, small enough to send. */
+const mostPixels = 2_000_000
+
+export interface ConvertedImage {
+  path: string
+  width: number
+  height: number
+}
+
+/** The size that a picture is converted to: its own, or as many pixels as allowed in the same proportions. */
+export function convertedSize({ width, height }: { width: number; height: number }): { width: number; height: number } {
+  const scale = Math.sqrt(mostPixels / (width * height))
+  if (scale >= 1) return { width, height }
+  return { width: Math.max(2, Math.round(width * scale)), height: Math.max(2, Math.round(height * scale)) }
+}
+
+const withExtension = (path: string, extension: string): string =>
+  path.slice(0, path.length - pathExtension(path).length) + extension
+
+/** Writes any picture as an upright PNG of bounded size, named like `naming` with the ending ".png". */
+export async function convertImageToPng(source: string, naming: string): Promise<ConvertedImage> {
+  const { codec } = platform()
+  const file = await readMedia(source)
+  const path = withExtension(naming, '.png')
+  try {
+    const original = await codec.size(file)
+    const size = convertedSize(original)
+    if (original.type === 'image/png' && size.width === original.width && size.height === original.height) {
+      if (path !== source) await writeMediaFile(path, file)
+      return { path, ...size }
+    }
+    const image = await codec.decode(file, size)
+    const { width, height } = image
+    // A JPEG has no transparency to look for.
+    const pixels = original.type === 'image/jpeg' ? null : codec.pixels(image)
+    const png = !pixels || isOpaque(pixels.data) ? await codec.encode(image, 'png') : await encodeRgbaToPng(pixels)
+    image.close()
+    await writeMediaFile(path, png)
+    return { path, width, height }
+  } catch (error) {
+    if (error instanceof PlatformError && error.code === 'no-space') throw error
+    logWarning(`Could not decode image ${source}`, error)
+    throw new ProcessingException('ImageProcessingException', `Could not decode image ${source}`, 'convertImageToPng')
+  }
+}
+
+function isOpaque(data: Uint8ClampedArray): boolean {
+  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] !== 255) return false
+  return true
+}
+
+/**
+ * The app and its browser tell what a file is by its ending. One that they do not know, such as an iPhone's HEIC, is
+ * replaced by a copy in a common format.
+ */
+export async function makeShowable(path: string): Promise<string> {
+  if (mediaKindOf(path) !== 'unknown') return path
+  const { codec, files } = platform()
+  const type = mediaTypeOf(path)
+  if (type.startsWith('video/')) {
+    const video = withExtension(path, '.mp4')
+    await files.move(path, video)
+    return video
+  }
+  const image = await codec.decode(path)
+  const photo = /hei[cf]$/.test(type)
+  const copy = withExtension(path, photo ? '.jpg' : '.png')
+  await files.write(copy, await codec.encode(image, photo ? 'jpeg' : 'png', 0.95))
+  image.close()
+  await files.remove(path)
+  return copy
+}

@@ -1,0 +1,92 @@
+import { platform, service } from '@/app/environment'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logError } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
+import { ProcessingException } from '@/backend/core/errors'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
+import { showCameraAccessSheet } from '@/media/pick/CameraAccessSheet'
+import { makeShowable } from '@/media/pick/convertImage'
+import { PlatformError } from '@/platform/errors'
+import type { PermissionKind, PermissionStatus } from '@/platform/permissions'
+
+/** Where a picked file comes from. */
+export type PickSource = 'gallery' | 'camera'
+
+const picking = service(() => ({ busy: false }))
+
+/** One photo: the path of a copy that the app may keep for a day; null when nothing was picked. */
+export const getImage = async (source: PickSource = 'gallery'): Promise<string | null> =>
+  (await pick('getImage', async () => [await platform().picker.photo(source)]))[0] ?? null
+
+export const getVideo = async (source: PickSource = 'gallery'): Promise<string | null> =>
+  (await pick('getVideo', async () => [await platform().picker.video(source)]))[0] ?? null
+
+/** One photo or video. */
+export const getMedia = async (): Promise<string | null> =>
+  (await pick('getMedia', () => platform().picker.media(1)))[0] ?? null
+
+/** Photos and videos, at most `limit`, in the order in which the person chose them. */
+export const getMediaMulti = (limit = 100): Promise<string[]> =>
+  pick('getMediaMulti', () => platform().picker.media(limit))
+
+type Method = 'getImage' | 'getVideo' | 'getMedia' | 'getMediaMulti'
+const pickedTypes = { getImage: 'image', getVideo: 'video', getMedia: 'media', getMediaMulti: 'media' } as const
+
+/** Only one thing is picked at a time: a second tap while the chooser opens counts as nothing. */
+async function pick(method: Method, choose: () => Promise<(string | null)[]>): Promise<string[]> {
+  const state = picking()
+  if (state.busy) return []
+  state.busy = true
+  try {
+    const run = async () => {
+      const chosen = (await choose()).filter((path) => path !== null)
+      if (chosen.length)
+        logAnalyticsEvent('media_file_pick', {
+          type: pickedTypes[method],
+          source: 'image_picker',
+          ...(method === 'getMediaMulti' && { count: chosen.length }),
+        })
+      const paths: string[] = []
+      // One after the other: each large photo takes much memory while it is converted.
+      for (const path of chosen) paths.push(await makeShowable(path))
+      return paths
+    }
+    return (await runWithBusyIndicator(run, { rethrow: true })) ?? []
+  } catch (error) {
+    reportFailure(method, error)
+    return []
+  } finally {
+    state.busy = false
+  }
+}
+
+function reportFailure(method: Method, error: unknown): void {
+  const code = error instanceof PlatformError ? error.code : undefined
+  if (code === 'busy' || code === 'permission-denied') {
+    const reason = code === 'busy' ? 'reentrant' : 'permission'
+    logAnalyticsEvent('media_pick_fail', { method, code, reason })
+    if (code === 'permission-denied') void showCameraAccessSheet()
+    return
+  }
+  logError(`ImagePickerWrapper.${method}() failed (code: ${code ?? (error as Error)?.name})`, error)
+  void showMessageBar(mediaFailureText(error))
+}
+
+/** What to tell a person when one of their files could not be taken in or written. */
+export function mediaFailureText(error: unknown): string {
+  const texts = textsOf('common')
+  const code = error instanceof PlatformError ? error.code : undefined
+  if (code === 'no-space') return texts.notEnoughSpace
+  if (code === 'bad-media' || code === 'unsupported' || error instanceof ProcessingException)
+    return texts.fileCannotBeUsed
+  return `${texts.anErrorOccurred}. ${texts.pleaseTryAgainLater}.`
+}
+
+// Two questions of the system at once would cover each other.
+const questions = service(() => new FutureStreamer())
+
+/** Asks for access; one that was given before is answered at once. */
+export const requestMediaPermission = (kind: PermissionKind): Promise<PermissionStatus> =>
+  questions().enqueue(() => platform().permissions.request(kind))

@@ -1,0 +1,118 @@
+import { platform, service } from '@/app/environment'
+import type { FeatureKind } from '@/app/features'
+import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
+import { logError, logInfo } from '@/app/logging/log'
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { UserFacingError } from '@/backend/core/errors'
+import { copyMediaFile, mediaFileExists } from '@/backend/storage/storedFiles'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
+import { uniqueProjectMediaPath } from '@/media/projects/projectFolder'
+import { PlatformError } from '@/platform/errors'
+
+export class SaveFailed extends UserFacingError {
+  override name = 'SaveFailed'
+  constructor(cause?: unknown) {
+    super('Media could not be saved', { cause })
+  }
+  get userMessage(): string {
+    const texts = textsOf('common')
+    const full = this.cause instanceof PlatformError && this.cause.code === 'no-space'
+    return full ? texts.notEnoughSpace : texts.couldNotSaveToYourGallery
+  }
+}
+
+export class ShareFailed extends UserFacingError {
+  override name = 'ShareFailed'
+  get userMessage(): string {
+    return textsOf('common').couldNotShare
+  }
+}
+
+/** What other services do around a save or share: finish an edit or show an ad before it, ask for a rating after it. */
+export const exportSteps = service(() => ({
+  before: [] as ((feature: FeatureKind) => Promise<void>)[],
+  after: [] as ((feature: FeatureKind) => Promise<void>)[],
+}))
+
+/** Features whose saved results also stay in their project. */
+const keepsCopies = (feature: FeatureKind): boolean => feature === 'edit' || feature === 'videoEdit'
+
+/** Puts files into the person's gallery and says so. False when that failed, which the person was told. */
+export async function saveMedia(feature: FeatureKind, paths: readonly string[]): Promise<boolean> {
+  const saved = await runWithBusyIndicator(async () => {
+    for (const path of paths)
+      if (!(await mediaFileExists(path))) {
+        logError(`Save failed - input file does not exist: ${path}`)
+        throw new SaveFailed()
+      }
+    for (const step of exportSteps().before) await step(feature)
+    try {
+      await saveToGallery(paths)
+      await keepCopies(feature, paths)
+    } catch (error) {
+      logError(`Save failed for ${paths.join(', ')}`, error)
+      throw new SaveFailed(error)
+    }
+    return true
+  })
+  if (saved) void afterExport(feature, 'after_save', savedText(paths))
+  return saved ?? false
+}
+
+export const saveSingleMedia = (feature: FeatureKind, path: string): Promise<boolean> => saveMedia(feature, [path])
+
+async function saveToGallery(paths: readonly string[]): Promise<void> {
+  for (const path of paths)
+    logAnalyticsEvent('media_file_save', { type: path.endsWith('.mp4') ? 'video' : 'image', source: 'gallery' })
+  await platform().handover.saveToGallery([...paths])
+  for (const _ of paths) await runtimeStore().incrementStoredCounter('saveCount')
+}
+
+async function keepCopies(feature: FeatureKind, paths: readonly string[]): Promise<void> {
+  if (!keepsCopies(feature)) return
+  for (const path of paths) {
+    const copy = uniqueProjectMediaPath(feature, path)
+    if (copy) await copyMediaFile(path, copy)
+  }
+}
+
+/** Hands a file to another app. True when it was taken; a person who closes the sheet has not shared. */
+export async function shareMedia(feature: FeatureKind, path: string): Promise<boolean> {
+  const result = await runWithBusyIndicator(async () => {
+    if (!(await mediaFileExists(path))) {
+      logError(`Share failed - file does not exist: ${path}`)
+      throw new ShareFailed('The file does not exist')
+    }
+    for (const step of exportSteps().before) await step(feature)
+    logInfo(`Sharing file with absolute path: ${path}`)
+    return platform()
+      .handover.share({ files: [path] })
+      .catch((error) => {
+        logError(`Share failed for ${path}`, error)
+        throw new ShareFailed('The device refused the file')
+      })
+  })
+  if (result === 'dismissed') logInfo(`Share sheet dismissed by user: ${path}`)
+  // A device without a share sheet keeps the file instead, and the person must know.
+  if (result === 'downloaded') void showMessageBar(savedText([path]), { success: true })
+  if (result !== 'completed') return false
+  logInfo('Share operation completed successfully')
+  logAnalyticsEvent('media_file_share')
+  void afterExport(feature, 'after_share')
+  return true
+}
+
+function savedText(paths: readonly string[]): string {
+  const texts = textsOf('common')
+  return paths.some((path) => mediaKindOf(path) === 'video') ? texts.videoSavedToGallery : texts.imageSavedToGallery
+}
+
+async function afterExport(feature: FeatureKind, trigger: string, message?: string): Promise<void> {
+  if (message) await showMessageBar(message, { success: true })
+  for (const step of exportSteps().after)
+    await step(feature).catch((error) => logError(`A step after ${trigger} failed`, error))
+  analytics().slotListener?.(trigger, {})
+}

@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react'
+import { platform } from '@/app/environment'
+import { logInfo, logWarning } from '@/app/logging/log'
+import { navigator, type Route } from '@/app/routing/navigator'
+import { pageRegistry, pushPage } from '@/app/routing/pages'
+import { deleteMediaFile } from '@/backend/storage/storedFiles'
+import { Button } from '@/gui_widgets/controls/Button'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { PopupCard } from '@/gui_widgets/popups/PopupCard'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+import styles from '@/media/projects/FolderPages.module.css'
+import { isVideo } from '@/media/projects/projectsState'
+import { submitBugReport } from '@/settings/feedback/feedback'
+
+/** Shows one medium of a folder with what can be done with it. */
+export const showFolderFile = (folder: string, path: string): Promise<unknown> =>
+  showAppPopup(<FolderFileDialog folder={folder} path={path} />, { routeName: 'folder_file' })
+
+function FolderFileDialog({ folder, path }: { folder: string; path: string }) {
+  const texts = useTexts('common')
+  const { report } = useTexts('homepage')
+  const route = useRoute()
+  const aspectRatio = useAspect(path)
+  const open = (page: 'page_folder_displayer' | 'page_editor_init', args: Record<string, unknown>) => {
+    if (route) navigator().close(route)
+    void pushPage(page, args)
+  }
+  return (
+    <PopupCard padded={false} className={styles.dialog}>
+      <div className={styles.media} style={{ aspectRatio }}>
+        <MediaImage src={path} fit="cover" muted={false} />
+        <div className={styles.corner}>
+          <IconButton icon="report" label={report} surface="glass" onClick={() => route && reportFile(path, route)} />
+          <IconButton
+            icon="zoomIn"
+            label={texts.expand}
+            surface="glass"
+            onClick={() => open('page_folder_displayer', { folderPath: folder, selectedImagePath: path })}
+          />
+        </div>
+      </div>
+      <div className={styles.actions}>
+        {pageRegistry().has('page_editor_init') && (
+          <Button
+            icon={{ path: 'assets/icons/retouch.svg', package: 'gui_editor' }}
+            onClick={() => open('page_editor_init', { imagePathIn: path, isVideo: isVideo(path) })}
+          >
+            {texts.edit}
+          </Button>
+        )}
+        <Button icon="clear" onClick={() => route && deleteFile(path, route)}>
+          {texts.delete}
+        </Button>
+      </div>
+    </PopupCard>
+  )
+}
+
+/** The proportions of a picture; a square while they are not known, or never will be. */
+function useAspect(path: string): number {
+  const [aspect, setAspect] = useState(1)
+  useEffect(() => {
+    if (isVideo(path)) return
+    platform()
+      .codec.size(path)
+      .then(
+        ({ width, height }) => setAspect(width / height),
+        (error) => logWarning(`The size of ${path} cannot be read`, error),
+      )
+  }, [path])
+  return aspect
+}
+
+async function deleteFile(path: string, dialog: Route): Promise<void> {
+  const texts = textsOf('common')
+  if (!(await showWarningConfirm(texts.deleteThisContent, { confirmLabel: texts.delete }))) return
+  await remove(path, dialog, texts.contentDeletedSuccessfully)
+}
+
+async function reportFile(path: string, dialog: Route): Promise<void> {
+  const texts = textsOf('common')
+  if (!(await showWarningConfirm(texts.confirmReportImage))) return
+  if (!(await runWithBusyIndicator(() => submitBugReport(path)))) return
+  logInfo('Image reported')
+  await remove(path, dialog, texts.reportedThankYouForYourFeedback)
+}
+
+async function remove(path: string, dialog: Route, message: string): Promise<void> {
+  const done = await runWithBusyIndicator(async () => {
+    await deleteMediaFile(path)
+    return true
+  })
+  if (!done) return
+  navigator().close(dialog)
+  void showMessageBar(message, { success: true })
+}

@@ -1,0 +1,121 @@
+import { deleteMediaFile } from '@/backend/storage/storedFiles'
+import { Button } from '@/gui_widgets/controls/Button'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
+import { confirmDelete } from '@/media/projects/DeleteConfirmDialog'
+import styles from '@/media/projects/ProjectActions.module.css'
+import { deleteProject, folderNameFor, renameProject } from '@/media/projects/projectFolder'
+import type { ProjectListEntry } from '@/media/projects/projectList'
+import { coverOf, isEditable, isVideo, type Selection } from '@/media/projects/projectsState'
+import { showTextPromptDialog } from '@/media/projects/TextPromptDialog'
+
+interface ProjectActionsProps {
+  selection: Selection
+  /** Whether the row is about the project as a whole, not about one of its media. */
+  forProject: boolean
+  showClear: boolean
+  showRename: boolean
+  onUse?: (folder: string) => void
+  onEdit: (path: string, isVideo: boolean) => void
+  /** What was chosen has been removed or renamed. */
+  onRemoved: () => void
+}
+
+/** The row of things to do with what is chosen. */
+export function ProjectActions(props: ProjectActionsProps) {
+  const { selection, forProject, showClear, showRename, onUse, onEdit, onRemoved } = props
+  const { entry, kind, media, exportable } = selection
+  const texts = useTexts('common')
+  const clear = (
+    <IconButton
+      icon="clear"
+      label={texts.delete}
+      surface="filled"
+      size={36}
+      className={styles.clear}
+      disabled={!showClear || !entry}
+      onClick={async () => {
+        if (await removeSelected(selection)) onRemoved()
+      }}
+    />
+  )
+  if (forProject)
+    return (
+      <div className={styles.row}>
+        {showClear && clear}
+        {showRename && (
+          <Button icon="rename" size="small" onClick={async () => (await rename(entry!)) && onRemoved()}>
+            {texts.rename}
+          </Button>
+        )}
+        {onUse && (
+          <Button icon="done" size="small" kind="filled" onClick={() => onUse(entry!.folder)}>
+            {texts.select}
+          </Button>
+        )}
+      </div>
+    )
+  const edits = isEditable(kind) && (kind === 'videoEdit' || !media || !isVideo(media))
+  return (
+    <div className={styles.row}>
+      <IconButton
+        icon="save"
+        surface="filled"
+        size={36}
+        disabled={!exportable}
+        onClick={() => exportable && void saveSingleMedia(kind, exportable)}
+      />
+      <IconButton
+        icon="shareButton"
+        label={texts.share}
+        surface="filled"
+        size={36}
+        disabled={!exportable}
+        onClick={() => exportable && void shareMedia(kind, exportable)}
+      />
+      {edits && (
+        <Button
+          icon="edit"
+          size="small"
+          disabled={!media}
+          onClick={() => media && onEdit(media, kind === 'videoEdit' || isVideo(media))}
+        >
+          {texts.edit}
+        </Button>
+      )}
+      {clear}
+    </div>
+  )
+}
+
+/** Deletes the version that is looked at, else the whole entry. False when the person thought better of it. */
+async function removeSelected({ entry, kind, version }: Selection): Promise<boolean> {
+  if (!entry) return false
+  const texts = textsOf('common')
+  const whole = version === null
+  const message =
+    !whole || !entry.isProject
+      ? texts.deleteThisContent
+      : kind === 'videoEdit'
+        ? texts.deleteTheProject
+        : texts.deleteThisPhotoAndAllVariants
+  if (!(await confirmDelete({ message, picture: version ?? coverOf(entry) }))) return false
+  const done = await runWithBusyIndicator(async () => {
+    if (whole && entry.isProject) await deleteProject(entry.folder)
+    else await deleteMediaFile(version ?? entry.folder)
+    return true
+  })
+  return done ?? false
+}
+
+async function rename({ folder }: ProjectListEntry): Promise<boolean> {
+  const texts = textsOf('common')
+  const typed = await showTextPromptDialog({ title: texts.renameProject })
+  if (!typed || !folderNameFor(typed)) return false
+  const renamed = await runWithBusyIndicator(() => renameProject(folder, typed))
+  if (renamed === 'taken') void showMessageBar(texts.folderNameAlreadyExists)
+  return renamed !== undefined && renamed !== 'taken' && renamed !== folder
+}

@@ -1,0 +1,25 @@
+import type { FaceMode } from '@/media/pick/mediaPickSpec'
+import type { PickedFace } from '@/media/pick/pickFace'
+import { createProjectFromInput } from '@/media/projects/inputProject'
+import { listProjectsByFeature, readProjectImageType } from '@/media/projects/projectFolder'
+
+/** A project of one photo; null when the photo cannot be taken in. */
+export const createAvatarProject = (
+  photo: string,
+  mode: Exclude<FaceMode, 'face2'> = 'face1',
+): Promise<string | null> => createAvatarProjectOf([{ photo, face: null }], mode)
+
+/** A project of two photos, one face each. */
+export const createDualAvatarProject = (one: string, other: string): Promise<string | null> =>
+  createAvatarProjectOf(
+    [one, other].map((photo) => ({ photo, face: null })),
+    'face2',
+  )
+
+export const createAvatarProjectOf = (photos: PickedFace[], imagetype: FaceMode): Promise<string | null> =>
+  createProjectFromInput({ feature: 'avatar', imagetype }, { photos, videoPath: null, videoSeconds: 0 })
+
+export async function hasProjectWithImageType(mode: FaceMode): Promise<boolean> {
+  const projects = await listProjectsByFeature(new Set(['avatar']))
+  return (await Promise.all(projects.map(readProjectImageType))).includes(mode)
+}

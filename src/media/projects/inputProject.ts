@@ -1,0 +1,54 @@
+import { platform } from '@/app/environment'
+import { logError } from '@/app/logging/log'
+import { pathExtension } from '@/app/storage/mediaKind'
+import { QuietStop } from '@/backend/core/errors'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { convertImageToPng } from '@/media/pick/convertImage'
+import type { PickedInput } from '@/media/pick/featureInput'
+import { mediaFailureText } from '@/media/pick/mediaPicker'
+import { fileOf } from '@/media/pick/pickFace'
+import { cutVideo, videoSeconds } from '@/media/pick/trimVideo'
+import { createProjectFolder, type ProjectConfig, setSelectedProject } from '@/media/projects/projectFolder'
+
+/** The names under which a project keeps what it was made from. */
+export const sourcePhotoPath = (project: string): string => `${project}source.png`
+export const secondPhotoPath = (project: string): string => `${project}source2.png`
+export const sourceVideoPath = (project: string): string => `${project}source.mp4`
+
+/**
+ * Makes the project of what a person picked, selects it and answers its folder: photos as upright PNG files of bounded
+ * size, a video as MP4. Null when that failed, which the person was told; nothing is then left over.
+ */
+export async function createProjectFromInput(config: ProjectConfig, input: PickedInput): Promise<string | null> {
+  const folder = await runWithBusyIndicator(async () => {
+    const made = await createProjectFolder(config)
+    try {
+      await writeInputs(made, input)
+      await setSelectedProject(made)
+      return made
+    } catch (error) {
+      logError(`ProjectManager: Failed to copy the picked media into ${made}`, error)
+      // Without its media it would stand in the list of projects and open nothing.
+      await platform().files.remove(made)
+      if (!(error instanceof QuietStop)) void showMessageBar(mediaFailureText(error))
+      return null
+    }
+  })
+  return folder ?? null
+}
+
+async function writeInputs(folder: string, { photos, videoPath }: PickedInput): Promise<void> {
+  const targets = [sourcePhotoPath(folder), secondPhotoPath(folder)]
+  for (const [index, photo] of photos.entries()) await convertImageToPng(fileOf(photo), targets[index]!)
+  if (videoPath) await copyAsMp4(videoPath, sourceVideoPath(folder))
+}
+
+async function copyAsMp4(path: string, target: string): Promise<void> {
+  const { files } = platform()
+  if (pathExtension(path).toLowerCase() === '.mp4') return files.copy(path, target)
+  const seconds = await videoSeconds(path)
+  const video = seconds === null ? null : await cutVideo(path, 0, seconds)
+  if (!video) throw new QuietStop(`${path} cannot be written as MP4`)
+  await files.move(video, target)
+}

@@ -1,0 +1,183 @@
+import { platform, service } from '@/app/environment'
+import { type FeatureKind, featureForConfigName } from '@/app/features'
+import { logWarning } from '@/app/logging/log'
+import { pathExtension } from '@/app/storage/mediaKind'
+import { projectStore } from '@/app/storage/timedPrefsCache'
+import { backgroundJobs, isActive, type JobRecord } from '@/backend/jobs/backgroundJobs'
+import { addPendingBackgroundJob, removeBackgroundJob } from '@/backend/jobs/pendingJobs'
+import type { DataValue } from '@/platform/cloud/documents'
+import { folderOf, nameOf, trimPath } from '@/platform/filePaths'
+import { nextTimeMs } from '@/platform/files'
+import type { Value } from '@/platform/notifier'
+
+export const projectsFolder = 'projects/'
+const selectedKey = 'selectedProjectPath'
+
+/** What "config.json" of a project holds. Features add keys of their own. */
+export interface ProjectConfig {
+  /** The feature that made the project, by its configuration name. */
+  feature?: string
+  /** Faces of the input: one, two photos, or none. */
+  imagetype?: 'face1' | 'face2' | 'none'
+  name?: string
+  status?: string
+  templateApply?: boolean
+  [key: string]: DataValue | undefined
+}
+
+export const withTrailingSlash = (path: string): string => (path.endsWith('/') ? path : `${path}/`)
+
+/** Where the results of a project lie. */
+export const procFolderOf = (project: string): string => `${withTrailingSlash(project)}proc/`
+
+/** Makes the folder of a new project: "projects/<time>/" with its configuration. */
+export async function createProjectFolder(config: ProjectConfig): Promise<string> {
+  const { files } = platform()
+  let folder: string
+  do folder = `${projectsFolder}${nextTimeMs()}/`
+  while (files.has(folder))
+  await writeProjectConfig(folder, config)
+  await files.makeFolder(procFolderOf(folder))
+  return folder
+}
+
+const configPath = (project: string): string => `${withTrailingSlash(project)}config.json`
+
+export const writeProjectConfig = (project: string, config: ProjectConfig): Promise<void> =>
+  platform().files.write(configPath(project), JSON.stringify(config))
+
+/** The configuration of a project; null when there is none or it cannot be read. */
+export async function readProjectConfig(project: string): Promise<ProjectConfig | null> {
+  const path = configPath(project)
+  const { files } = platform()
+  if (!files.has(path)) return null
+  try {
+    const config: unknown = JSON.parse(new TextDecoder().decode(await files.read(path)))
+    return typeof config === 'object' && config !== null && !Array.isArray(config) ? (config as ProjectConfig) : null
+  } catch (error) {
+    logWarning(`ProjectManager: cannot read ${path}`, error)
+    return null
+  }
+}
+
+const numberOf = (folder: string): number => {
+  const name = nameOf(trimPath(folder))
+  return /^\d+$/.test(name) ? Number(name) : 0
+}
+
+/** Every project with a configuration, newest first. */
+export function listConfiguredProjects(): string[] {
+  const { files } = platform()
+  return files
+    .list(projectsFolder)
+    .filter((entry) => entry.folder && files.has(configPath(entry.path)))
+    .map((entry) => withTrailingSlash(entry.path))
+    .sort((a, b) => numberOf(b) - numberOf(a))
+}
+
+export async function listProjectsByFeature(
+  kinds: ReadonlySet<FeatureKind>,
+  { withoutTemplates = false } = {},
+): Promise<string[]> {
+  const projects = listConfiguredProjects()
+  const configs = await Promise.all(projects.map(readProjectConfig))
+  return projects.filter((_project, index) => {
+    const config = configs[index]
+    const kind = config && featureForConfigName(config.feature)
+    return kind && kinds.has(kind) && !(withoutTemplates && config.templateApply === true)
+  })
+}
+
+export async function readProjectImageType(project: string): Promise<string> {
+  const type = (await readProjectConfig(project))?.imagetype
+  return typeof type === 'string' ? type : 'none'
+}
+
+/** The project that a feature opened or made last; result pages and notices read it. */
+export const readSelectedProject = (): string | undefined => projectStore().readCachedTyped(selectedKey, 'text')
+export const watchSelectedProject = (): Value<string> => projectStore().watch(selectedKey, 'text', '')
+export const setSelectedProject = (project: string): Promise<void> =>
+  projectStore().writeStored(selectedKey, withTrailingSlash(trimPath(project)))
+export const clearSelectedProject = (): Promise<void> => projectStore().remove(selectedKey)
+
+/** The project that each feature has open, by its folder. Features enter theirs here. */
+export const openProjects = service(() => new Map<FeatureKind, string>())
+
+export function activeProjectIdForFeature(feature: FeatureKind): string | null {
+  const folder = openProjects().get(feature)
+  return folder === undefined ? null : nameOf(trimPath(folder))
+}
+
+/**
+ * A free path for a copy of `source` in the project that the feature has open; null when it has none. `taken` are paths
+ * that will be written before it.
+ */
+export function uniqueProjectMediaPath(
+  feature: FeatureKind,
+  source: string,
+  taken: ReadonlySet<string> = new Set(),
+): string | null {
+  const id = activeProjectIdForFeature(feature)
+  if (id === null) return null
+  const [start, end] = [`${projectsFolder}${id}/${Date.now()}`, pathExtension(source)]
+  let path = start + end
+  for (let count = 1; taken.has(path) || platform().files.has(path); count++) path = `${start}_${count}${end}`
+  return path
+}
+
+/** The pictures that a project's jobs have made, in the order of their numbers. */
+export function projectResults(project: string): string[] {
+  const numberIn = (path: string) => Number.parseInt(nameOf(path).split('.')[0]!, 10) || 0
+  return platform()
+    .files.list(procFolderOf(project))
+    .filter((entry) => !entry.folder && entry.path.endsWith('.png'))
+    .map((entry) => entry.path)
+    .sort((a, b) => numberIn(a) - numberIn(b))
+}
+
+/** The camera keeps its captures beside the projects: no project may take their folder. */
+const galleryName = 'gallery'
+
+/** The folder name that a typed name stands for; empty when nothing is left of it. */
+export const folderNameFor = (typed: string): string => {
+  const name = typed.trim().replace(/[\\/\0]/g, '_')
+  return /^\.+$/.test(name) ? '_'.repeat(name.length) : name
+}
+
+/** Names a project. Answers its new folder, or "taken" when another one has that name. */
+export async function renameProject(project: string, typed: string): Promise<string | 'taken'> {
+  const { files } = platform()
+  const old = withTrailingSlash(trimPath(project))
+  const target = `${folderOf(trimPath(project))}/${folderNameFor(typed)}/`
+  if (target === old) return old
+  if (files.has(target) || nameOf(trimPath(target)).toLowerCase() === galleryName) return 'taken'
+  await files.move(old, target)
+  await writeProjectConfig(target, { ...(await readProjectConfig(target)), name: typed.trim() })
+  if (readSelectedProject() === old) await setSelectedProject(target)
+  for (const [feature, folder] of openProjects()) if (folder === old) openProjects().set(feature, target)
+  for (const job of runningJobsOf(old)) await redirectJob(job, old, target)
+  return target
+}
+
+const runningJobsOf = (folder: string): JobRecord[] =>
+  backgroundJobs().jobs.filter((job) => isActive(job) && job.outputPath.startsWith(folder))
+
+/** The result of a running job goes to where its project lies now, also after a restart. */
+async function redirectJob({ id, featureName, outputPath, imagePath }: JobRecord, from: string, to: string) {
+  const path = to + outputPath.slice(from.length)
+  backgroundJobs().update(id, {
+    outputPath: path,
+    ...(imagePath?.startsWith(from) && { imagePath: to + imagePath.slice(from.length) }),
+  })
+  await removeBackgroundJob(id)
+  await addPendingBackgroundJob(featureName, id, path)
+}
+
+/** Removes a project with all it holds. Nobody waits for the results of its running jobs any more. */
+export async function deleteProject(project: string): Promise<void> {
+  const folder = withTrailingSlash(trimPath(project))
+  for (const { id } of runningJobsOf(folder)) await backgroundJobs().stopTrackingJob(id)
+  await platform().files.remove(folder)
+  if (readSelectedProject() === folder) await clearSelectedProject()
+  for (const [feature, open] of openProjects()) if (open === folder) openProjects().delete(feature)
+}

@@ -1,0 +1,61 @@
+import { beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
+import { openEngine } from '@/engine/openEngine'
+import { NavigatorView } from '@/gui_widgets/NavigatorView'
+import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
+import { createProjectFolder, listProjectsByFeature } from '@/media/projects/projectFolder'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+async function picture(color: string): Promise<Blob> {
+  const canvas = new OffscreenCanvas(64, 48)
+  const context = canvas.getContext('2d')!
+  context.fillStyle = color
+  context.fillRect(0, 0, 64, 48)
+  return canvas.convertToBlob()
+}
+
+let folder: string
+
+beforeEach(async () => {
+  const own = fakePlatform()
+  setEnvironment(new AppEnvironment(own, openEngine(own.files)))
+  appRegistry().add({ features: ['avatar'] })
+  folder = await createProjectFolder({ feature: 'avatar', imagetype: 'face1', name: 'Lake' })
+  for (const [name, color] of Object.entries({ source: 'red', 'proc/1': 'green', 'proc/2': 'blue' }))
+    await platform().files.write(`${folder}${name}.png`, await picture(color))
+  navigator().push({ name: 'home', kind: 'page', content: null })
+})
+
+const open = () =>
+  showProjectsScreen({
+    title: 'Avatars',
+    featureKind: 'avatar',
+    listProjects: () => listProjectsByFeature(new Set(['avatar'])),
+    showClear: true,
+    showNames: true,
+  })
+
+test('a version is looked at, deleted alone, and its project stays', async () => {
+  const screen = await render(<NavigatorView />)
+  void open()
+  await userEvent.click(screen.getByRole('button', { name: 'Lake' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Version 2' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Delete' }))
+  await userEvent.click(screen.getByRole('dialog').last().getByRole('button', { name: 'Delete' }))
+  await expect.element(screen.getByRole('button', { name: 'Version 2' })).not.toBeInTheDocument()
+  expect(platform().files.list(`${folder}proc`)).toHaveLength(1)
+})
+
+test('what happens to the files elsewhere shows at once', async () => {
+  const screen = await render(<NavigatorView />)
+  const answer = open()
+  await expect.element(screen.getByRole('button', { name: 'Lake' })).toBeVisible()
+  await platform().files.remove(folder)
+  await expect.element(screen.getByRole('button', { name: 'Lake' })).not.toBeInTheDocument()
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(await answer).toBeUndefined()
+})

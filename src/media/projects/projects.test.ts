@@ -1,0 +1,136 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import { backgroundJobs, newJobRecord } from '@/backend/jobs/backgroundJobs'
+import { readPendingJobs } from '@/backend/jobs/pendingJobs'
+import type { Engine } from '@/engine/engine'
+import {
+  createProjectFolder,
+  deleteProject,
+  listProjectsByFeature,
+  openProjects,
+  readProjectConfig,
+  readSelectedProject,
+  renameProject,
+  setSelectedProject,
+  uniqueProjectMediaPath,
+} from '@/media/projects/projectFolder'
+import { scanProjects } from '@/media/projects/projectList'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+beforeEach(() => {
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  appRegistry().add({ features: ['avatar', 'edit', 'videoEdit', 'collage'], featureByProjectName: { editor: 'edit' } })
+})
+
+const write = (path: string) => platform().files.write(path, path)
+
+test('projects of one moment get folders of their own, newest first', async () => {
+  const made = [await createProjectFolder({ feature: 'avatar' }), await createProjectFolder({ feature: 'avatar' })]
+  await platform().files.write('projects/summer/config.json', '{"feature":"avatar"}')
+  await platform().files.write('projects/broken/config.json', '{"feature"')
+  await platform().files.write('projects/9/config.json', '{"feature":"editor","templateApply":true}')
+  expect(await listProjectsByFeature(new Set(['avatar']))).toEqual([made[1], made[0], 'projects/summer/'])
+  expect(await listProjectsByFeature(new Set(['edit']))).toEqual(['projects/9/'])
+  expect(await listProjectsByFeature(new Set(['edit']), { withoutTemplates: true })).toEqual([])
+})
+
+describe('renaming', () => {
+  test('moves the folder and everything that leads to it', async () => {
+    const folder = await createProjectFolder({ feature: 'avatar', imagetype: 'face1' })
+    await write(`${folder}source.png`)
+    await setSelectedProject(folder)
+    await backgroundJobs().track(newJobRecord('job', 'avatar', `${folder}proc/1.png`))
+    expect(await renameProject(folder, ' my/clip ')).toBe('projects/my_clip/')
+    expect(await readProjectConfig('projects/my_clip')).toEqual({
+      feature: 'avatar',
+      imagetype: 'face1',
+      name: 'my/clip',
+    })
+    expect(readSelectedProject()).toBe('projects/my_clip/')
+    expect(backgroundJobs().job('job')?.outputPath).toBe('projects/my_clip/proc/1.png')
+    expect(await readPendingJobs()).toMatchObject([{ jobId: 'job', outputPath: 'projects/my_clip/proc/1.png' }])
+    expect(platform().files.has(folder)).toBe(false)
+  })
+
+  test.each(['other', 'gallery', 'Gallery'])('refuses "%s", which is taken', async (name) => {
+    await write('projects/other/config.json')
+    const folder = await createProjectFolder({})
+    expect(await renameProject(folder, name)).toBe('taken')
+    expect(platform().files.has(folder)).toBe(true)
+  })
+
+  test('never leaves the folder of projects', async () => {
+    expect(await renameProject(await createProjectFolder({}), '..')).toBe('projects/__/')
+  })
+})
+
+test('a deleted project is selected and open no more', async () => {
+  const folder = await createProjectFolder({})
+  await setSelectedProject(folder)
+  openProjects().set('edit', folder)
+  await deleteProject(folder)
+  expect(platform().files.has(folder)).toBe(false)
+  expect(readSelectedProject()).toBeUndefined()
+  expect(uniqueProjectMediaPath('edit', 'a.png')).toBeNull()
+})
+
+test('copies into the open project get free names', async () => {
+  openProjects().set('edit', 'projects/5/')
+  const first = uniqueProjectMediaPath('edit', 'x/a.png')!
+  const start = first.slice(0, -4)
+  expect(first).toMatch(/^projects\/5\/\d+\.png$/)
+  const taken = new Set(Array.from({ length: 2000 }, (_, ms) => `projects/5/${Number(start.slice(11)) + ms}.png`))
+  expect(uniqueProjectMediaPath('edit', 'x/a.png', taken)).toMatch(/_1\.png$/)
+})
+
+describe('the list', () => {
+  const rowOf = async (config: object, files: string[], kind: 'avatar' | 'videoEdit' = 'avatar') => {
+    const folder = 'projects/1/'
+    await platform().files.write(`${folder}config.json`, JSON.stringify(config))
+    for (const file of files) await write(folder + file)
+    const rows = await scanProjects({ featureKind: kind, listProjects: async () => [folder] })
+    const short = (path?: string) => path?.slice(folder.length)
+    return rows.map((row) => ({
+      media: row.media.map(short).sort(),
+      preview: short(row.preview),
+      second: short(row.secondSource),
+      video: short(row.processedVideo),
+    }))[0]
+  }
+
+  test.each([
+    ['only a source', {}, ['source.png'], { media: ['source.png'], preview: 'source.png' }],
+    [
+      'results and two sources',
+      {},
+      ['source.png', 'source2.png', 'proc/1.png', 'proc/2.mp4'],
+      { media: ['proc/1.png', 'proc/2.mp4'], preview: 'source.png', second: 'source2.png' },
+    ],
+    ['results alone', {}, ['proc/1.png'], { media: ['proc/1.png'] }],
+    [
+      'a collage',
+      { feature: 'collage' },
+      ['source_0.png', 'proc/collage_1.png', 'proc/2.png'],
+      { media: ['proc/collage_1.png'], preview: 'source_0.png' },
+    ],
+  ])('shows a project with %s', async (_, config, files, row) => {
+    expect(await rowOf(config, files)).toEqual({ preview: undefined, second: undefined, video: undefined, ...row })
+  })
+
+  test('shows a video edit by its first frame', async () => {
+    expect(await rowOf({}, ['source.mp4', 'proc/0.png', 'proc/9.mp4'], 'videoEdit')).toMatchObject({
+      media: ['proc/0.png'],
+      preview: 'proc/0.png',
+      video: 'proc/9.mp4',
+    })
+  })
+
+  test('leaves out an empty project and keeps one with a damaged configuration', async () => {
+    expect(await rowOf({}, [])).toBeUndefined()
+    await write('projects/1/source.png')
+    await platform().files.write('projects/1/config.json', '{')
+    const [row] = await scanProjects({ featureKind: 'avatar', listProjects: async () => ['projects/1/'] })
+    expect(row).toMatchObject({ imageType: 'none', templateApply: false })
+  })
+})

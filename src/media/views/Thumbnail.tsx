@@ -1,0 +1,32 @@
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import styles from '@/media/views/Thumbnail.module.css'
+import { type ThumbnailSize, useThumbnail } from '@/media/views/thumbnails'
+
+interface ThumbnailProps {
+  src: string
+  fit?: 'cover' | 'contain'
+  size?: ThumbnailSize
+  /** Lets a video play, silently, while it can be seen. */
+  plays?: boolean
+  label?: string
+}
+
+/** A photo or video in a small place. It fills what surrounds it. */
+export function Thumbnail({ src, fit = 'cover', size, plays, label }: ThumbnailProps) {
+  const url = useThumbnail(src, size)
+  const isVideo = mediaKindOf(src) === 'video'
+  if (url === 'failed')
+    return (
+      <span className={styles.broken} role="img" aria-label={label}>
+        <AppIcon icon={isVideo ? 'videoOff' : 'brokenImage'} size={24} label="" />
+      </span>
+    )
+  if (url === null) return <span className={styles.waiting} />
+  return isVideo && plays ? (
+    <MediaImage src={src} poster={url} fit={fit} label={label} />
+  ) : (
+    <img className={styles.picture} src={url} alt={label ?? ''} style={{ objectFit: fit }} draggable={false} />
+  )
+}

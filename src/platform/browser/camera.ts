@@ -1,0 +1,225 @@
+import { mediaError, recordingsFolder } from '@/platform/browser/cameras'
+import { encodeImage } from '@/platform/browser/codec'
+import { keepStorage } from '@/platform/browser/files'
+import { plainSound } from '@/platform/browser/microphone'
+import { pictureOf } from '@/platform/browser/picture'
+import { type Recorder, startRecorder } from '@/platform/browser/recorder'
+import type { Camera, Lens } from '@/platform/camera'
+import { PlatformError } from '@/platform/errors'
+import { type Files, nextTimeMs } from '@/platform/files'
+import { type Stop, ValueNotifier } from '@/platform/notifier'
+
+const photoQuality = 0.95
+/** A lamp needs this long until the exposure has followed it. */
+const lampMs = 450
+/** What the picture can be brightened and darkened by where the camera itself cannot. */
+const drawnExposure = { min: -2, max: 2 }
+
+/** What track capabilities and constraints know beyond the DOM types. */
+interface CameraAbilities extends MediaTrackCapabilities {
+  torch?: boolean
+  exposureCompensation?: { min: number; max: number }
+}
+type CameraSetting = { torch: boolean } | { exposureCompensation: number }
+
+export async function openCamera(files: Files, first: Lens, audio: boolean): Promise<Camera> {
+  let track = await openLens(first)
+  const video = document.createElement('video')
+  Object.assign(video, { muted: true, playsInline: true, autoplay: true })
+  let sound: MediaStreamTrack | null = null
+  try {
+    if (audio) sound = await openSound()
+    await show()
+  } catch (error) {
+    track.stop()
+    throw error
+  }
+
+  const state = new ValueNotifier({ lens: first, ...sizeOf(video), audio, recording: false })
+  const change = (next: Partial<typeof state.value>) => {
+    state.value = { ...state.value, ...next }
+  }
+  const picture = pictureOf(video, () => void video.play().catch(() => {}))
+  const ownExposure = abilities().exposureCompensation
+  const canvas = new OffscreenCanvas(1, 1)
+  let flash: Parameters<Camera['setFlash']>[0] = 'off'
+  let ev = 0
+  let recording: { recorder: Recorder; stopFrames: Stop } | null = null
+  let darken: Stop = () => {}
+  let closed = false
+
+  video.onresize = () => change(sizeOf(video))
+
+  async function show() {
+    video.srcObject = new MediaStream([track])
+    await video.play()
+  }
+  function abilities(): CameraAbilities {
+    return track.getCapabilities?.() ?? {}
+  }
+  const apply = (setting: CameraSetting) =>
+    track.applyConstraints({ advanced: [setting as MediaTrackConstraintSet] }).catch((error) => {
+      throw mediaError(error, 'camera')
+    })
+
+  /** The torch where there is one, else the screen. */
+  const light = async (on: boolean, wholeScreen = false) => {
+    darken()
+    darken = () => {}
+    if (abilities().torch) await apply({ torch: on })
+    else if (on && state.value.lens.facing === 'front') darken = lightScreen(wholeScreen)
+  }
+  const applyFlash = () => light(flash === 'torch')
+
+  const applyExposure = async () => {
+    if (ownExposure && abilities().exposureCompensation) await apply({ exposureCompensation: ev })
+    else video.style.filter = ev ? `brightness(${2 ** ev})` : ''
+  }
+  /** The present frame as the preview shows it. */
+  const currentFrame = (): HTMLVideoElement | OffscreenCanvas => {
+    if (!video.style.filter) return video
+    const { width, height } = sizeOf(video)
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
+    const context = canvas.getContext('2d')!
+    context.globalCompositeOperation = 'copy'
+    context.drawImage(video, 0, 0)
+    // Canvas filters are missing in some browsers; these two blends multiply by any factor.
+    const gain = 2 ** ev
+    const grey = Math.round(255 * (gain < 1 ? gain : 1 - 1 / gain))
+    context.globalCompositeOperation = gain < 1 ? 'multiply' : 'color-dodge'
+    context.fillStyle = `rgb(${grey} ${grey} ${grey})`
+    context.fillRect(0, 0, width, height)
+    return canvas
+  }
+
+  const camera: Camera = {
+    mount: picture.mount,
+    state,
+    exposure: ownExposure ?? drawnExposure,
+    async setLens(lens) {
+      const old = state.value.lens
+      await light(false)
+      // A phone runs one camera at a time.
+      track.stop()
+      try {
+        track = await openLens(lens)
+        change({ lens })
+      } catch (error) {
+        track = await openLens(old)
+        throw error
+      } finally {
+        await show()
+      }
+      await applyExposure()
+      await applyFlash()
+    },
+    async setFlash(mode) {
+      flash = mode
+      await applyFlash()
+    },
+    async setExposure(next) {
+      ev = Math.min(camera.exposure.max, Math.max(camera.exposure.min, next))
+      await applyExposure()
+    },
+    async takePhoto() {
+      if (flash === 'always') {
+        await light(true, true)
+        await new Promise((resolve) => setTimeout(resolve, lampMs))
+      }
+      const frame = await createImageBitmap(currentFrame()).catch((cause) => {
+        throw new PlatformError('failed', 'The camera delivers no picture', { cause })
+      })
+      if (flash === 'always') await light(false)
+      const path = `${recordingsFolder}/${nextTimeMs()}.jpg`
+      await files.write(path, await encodeImage(frame, 'jpeg', photoQuality))
+      frame.close()
+      return path
+    },
+    async startRecording() {
+      if (recording || state.value.recording) throw new PlatformError('busy', 'A recording runs already')
+      change({ recording: true })
+      try {
+        void keepStorage()
+        const recorder = await startRecorder(files, {
+          path: `${recordingsFolder}/${nextTimeMs()}.mp4`,
+          video: evenSize(video),
+          ...(sound && { audio: { bitrate: 128_000 } }),
+          keep: true,
+        })
+        if (sound) await recorder.addSound(sound, sound.getSettings().channelCount === 1 ? 1 : 2)
+        recording = { recorder, stopFrames: onEachFrame(video, () => recorder.addFrame(currentFrame())) }
+      } catch (error) {
+        change({ recording: false })
+        throw error
+      }
+    },
+    async stopRecording() {
+      if (!recording) throw new PlatformError('failed', 'No recording runs')
+      const { recorder, stopFrames } = recording
+      recording = null
+      stopFrames()
+      try {
+        return await recorder.stop()
+      } finally {
+        change({ recording: false })
+      }
+    },
+    async close() {
+      if (closed) return
+      closed = true
+      try {
+        if (recording) await camera.stopRecording()
+      } finally {
+        darken()
+        track.stop()
+        sound?.stop()
+        video.srcObject = null
+        picture.remove()
+      }
+    },
+  }
+  return camera
+}
+
+async function openLens({ id, facing }: Lens): Promise<MediaStreamTrack> {
+  const which = id ? { deviceId: { exact: id } } : { facingMode: facing === 'front' ? 'user' : 'environment' }
+  const wanted = { ...which, width: { ideal: 1920 }, height: { ideal: 1080 }, frameRate: { ideal: 30 } }
+  const stream = await navigator.mediaDevices.getUserMedia({ video: wanted }).catch((error) => {
+    throw mediaError(error, 'camera')
+  })
+  return stream.getVideoTracks()[0]!
+}
+
+async function openSound(): Promise<MediaStreamTrack> {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: plainSound }).catch((error) => {
+    throw mediaError(error, 'microphone')
+  })
+  return stream.getAudioTracks()[0]!
+}
+
+const sizeOf = (video: HTMLVideoElement) => ({ width: video.videoWidth, height: video.videoHeight })
+
+/** Encoders take no odd sizes. */
+const evenSize = (video: HTMLVideoElement) => ({ width: video.videoWidth & ~1, height: video.videoHeight & ~1 })
+
+function onEachFrame(video: HTMLVideoElement, action: () => void): Stop {
+  let request = 0
+  const next = () => {
+    request = video.requestVideoFrameCallback(() => {
+      action()
+      next()
+    })
+  }
+  next()
+  return () => video.cancelVideoFrameCallback(request)
+}
+
+/** A white screen, or a white frame around the picture for as long as somebody has to see it. */
+function lightScreen(whole: boolean): Stop {
+  const lamp = document.createElement('div')
+  lamp.style.cssText = `position:fixed;inset:0;z-index:2147483647;pointer-events:none;${
+    whole ? 'background:#fff' : 'box-shadow:inset 0 0 6vmin 9vmin #fff'
+  }`
+  document.body.append(lamp)
+  return () => lamp.remove()
+}

@@ -1,0 +1,61 @@
+import type { FilesWorker } from '@/platform/browser/filesWorker'
+import { fileHandle, storageError } from '@/platform/browser/storage'
+import { callsTo } from '@/platform/browser/workerCalls'
+import { PlatformError } from '@/platform/errors'
+import { type BundledFiles, type DiskChange, IndexedFiles } from '@/platform/indexedFiles'
+
+/** Opens the browser's private file system with the index of all paths in it. */
+export async function openFiles(): Promise<IndexedFiles> {
+  if (!navigator.storage?.getDirectory || !navigator.locks)
+    throw new PlatformError(
+      'unsupported',
+      'This browser keeps no files for the app. Open it over HTTPS, outside a private window, in a current browser.',
+    )
+  const worker = callsTo<FilesWorker>(new Worker(new URL('./filesWorker.ts', import.meta.url), { type: 'module' }))
+  const channel = new BroadcastChannel('files')
+  // What other tabs do while the index is read is entered after it.
+  const early: DiskChange[] = []
+  channel.onmessage = ({ data }) => early.push(...data)
+
+  const [found, bundle] = await Promise.all([worker.open(), openBundle()])
+  const files = new IndexedFiles(
+    {
+      file: async (path) => {
+        try {
+          return await (await fileHandle(path)).getFile()
+        } catch (error) {
+          throw storageError(error, path)
+        }
+      },
+      look: worker.look,
+      write: worker.write,
+      makeFolder: worker.makeFolder,
+      copy: worker.copy,
+      move: worker.move,
+      remove: worker.remove,
+    },
+    bundle,
+    (changes) => channel.postMessage(changes),
+  )
+  files.takeIn([...found, ...early])
+  channel.onmessage = ({ data }) => files.takeIn(data)
+  return files
+}
+
+async function openBundle(): Promise<BundledFiles> {
+  const url = (path: string) => import.meta.env.BASE_URL + path.split('/').map(encodeURIComponent).join('/')
+  const load = async (path: string) => {
+    const response = await fetch(url(path)).catch((error) => {
+      throw new PlatformError('unavailable', `"${path}" cannot be loaded without a connection`, { cause: error })
+    })
+    if (!response.ok) throw new PlatformError('not-found', `"${path}" did not come with the app (${response.status})`)
+    return response
+  }
+  const paths = (await (await load('asset-list.json')).json()) as string[]
+  return { paths, url, file: async (path) => (await load(path)).blob() }
+}
+
+/** Asks the browser not to clear the app's files when space runs low. Called once there is something to lose. */
+export async function keepStorage(): Promise<void> {
+  if (!(await navigator.storage.persisted())) await navigator.storage.persist()
+}

@@ -1,0 +1,103 @@
+import { BlobSource, Input, MP4 } from 'mediabunny'
+import { afterEach, describe, expect, it } from 'vitest'
+import { openCameras } from '@/platform/browser/cameras'
+import { openFiles } from '@/platform/browser/files'
+import { openMicrophone } from '@/platform/browser/microphone'
+import { openPlayers } from '@/platform/browser/players'
+import { fixedClip } from '@/platform/fake/fixedMedia'
+import { memoryFiles } from '@/platform/fake/memoryDisk'
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+const host = () => {
+  const element = document.createElement('div')
+  element.style.cssText = 'width:100px;height:80px'
+  document.body.append(element)
+  return element
+}
+async function inspect(file: Blob) {
+  const input = new Input({ source: new BlobSource(file), formats: [MP4] })
+  const [video, audio] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()]
+  return {
+    duration: await input.computeDuration(),
+    width: await video?.getDisplayWidth(),
+    audio: audio && [await audio.getCodec(), await audio.getSampleRate(), await audio.getNumberOfChannels()],
+  }
+}
+
+afterEach(() => document.body.replaceChildren())
+
+describe('camera', () => {
+  it('shows itself at several places, photographs, and records through a change of lens', async () => {
+    const files = await openFiles()
+    const cameras = openCameras(files)
+    const [lens] = await cameras.lenses()
+    const camera = await cameras.open(lens!, true)
+    const [first, second] = [host(), host()]
+    const stops = [camera.mount(first), camera.mount(second)]
+    expect([first.firstChild?.nodeName, second.firstChild?.nodeName]).toEqual(['VIDEO', 'CANVAS'])
+    stops[0]!()
+    expect(second.firstChild?.nodeName).toBe('VIDEO')
+
+    await camera.setExposure(1)
+    const photo = await createImageBitmap(await files.blob(await camera.takePhoto()))
+    expect([photo.width, photo.height]).toEqual([camera.state.value.width, camera.state.value.height])
+
+    await camera.startRecording()
+    await expect(camera.startRecording()).rejects.toMatchObject({ code: 'busy' })
+    await wait(700)
+    await camera.setLens(lens!)
+    await wait(700)
+    const clip = await camera.stopRecording()
+    expect(clip).toMatch(/^recordings\/\d+\.mp4$/)
+    const { duration, width, audio } = await inspect(await files.blob(clip))
+    expect(duration).toBeGreaterThan(1.2)
+    expect(width).toBe(photo.width)
+    expect(audio?.[1]).toBe(44_100)
+    await camera.startRecording()
+    await wait(300)
+    await camera.close()
+    expect(files.list('recordings').filter((entry) => entry.path.endsWith('.mp4'))).toHaveLength(2)
+    await files.remove('recordings')
+  })
+})
+
+describe('microphone', () => {
+  it('writes mono AAC and tells its level', async () => {
+    const files = await openFiles()
+    const recording = await openMicrophone(files).record('voice/one.m4a')
+    const levels: number[] = []
+    recording.levels.listen((level) => levels.push(level))
+    await wait(1100)
+    expect(await recording.stop()).toBe('voice/one.m4a')
+    const { duration, audio } = await inspect(await files.blob('voice/one.m4a'))
+    expect(duration).toBeGreaterThan(0.8)
+    expect(audio).toEqual(['aac', 44_100, 1])
+    expect(levels.length).toBeGreaterThan(40)
+    expect(Math.max(...levels)).toBeGreaterThan(-40)
+    expect(Math.max(...levels)).toBeLessThanOrEqual(0)
+    await (await openMicrophone(files).record('voice/two.m4a')).cancel()
+    expect(files.has('voice/two.m4a')).toBe(false)
+    await files.remove('voice')
+  })
+})
+
+describe('player', () => {
+  it('plays, seeks, ends and tells its state', async () => {
+    const files = memoryFiles()
+    await files.write('clip.mp4', fixedClip)
+    const player = await openPlayers(files).open('clip.mp4')
+    expect(player.state.value).toMatchObject({ playing: false, width: 64, height: 48 })
+    expect(player.state.value.duration).toBeCloseTo(1, 1)
+    await player.seek(0.5)
+    expect(player.state.value.position).toBeCloseTo(0.5, 1)
+    await player.play()
+    const stop = player.mount(host())
+    player.mount(host())
+    stop()
+    expect(player.state.value.playing).toBe(true)
+    await expect.poll(() => player.state.value.ended, { timeout: 3000 }).toBe(true)
+    player.close()
+    await files.write('clip.mp4', 'no video')
+    await expect(openPlayers(files).open('clip.mp4')).rejects.toMatchObject({ code: 'unsupported' })
+  })
+})

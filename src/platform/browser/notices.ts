@@ -1,0 +1,88 @@
+import type { Notice, Notices } from '@/platform/notices'
+import type { Preferences } from '@/platform/preferences'
+
+const laterKey = 'laterNotices'
+/** Timers hold no more than 24 days, and a sleeping device stops them. */
+const longestWaitMs = 60 * 60 * 1000
+
+/** Notifications of the system, shown by the service worker, so that a tap works after the page is gone. */
+export function openNotices(
+  preferences: Preferences,
+  registration: Promise<ServiceWorkerRegistration | null>,
+): Notices {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>()
+
+  const later = (): Notice[] => {
+    const stored = preferences.get(laterKey)
+    return Array.isArray(stored) ? stored.map((text) => JSON.parse(text) as Notice) : []
+  }
+  const forget = (id: string): boolean => {
+    const notices = later()
+    const others = notices.filter((notice) => notice.id !== id)
+    clearTimeout(timers.get(id))
+    if (others.length)
+      preferences.set(
+        laterKey,
+        others.map((notice) => JSON.stringify(notice)),
+      )
+    else preferences.remove(laterKey)
+    return others.length < notices.length
+  }
+  const showNow = async ({ id, title, body, link, image, quiet }: Notice): Promise<boolean> => {
+    const worker = await registration
+    if (!worker || Notification.permission !== 'granted') return false
+    const options: NotificationOptions & { image?: string; renotify: boolean } = {
+      body,
+      image,
+      tag: id,
+      silent: quiet ?? false,
+      renotify: !quiet,
+      icon: '/assets/icons/appIcon192.png',
+      data: { link },
+    }
+    await worker.showNotification(title, options)
+    return true
+  }
+  const schedule = (notice: Notice) => {
+    const left = notice.atMs! - Date.now()
+    const due = () => {
+      if (Date.now() < notice.atMs!) schedule(notice)
+      // Each open page has a timer; the first one takes the notice.
+      else if (forget(notice.id)) void showNow(notice)
+    }
+    timers.set(notice.id, setTimeout(due, Math.min(Math.max(0, left), longestWaitMs)))
+  }
+  for (const notice of later()) schedule(notice)
+
+  return {
+    async show(notice) {
+      forget(notice.id)
+      if (!notice.atMs || notice.atMs <= Date.now()) return showNow(notice)
+      preferences.set(
+        laterKey,
+        [...later(), notice].map((one) => JSON.stringify(one)),
+      )
+      schedule(notice)
+      return true
+    },
+    async cancel(id) {
+      forget(id)
+      const worker = await registration
+      for (const notification of (await worker?.getNotifications({ tag: id })) ?? []) notification.close()
+    },
+  }
+}
+
+/** Behind the first page: storing the app for offline use competes with nothing that a person waits for. */
+export async function registerServiceWorker(): Promise<ServiceWorkerRegistration | null> {
+  if (!navigator.serviceWorker) return null
+  if (document.readyState !== 'complete')
+    await new Promise((resolve) => addEventListener('load', resolve, { once: true }))
+  try {
+    await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
+    return await navigator.serviceWorker.ready
+  } catch {
+    // Refused in private windows: the app works, without notices and offline start.
+    return null
+  }
+}

@@ -1,0 +1,73 @@
+import { keepStorage } from '@/platform/browser/files'
+import { PlatformError } from '@/platform/errors'
+import { type Files, nextTimeMs } from '@/platform/files'
+import { endingOf, mediaTypeOf } from '@/platform/mediaType'
+import type { Picker } from '@/platform/picker'
+
+const folder = 'picked'
+const dayMs = 24 * 60 * 60 * 1000
+/** File systems count bytes, and a letter can take four. */
+const longestName = 60
+
+// Where it is asked for by name, an iPhone hands out HEIC; else it makes a JPEG, which every browser opens.
+const heic = /iPhone|iPad|Macintosh/.test(globalThis.navigator?.userAgent ?? '') ? '' : ',.heic,.heif'
+const accepted = {
+  photo: `image/*${heic}`,
+  video: 'video/*',
+  media: `image/*,video/*${heic}`,
+  audio: 'audio/*',
+}
+
+/** File inputs. What is picked is copied, since the browser may take the original away at any time. */
+export function openPicker(files: Files): Picker {
+  let open = false
+  for (const entry of files.list(folder))
+    if (Date.now() - Number(entry.path.slice(folder.length + 1)) > dayMs) void files.remove(entry.path).catch(() => {})
+
+  const pick = async (accept: string, limit: number, fromCamera = false): Promise<string[]> => {
+    if (open) throw new PlatformError('busy', 'A file is being picked already')
+    open = true
+    try {
+      const chosen = (await ask(accept, limit > 1, fromCamera)).slice(0, limit)
+      if (chosen.length) void keepStorage()
+      const paths = chosen.map((file) => `${folder}/${nextTimeMs()}/${storedName(file)}`)
+      await Promise.all(chosen.map((file, index) => files.write(paths[index]!, file)))
+      return paths
+    } finally {
+      open = false
+    }
+  }
+  const one = async (accept: string, from: 'gallery' | 'camera' = 'gallery') =>
+    (await pick(accept, 1, from === 'camera'))[0] ?? null
+  return {
+    photo: (from) => one(accepted.photo, from),
+    video: (from) => one(accepted.video, from),
+    media: (limit) => pick(accepted.media, limit),
+    audio: () => one(accepted.audio),
+  }
+}
+
+function ask(accept: string, several: boolean, fromCamera: boolean): Promise<File[]> {
+  const input = document.createElement('input')
+  Object.assign(input, { type: 'file', accept, multiple: several, hidden: true })
+  if (fromCamera) input.capture = 'environment'
+  // Safari forgets an input that stands in no page.
+  document.body.append(input)
+  return new Promise<File[]>((resolve, reject) => {
+    // A browser ignores the click without a word when the last tap is too long ago.
+    if (navigator.userActivation?.isActive === false)
+      reject(new PlatformError('failed', 'The file chooser opens only right after a tap. Tap once more.'))
+    input.onchange = () => resolve([...(input.files ?? [])])
+    input.oncancel = () => resolve([])
+    input.click()
+  }).finally(() => input.remove())
+}
+
+/** The file's own name, with an ending that tells what it is. */
+export function storedName({ name, type }: { name: string; type: string }): string {
+  const dot = name.lastIndexOf('.')
+  const known = mediaTypeOf(name) ? name.slice(dot) : ''
+  const ending = known || (endingOf(type) && `.${endingOf(type)}`)
+  const stem = (known ? name.slice(0, dot) : name).replace(/[\\/\0]/g, '_').replace(/^\.+/, '')
+  return [...stem].slice(0, longestName).join('') + ending || 'file'
+}

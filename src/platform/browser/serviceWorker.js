@@ -1,0 +1,128 @@
+// Opens the app without a connection, takes pictures shared from other apps, and shows notices while no page lives.
+// The build writes `build = { version, code }` above this line; the development server leaves it empty.
+const home = self.registration.scope
+const ownCache = `app-${build.version}`
+const shareFolder = 'SharedImages'
+
+self.addEventListener('install', (event) => {
+  if (build.version) event.waitUntil(caches.open(ownCache).then((cache) => cache.addAll([home, ...build.code])))
+})
+
+// A new version waits until every page of the old one is closed, so none loses the code that it still has to load.
+self.addEventListener('activate', (event) => {
+  const clear = async () => {
+    for (const name of await caches.keys()) if (name.startsWith('app-') && name !== ownCache) await caches.delete(name)
+    await self.clients.claim()
+  }
+  event.waitUntil(clear())
+})
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event
+  const url = new URL(request.url)
+  if (url.origin !== self.location.origin) return
+  if (request.method === 'POST' && url.pathname === '/share') return event.respondWith(takeShared(request))
+  // The backend's own addresses and parts of videos are no matter of this cache.
+  if (!build.version || request.method !== 'GET' || request.headers.has('range')) return
+  if (/^\/(v1|cdn|__)\//.test(url.pathname)) return
+  if (request.mode === 'navigate') return event.respondWith(page(request))
+  event.respondWith(url.pathname.startsWith('/code/') ? stored(request) : newest(request))
+})
+
+/** Code has its content in its name, so a stored copy is right for ever. */
+async function stored(request) {
+  return (await caches.match(request)) ?? keep(request, await fetch(request))
+}
+
+/** What may change under its name comes from the network, and from the cache when that fails. */
+async function newest(request) {
+  try {
+    return await keep(request, await fetch(request))
+  } catch (error) {
+    const copy = await caches.match(request)
+    if (copy) return copy
+    throw error
+  }
+}
+
+/** Every address of the app is the same page. A network that only seems to be there holds it up no longer than this. */
+async function page(request) {
+  const patience = new AbortController()
+  const timer = setTimeout(() => patience.abort(), 4000)
+  try {
+    return await fetch(request, { signal: patience.signal })
+  } catch (error) {
+    const copy = await caches.match(home)
+    if (copy) return copy
+    throw error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function keep(request, response) {
+  if (response.status !== 200) return response
+  const copy = response.clone()
+  const cache = await caches.open(ownCache)
+  // A full disk costs the offline copy, not the page.
+  cache.put(request, copy).catch(() => {})
+  return response
+}
+
+async function takeShared(request) {
+  try {
+    const image = (await request.formData()).get('image')
+    const name = `${Date.now()}_${image.name.replace(/[\\/]|^\.+/g, '_').slice(-60)}`
+    const root = await navigator.storage.getDirectory()
+    const folder = await root.getDirectoryHandle(shareFolder, { create: true })
+    const handle = await folder.getFileHandle(name, { create: true })
+    const writable = await handle.createWritable()
+    await writable.write(image)
+    await writable.close()
+    const entry = { path: `${shareFolder}/${name}`, folder: false, size: image.size, modifiedMs: Date.now() }
+    new BroadcastChannel('files').postMessage([{ path: entry.path, entry }])
+    return Response.redirect(`${home}?shared_image=${encodeURIComponent(name)}`, 303)
+  } catch (error) {
+    console.error('A shared picture could not be stored', error)
+    return Response.redirect(`${home}?shared_image_failed=1`, 303)
+  }
+}
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(openLink(event.notification.data?.link))
+})
+
+async function openLink(link) {
+  const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  if (page) {
+    await page.focus().catch(() => {})
+    if (link) page.postMessage({ link: new URL(link, home).href })
+    return
+  }
+  const url = new URL(link ?? '', home)
+  // A foreign address is the app's to open: it travels inside one of ours.
+  await self.clients.openWindow(url.href.startsWith(home) ? url.href : `${home}?link=${encodeURIComponent(url.href)}`)
+}
+
+// Messages of a cloud project. Its library in the page takes them over while somebody looks at the app.
+self.addEventListener('push', (event) => {
+  const message = event.data?.json()
+  if (message) event.waitUntil(takeMessage(message))
+})
+
+async function takeMessage(message) {
+  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  if (pages.some((page) => page.visibilityState === 'visible')) {
+    for (const page of pages) page.postMessage({ ...message, isFirebaseMessaging: true, messageType: 'push-received' })
+    return
+  }
+  const { title, body, image } = message.notification ?? {}
+  if (!title && !body) return
+  await self.registration.showNotification(title ?? '', {
+    body,
+    image,
+    icon: '/assets/icons/appIcon192.png',
+    data: { link: message.data?.link ?? message.fcmOptions?.link },
+  })
+}

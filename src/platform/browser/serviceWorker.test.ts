@@ -1,0 +1,110 @@
+import { readFileSync } from 'node:fs'
+import { runInNewContext } from 'node:vm'
+import { beforeEach, expect, it } from 'vitest'
+
+const home = 'https://app.test/'
+const code = readFileSync('src/platform/browser/serviceWorker.js', 'utf8')
+
+/** A browser as far as the worker sees it. What the network answers names the run that it came from. */
+class Browser {
+  readonly caches = new Map<string, Map<string, string>>()
+  online = true
+  #handlers: Record<string, (event: object) => void> = {}
+
+  async install(version: string): Promise<void> {
+    const cacheOf = (name: string) => {
+      if (!this.caches.has(name)) this.caches.set(name, new Map())
+      const entries = this.caches.get(name)!
+      const key = (request: string | { url: string }) =>
+        new URL(typeof request === 'string' ? request : request.url, home).href
+      return {
+        addAll: async (urls: string[]) => {
+          for (const url of urls) entries.set(key(url), `${version}: ${key(url)}`)
+        },
+        put: async (request: { url: string }, response: Response) =>
+          void entries.set(key(request), await response.text()),
+        match: async (request: string) =>
+          entries.has(key(request)) ? new Response(entries.get(key(request))) : undefined,
+      }
+    }
+    this.#handlers = {}
+    const self = {
+      registration: { scope: home },
+      location: new URL(home),
+      clients: { claim: async () => {} },
+      addEventListener: (name: string, handler: (event: object) => void) => {
+        this.#handlers[name] = handler
+      },
+    }
+    const caches = {
+      open: async (name: string) => cacheOf(name),
+      keys: async () => [...this.caches.keys()],
+      delete: async (name: string) => this.caches.delete(name),
+      match: async (request: string) => {
+        for (const name of this.caches.keys()) {
+          const found = await cacheOf(name).match(request)
+          if (found) return found
+        }
+      },
+    }
+    const fetch = async ({ url }: { url: string }) => {
+      if (!this.online) throw new TypeError('Failed to fetch')
+      return new Response(`network: ${url}`)
+    }
+    runInNewContext(`const build = ${JSON.stringify({ version, code: ['/code/main.js'] })}\n${code}`, {
+      ...{ self, caches, fetch, URL, Response, AbortController, setTimeout, clearTimeout, console },
+    })
+    for (const step of ['install', 'activate']) {
+      const work: Promise<void>[] = []
+      this.#handlers[step]!({ waitUntil: (one: Promise<void>) => work.push(one) })
+      await Promise.all(work)
+    }
+  }
+
+  /** The text that a page gets; `null` when the worker leaves the request to the browser. */
+  async ask(path: string, { mode = 'no-cors', range = false, method = 'GET' } = {}): Promise<string | null> {
+    let answer: Promise<Response> | null = null
+    const request = {
+      url: new URL(path, home).href,
+      mode,
+      method,
+      headers: new Headers(range ? { range: 'bytes=0-' } : {}),
+    }
+    this.#handlers.fetch!({
+      request,
+      respondWith: (response: Promise<Response>) => {
+        answer = response
+      },
+    })
+    return answer && (await (answer as Promise<Response>).then((response) => response.text()))
+  }
+}
+
+let browser: Browser
+beforeEach(async () => {
+  browser = new Browser()
+  await browser.install('one')
+})
+
+it('opens every address of the app without a connection, with code and content seen before', async () => {
+  expect(await browser.ask('/?link=x', { mode: 'navigate' })).toBe(`network: ${home}?link=x`)
+  expect(await browser.ask('/assets/seen.json')).toBe(`network: ${home}assets/seen.json`)
+  browser.online = false
+  expect(await browser.ask('/page_settings', { mode: 'navigate' })).toBe(`one: ${home}`)
+  expect(await browser.ask('/code/main.js')).toBe(`one: ${home}code/main.js`)
+  expect(await browser.ask('/assets/seen.json')).toBe(`network: ${home}assets/seen.json`)
+  await expect(browser.ask('/assets/new.json')).rejects.toThrow('Failed to fetch')
+})
+
+it('leaves the backend, uploads, parts of videos and other sites alone', async () => {
+  expect(await browser.ask('/v1/db/get')).toBeNull()
+  expect(await browser.ask('/__/outbox', { mode: 'navigate' })).toBeNull()
+  expect(await browser.ask('/assets/clip.mp4', { range: true })).toBeNull()
+  expect(await browser.ask('/assets/seen.json', { method: 'PUT' })).toBeNull()
+  expect(await browser.ask('https://elsewhere.test/')).toBeNull()
+})
+
+it('keeps one version', async () => {
+  await browser.install('two')
+  expect([...browser.caches.keys()]).toEqual(['app-two'])
+})

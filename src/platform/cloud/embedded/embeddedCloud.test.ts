@@ -1,0 +1,128 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { openTestBackend, type TestBackend } from '@server/test/testBackend'
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { PushMessage } from '@/platform/cloud/cloud'
+import { openEmbeddedCloud } from '@/platform/cloud/embedded/embeddedCloud'
+import type { CloudHost } from '@/platform/cloud/openCloud'
+import { memoryCloudHost, memoryPreferences } from '@/platform/fake/fakeCloudHost'
+import type { Notice } from '@/platform/notices'
+import type { Notifier, ValueNotifier } from '@/platform/notifier'
+
+globalThis.WebSocket ??= WebSocket as never // Node 20 has none
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await openTestBackend()
+})
+afterAll(() => backend.close())
+
+const opened: { close(): void }[] = []
+const open = (host: CloudHost = memoryCloudHost()) => {
+  const cloud = openEmbeddedCloud(host, backend.origin)
+  opened.push(cloud)
+  return cloud
+}
+afterEach(() => {
+  for (const cloud of opened.splice(0)) cloud.close()
+})
+
+describe('the embedded cloud', () => {
+  it('is the same person after a reload, and follows a document through a restart of the server', async () => {
+    const host = memoryCloudHost()
+    const { user } = await open(host).auth.signInAnonymously()
+    const cloud = open(host)
+    expect(cloud.auth.user.value).toEqual(user)
+
+    const path = `users/${user.uid}`
+    const names: unknown[] = []
+    cloud.documents.watch(
+      path,
+      (doc) => names.push(doc?.data.displayName),
+      (error) => names.push(error.code),
+    )
+    await cloud.documents.set(path, { displayName: 'Ana' })
+    await expect.poll(() => names.at(-1)).toBe('Ana')
+    await backend.restart()
+    await cloud.documents.set(path, { displayName: 'Ben' })
+    await expect.poll(() => names.at(-1), { timeout: 5000 }).toBe('Ben')
+  })
+
+  it('keeps an account in memory when the browser keeps nothing, and says so', async () => {
+    const full = {
+      ...memoryPreferences(),
+      set: () => {
+        throw new Error('full')
+      },
+    }
+    const cloud = open(memoryCloudHost(full))
+    await expect(cloud.auth.signInAnonymously()).rejects.toMatchObject({ code: 'keychain-error' })
+    const { uid } = cloud.auth.user.value!
+    await cloud.documents.set(`users/${uid}`, { displayName: 'Ana' })
+    expect((await cloud.documents.get(`users/${uid}`))?.data.displayName).toBe('Ana')
+  })
+
+  it('shows the last copy without a connection, but never that of somebody else', async () => {
+    const cloud = open()
+    const { user } = await cloud.auth.signInAnonymously()
+    await cloud.documents.get(`userCredit/${user.uid}`)
+    const lost = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('no connection'))
+    expect((await cloud.documents.get(`userCredit/${user.uid}`))?.data.pro_gift).toBe(0)
+    await expect(cloud.documents.get(`users/${user.uid}`)).rejects.toMatchObject({ code: 'unavailable' })
+    await expect(cloud.call('s3_exists', { paths: [] })).rejects.toMatchObject({ code: 'network-request-failed' })
+    expect(await cloud.fetchConfig()).toBe('failure')
+    await cloud.auth.signOut()
+    lost.mockRestore()
+    await cloud.auth.signInAnonymously()
+    await expect(cloud.documents.get(`userCredit/${user.uid}`)).rejects.toMatchObject({ code: 'permission-denied' })
+  })
+
+  it('tells of a finished job once: in the app, by the system while it is hidden, or at the next start', async () => {
+    const host = memoryCloudHost()
+    const shown: Notice[] = []
+    host.notices.show = async (notice) => shown.push(notice) > 0
+    const lifecycle = host.device.lifecycle as ValueNotifier<'resumed' | 'hidden' | 'detached'>
+    const cloud = open(host)
+    const { user } = await cloud.auth.signInAnonymously()
+    const received: PushMessage[] = []
+    cloud.messaging.received.listen((message) => received.push(message))
+    const submit = () =>
+      cloud.documents.add('jobs', {
+        status: 0,
+        createdAt: new Date(),
+        metadata_in: { user_id: user.uid, route: '/flow/run', prompt: 'x', notify_title: 'Ready', notify_body: 'Look' },
+      })
+
+    const first = await submit()
+    await expect.poll(() => received).toMatchObject([{ title: 'Ready', body: 'Look', data: { jobId: first } }])
+    lifecycle.value = 'hidden'
+    const second = await submit()
+    await expect.poll(() => shown).toMatchObject([{ id: `job_${second}`, title: 'Ready', body: 'Look' }])
+    const tapped: string[] = []
+    cloud.messaging.opened.listen((message) => tapped.push(message.id))
+    ;(host.device.links as Notifier<string>).notify(shown[0]!.link!)
+    expect(tapped).toEqual([second])
+
+    const third = await submit()
+    cloud.close()
+    await expect.poll(async () => (await cloud.documents.get(`jobs/${third}`))?.data.status).toBe(200)
+    const later = open(host)
+    await expect.poll(() => shown.map((notice) => notice.id)).toEqual([`job_${second}`, `job_${third}`])
+    later.close()
+  })
+
+  it('logs events without what lets somebody in', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const cloud = open()
+    await cloud.auth.signInAnonymously()
+    cloud.analytics[1]!.event('dl_link_recv', { link: 'https://a.b/?mode=signIn&oobCode=SECRET', token: 'SECRET' })
+    cloud.crashes.record(new Error('a fault'), false)
+    vi.advanceTimersByTime(5000)
+    vi.useRealTimers()
+    const log = () => readFile(join(backend.settings.dataFolder, 'events.log'), 'utf8').catch(() => '')
+    await expect.poll(log).toContain('a fault')
+    expect(await log()).toContain('mode=signIn&oobCode=***')
+    expect(await log()).not.toContain('SECRET')
+  })
+})

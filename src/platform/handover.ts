@@ -1,0 +1,13 @@
+export interface Handover {
+  share(what: {
+    files?: string[]
+    text?: string
+    title?: string
+    url?: string
+  }): Promise<'completed' | 'dismissed' | 'downloaded' | 'copied'>
+  saveToGallery(paths: string[]): Promise<void>
+  copyText(text: string): Promise<void>
+  pasteText(): Promise<string | null>
+  openUrl(url: string): boolean // http, https, mailto and tel; anything else: false
+  webFrame(url: string): { src: string; sandbox: string } | null // for the page that shows a site inside the app
+}

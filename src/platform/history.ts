@@ -1,0 +1,47 @@
+import type { Stop, Value } from '@/platform/notifier'
+
+interface Stack {
+  /** How many steps back there are. */
+  depth: Value<number>
+  /** One step back as a person asks for it; false when it was refused. */
+  leave(): Promise<boolean>
+}
+
+/**
+ * Keeps as many entries in the browser's history as the app has steps back, so that the back button closes the top
+ * page, sheet or dialog. History calls finish later and out of order with pushes, therefore there is a single place
+ * that compares what is with what should be, and it waits for each move to end.
+ */
+export function followHistory(stack: Stack): Stop {
+  const at = () => (history.state as { depth?: number } | null)?.depth ?? 0
+  let depth = 0
+  let moving = false
+  history.replaceState({ depth: 0 }, '')
+
+  const reconcile = () => {
+    if (moving) return
+    const wanted = stack.depth.value
+    while (depth < wanted) history.pushState({ depth: ++depth }, '')
+    if (depth > wanted) {
+      moving = true
+      history.go(wanted - depth)
+    }
+  }
+  const moved = async () => {
+    const before = depth
+    depth = at()
+    if (moving) {
+      moving = false
+    } else {
+      for (let steps = before - depth; steps > 0; steps--) if (!(await stack.leave())) break
+    }
+    reconcile()
+  }
+  const stopListening = stack.depth.listen(reconcile)
+  addEventListener('popstate', moved)
+  reconcile()
+  return () => {
+    stopListening()
+    removeEventListener('popstate', moved)
+  }
+}

@@ -1,0 +1,54 @@
+import { remoteConfigInt } from '@/app/storage/remoteConfig'
+import { userPreferences } from '@/app/storage/timedPrefsCache'
+import { textsOf } from '@/l10n/useTexts'
+import type { Values } from '@/remote_ui/view/liveValues'
+
+export const onboardingVariants = ['editor', 'avatar', 'beauty'] as const
+export type OnboardingVariant = (typeof onboardingVariants)[number] | 'organic'
+
+/** What brought the person here, as the stored launch feature says. */
+export function readHomeOnboardingVariant(): OnboardingVariant {
+  const stored = userPreferences().readCachedTyped('homeOnboarding', 'text')
+  return onboardingVariants.find((one) => one === stored) ?? 'organic'
+}
+
+const hero = (name: string): string => `assets/onboarding/hero/${name}.png`
+
+/** Texts and pictures that the layouts of popups read beside the common ones. */
+export function onboardingPopupTexts(): Values {
+  const common = textsOf('common')
+  const app = textsOf('app')
+  const count = remoteConfigInt('onb_free_ai_photo', 3)
+  const gift = app.youreAlsoRewarded({ count })
+  return {
+    onbPopupTitle: app.welcomeTitle,
+    onbPopupAvatarCta: app.checkoutAiPhotos,
+    onbPopupBeautyCta: app.perfectYourLook,
+    onbPopupEditorCta: app.startEditingNow,
+    onbPopupOrganicCta: app.startYourJourney,
+    onbPopupSecondaryCta: app.takeALookAround,
+    onbPopupAvatarNoTrial: app.welcomeCreditsMessage,
+    onbPopupBeautyNoTrialGift: `${app.welcomeBeautyMessage}\n\n${gift}`,
+    onbPopupEditorNoTrialGift: `${app.welcomeEditorMessage}\n\n${gift}`,
+    onbPopupOrganicNoTrial: app.welcomeStudioMessage({ count }),
+    appIsHereQuiltaro: common.quiltaroIsHere,
+    editPhotos: common.editPhotos,
+    editPhotosDesc: app.editAndEnhanceYourPhotosWithPowerfulTools,
+    createAvatarsOfYourself: app.createAvatarsOfYourself,
+    showcaseAvatar: app.createStunningAiAvatars,
+    lightUpAndReshapeYourFace: app.lightUpAndReshapeYourFace,
+    beatyDesc: app.beautyToolsCaption, // published layouts spell it so
+    back: common.back,
+    creditIcon: { path: 'assets/icons/lightning.svg', package: 'gui_widgets' },
+    onbHeroEditor1: hero('editor1'),
+    onbHeroEditor2: hero('editor2'),
+    onbHeroEditor3: hero('editor3'),
+    onbHeroAvatar2: hero('avatar2'),
+    onbHeroAvatar3: hero('avatar3'),
+    onbHeroBeauty2: hero('beauty2'),
+    onbHeroBeauty3: hero('beauty3'),
+    collageBackground: 'assets/otherapps/collageOnboardingBackground.png',
+    collageLogo: 'assets/otherapps/collageLogo.png',
+    collageVideo: 'assets/otherapps/videos/collageOnboardingPortrait.mp4',
+  }
+}

@@ -1,0 +1,147 @@
+import type { ReactElement } from 'react'
+import { beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { FlowPageScope } from '@/gui_widgets/animated/flowPageScope'
+import { Notifier, ValueNotifier } from '@/platform/notifier'
+import type { Platform } from '@/platform/platform'
+import { RemoteLayoutView } from '@/remote_ui/view/RemoteLayoutView'
+import { layoutOf, widgetSamples } from '@/remote_ui/widgets/gallery'
+import { WidgetSampleView } from '@/remote_ui/widgets/WidgetGallery'
+
+const safe = { top: 0, right: 0, bottom: 0, left: 0 }
+const reducedMotion = new ValueNotifier(false)
+
+beforeEach(() => {
+  reducedMotion.value = false
+  const platform = {
+    files: {
+      ...{ has: () => false, bundled: () => true, entry: () => null, changes: new Notifier() },
+      url: async (path: string) => `/${path}`,
+    },
+    device: {
+      metrics: new ValueNotifier({ width: 390, height: 844, pixelRatio: 1, keyboard: 0, safe }),
+      ...{ lifecycle: new ValueNotifier('resumed'), reducedMotion },
+    },
+    players: { open: () => Promise.reject(new Error('no player in this test')) },
+  } as unknown as Platform
+  setEnvironment(new AppEnvironment(platform, {} as never))
+})
+
+const soon = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+async function show(text: string, around = (layout: ReactElement) => layout) {
+  const events: unknown[] = []
+  const layout = (
+    <RemoteLayoutView
+      layouts={[layoutOf(text)]}
+      data={{}}
+      onEvent={(name, args) => events.push([name, args])}
+      fallback={<i role="alert">nothing</i>}
+    />
+  )
+  const screen = await render(around(layout))
+  return { ...screen, events, layout }
+}
+
+test('every widget draws, and none pushes the page wider than its screen', async () => {
+  const { container } = await render(
+    <div style={{ width: 390 }}>
+      {widgetSamples.map((sample) => (
+        <div key={sample.name} data-sample={sample.name} style={{ overflow: 'auto clip' }}>
+          <WidgetSampleView sample={sample} />
+        </div>
+      ))}
+    </div>,
+  )
+  await soon(300)
+  expect([...container.querySelectorAll('[role=alert]')].map((one) => one.textContent)).toEqual([])
+  const samples = [...container.querySelectorAll<HTMLElement>('[data-sample]')]
+  expect(samples.filter((one) => one.offsetHeight === 0).map((one) => one.dataset.sample)).toEqual([])
+  // Its side cards stand beside the screen on purpose.
+  const wide = samples.filter((one) => one.scrollWidth > one.clientWidth + 1).map((one) => one.dataset.sample)
+  expect(wide.filter((name) => name !== 'AppCoverflow')).toEqual([])
+})
+
+describe('an entrance', () => {
+  const text = `AppReveal(loop: false, durationMs: 200, child: AppText(text: "Hello"))`
+  const opacity = (container: Element) =>
+    Number(getComputedStyle(container.querySelector('span')!.parentElement!).opacity)
+
+  it('waits until its page is the current one, and does not play again', async () => {
+    const { container, rerender, layout } = await show(text, (one) => (
+      <FlowPageScope current={false}>{one}</FlowPageScope>
+    ))
+    await soon(300)
+    expect(opacity(container)).toBe(0)
+    await rerender(<FlowPageScope current>{layout}</FlowPageScope>)
+    await vi.waitFor(() => expect(opacity(container)).toBe(1))
+    await rerender(<FlowPageScope current={false}>{layout}</FlowPageScope>)
+    await rerender(<FlowPageScope current>{layout}</FlowPageScope>)
+    expect(opacity(container)).toBe(1)
+  })
+
+  it('stands at its end at once for people who want no motion', async () => {
+    reducedMotion.value = true
+    const { container } = await show(text)
+    expect(opacity(container)).toBe(1)
+  })
+})
+
+describe('questions', () => {
+  it('takes the first of two quick choices, after a beat', async () => {
+    const { getByText, events } = await show(
+      `AppSelectList(items: [{ label: "One" }, { label: "Two" }], onSelect: event "select" { index: 9, page: "ask" })`,
+    )
+    await getByText('Two').click()
+    await getByText('One').click()
+    await soon(400)
+    expect(events).toEqual([['select', { index: 1, page: 'ask' }]])
+  })
+
+  it('reports what is chosen at the start and after every tap, in order', async () => {
+    const { getByText, events } = await show(
+      `AppMultiSelect(initialSelected: [2, 2, 9, "x"], onToggle: event "toggle", onSelection: event "selection",
+        items: [{ title: "A" }, { title: "B" }, { title: "C" }])`,
+    )
+    await getByText('A').click()
+    expect(events).toEqual([
+      ['selection', { selected: [2] }],
+      ['toggle', { index: 0, selected: true }],
+      ['selection', { selected: [0, 2] }],
+    ])
+  })
+
+  it('keeps what a person ticked while the layout says the same', async () => {
+    const { getByRole, events } = await show(`AppCheckbox(label: "Yes", onChanged: event "changed")`)
+    const box = getByRole('checkbox')
+    await box.click()
+    await expect.element(box).toBeChecked()
+    await userEvent.keyboard(' ')
+    expect(events).toEqual([
+      ['changed', { value: true }],
+      ['changed', { value: false }],
+    ])
+  })
+})
+
+test('a preparation ticks its steps off and says once that it is done', async () => {
+  const { events } = await show(
+    `AppPreparing(stepMs: 30, firstMs: 50, steps: [{ label: "A" }, { label: "B" }], onDone: event "done")`,
+  )
+  await soon(60)
+  expect(events).toEqual([])
+  await soon(300)
+  expect(events).toEqual([['done', {}]])
+})
+
+test('a countdown tells once that its moment has come', async () => {
+  const { container, events } = await show(
+    `AppCountdown(target: ${Date.now() + 1900}, expiredText: "Over", onExpired: event "expired")`,
+  )
+  expect(container.textContent).toBe('00:00:02')
+  await vi.waitFor(() => expect(container.textContent).toBe('Over'), { timeout: 3000 })
+  await soon(1100)
+  expect(events).toEqual([['expired', {}]])
+})

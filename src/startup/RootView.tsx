@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import { navigator } from '@/app/routing/navigator'
+import { NavigatorView } from '@/gui_widgets/NavigatorView'
+import { showTheme } from '@/gui_widgets/theme/showTheme'
+import { activeLanguage, languageAttributes } from '@/l10n/languages'
+import { followHistory } from '@/platform/history'
+import type { Value } from '@/platform/notifier'
+import { SplashPage } from '@/startup/SplashPage'
+
+/** Everything on the screen. It begins with the splash, which home replaces. */
+export function RootView() {
+  useState(() => navigator().replaceAll({ name: '/page_splash', kind: 'page', content: <SplashPage /> }))
+  useEffect(() => {
+    const stops = [
+      showTheme(),
+      followLanguage(),
+      followHistory({ depth: stepsBack(), leave: () => navigator().leave() }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [])
+  return <NavigatorView />
+}
+
+const stepsBack = (): Value<number> => {
+  const { routes } = navigator()
+  const depth = () => Math.max(0, routes.value.length - 1)
+  return {
+    get value() {
+      return depth()
+    },
+    listen: (listener) => routes.listen(() => listener(depth())),
+  }
+}
+
+function followLanguage() {
+  const show = () => Object.assign(document.documentElement, languageAttributes(activeLanguage.value))
+  show()
+  return activeLanguage.listen(show)
+}

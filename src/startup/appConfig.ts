@@ -1,0 +1,87 @@
+import type { CreditPrice, FeatureModule } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
+import type { ConfigValues } from '@/app/storage/remoteConfig'
+import type { FirebaseSettings } from '@/platform/cloud/cloud'
+
+/** The real cloud project, when the build names one; else the embedded backend serves. */
+export function firebaseSettings(env: Record<string, string | undefined> = import.meta.env): FirebaseSettings | null {
+  const settings = {
+    apiKey: env.VITE_FIREBASE_API_KEY ?? '',
+    appId: env.VITE_FIREBASE_APP_ID ?? '',
+    messagingSenderId: env.VITE_FIREBASE_SENDER_ID ?? '',
+    projectId: env.VITE_FIREBASE_PROJECT_ID ?? '',
+    storageBucket: env.VITE_FIREBASE_STORAGE_BUCKET ?? '',
+  }
+  const given = Object.values(settings).filter(Boolean).length
+  if (given === 0) return null
+  if (given < Object.keys(settings).length)
+    throw new Error('The cloud project is named in part: set all five VITE_FIREBASE_ settings, or none')
+  return settings
+}
+
+export const baseConfigDefaults: ConfigValues = {
+  cameraVariant: 0,
+  notificationVariant: 0,
+  appTrackingVariant: 0,
+  server_ip_0: '/',
+  auth_facebook_enabled: true,
+  max_face_limit: 4,
+  appMaintenanceMode: false,
+}
+
+export const appConfigDefaults: ConfigValues = {
+  is_variations: false,
+  is_basic_edits: true,
+  is_facial: true,
+  is_crop: false,
+  face_blur: true,
+  is_signin_active: true,
+  signup_free_credits: 50,
+  is_flask_inpaint: false,
+  inpaint_overlays: true,
+  is_editpaint: true,
+  is_enhance: true,
+  is_colorize: true,
+  is_sky_paint: true,
+  is_dress: true,
+  is_glasses: true,
+  face_swap: true,
+  is_restore_old: true,
+  is_retake: true,
+  is_ai_lighting: true,
+  is_hair_variant: true,
+  is_motion: false,
+  motion: true,
+  is_captions: true,
+  is_fps_increase: true,
+  is_rewarded_ads: false,
+  is_interstitial_ads: false,
+  interstitial_ad_max_per_day: 3,
+  interstitial_ad_cooldown_minutes: 3,
+  rewarded_ad_max_per_day: 10000,
+  onb_avatar_gift_credits: 300,
+  onb_free_ai_photo: 3,
+}
+
+const prices: readonly [price: number, moment: CreditPrice['moment'], kinds: readonly JobKind[]][] = [
+  [20, 'onApply', ['imageGenerate', 'avatar']],
+  [80, 'onApply', ['textAnimate']],
+  [120, 'onApply', ['aiVideoEdit']],
+  [100, 'onApply', ['imageAnimate']],
+  [40, 'onApply', ['faceAnimate', 'bodyAnimate']],
+  // biome-ignore format: one list
+  [10, 'onApply', [
+    'aiChatEdit', 'enhance', 'colorize', 'restoreOld', 'retake', 'beautify', 'alter', 'outPaint', 'dress', 'glass',
+    'hairVariant', 'littleFigure', 'ageChanging', 'coupleChild', 'parallax', 'skyPaint', 'aiLighting', 'faceSwap',
+    'backgroundImage',
+  ]],
+  [1, 'onSave', ['layout']],
+  [5, 'onConfirm', ['eraser', 'textEraser', 'cut', 'move']],
+]
+
+export const creditPrices: { readonly [kind in JobKind]?: CreditPrice } = Object.fromEntries(
+  prices.flatMap(([price, moment, kinds]) => kinds.map((kind) => [kind, { price, moment }])),
+)
+
+/** The modules' pages are theirs; these belong to no module. */
+export type AppPages = NonNullable<FeatureModule['pages']>

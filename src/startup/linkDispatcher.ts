@@ -1,0 +1,152 @@
+import { AccountError } from '@/accounts/accountError'
+import { authService, registeredUser } from '@/accounts/authService'
+import { type EmailAction, emailActionOf } from '@/accounts/emailActionLink'
+import { takePendingMagicLinkEmail } from '@/accounts/magicLinkEmail'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logError, logInfo, logWarning } from '@/app/logging/log'
+import { milestones } from '@/app/milestones'
+import { type IncomingLink, launchContext } from '@/app/routing/links/launchContext'
+import { pushPage } from '@/app/routing/pages'
+import { userPreferences } from '@/app/storage/timedPrefsCache'
+import { callCloudFunction } from '@/backend/core/cloudFunctions'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
+import { changeLanguage, languageCodeFor } from '@/l10n/languages'
+import { textsOf } from '@/l10n/useTexts'
+import { featureModules } from '@/startup/modules'
+
+interface LinkStep {
+  matches(link: IncomingLink): boolean
+  /** Answers false when the steps after it are to see the link as well. */
+  run(link: IncomingLink): Promise<boolean>
+}
+
+/** The splash may still stand over what is shown to somebody whom a link has signed in. */
+const longestSplashSeconds = 3
+
+/** Every kind of link that the app follows. The first step that matches and acts ends the search. */
+const steps: readonly LinkStep[] = [
+  { matches: ({ query }) => query.locale !== undefined, run: showLanguage },
+  { matches: ({ query }) => Boolean(query.referral), run: takeReferral },
+  { matches: ({ query }) => Boolean(query.code), run: signInFromWeb },
+  { matches: () => true, run: askModules },
+  { matches: ({ query }) => query.popup !== undefined, run: showPopup },
+  { matches: isFor('verifyEmail'), run: verifyEmail },
+  { matches: isFor('resetPassword'), run: openPasswordReset },
+]
+
+/** Does what a link asks for. A sign-in by mail begins at once, everything else once home stands. */
+export async function dispatchLink(link: IncomingLink): Promise<void> {
+  logInfo(`deepLinkCallback for: ${JSON.stringify(launchContext().logFields)}`)
+  if (isFor('signIn')(link)) return signInByMail(link)
+  await homeReady(link)
+  for (const step of steps) if (step.matches(link) && (await step.run(link))) return
+}
+
+function isFor(action: EmailAction) {
+  return ({ url }: IncomingLink) => {
+    const found = emailActionOf(url)
+    return found?.action === action
+  }
+}
+
+async function homeReady(link: IncomingLink): Promise<void> {
+  const start = performance.now()
+  await milestones().pageHome.settled()
+  const now = performance.now()
+  logAnalyticsEvent('dl_wait_done', {
+    link: link.url?.href ?? 'null',
+    type: link.source,
+    ms_wait_duration: Math.round(now - start),
+    ms_since_app_start: Math.round(now),
+  })
+}
+
+const tellFailure = (error?: unknown): void =>
+  showOverlayToast(error instanceof AccountError ? error.userMessage : textsOf('common').anErrorOccurred, {
+    type: 'error',
+    duration: 4000,
+  })
+
+async function signInByMail({ url }: IncomingLink): Promise<void> {
+  logInfo('Magic link sign-in detected...')
+  const email = takePendingMagicLinkEmail()
+  if (!email) {
+    logWarning('Magic link received but no pending email found')
+    tellFailure(new AccountError('invalidActionCode'))
+    return
+  }
+  try {
+    await authService().signInWithEmailLink(email, url!.href)
+    logInfo('Magic link sign-in successful')
+    const { completePostSignIn } = await import('@/accounts/sheet/resumeSignup')
+    if (!(await completePostSignIn())) showOverlayToast(textsOf('common').youreNowSignedIn)
+  } catch (error) {
+    logError('Magic link sign-in failed', error)
+    tellFailure(error)
+  }
+}
+
+async function showLanguage({ query }: IncomingLink): Promise<boolean> {
+  const code = languageCodeFor(query.locale!)
+  if (code) {
+    await changeLanguage(code)
+    await userPreferences().writeStored('selectedLocale', code)
+  } else logWarning(`A link asks for the language "${query.locale}", which the app does not have`)
+  return false
+}
+
+async function takeReferral({ query }: IncomingLink): Promise<boolean> {
+  const code = query.referral!
+  logInfo(`Referral code found in deeplink: ${code}`)
+  logAnalyticsEvent('refer_dl_recv', { code })
+  const { storeReferralCode } = await import('@/engagement/referrals/referrals')
+  const { inviteToSignUp, redeemPendingReferral } = await import('@/engagement/referrals/rewardDialogs')
+  await storeReferralCode(code)
+  await (registeredUser() ? redeemPendingReferral() : inviteToSignUp())
+  return true
+}
+
+async function signInFromWeb(link: IncomingLink): Promise<boolean> {
+  logInfo('Webfunnel auth link detected, verifying code...')
+  try {
+    const reply = await callCloudFunction('webfunnel_verify_code', { code: link.query.code! })
+    if (reply.success !== true) throw new Error('Failed to verify webfunnel code')
+    await authService().signInWithCustomToken(reply.customToken ?? '')
+    logInfo(`Webfunnel auth successful for user: ${reply.email ?? ''}`)
+    await milestones().splashAnimation.settled(longestSplashSeconds)
+    showOverlayToast(textsOf('common').youreNowSignedIn)
+    for (const module of featureModules) void module.onWebSignInLink?.(link)
+  } catch (error) {
+    logError('Webfunnel auth failed', error)
+    tellFailure(error)
+  }
+  return true
+}
+
+async function askModules(link: IncomingLink): Promise<boolean> {
+  for (const module of featureModules) if (await module.handleLaunchLink?.(link)) return true
+  return false
+}
+
+async function showPopup({ query: { popup, ...args } }: IncomingLink): Promise<boolean> {
+  const { parseLinkValue, popupHost } = await import('@/remote_ui/popups/popupHost')
+  const values = Object.entries(args).map(([key, value]) => [key, parseLinkValue(value)])
+  await popupHost().showPopupById(popup!, 'deeplink', Object.fromEntries(values))
+  return true
+}
+
+async function verifyEmail({ url }: IncomingLink): Promise<boolean> {
+  try {
+    await authService().applyVerificationLink(url)
+    showOverlayToast(textsOf('common').emailVerifiedSuccessfully)
+  } catch (error) {
+    logError('Error handling email verification link', error)
+    showOverlayToast(textsOf('common').emailVerificationFailed, { type: 'error' })
+  }
+  return true
+}
+
+async function openPasswordReset(link: IncomingLink): Promise<boolean> {
+  void pushPage('page_password_reset', { deepLink: link })
+  return true
+}

@@ -1,0 +1,88 @@
+import { appRegistry, type FeatureModule } from '@/app/features'
+import { logWarning } from '@/app/logging/log'
+import type { PageId } from '@/app/routing/pageId'
+import type { PageBuilder } from '@/app/routing/pages'
+import { registerPageBuilder } from '@/app/routing/pages'
+import { type ConfigValues, remoteConfig } from '@/app/storage/remoteConfig'
+import { addStorageRoots } from '@/app/storage/storageRoot'
+
+/** Lays the modules' defaults over each other, then the app's own. A later value wins; a contradiction is told. */
+export function mergeRemoteConfigDefaults(
+  base: ConfigValues,
+  modules: readonly ConfigValues[],
+  own: ConfigValues,
+): ConfigValues {
+  const merged: Record<string, boolean | number | string> = {}
+  for (const values of modules)
+    for (const [key, value] of Object.entries(values)) {
+      if (key in merged && merged[key] !== value)
+        logWarning(`funnel remoteConfig collision on "${key}": ${merged[key]} -> ${value} (later flow wins)`)
+      merged[key] = value
+    }
+  return { ...base, ...merged, ...own }
+}
+
+export interface PageTable {
+  builders: Map<PageId, PageBuilder>
+  owners: Map<PageId, string>
+  claims: Map<PageId, string>
+}
+
+/** One builder per page. Two modules that build the same page differently are a mistake that stops the start. */
+export function mergePageBuilders(
+  modules: readonly Pick<FeatureModule, 'key' | 'pages' | 'claimedPages'>[],
+  appPages: FeatureModule['pages'] = {},
+): PageTable {
+  const builders = new Map<PageId, PageBuilder>()
+  const owners = new Map<PageId, string>()
+  const claims = new Map<PageId, string>()
+  const add = (source: string, pages: FeatureModule['pages'] = {}) => {
+    for (const [id, builder] of Object.entries(pages) as [PageId, PageBuilder][]) {
+      const old = builders.get(id)
+      if (old && old !== builder)
+        throw new TypeError(
+          `Funnel route conflict on ${id}: two different factories (latest from ${source}). Funnels must agree on shared routes.`,
+        )
+      builders.set(id, builder)
+      if (source !== 'app') owners.set(id, source)
+    }
+  }
+  for (const module of modules) {
+    add(module.key, module.pages)
+    for (const id of module.claimedPages ?? []) claims.set(id, module.key)
+  }
+  add('app', appPages)
+  return { builders, owners, claims }
+}
+
+/** Enters everything that the modules contribute. */
+export function registerModules(
+  modules: readonly FeatureModule[],
+  corePages: NonNullable<FeatureModule['pages']>,
+  appPages: FeatureModule['pages'],
+): void {
+  const registry = appRegistry()
+  const { builders, owners, claims } = mergePageBuilders(modules, appPages)
+  for (const module of modules) if (module.contributions) registry.add(module.contributions)
+  for (const [id, owner] of owners) registry.pageOwners.set(id, owner)
+  for (const [id, owner] of claims) registry.pageClaims.set(id, owner)
+  for (const [id, builder] of Object.entries(corePages) as [PageId, PageBuilder][]) registerPageBuilder(id, builder)
+  for (const [id, builder] of builders) {
+    const owner = owners.get(id)
+    registerPageBuilder(id, (args) => {
+      if (owner) registry.activeFunnel = owner
+      return builder(args)
+    })
+  }
+  addStorageRoots(modules.flatMap((module) => module.storageRoots ?? []))
+}
+
+export function registerConfigDefaults(modules: readonly FeatureModule[], base: ConfigValues, own: ConfigValues): void {
+  remoteConfig().addDefaults(
+    mergeRemoteConfigDefaults(
+      base,
+      modules.map((module) => module.remoteConfigDefaults ?? {}),
+      own,
+    ),
+  )
+}

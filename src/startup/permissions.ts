@@ -1,0 +1,28 @@
+import { platform, service } from '@/app/environment'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
+import type { PermissionStatus } from '@/platform/permissions'
+
+// Two questions of the system at once would cover each other.
+const questions = service(() => new FutureStreamer())
+
+/** Asks for notices and answers what was decided. A failure counts as a refusal. */
+export async function askNotificationsAtStart(): Promise<PermissionStatus> {
+  const { permissions } = platform()
+  logAnalyticsEvent('nd_notif_show')
+  const status = await questions()
+    .enqueue(() => permissions.request('notifications'))
+    .catch((error): PermissionStatus => {
+      logWarning('Notification permission request failed', error)
+      logAnalyticsEvent('notif_perm_fail', { reason: error instanceof Error ? error.name : typeof error })
+      return 'denied'
+    })
+  logAnalyticsEvent('notif_perm_done', { result: status })
+  return status
+}
+
+/** A browser has no advertising id to give, so nobody is ever tracked by one. */
+export function requestTrackingConsent(): void {
+  logAnalyticsEvent('nd_att_show')
+}

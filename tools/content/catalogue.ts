@@ -1,0 +1,60 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+const languages = ['en', 'de', 'fr', 'es', 'it', 'pt'] as const
+
+/** One text in all languages we write ourselves: `English|Deutsch|français|español|italiano|português`. */
+export function texts(all: string): Record<string, string> {
+  const parts = all.split('|')
+  if (parts.length !== 1 && parts.length !== languages.length)
+    throw new Error(`"${all}" must come in one or in ${languages.length} languages`)
+  return Object.fromEntries(parts.map((part, index) => [languages[index]!, part]))
+}
+
+export interface Section {
+  title: string
+  subtitle?: string
+  /** Settings of each card by its file. */
+  cards: Record<string, object>
+}
+
+export const sectionOf = ({ title, subtitle, cards }: Section) => ({
+  metadata: { title: texts(title), ...(subtitle ? { subtitle: texts(subtitle) } : {}) },
+  data: cards,
+})
+
+export const sectionsOf = (sections: Record<string, Section>) =>
+  Object.fromEntries(Object.entries(sections).map(([name, section]) => [name, sectionOf(section)]))
+
+/** The catalogue's date is written by hand, so that the same content gives the same file. */
+export const updatedAt = '2025-01-15T00:00:00.000Z'
+
+export function writeJson(path: string, content: object): void {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, `${JSON.stringify(content, null, 1)}\n`)
+}
+
+/** What the generator is asked to do with one or two photos. */
+export const pictureStep = (prompt: string, photos = 1, ratio = '3:4') => [
+  {
+    engine: 'gemini',
+    inputs: Array.from({ length: photos }, (_, index) => ({
+      source: index ? `user:image${index + 1}` : 'user:image',
+      role: 'image',
+    })),
+    prompt,
+    outputs: [{ ratio }],
+  },
+]
+
+export const filmStep = (prompt: string, photos = 1, ratio = '3:4') => [
+  {
+    engine: 'veo',
+    inputs: [
+      { source: 'user:image', role: 'firstFrame' },
+      { source: 'user:image2', role: 'lastFrame' },
+    ].slice(0, photos),
+    prompt,
+    outputs: [{ ratio }],
+  },
+]

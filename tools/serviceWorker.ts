@@ -1,0 +1,48 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import type { Plugin } from 'vite'
+
+const fileName = 'service-worker.js'
+
+/** Larger files, such as models and decoders, are stored when they are first used. */
+const storedAheadBytes = 500_000
+
+/** Serves the service worker, with the list of the code that it stores for a start without a connection. */
+export function serviceWorker(source: string): Plugin {
+  const withBuild = (build: { version: string; code: string[] }) =>
+    `const build = ${JSON.stringify(build)}\n${readFileSync(source, 'utf8')}`
+  return {
+    name: 'service-worker',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        const files = Object.values(bundle).map((file) => ({
+          name: file.fileName,
+          first: file.type === 'chunk' && file.isEntry,
+          content: file.type === 'chunk' ? file.code : file.source,
+        }))
+        const version = createHash('sha256')
+        for (const { name, content } of files) version.update(name).update(content)
+        this.emitFile({
+          type: 'asset',
+          fileName,
+          source: withBuild({
+            version: version.digest('hex').slice(0, 12),
+            code: files
+              .filter(
+                ({ name, first, content }) => !name.endsWith('.map') && (first || content.length <= storedAheadBytes),
+              )
+              .map(({ name }) => `/${name}`)
+              .filter((name) => name.startsWith('/code/') || name === '/asset-list.json'),
+          }),
+        })
+      },
+    },
+    configureServer(server) {
+      server.middlewares.use(`/${fileName}`, (_request, response) => {
+        response.setHeader('content-type', 'text/javascript')
+        response.end(withBuild({ version: '', code: [] }))
+      })
+    },
+  }
+}

@@ -1,0 +1,27 @@
+// Writes `assets/models/`: the models out of their packages, and a manifest where a method of our own does the work.
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+
+const faceModels = 'node_modules/@mediapipe/face_mesh/face_mesh_solution_packed_assets'
+const target = 'public/assets/models'
+
+/** The packed file's loader lists where each of its files begins and ends. */
+async function packedFile(name: string): Promise<Uint8Array> {
+  const loader = await readFile(`${faceModels}_loader.js`, 'utf8')
+  const range = new RegExp(`/${name}", "start": (\\d+), "end": (\\d+)`).exec(loader)
+  if (!range) throw new Error(`${faceModels}.data holds no ${name}: look into its loader for the new name`)
+  return (await readFile(`${faceModels}.data`)).subarray(Number(range[1]), Number(range[2]))
+}
+
+const manifest = (method: string) => `${JSON.stringify({ method })}\n`
+
+const files: Record<string, Uint8Array | string> = {
+  'blaze_face.onnx': await packedFile('face_detection_short_range.tflite'),
+  'face_mesh.onnx': await packedFile('face_landmark.tflite'),
+  'selfie_segmenter.onnx': await readFile('node_modules/@mediapipe/selfie_segmentation/selfie_segmentation.tflite'),
+  'faceparse_q.onnx': manifest('outlines'),
+  'efficientsam_q.onnx': manifest('region'),
+  'config.onnx': manifest('patches'),
+  config: manifest('patches'),
+}
+await mkdir(target, { recursive: true })
+for (const [name, content] of Object.entries(files)) await writeFile(`${target}/${name}`, content)

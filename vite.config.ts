@@ -1,0 +1,49 @@
+import { fileURLToPath } from 'node:url'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+import { assetList } from './tools/assetList.ts'
+import { logSources } from './tools/logSources.ts'
+import { serviceWorker } from './tools/serviceWorker.ts'
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** Where `npm run dev` finds the embedded backend. */
+const backend = `http://127.0.0.1:${process.env.TAVIMO_PORT ?? 4180}`
+
+export default defineConfig({
+  plugins: [
+    logSources(),
+    react(),
+    assetList(here('./public')),
+    serviceWorker(here('./src/platform/browser/serviceWorker.js')),
+  ],
+  resolve: { alias: { '@': here('./src'), '@server': here('./server') } },
+  build: {
+    outDir: 'dist/app',
+    // The bundled content owns the name "assets".
+    assetsDir: 'code',
+    target: 'es2022',
+    chunkSizeWarningLimit: 1500,
+  },
+  worker: { format: 'es' },
+  // Imported by workers or on first use: without this list the page would reload then.
+  optimizeDeps: {
+    include: [
+      '@litertjs/core',
+      'mediabunny',
+      '@mediabunny/aac-encoder',
+      '@shiguredo/rnnoise-wasm',
+      'lottie-web/build/player/lottie_light',
+      'libheif-js/wasm-bundle',
+    ],
+  },
+  server: {
+    host: '127.0.0.1',
+    proxy: {
+      '/v1': { target: backend, ws: true },
+      '/cdn': backend,
+      // As an object it keeps the page's own host, which the backend compares with the page that calls.
+      '/__/': { target: backend },
+    },
+  },
+})
