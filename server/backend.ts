@@ -59,7 +59,7 @@ function openServices(settings: Settings, generator: Generator) {
     signer,
     mailer,
     equip(uid, referralCode) {
-      documents.write(`userCredit/${uid}`, newCreditDocument(referralCode))
+      documents.write(`userCredit/${uid}`, newCreditDocument(referralCode, settings.startCredits))
       seedAccount(documents, uid)
     },
     clear(uids) {

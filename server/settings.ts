@@ -23,6 +23,8 @@ export interface Settings {
   smtp: string | null
   mailFrom: string
   largestUpload: number
+  /** Credits of a new account. There is nobody to buy some from, so that everything can be tried. */
+  startCredits: number
   /** How many jobs run side by side. */
   workers: number
   /** A module with the same two functions as the built-in generator, to put another service in its place. */
@@ -72,6 +74,7 @@ export function readSettings(environment: Record<string, string | undefined> = p
     configFile: text('CONFIG'),
     smtp: text('SMTP'),
     mailFrom: text('MAIL_FROM') ?? 'Tavimo <no-reply@localhost>',
+    startCredits: Math.trunc(number('START_CREDITS', 500)),
     largestUpload: number('LARGEST_UPLOAD', 4 * 1024 ** 3),
     workers: Math.max(1, number('WORKERS', Math.ceil(availableParallelism() / 2))),
     generator: text('GENERATOR'),

@@ -4,10 +4,16 @@ import { mkdirSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { dirname } from 'node:path'
 import { avatars } from './content/groups/avatars'
+import { create } from './content/groups/create'
+import { filters } from './content/groups/filters'
 import { home } from './content/groups/home'
+import { logos } from './content/groups/logos'
+import { lotties } from './content/groups/lotties'
+import { motion } from './content/groups/motion'
+import { pictures } from './content/groups/pictures'
 import type { Task } from './content/task'
 
-const groups: Record<string, readonly Task[]> = { avatars, home }
+const groups: Record<string, readonly Task[]> = { avatars, create, filters, home, logos, lotties, motion, pictures }
 
 const [group = '', part = '', share] = process.argv.slice(2)
 const tasks = Object.entries(groups)
@@ -30,7 +36,12 @@ if (share === undefined) {
   for (const { path, make } of tasks.filter((_, index) => index % count === own)) {
     const start = performance.now()
     mkdirSync(dirname(`public/${path}`), { recursive: true })
-    await make(`public/${path}`)
-    console.log(`${path} (${((performance.now() - start) / 1000).toFixed(1)} s)`)
+    try {
+      await make(`public/${path}`)
+      console.log(`${path} (${((performance.now() - start) / 1000).toFixed(1)} s)`)
+    } catch (error) {
+      console.error(`${path} could not be made:`, error)
+      process.exitCode = 1
+    }
   }
 }

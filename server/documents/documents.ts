@@ -105,12 +105,26 @@ export class Documents {
     return this.#database.get<{ n: number }>('SELECT count(*) AS n FROM documents WHERE collection = ?', collection)!.n
   }
 
-  /** Adds a document under a new id. `accept` belongs to the same transaction and may still refuse it. */
-  add(caller: string, collection: string, data: WireMap, accept?: (id: string, fields: WireMap) => WireMap): string {
+  /**
+   * Adds a document. `accept` belongs to the same transaction and may still refuse it. Whoever got no answer asks again
+   * with the same id, and the document is there once.
+   */
+  add(
+    caller: string,
+    collection: string,
+    data: WireMap,
+    accept?: (id: string, fields: WireMap) => WireMap,
+    id: string = randomId(),
+  ): string {
     const fields = writeFields({}, data, 'set', Date.now())
     checkAdd(caller, collection, fields)
-    const id = randomId()
-    this.#database.transact(() => this.write(`${collection}/${id}`, accept ? accept(id, fields) : fields))
+    const path = `${collection}/${id}`
+    if (!/^\w{20}$/.test(id)) throw new PlatformError('invalid-argument', 'An id has 20 letters and digits')
+    this.#database.transact(() => {
+      const before = this.read(path)
+      if (!before) this.write(path, accept ? accept(id, fields) : fields)
+      else if (ownerOf(path, before) !== caller) throw new PlatformError('already-exists', 'This id is taken')
+    })
     return id
   }
 

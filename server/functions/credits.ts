@@ -5,8 +5,9 @@ export const balances = ['pro_gift', 'pro_referral', 'pro_consumable', 'pro_subs
 export type Balance = (typeof balances)[number]
 export type Charge = Partial<Record<Balance, number>>
 
-export const newCreditDocument = (referralCode: string): WireMap => ({
+export const newCreditDocument = (referralCode: string, gift: number): WireMap => ({
   ...Object.fromEntries(balances.map((name) => [name, 0])),
+  pro_gift: gift,
   referralCount: 0,
   hasRedeemed: false,
   referralCode,

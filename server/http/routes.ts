@@ -99,6 +99,7 @@ async function database(services: Services, request: IncomingMessage, response: 
         body.collection as string,
         mapOf(body.data),
         body.collection === 'jobs' ? (id, fields) => jobs.accept(uid, id, fields) : undefined,
+        body.id === undefined ? undefined : String(body.id),
       ),
     }),
     commit() {

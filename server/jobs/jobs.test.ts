@@ -38,6 +38,21 @@ describe('jobs', () => {
     }
   })
 
+  it('takes a job once when the app asks again because it got no answer', async () => {
+    const [ana, eve] = [await person(), await person()]
+    await ana.merge(`userCredit/${ana.uid}`, { pro_gift: 10 })
+    const job = (client: TestClient) => ({
+      collection: 'jobs',
+      id: 'a1b2c3d4e5f6a7b8c9d0',
+      data: { status: 0, metadata_in: { user_id: client.uid, route: '/flow/run', creditdata: 3 } },
+    })
+    const answers = [await ana.post('/v1/db/add', job(ana)), await ana.post('/v1/db/add', job(ana))]
+    expect(answers.map(({ body }) => body.id)).toEqual([job(ana).id, job(ana).id])
+    expect((await eve.post('/v1/db/add', job(eve))).status).toBe(409)
+    await ana.ended(job(ana).id)
+    expect(await credits(ana)).toEqual([7, 0, 0])
+  })
+
   it('writes its state as the app reads it', async () => {
     let finish = () => {}
     const slow = await openTestBackend(

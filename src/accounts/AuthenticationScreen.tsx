@@ -48,7 +48,7 @@ const factsOf = (user: User | null): [label: string, value: string | null | unde
   ['Last Sign In', user && formatTimeWithAge(user.lastSignInAt)],
 ]
 
-const emailField: FormField = { name: 'email', label: 'Email', type: 'email', autoComplete: 'username email' }
+const emailField: FormField = { name: 'email', label: 'Email', type: 'email', autoComplete: 'username' }
 const passwordField: FormField = {
   name: 'password',
   label: 'Password',

@@ -1,31 +1,21 @@
 import { AccountError, type AccountOperation, accountOperation } from '@/accounts/accountError'
 import { mergeAnonymousCredits, retryCreditMerges } from '@/accounts/creditMerge'
-import { emailActionOf } from '@/accounts/emailActionLink'
+import { emailActionOf, mailSettings } from '@/accounts/emailActionLink'
 import { isReviewAccountEmail } from '@/accounts/emailRules'
+import { type MethodLabel, type PendingCredential, PendingCredentials } from '@/accounts/pendingCredential'
 import { platform, service } from '@/app/environment'
-import { flavour } from '@/app/flavour'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { AppleSignInNotAvailableException, LoginRequiredException } from '@/backend/core/errors'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
-import type { Auth, Credential, MailSettings, SignIn, User } from '@/platform/cloud/auth'
+import type { Auth, Credential, SignIn, User } from '@/platform/cloud/auth'
 import { type ErrorCode, PlatformError } from '@/platform/errors'
 import type { Value } from '@/platform/notifier'
 
 export type Provider = 'google.com' | 'facebook.com'
-type MethodLabel = 'email' | 'Google' | 'Facebook'
 
 const labelOf = { 'google.com': 'Google', 'facebook.com': 'Facebook' } as const
-
-/** A sign-in method that met an account of another method. It is linked once the person has signed in there. */
-export interface PendingCredential {
-  credential: Credential
-  email: string | null
-  providerLabel: MethodLabel
-  stashedAt: number
-}
-
-const pendingLivesMs = 600_000
 
 const signingIn = (label: MethodLabel | 'Apple'): AccountOperation => ({
   name: `signing in with ${label}`,
@@ -42,7 +32,7 @@ export class AuthService {
   lastSignInCreatedAccount = false
   /** Runs after every sign-in in the app to an account that is not anonymous. Links have steps of their own. */
   onSignedIn: () => void = () => {}
-  #pending: PendingCredential | null = null
+  readonly #waiting = new PendingCredentials()
 
   get currentUser(): User | null {
     return this.#auth.user.value
@@ -95,13 +85,12 @@ export class AuthService {
   signUpWithEmail(email: string, name: string, password: string): Promise<void> {
     return accountOperation({ name: 'signing up with email' }, async () => {
       const address = email.trim()
-      await this.#held(
+      await this.#held(() =>
         this.currentUser?.isAnonymous
           ? this.#auth.link({ provider: 'password', email: address, password })
           : this.#auth.createAccount(address, password),
       )
       this.lastSignInCreatedAccount = true
-      logInfo(`email sign in successful: ${this.currentUser?.uid}`)
       // The account exists: what fails from here on can be made up for later.
       await this.#auth
         .rename(name.trim())
@@ -144,7 +133,7 @@ export class AuthService {
       } catch (error) {
         if (!(error instanceof PlatformError && error.code === 'account-exists-with-different-credential')) throw error
         logWarning(`${label} ${error.code}: hasCredential=${error.credential !== undefined}`)
-        this.#stashPendingCredential(error.credential ?? credential, error.email, label)
+        this.#waiting.stash(error.credential ?? credential, error.email, label)
         throw new AccountError('accountExistsWithOtherMethod')
       }
       await this.#finishSignIn(label)
@@ -290,20 +279,13 @@ export class AuthService {
 
   // A method that waits to be linked
 
-  /** The waiting method, for ten minutes. */
+  /** Whatever could not be used because its address has an account of another method. */
   get pendingCredential(): PendingCredential | null {
-    if (this.#pending && Date.now() - this.#pending.stashedAt > pendingLivesMs) this.#pending = null
-    return this.#pending
+    return this.#waiting.current
   }
 
   clearPendingCredential(): void {
-    this.#pending = null
-  }
-
-  #stashPendingCredential(credential: Credential, email: string | undefined, providerLabel: MethodLabel): void {
-    const kept = this.pendingCredential
-    if (kept) logWarning(`Keeping stashed ${kept.providerLabel} link; ignoring overwrite from ${providerLabel}`)
-    else this.#pending = { credential, email: email ?? null, providerLabel, stashedAt: Date.now() }
+    this.#waiting.clear()
   }
 
   /** Links the waiting method to the account that was signed in to with `label`. */
@@ -321,7 +303,7 @@ export class AuthService {
     const question = textsOf('common').connectMethodToAccount({ provider: pending.providerLabel, account })
     void showWarningConfirm(question, { harmless: true })
       .then((confirmed) => (confirmed ? this.#linkNow(pending) : this.clearPendingCredential()))
-      .catch((error) => logWarning('The waiting sign-in method was not linked', error))
+      .catch((error) => errorPresenter().present(error))
   }
 
   async #linkNow({ credential, providerLabel }: PendingCredential): Promise<void> {
@@ -352,7 +334,7 @@ export class AuthService {
       return
     }
     try {
-      await this.#held(this.#auth.link(credential))
+      await this.#held(() => this.#auth.link(credential))
       this.lastSignInCreatedAccount = true
       logInfo(`Successfully linked anonymous account with ${label}`)
     } catch (error) {
@@ -362,7 +344,7 @@ export class AuthService {
         logWarning(`${label} account already exists, signing in instead of linking`)
         await this.#enter(() => this.#auth.signIn(credential))
       } else if (error.code === 'email-already-in-use') {
-        this.#stashPendingCredential(credential, error.email, label)
+        this.#waiting.stash(credential, error.email, label)
         throw new AccountError('accountExistsWithOtherMethod')
       } else throw error
     }
@@ -372,7 +354,7 @@ export class AuthService {
   async #enter(signIn: () => Promise<SignIn>): Promise<SignIn> {
     const anonymous = this.currentUser?.isAnonymous ? this.currentUser : null
     const token = anonymous && (await this.#anonymousTokenForMerge(anonymous.uid))
-    const result = await this.#held(signIn())
+    const result = await this.#held(signIn)
     this.lastSignInCreatedAccount = result.isNewUser
     if (token && result.user.uid !== anonymous?.uid) await mergeAnonymousCredits(token, result.user.uid)
     return result
@@ -403,10 +385,10 @@ export class AuthService {
   }
 
   /** A sign-in that worked, but that the browser could not write down, holds until the page closes: it is no failure. */
-  async #held(signIn: Promise<SignIn>): Promise<SignIn> {
+  async #held(signIn: () => Promise<SignIn>): Promise<SignIn> {
     const before = this.currentUser
     try {
-      return await signIn
+      return await signIn()
     } catch (error) {
       const user = this.currentUser
       const isInMemory = user && user !== before
@@ -415,15 +397,6 @@ export class AuthService {
       return { user, isNewUser: false }
     }
   }
-}
-
-/** Where mailed links lead: the app's own address unless the build names another one. */
-function mailSettings(): MailSettings {
-  const host = flavour.signInHost.trim()
-  if (!host) return { continueUrl: globalThis.location?.origin ?? '' }
-  // The cloud's own domains cannot be named as link domains.
-  const isDefaultHosting = host.endsWith('.firebaseapp.com') || host.endsWith('.web.app')
-  return { continueUrl: `https://${host}`, ...(!isDefaultHosting && { linkDomain: host }) }
 }
 
 export const authService = service(() => new AuthService())

@@ -1,3 +1,6 @@
+import { flavour } from '@/app/flavour'
+import type { MailSettings } from '@/platform/cloud/auth'
+
 /** What a mailed link is for. */
 export type EmailAction = 'signIn' | 'verifyEmail' | 'resetPassword'
 
@@ -18,4 +21,13 @@ export function emailActionOf(link: URL | null): { action: EmailAction; code: st
   const action = query.get('mode') ?? ''
   const code = query.get('oobCode')
   return code !== null && actions.includes(action) ? { action: action as EmailAction, code } : null
+}
+
+/** Where mailed links lead: the app's own address unless the build names another one. */
+export function mailSettings(): MailSettings {
+  const host = flavour.signInHost.trim()
+  if (!host) return { continueUrl: globalThis.location?.origin ?? '' }
+  // The cloud's own domains cannot be named as link domains.
+  const isDefaultHosting = host.endsWith('.firebaseapp.com') || host.endsWith('.web.app')
+  return { continueUrl: `https://${host}`, ...(!isDefaultHosting && { linkDomain: host }) }
 }

@@ -65,7 +65,7 @@ export interface ModuleContributions {
 
 /** What can be started from outside its feature without being a page: one-photo tools, cameras, hubs. */
 export type EntranceName =
-  'autoEnhance' | 'restoreOld' | 'autoBackground' | 'motionHome' | 'vintageCamera' | 'interstitialAd'
+  'autoEnhance' | 'restoreOld' | 'autoBackground' | 'motionHome' | 'vintageCamera' | 'walkthrough' | 'interstitialAd'
 
 export interface FeatureModule {
   key: string

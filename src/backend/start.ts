@@ -1,18 +1,17 @@
 import { platform } from '@/app/environment'
-import { appRegistry, featureForConfigName } from '@/app/features'
-import { logWarning } from '@/app/logging/log'
+import { trackActiveFeature } from '@/app/routing/trackActiveFeature'
 import { mediaSource } from '@/app/storage/mediaSource'
-import { backgroundJobs, type JobRecord } from '@/backend/jobs/backgroundJobs'
+import { backgroundJobs } from '@/backend/jobs/backgroundJobs'
 import { storeExpectedEndTime } from '@/backend/jobs/follow'
 import { handleJobError } from '@/backend/jobs/handleJobError'
 import { ongoingNotice } from '@/backend/jobs/ongoingNotice'
+import { openJobResult } from '@/backend/jobs/openJobResult'
 import { locateMedia } from '@/backend/storage/pull'
 import { watchCreditPrices } from '@/engagement/credits/prices'
 import { creditTotal, watchCreditBalance } from '@/engagement/credits/wallet'
 import { barServices } from '@/gui_widgets/bars/barServices'
 import { announceFinishedJob } from '@/gui_widgets/popups/JobDoneBanner'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { readProjectConfig } from '@/media/projects/projectFolder'
 
 /** Enters the services of this folder where the interface asks for them. Runs before the first page. */
 export function startBackendServices(): void {
@@ -20,6 +19,7 @@ export function startBackendServices(): void {
   mediaSource().locate = locateMedia
   Object.assign(barServices(), { creditBalance: watchCreditBalance(), readCreditBalance: () => creditTotal() })
   watchCreditPrices()
+  trackActiveFeature()
   // Nobody waits for the job that an earlier run waited for.
   void storeExpectedEndTime(null)
   announceResults()
@@ -32,27 +32,17 @@ function announceResults(): void {
   const { lifecycle } = platform().device
   const announce = () => {
     if (lifecycle.value !== 'resumed') return
-    const isShown = (job: JobRecord) => job.pageHandled || (jobs.openJobKinds as string[]).includes(job.featureName)
     announceFinishedJob(
       jobs.jobs.map((job) => ({
         id: job.id,
         completed: job.status === 'completed' && !job.onDevice,
-        pageHandled: isShown(job),
+        pageHandled: jobs.isShown(job),
         picture: job.outputPath,
-        onOpen: () => void openJobResult(job),
+        // What belongs to no project has no page of its own.
+        onOpen: /^\/?projects\//.test(job.outputPath) ? () => void openJobResult(job) : undefined,
       })),
     )
   }
   jobs.listen(announce)
   lifecycle.listen(announce)
-}
-
-/** Opens the project that a result belongs to. */
-export async function openJobResult(job: Pick<JobRecord, 'outputPath' | 'featureName'>): Promise<void> {
-  const folder = /^\/?(projects\/[^/]+\/)/.exec(job.outputPath)?.[1]
-  const config = folder && (await readProjectConfig(folder))
-  const feature = config && featureForConfigName(config.feature)
-  const open = feature && appRegistry().contributions.projectOpeners[feature]
-  if (open) await open(folder)
-  else logWarning(`Nothing opens the result ${job.outputPath} of ${job.featureName}`)
 }

@@ -1,6 +1,7 @@
 import type { FeatureModule } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { contentRoot } from '@/app/storage/storageRoot'
+import { textsOf } from '@/l10n/useTexts'
 
 // biome-ignore format: a table
 const jobKinds: readonly JobKind[] = [
@@ -42,11 +43,32 @@ const onFlowRoute: readonly JobKind[] = [
   'retake',
 ]
 
+/** What running jobs and results are called. */
+const titles = {
+  enhance: 'autoEnhance',
+  colorize: 'colorize',
+  beautify: 'beautify',
+  glass: 'glasses',
+  hairVariant: 'hair',
+  beardPaint: 'beard',
+  dress: 'clothes',
+  skyPaint: 'sky',
+  alter: 'alter',
+  outPaint: 'expand',
+  aiLighting: 'aiLighting',
+  backgroundImage: 'autoBackground',
+  restoreOld: 'restoreOldPhotos',
+  retake: 'retake',
+  eraser: 'eraser',
+} as const satisfies { [kind in JobKind]?: string }
+
 export const editorModule: FeatureModule = {
   key: 'editor',
   contributions: {
     jobKinds,
+    jobTitles: Object.fromEntries(Object.entries(titles).map(([kind, text]) => [kind, () => textsOf('common')[text]])),
     features: ['edit', 'videoEdit'],
+    featureTitles: { edit: () => textsOf('common').editor, videoEdit: () => textsOf('common').cutVideo },
     featureOfJob: Object.fromEntries(edits.map((kind) => [kind, 'edit'])),
     notificationTypes: { edit: 'editor' },
     imageEndpoints: {

@@ -5,13 +5,14 @@ import { avatarContentMap, buildAvatarBrowseModel } from '@/backend/content/brow
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { useRoute } from '@/gui_widgets/routeContext'
+import { SectionCards } from '@/home/catalogue/SectionCards'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 export interface SeeAllRequest {
-  /** The package whose page "see_all" draws the cards. */
-  package: string
+  /** The package whose page "see_all" draws the cards; without one the app draws them itself. */
+  package?: string
   title: string
   sections: readonly ContentSection[]
   /** The section that shows first. */
@@ -22,7 +23,11 @@ export interface SeeAllRequest {
 
 /** Shows all cards of a section, with the way to the other sections. */
 export const openSeeAll = (request: SeeAllRequest): void =>
-  void navigator().push({ name: `${request.package}/see_all`, kind: 'page', content: <SeeAllPage {...request} /> })
+  void navigator().push({
+    name: `${request.package ?? 'templates'}/see_all`,
+    kind: 'page',
+    content: <SeeAllPage {...request} />,
+  })
 
 function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRequest) {
   const route = useRoute()
@@ -31,33 +36,40 @@ function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRe
     0,
     sections.findIndex((one) => one.name === name),
   )
-  const shown = sections[index]
-  const model = useMemo(() => buildAvatarBrowseModel(shown ? [shown] : []), [shown])
+  const shown = sections[index] ?? section
+  const model = useMemo(() => buildAvatarBrowseModel([shown]), [shown])
+  const open = (item: MediaItem, from: ContentSection) => {
+    if (route) navigator().close(route)
+    onCard(item, from)
+  }
   return (
     <FeaturePageScaffold title={title} backIcon="back_arrow">
-      <RemoteSurfaceView
-        package={key}
-        page="see_all"
-        data={{ page: { topInset: 0 }, content: avatarContentMap(model) }}
-        slots={{
-          genres: () => (
-            <ChipStrip
-              page="genres"
-              labels={sections.map((one) => resolveLanguageCode(one.title ?? {}) || one.name)}
-              selected={index}
-              onSelect={(next) => setName(sections[next]!.name)}
-            />
-          ),
-        }}
-        actions={{
-          card: ({ ref }) => {
-            const card = typeof ref === 'string' ? model.refs.get(ref) : undefined
-            if (!card) return logWarning(`See-All page of ${key} fired card with unknown ref "${ref}"`)
-            if (route) navigator().close(route)
-            onCard(card.item, card.section)
-          },
-        }}
-      />
+      {key ? (
+        <RemoteSurfaceView
+          package={key}
+          page="see_all"
+          data={{ page: { topInset: 0 }, content: avatarContentMap(model) }}
+          slots={{
+            genres: () => (
+              <ChipStrip
+                page="genres"
+                labels={sections.map((one) => resolveLanguageCode(one.title ?? {}) || one.name)}
+                selected={index}
+                onSelect={(next) => setName(sections[next]!.name)}
+              />
+            ),
+          }}
+          actions={{
+            card: ({ ref }) => {
+              const card = typeof ref === 'string' ? model.refs.get(ref) : undefined
+              if (card) open(card.item, card.section)
+              else logWarning(`See-All page of ${key} fired card with unknown ref "${ref}"`)
+            },
+          }}
+        />
+      ) : (
+        <SectionCards sections={sections} shown={shown} onSelect={setName} onCard={(item) => open(item, shown)} />
+      )}
     </FeaturePageScaffold>
   )
 }

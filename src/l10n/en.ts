@@ -32,6 +32,7 @@ export const en = {
     edit: 'Edit',
     generate: 'Generate',
     maybeLater: 'Maybe later',
+    openInNewTab: 'Open in a new tab',
     reset: 'Reset',
     rotate: 'Rotate',
     seeAll: 'See all',
@@ -406,6 +407,8 @@ export const en = {
     referralsAndRewards: 'Referrals & Rewards',
     tutorial: 'Tutorial',
     updateNow: 'Update Now',
+    editKey: 'Edit "<key>"',
+    clearAllOverrides: 'This will remove all remote config overrides and revert to Firebase/default values.',
     profile: 'Profile',
     home: 'Home',
     settings: 'Settings',
@@ -711,6 +714,15 @@ export const en = {
   app: {
     maintenanceTitle: 'Back in a moment',
     maintenanceText: 'We are making Tavimo better right now. Your projects are safe on this device.',
+    // Features that are not there yet
+    comingSoon: 'Coming soon',
+    comingText: 'We are building this right now. It will stand here as soon as it is good enough for your photos.',
+    aiVideoCaption: 'Give your videos another look, season or world',
+    vintageCameraCaption: 'Shoot photos and videos with the look of old cameras',
+    styleCaption: 'Try hairstyles, make-up and clothes on your own photo',
+    cutVideoCaption: 'Cut, join and score your videos',
+    parallaxCaption: 'Turn a photo into a scene with depth',
+
     // Welcome
     welcomeTitle: 'Welcome to Tavimo! 🎉',
     welcomeStudioMessage: {

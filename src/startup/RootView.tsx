@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { navigator } from '@/app/routing/navigator'
+import { RunningJobsHost } from '@/backend/views/RunningJobsStrip'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { activeLanguage, languageAttributes } from '@/l10n/languages'
@@ -20,7 +21,12 @@ export function RootView() {
       for (const stop of stops) stop()
     }
   }, [])
-  return <NavigatorView />
+  return (
+    <>
+      <NavigatorView />
+      <RunningJobsHost />
+    </>
+  )
 }
 
 const stepsBack = (): Value<number> => {

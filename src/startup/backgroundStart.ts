@@ -1,5 +1,6 @@
 import { authService } from '@/accounts/authService'
 import { platform } from '@/app/environment'
+import { flavour } from '@/app/flavour'
 import { analytics, setUserPropertyEverywhere } from '@/app/logging/analytics'
 import { setCrashReportKey } from '@/app/logging/eventContext'
 import { logWarning } from '@/app/logging/log'
@@ -23,6 +24,7 @@ async function startAnalytics(): Promise<void> {
   const mode = await debugSettings().readStoredValue('analyticsMode', 'text', 'defaultMode')
   const real = mode === 'enabled' || (mode !== 'disabled' && platform().device.facts.physical)
   await analytics().start(platform().cloud.analytics, real)
+  setUserPropertyEverywhere('appname', flavour.productName)
   try {
     followWindow()
   } catch (error) {

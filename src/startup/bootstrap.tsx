@@ -5,10 +5,12 @@ import { appRegistry } from '@/app/features'
 import { logInfo } from '@/app/logging/log'
 import { milestones, readinessSnapshot } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
+import { isLargeScreen } from '@/app/screen'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { startBackendServices } from '@/backend/start'
 import { openEngine } from '@/engine/openEngine'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
+import { registerComingPages } from '@/home/coming/comingPages'
 import { openPlatform } from '@/platform/openPlatform'
 import { appConfigDefaults, baseConfigDefaults, creditPrices, firebaseSettings } from '@/startup/appConfig'
 import { startInBackground } from '@/startup/backgroundStart'
@@ -32,6 +34,7 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
     giveWelcomeGiftAfterSignIn()
   }
   registerModules(featureModules, corePages, appPages)
+  registerComingPages()
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
   appRegistry().creditPrices = creditPrices
   registerIconLabels()
@@ -42,7 +45,7 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
   void milestones().ioBackground.run(startInBackground)
   for (const module of featureModules) await module.activate?.()
 
-  platform().device.lockOrientation('any')
+  platform().device.lockOrientation(isLargeScreen() ? 'any' : 'portrait')
   createRoot(root).render(<RootView />)
   void runStartupFlow()
 }

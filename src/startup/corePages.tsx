@@ -21,6 +21,12 @@ export const corePages: AppPages = {
     const { ProfilePage } = await import('@/accounts/profile/ProfilePage')
     return <ProfilePage />
   },
+  page_webview: async ({ title, url }) => {
+    if (typeof title !== 'string' || typeof url !== 'string')
+      throw new TypeError('A web page needs a title and an address')
+    const { WebViewPage } = await import('@/startup/WebViewPage')
+    return <WebViewPage title={title} url={url} />
+  },
   page_referral_status: async () => {
     const { ReferralPage } = await import('@/engagement/referrals/ReferralPage')
     return <ReferralPage />

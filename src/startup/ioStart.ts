@@ -1,4 +1,5 @@
 import { platform } from '@/app/environment'
+import { lifecycle } from '@/app/lifecycle'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logBook, logError, logInfo } from '@/app/logging/log'
 import { launchContext } from '@/app/routing/links/launchContext'
@@ -25,6 +26,7 @@ export async function startStores(): Promise<void> {
   await recordRun()
   await Promise.all([showStoredLanguage(), showStoredTheme()])
 
+  lifecycle()
   if (device.firstLink) receiveLink(device.firstLink)
   device.links.listen((link) => {
     receiveLink(link)

@@ -30,6 +30,7 @@ const steps: readonly LinkStep[] = [
   { matches: ({ query }) => Boolean(query.code), run: signInFromWeb },
   { matches: () => true, run: askModules },
   { matches: ({ query }) => query.popup !== undefined, run: showPopup },
+  { matches: isOnboarding, run: takeOnboardingGift },
   { matches: isFor('verifyEmail'), run: verifyEmail },
   { matches: isFor('resetPassword'), run: openPasswordReset },
 ]
@@ -54,7 +55,7 @@ async function homeReady(link: IncomingLink): Promise<void> {
   await milestones().pageHome.settled()
   const now = performance.now()
   logAnalyticsEvent('dl_wait_done', {
-    link: link.url?.href ?? 'null',
+    link: launchContext().logFields.link,
     type: link.source,
     ms_wait_duration: Math.round(now - start),
     ms_since_app_start: Math.round(now),
@@ -132,6 +133,20 @@ async function showPopup({ query: { popup, ...args } }: IncomingLink): Promise<b
   const { parseLinkValue, popupHost } = await import('@/remote_ui/popups/popupHost')
   const values = Object.entries(args).map(([key, value]) => [key, parseLinkValue(value)])
   await popupHost().showPopupById(popup!, 'deeplink', Object.fromEntries(values))
+  return true
+}
+
+function isOnboarding({ url, query }: IncomingLink): boolean {
+  const isNamed = url?.host === 'onboarding' || url?.pathname.split('/')[1] === 'onboarding'
+  return isNamed && query.feature !== undefined
+}
+
+async function takeOnboardingGift({ query, source }: IncomingLink): Promise<boolean> {
+  const feature = query.feature!
+  const late = milestones().walkthrough.isDone ? 1 : 0
+  logAnalyticsEvent('onb_funnel_recv', { feature, source, late, app_ms: Math.round(performance.now()) })
+  const { grantOnboardingGift } = await import('@/engagement/onboardingGift')
+  await grantOnboardingGift(feature, 'deeplink')
   return true
 }
 

@@ -4,7 +4,7 @@ import { analytics, logScreenView } from '@/app/logging/analytics'
 import { milestones } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
 import { remoteConfigBool, remoteConfigInt, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
-import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { askNotificationsAtStart, requestTrackingConsent } from '@/startup/permissions'
 import { primers, showPrimer } from '@/startup/primers'
@@ -26,6 +26,19 @@ export async function runStartupFlow(): Promise<void> {
     .then(() => milestones().startupPrompts.complete())
   milestones().pageHome.complete()
   await launchContext().followPendingLink()
+  if (runtimeStore().readCachedTyped('runCount', 'integer') === 1) await welcome()
+}
+
+/** Somebody new gets a first gift, with a popup that says so. Who came by a sign-in link has one already. */
+async function welcome(): Promise<void> {
+  if (launchContext().link?.query.code) return
+  const [{ grantOnboardingGift }, { popupHost }] = await Promise.all([
+    import('@/engagement/onboardingGift'),
+    import('@/remote_ui/popups/popupHost'),
+  ])
+  const feature = userPreferences().readCachedTyped('homeOnboarding', 'text') ?? null
+  await grantOnboardingGift(feature, 'popup')
+  await popupHost().showPopup('onb_popup', 'onboarding', { args: { feature: feature ?? '' } })
 }
 
 async function askForCookies(): Promise<void> {

@@ -2,8 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { registerMediabunnyServer } from '@mediabunny/server'
 import { BufferTarget, Mp4OutputFormat, Output, VideoSample, VideoSampleSource } from 'mediabunny'
-import sharp from 'sharp'
-import type { Plate } from './plate'
+import { type Plate, save } from './plate'
 
 registerMediabunnyServer()
 
@@ -67,9 +66,17 @@ export async function loop(
   path: string,
   options: FilmOptions,
   frame: (share: number) => Promise<Plate>,
+): Promise<Plate> {
+  const still = await film(path, options, frame)
+  await save(still, path.replace(/\/videos\/([^/]+)\.mp4$/, '/$1.poster.jpg'), 74)
+  return still
+}
+
+/** A catalogue's clip also has a picture of its own name, which stands for it in lists. */
+export async function card(
+  path: string,
+  options: FilmOptions,
+  frame: (share: number) => Promise<Plate>,
 ): Promise<void> {
-  const { width, height, data } = await film(path, options, frame)
-  await sharp(data, { raw: { width, height, channels: 3 } })
-    .jpeg({ quality: 74, mozjpeg: true })
-    .toFile(path.replace(/\/videos\/([^/]+)\.mp4$/, '/$1.poster.jpg'))
+  await save(await loop(path, options, frame), path.replace(/\.mp4$/, '.webp'), 70)
 }

@@ -1,10 +1,25 @@
 import { type Look, looked } from '@server/generator/looks/looks'
 import { fromPixels } from '@server/generator/pixels/picture'
 import { plateFrom } from './grounds'
-import type { Plate } from './plate'
+import { changedBy, type Plate } from './plate'
 
 /** A picture in one of the looks that the app's own generator makes, so that examples promise nothing else. */
-export const styled = (plate: Plate, look: Look, seed = 3): Plate => {
+/** Brush strokes and blocks must still be seen in a small picture, so these looks work on so many pixels at most. */
+const coarse: Partial<Record<Look, number>> = { pixel: 190, oil: 320, sketch: 400 }
+
+export async function styled(plate: Plate, look: Look, seed = 3): Promise<Plate> {
+  const { width, height } = plate
+  const share = (coarse[look] ?? Number.POSITIVE_INFINITY) / Math.max(width, height)
+  if (share >= 1) return inLook(plate, look, seed)
+  const small = await changedBy(plate, (image) =>
+    image.resize(Math.round(width * share), Math.round(height * share), { fit: 'fill' }),
+  )
+  return changedBy(inLook(small, look, seed), (image) =>
+    image.resize(width, height, { fit: 'fill', kernel: look === 'pixel' ? 'nearest' : 'lanczos3' }),
+  )
+}
+
+function inLook(plate: Plate, look: Look, seed: number): Plate {
   const pixels = new Uint8ClampedArray(plate.width * plate.height * 4).fill(255)
   for (let from = 0, to = 0; to < pixels.length; from += 3, to += 4)
     for (let part = 0; part < 3; part++) pixels[to + part] = plate.data[from + part]!

@@ -14,7 +14,12 @@ const raw = ({ width, height, data }: Plate) => sharp(data, { raw: { width, heig
 
 async function plateOf(image: Sharp): Promise<Plate> {
   const { data, info } = await image.removeAlpha().toColourspace('srgb').raw().toBuffer({ resolveWithObject: true })
-  return { width: info.width, height: info.height, data }
+  const { width, height } = info
+  if (info.channels === 3) return { width, height, data }
+  // A grey picture has one channel; the others are the same.
+  const all = Buffer.allocUnsafe(width * height * 3)
+  for (let at = 0; at < data.length; at++) all.fill(data[at]!, at * 3, at * 3 + 3)
+  return { width, height, data: all }
 }
 
 export const drawn = (width: number, height: number, shapes: string, box = `0 0 ${width} ${height}`): Promise<Plate> =>

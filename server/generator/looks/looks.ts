@@ -124,7 +124,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
       for (let x = 0; x < width; x++) {
         const at = y * width + x
         // Printed dots fill the half shadows.
-        const [u, v] = [(x + y) / size / 1.414, (x - y) / size / 1.414]
+        const [u, v] = [(x + y) / size / Math.SQRT2, (x - y) / size / Math.SQRT2]
         const away = Math.sqrt((u - Math.floor(u) - 0.5) ** 2 + (v - Math.floor(v) - 0.5) ** 2)
         const dots = smooth(0.08, -0.08, away - 0.62 * smooth(0.6, 0.12, soft[at]!)) * 0.3
         for (let index = 0; index < 3; index++)

@@ -1,6 +1,6 @@
 import type { Picture, Values } from '@server/generator/pixels/picture'
 
-export const clamp = (value: number, low = 0, high = 1): number => (value < low ? low : value > high ? high : value)
+export const clamp = (value: number, low = 0, high = 1): number => (value < low ? low : Math.min(value, high))
 export const mix = (from: number, to: number, share: number): number => from + (to - from) * share
 
 /** 0 below `from`, 1 above `to`, smooth between; `from` may be the larger one. */

@@ -152,14 +152,14 @@ export function readSharp(
   const [b0, b1, b2, b3] = [weightBefore(v), weightAt(v), weightAt(1 - v), weightBefore(1 - v)]
   const lastX = width - 1
   const lastY = height - 1
-  const c0 = left - 1 < 0 ? 0 : left - 1 > lastX ? lastX : left - 1
-  const c1 = left < 0 ? 0 : left > lastX ? lastX : left
-  const c2 = left + 1 < 0 ? 0 : left + 1 > lastX ? lastX : left + 1
-  const c3 = left + 2 < 0 ? 0 : left + 2 > lastX ? lastX : left + 2
-  const r0 = (top - 1 < 0 ? 0 : top - 1 > lastY ? lastY : top - 1) * width
-  const r1 = (top < 0 ? 0 : top > lastY ? lastY : top) * width
-  const r2 = (top + 1 < 0 ? 0 : top + 1 > lastY ? lastY : top + 1) * width
-  const r3 = (top + 2 < 0 ? 0 : top + 2 > lastY ? lastY : top + 2) * width
+  const c0 = left - 1 < 0 ? 0 : Math.min(left - 1, lastX)
+  const c1 = left < 0 ? 0 : Math.min(left, lastX)
+  const c2 = left + 1 < 0 ? 0 : Math.min(left + 1, lastX)
+  const c3 = left + 2 < 0 ? 0 : Math.min(left + 2, lastX)
+  const r0 = (top - 1 < 0 ? 0 : Math.min(top - 1, lastY)) * width
+  const r1 = (top < 0 ? 0 : Math.min(top, lastY)) * width
+  const r2 = (top + 1 < 0 ? 0 : Math.min(top + 1, lastY)) * width
+  const r3 = (top + 2 < 0 ? 0 : Math.min(top + 2, lastY)) * width
   for (let index = 0; index < planes.length; index++) {
     const plane = planes[index]!
     to[index]![at] =
@@ -174,8 +174,8 @@ const weightAt = (share: number): number => 1 + share * share * (1.5 * share - 2
 const weightBefore = (share: number): number => share * (-0.5 + share * (1 - 0.5 * share))
 
 export function readSoft(values: Values, width: number, height: number, x: number, y: number): number {
-  x = x < 0 ? 0 : x > width - 1 ? width - 1 : x
-  y = y < 0 ? 0 : y > height - 1 ? height - 1 : y
+  x = x < 0 ? 0 : Math.min(x, width - 1)
+  y = y < 0 ? 0 : Math.min(y, height - 1)
   const left = Math.floor(x)
   const top = Math.floor(y)
   const u = x - left

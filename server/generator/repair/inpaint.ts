@@ -5,13 +5,15 @@ import { blurred, clamp, reducedValues, smooth, stretchedValues } from '@server/
 /** Half the side of the squares that are compared: 3 gives 7 × 7 pixels. */
 const half = 3
 /** The longest side at which squares are searched; finer detail is copied from the places found there. */
-const searchSide = { small: 420, large: 300 }
+const searchSide = { small: 420, large: 300, quick: 150 }
 
 export interface FillWishes {
   /** Nothing is copied from where this is set: whoever is taken out of a group should not come back as a neighbour. */
   avoid?: Values
   /** A first idea of what belongs there, in the size of the picture; without it the edges flow into the hole. */
   guess?: Picture
+  /** For the many frames of a film: searched on a smaller copy. */
+  quick?: boolean
 }
 
 interface Canvas {
@@ -31,7 +33,7 @@ export async function filledIn(
   picture: Picture,
   mask: Values,
   seed: number,
-  { avoid, guess }: FillWishes = {},
+  { avoid, guess, quick }: FillWishes = {},
 ): Promise<Picture> {
   const { width, height } = picture
   const bounds = boundsOf(mask, width, height)
@@ -48,7 +50,7 @@ export async function filledIn(
   const hole = cutValues(mask, width, height, left, top, part.width, part.height)
   const closed = avoid && cutValues(avoid, width, height, left, top, part.width, part.height)
   const idea = guess && cropped(guess, left, top, part.width, part.height)
-  const patched = evened(await patchedPiece(piece, hole, seed, closed, idea), hole)
+  const patched = evened(await patchedPiece(piece, hole, seed, closed, idea, quick), hole)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   const soft = blurred(
     hole.map((value) => (value > 0.02 ? 1 : 0)),
@@ -89,10 +91,15 @@ async function patchedPiece(
   seed: number,
   avoid?: Values,
   guess?: Picture,
+  quick?: boolean,
 ): Promise<Picture> {
   const random = randomFrom(seed)
   const share = mask.reduce((sum, value) => sum + value, 0) / mask.length
-  const scale = Math.min(1, (share > 0.2 ? searchSide.large : searchSide.small) / Math.max(piece.width, piece.height))
+  const scale = Math.min(
+    1,
+    (quick ? searchSide.quick : share > 0.2 ? searchSide.large : searchSide.small) /
+      Math.max(piece.width, piece.height),
+  )
   const size = {
     width: Math.max(16, Math.round(piece.width * scale)),
     height: Math.max(16, Math.round(piece.height * scale)),

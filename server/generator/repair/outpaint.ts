@@ -1,4 +1,4 @@
-import { type Study, studied } from '@server/generator/faces/study'
+import { studied } from '@server/generator/faces/study'
 import { blended } from '@server/generator/pixels/blend'
 import { cropped, type Picture, type Values } from '@server/generator/pixels/picture'
 import { blurred, smooth } from '@server/generator/pixels/values'

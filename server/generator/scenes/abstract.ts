@@ -26,12 +26,7 @@ export function abstractStage(seed: number, colours: Colour[]): Stage {
             mixed(colours[0]!, [1, 1, 1], 0.6),
             mixed(colours[0]!, fromHsl(hue, 0.8, 0.5), 0.5),
           ]
-        : [
-            fromHsl(hue, 0.75, 0.13),
-            fromHsl(hue + 0.06, 0.85, 0.48),
-            fromHsl(hue + 0.42, 0.75, 0.56),
-            fromHsl(hue + 0.1, 0.8, 0.8),
-          ]
+        : pick(random, palettes).map(hex)
   const [stretch, folds, turn] = [0.7 + random() * 0.8, 3 + random() * 4, random() * 3]
   return {
     frame: (width, height, seconds) => {

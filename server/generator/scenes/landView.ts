@@ -50,6 +50,7 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
   const [cos, sin] = [Math.cos(eye.turn), Math.sin(eye.turn)]
   const half = land.side / 2
   const sunX = Math.sin(daylight.sunSide)
+  const { height: heights, red: reds, green: greens, blue: blues } = land
   for (let column = 0; column < width; column++) {
     const side = (column - width / 2) / focal
     const [goX, goY] = [side * cos + sin, cos - side * sin]
@@ -64,13 +65,18 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
         if (y > land.side - 3) break
         continue
       }
-      const cell = Math.floor(y) * land.side + Math.floor(x)
-      const [u, v] = [x - Math.floor(x), y - Math.floor(y)]
-      const [w0, w1, w2, w3] = [(1 - u) * (1 - v), u * (1 - v), (1 - u) * v, u * v]
+      // This runs a million times for a picture, so it makes no arrays and calls nothing.
+      const cellX = x | 0
+      const cellY = y | 0
+      const u = x - cellX
+      const v = y - cellY
+      const cell = cellY * land.side + cellX
       const below = cell + land.side
-      const read = (plane: Values) =>
-        plane[cell]! * w0 + plane[cell + 1]! * w1 + plane[below]! * w2 + plane[below + 1]! * w3
-      let ground = read(land.height)
+      const w3 = u * v
+      const w1 = u - w3
+      const w2 = v - w3
+      const w0 = 1 - u - v + w3
+      let ground = heights[cell]! * w0 + heights[cell + 1]! * w1 + heights[below]! * w2 + heights[below + 1]! * w3
       const wet = land.water !== null && ground < land.water
       let grain = 1
       if (wet) ground = land.water!
@@ -84,11 +90,20 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
       const row = horizon - ((ground - eye.z) * focal) / far
       if (row >= free && !first) continue
       const clear = Math.exp(-((far / reach) ** 1.35))
-      const r1 = wet ? 0 : read(land.red) * grain * clear + fog[0] * (1 - clear)
-      const g1 = wet ? 0 : read(land.green) * grain * clear + fog[1] * (1 - clear)
-      const b1 = wet ? 0 : read(land.blue) * grain * clear + fog[2] * (1 - clear)
+      let r1 = 0
+      let g1 = 0
+      let b1 = 0
+      if (!wet) {
+        const light = grain * clear
+        const dim = 1 - clear
+        r1 = (reds[cell]! * w0 + reds[cell + 1]! * w1 + reds[below]! * w2 + reds[below + 1]! * w3) * light + fog[0] * dim
+        g1 = (greens[cell]! * w0 + greens[cell + 1]! * w1 + greens[below]! * w2 + greens[below + 1]! * w3) * light + fog[1] * dim
+        b1 = (blues[cell]! * w0 + blues[cell + 1]! * w1 + blues[below]! * w2 + blues[below + 1]! * w3) * light + fog[2] * dim
+      }
       if (first) {
-        ;[r0, g0, b0] = [r1, g1, b1]
+        r0 = r1
+        g0 = g1
+        b0 = b1
         first = false
       }
       const top = Math.max(0, Math.ceil(row))
@@ -111,7 +126,9 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
         picture.blue[at]! += (b1 - picture.blue[at]!) * edge
       }
       free = Math.min(free, top)
-      ;[r0, g0, b0] = [r1, g1, b1]
+      r0 = r1
+      g0 = g1
+      b0 = b1
     }
   }
   standSprites(scene, eye, view, picture, distance, reach)
@@ -168,7 +185,9 @@ function standSprites(scene: Landscape, eye: Eye, view: View, picture: Picture, 
   for (const { sprite, far, side } of seen) {
     const scale = (sprite.size * focal) / far
     if (scale < 1.2) continue
-    const ground = Math.max(groundAt(scene.land, sprite.x, sprite.y), scene.land.water ?? Number.NEGATIVE_INFINITY) + (sprite.lift ?? 0)
+    const ground =
+      Math.max(groundAt(scene.land, sprite.x, sprite.y), scene.land.water ?? Number.NEGATIVE_INFINITY) +
+      (sprite.lift ?? 0)
     const foot = horizon - ((ground - eye.z) * focal) / far
     const tall = scale
     const wide = (scale * sprite.shape.width) / sprite.shape.height

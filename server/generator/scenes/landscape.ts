@@ -84,10 +84,17 @@ const eyeHeights: Record<LandKind, number> = {
 export function landscapeStage(kind: LandKind, daylight: Daylight, seed: number, wishes: LandWishes = {}): Stage {
   const random = randomFrom(seed + 1)
   const land = makeLand(kind, daylight, seed, wishes.ground)
-  const eye = standpoint(land, eyeHeights[kind], random)
-  const sprites = plantAround(land, kind, eye, daylight, random, wishes)
-  for (const [index, subject] of (wishes.subjects ?? []).entries())
-    sprites.push(placeSubject(land, eye, subject, index, random))
+  const subjects = wishes.subjects ?? []
+  // Whoever looks at a cat kneels down; a castle is seen from a hill.
+  const above = subjects.length
+    ? Math.min(eyeHeights[kind], Math.max(...subjects.map(({ size }) => size)) * 0.62)
+    : eyeHeights[kind]
+  const eye = standpoint(land, above, random)
+  const placed = subjects.map((subject, index) =>
+    placeSubject(land, eye, above, subject, index, subjects.length, random),
+  )
+  const plants = plantAround(land, kind, eye, daylight, random, wishes)
+  const sprites = [...plants.filter((plant) => !placed.some((one) => covers(land, eye, plant, one))), ...placed]
   const scene: Landscape = { land, daylight, sprites, seed }
   return {
     frame: (width, height, seconds) => {
@@ -190,21 +197,41 @@ function snowed(shape: Picture, daylight: Daylight): Picture {
   return result
 }
 
-/** Whether a plant stands in front of a subject. */
-function covers(eye: Eye, plant: Sprite, subject: Sprite): boolean {
-  const seen = ({ x, y }: Sprite) => ({ far: Math.hypot(x - eye.x, y - eye.y), turn: Math.atan2(x - eye.x, y - eye.y) })
+/** Whether a plant stands in front of a subject and hides more of it than its feet. */
+function covers(land: Land, eye: Eye, plant: Sprite, subject: Sprite): boolean {
+  const seen = ({ x, y }: Sprite) => ({
+    far: Math.hypot(x - eye.x, y - eye.y),
+    turn: Math.atan2(x - eye.x, y - eye.y),
+    foot: groundAt(land, x, y) - eye.z,
+  })
   const [one, other] = [seen(plant), seen(subject)]
-  return one.far < other.far * 1.08 && plant.size / one.far > 0.045 && Math.abs(one.turn - other.turn) < (subject.size * 0.55) / other.far + (plant.size * 0.4) / one.far
+  if (one.far > other.far * 1.05) return false
+  if (Math.abs(one.turn - other.turn) > (subject.size * 0.5) / other.far + (plant.size * 0.4) / one.far) return false
+  return (one.foot + plant.size) / one.far > (other.foot + subject.size * 0.24) / other.far
 }
 
-function placeSubject(land: Land, eye: Eye, above: number, subject: NonNullable<LandWishes['subjects']>[number], index: number, count: number, random: Random): Sprite {
+function placeSubject(
+  land: Land,
+  eye: Eye,
+  above: number,
+  subject: NonNullable<LandWishes['subjects']>[number],
+  index: number,
+  count: number,
+  random: Random,
+): Sprite {
   // Near enough to fill a third of the picture, far enough that its feet are in it.
   const wished = Math.max(subject.size * 2.3, above * 2.4)
   const aside = count === 1 ? (random() < 0.5 ? -0.14 : 0.14) : (index / (count - 1) - 0.5) * 0.56
-  let best = { x: eye.x + Math.sin(eye.turn + aside) * wished, y: eye.y + Math.cos(eye.turn + aside) * wished, score: Number.NEGATIVE_INFINITY }
-  for (let attempt = 0; attempt < 90; attempt++) {
-    const far = wished * (0.9 + random() * (subject.home === 'water' ? 4 : 0.9))
-    const angle = eye.turn + aside + (random() - 0.5) * 0.14
+  let best = {
+    x: eye.x + Math.sin(eye.turn + aside) * wished,
+    y: eye.y + Math.cos(eye.turn + aside) * wished,
+    score: Number.NEGATIVE_INFINITY,
+  }
+  for (let attempt = 0; attempt < 240; attempt++) {
+    // The search widens until it finds the right ground.
+    const wide = attempt / 240
+    const far = wished * (0.9 + random() * (subject.home === 'water' ? 4 : 0.6 + wide * 3))
+    const angle = eye.turn + aside * (1 - wide * 0.5) + (random() - 0.5) * (0.12 + wide * 0.6)
     const [x, y] = [eye.x + Math.sin(angle) * far, eye.y + Math.cos(angle) * far]
     const ground = groundAt(land, x, y)
     const wet = land.water !== null && ground < land.water - 0.4
@@ -218,5 +245,11 @@ function placeSubject(land: Land, eye: Eye, above: number, subject: NonNullable<
     const score = -hidden * 4 - Math.abs(far - wished) * 0.05 - Math.max(0, deep / far - 0.42) * 90
     if (score > best.score) best = { x, y, score }
   }
-  return { x: best.x, y: best.y, size: subject.size, shape: subject.shape, lift: subject.home === 'air' ? subject.size * 0.5 : subject.home === 'water' ? -subject.size * 0.04 : 0 }
+  return {
+    x: best.x,
+    y: best.y,
+    size: subject.size,
+    shape: subject.shape,
+    lift: subject.home === 'air' ? subject.size * 0.5 : subject.home === 'water' ? -subject.size * 0.04 : 0,
+  }
 }

@@ -144,7 +144,7 @@ export function roomStage(daylight: Daylight, seed: number, wished: Colour[]): S
     ...plant(-0.1, -2.45, 0.55),
   ]
   return layersStage(async (width, height) => {
-    const scale = Math.min(1, 760 / Math.max(width, height))
+    const scale = Math.min(1, 600 / Math.max(width, height))
     const picture = photographed(
       {
         parts,

@@ -15,7 +15,7 @@ import { spaceStage } from '@server/generator/scenes/space'
 import type { Stage } from '@server/generator/scenes/stage'
 import { type Part, photographed } from '@server/generator/solids/photograph'
 import { moved } from '@server/generator/solids/shapes'
-import { type Subject, subjectSizes, subjectParts } from '@server/generator/solids/subjects'
+import { type Subject, subjectParts, subjectSizes } from '@server/generator/solids/subjects'
 import { type Place, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 
@@ -95,9 +95,15 @@ export function stageOf({ place, daylight, colours, subjects: named, seed }: Sce
         land !== 'meadow' && colours[0] && (land === 'forest' || land === 'hills')
           ? mixed(colours[0], hex('#55773a'), 0.25)
           : undefined,
-      subjects: named.map((subject) => ({
-        shape: subjectSprite(subject, daylight, colours[1]),
-        size: (subjectSizes[subject] ?? 1) * (subjectSizes[subject] ? 1.6 : 3.6),
+      subjects: named.map((subject, index) => ({
+        shape: subjectSprite(subject, daylight, colours[index]),
+        size: subjectSizes[subject] ?? 8,
+        home:
+          subject === 'balloon' || subject === 'rocket'
+            ? 'air'
+            : subject === 'boat' || subject === 'fish'
+              ? 'water'
+              : 'ground',
       })),
     })
   }
@@ -206,7 +212,7 @@ function toyStage(named: Subject[], colours: Colour[], seed: number): Stage {
     }))
   })
   return layersStage(async (width, height) => {
-    const scale = Math.min(1, 720 / Math.max(width, height))
+    const scale = Math.min(1, 600 / Math.max(width, height))
     const opening = Math.max(0.4, (0.3 + named.length * 0.14) * (height / width))
     const picture = photographed(
       {

@@ -1,6 +1,6 @@
-import type { Colour, Picture } from '@server/generator/pixels/picture'
+import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { layered, type Noise, noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { clamp, mix, smooth } from '@server/generator/pixels/values'
+import { clamp, mix, smooth, stretchedValues } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 
 /** How a scene is looked at; lengths are in pixels, the horizon is a row and may lie outside. */
@@ -13,6 +13,30 @@ export interface View {
 
 /** Paints the whole picture as sky, with clouds that drift by `seconds`. Below the horizon it is the haze. */
 export function paintSky(picture: Picture, view: View, daylight: Daylight, seed: number, seconds = 0): void {
+  const { width, height } = picture
+  // Air has no fine detail: large pictures get it from a copy of half the size.
+  const step = width > 600 ? 2 : 1
+  const rows = Math.max(2, Math.min(height, Math.ceil(view.horizon) + 2))
+  const air = emptyPicture(Math.ceil(width / step), Math.ceil(rows / step))
+  const { focal, horizon } = view
+  paintAir(
+    air,
+    { width: air.width, height: air.height, focal: focal / step, horizon: horizon / step },
+    daylight,
+    seed,
+    seconds,
+  )
+  const planes = planesOf(picture)
+  for (const [index, plane] of planesOf(air).entries()) {
+    const large = step === 1 ? plane : stretchedValues(plane, air.width, air.height, width, rows)
+    planes[index]!.set(large.subarray(0, width * rows))
+    const last = large.subarray(width * (rows - 1), width * rows)
+    for (let y = rows; y < height; y++) planes[index]!.set(last, y * width)
+  }
+  if (daylight.stars > 0) scatterStars(picture, horizon, daylight.stars, seed)
+}
+
+function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number, seconds: number): void {
   const noise = noiseFrom(seed)
   const { width, height, focal, horizon } = view
   const sunX = Math.sin(daylight.sunSide)
@@ -62,7 +86,6 @@ export function paintSky(picture: Picture, view: View, daylight: Daylight, seed:
       picture.blue[at] = b
     }
   }
-  if (daylight.stars > 0) scatterStars(picture, horizon, daylight.stars, seed)
 }
 
 /** One place of the cloud layer, a plane high above, so that clouds shrink towards the horizon. */

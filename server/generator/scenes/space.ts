@@ -1,7 +1,7 @@
 import { hex } from '@server/generator/pixels/colour'
-import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
+import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, pick, randomFrom } from '@server/generator/pixels/random'
-import { clamp, mix, smooth } from '@server/generator/pixels/values'
+import { clamp, mix, smooth, stretchedValues } from '@server/generator/pixels/values'
 import { addGlow } from '@server/generator/scenes/sky'
 import type { Stage } from '@server/generator/scenes/stage'
 
@@ -22,17 +22,9 @@ const palettes = [
 /** Clouds of glowing gas, stars, and mostly a planet in the light of a near sun. */
 export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes = {}): Stage {
   const random = randomFrom(seed)
-  const hue = random()
-  const gas: [Colour, Colour, Colour] = [
-    colour ?? fromHsl(hue, 0.85, 0.55),
-    fromHsl(hue + 0.16 + random() * 0.2, 0.8, 0.55),
-    fromHsl(hue - 0.14, 0.9, 0.62),
-  ]
-  const ground: [Colour, Colour, Colour] = [
-    fromHsl(hue + 0.5, 0.5, 0.5),
-    fromHsl(hue + 0.56, 0.45, 0.3),
-    fromHsl(hue + 0.44, 0.4, 0.75),
-  ]
+  const set = pick(random, palettes).map(hex) as [Colour, Colour, Colour, Colour, Colour, Colour]
+  const gas: [Colour, Colour, Colour] = [colour ?? set[0], set[1], set[2]]
+  const ground: [Colour, Colour, Colour] = [set[3], set[4], set[5]]
   const place = { x: 0.3 + random() * 0.45, y: 0.38 + random() * 0.3, size: 0.17 + random() * 0.13 }
   const light = random() < 0.5 ? { x: -0.66, y: -0.46, z: 0.59 } : { x: 0.66, y: -0.5, z: 0.56 }
   const [rings, banded, tilt] = [random() < 0.5, random() < 0.5, random() * 0.7 - 0.35]
@@ -41,9 +33,12 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
       const picture = emptyPicture(width, height)
       const noise = noiseFrom(seed + 1)
       const unit = Math.max(width, height)
-      for (let y = 0; y < height; y++) {
-        for (let x = 0; x < width; x++) {
-          const [u, v] = [(x / unit) * 2.6 + seconds * 0.012, (y / unit) * 2.6]
+      // The gas is soft: it is painted at half the size and spread out.
+      const [half, low] = [Math.ceil(width / 2), Math.ceil(height / 2)]
+      const glows = [0, 0, 0].map(() => new Float32Array(half * low))
+      for (let y = 0; y < low; y++) {
+        for (let x = 0; x < half; x++) {
+          const [u, v] = [((x * 2) / unit) * 2.6 + seconds * 0.012, ((y * 2) / unit) * 2.6]
           const [bendX, bendY] = [layered(noise, u * 1.3, v * 1.3, 4), layered(noise, u * 1.3 + 9, v * 1.3 + 4, 4)]
           const cloud = layered(noise, u * 1.5 + bendX * 2.4, v * 1.5 + bendY * 2.4, 6, 0.55)
           const veil = layered(noise, u * 0.8 + bendY * 1.7 + 20, v * 0.8 + bendX * 1.7, 5, 0.55)
@@ -51,14 +46,14 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
           const second = smooth(0.46, 0.86, veil) ** 1.3
           const dust = smooth(0.42, 0.66, layered(noise, u * 2.6 + bendX * 3, v * 2.6 - bendY * 2, 5, 0.55))
           const core = bright * second * 2.2
-          const at = y * width + x
-          const planes = [picture.red, picture.green, picture.blue]
           for (let index = 0; index < 3; index++) {
             const glow = gas[0][index]! * bright * 0.85 + gas[1][index]! * second * 0.62 + gas[2][index]! * core
-            planes[index]![at] = [0.012, 0.016, 0.034][index]! + glow * (1 - dust * 0.72)
+            glows[index]![y * half + x] = [0.012, 0.016, 0.034][index]! + glow * (1 - dust * 0.72)
           }
         }
       }
+      for (const [index, plane] of planesOf(picture).entries())
+        plane.set(stretchedValues(glows[index]!, half, low, width, height))
       const stars = randomFrom(seed + 2)
       for (let star = 0; star < (width * height) / 1500; star++) {
         const depth = stars()

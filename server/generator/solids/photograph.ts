@@ -106,9 +106,40 @@ export function photographed(setting: Setting, width: number, height: number): P
   return picture
 }
 
+type Nearby = (x: number, y: number, z: number) => Part[]
+
+function nearest(parts: Part[], x: number, y: number, z: number): number {
+  let near = 1e9
+  for (let index = 0; index < parts.length; index++) {
+    const away = parts[index]!.solid(x, y, z)
+    if (away < near) near = away
+  }
+  return near
+}
+
+/** Space in small cubes, each with the few parts that can be the nearest one there; worked out when first asked for. */
+function neighbourhoods(parts: Part[]): Nearby {
+  const [cube, count] = [0.3, 64]
+  const reach = cube * 0.87 * 1.6 // half the diagonal, with room for bodies whose distances are rough
+  const known: (Part[] | undefined)[] = new Array(count * count * count)
+  return (x, y, z) => {
+    const [column, row, layer] = [Math.floor(x / cube) + 32, Math.floor(y / cube) + 32, Math.floor(z / cube) + 32]
+    if (column < 0 || row < 0 || layer < 0 || column >= count || row >= count || layer >= count) return parts
+    const at = (layer * count + row) * count + column
+    const found = known[at]
+    if (found) return found
+    const [cx, cy, cz] = [(column - 31.5) * cube, (row - 31.5) * cube, (layer - 31.5) * cube]
+    const distances = parts.map((part) => part.solid(cx, cy, cz))
+    const limit = Math.min(...distances) + 2 * reach
+    const near = parts.filter((_, index) => distances[index]! <= limit)
+    known[at] = near
+    return near
+  }
+}
+
 function shade(
   setting: Setting,
-  seen: Part[],
+  nearby: Nearby,
   distance: Solid,
   shadowing: Solid,
   place: Place,
@@ -174,7 +205,7 @@ function floorColour(
   setting: Setting,
   shadowing: Solid,
   distance: Solid,
-  seen: Part[],
+  nearby: Nearby,
   place: Place,
   go: Place,
   key: Place,
@@ -196,7 +227,7 @@ function floorColour(
       if (away < 0.004) {
         mirror = shade(
           setting,
-          seen,
+          nearby,
           distance,
           shadowing,
           [place[0] + back[0] * far, place[1] + back[1] * far, place[2] + back[2] * far],

@@ -27,7 +27,7 @@ export function rod([ax, ay, az]: Place, [bx, by, bz]: Place, radius: number, en
   return (x, y, z) => {
     const [px, py, pz] = [x - ax, y - ay, z - az]
     let share = (px * dx + py * dy + pz * dz) / size
-    share = share < 0 ? 0 : share > 1 ? 1 : share
+    share = share < 0 ? 0 : Math.min(share, 1)
     const [u, v, w] = [px - dx * share, py - dy * share, pz - dz * share]
     return Math.sqrt(u * u + v * v + w * w) - radius - (end - radius) * share
   }
@@ -37,7 +37,7 @@ export const box =
   ([cx, cy, cz]: Place, [hx, hy, hz]: Place, round = 0.02): Solid =>
   (x, y, z) => {
     const [u, v, w] = [Math.abs(x - cx) - hx + round, Math.abs(y - cy) - hy + round, Math.abs(z - cz) - hz + round]
-    const [a, b, c] = [u > 0 ? u : 0, v > 0 ? v : 0, w > 0 ? w : 0]
+    const [a, b, c] = [Math.max(u, 0), Math.max(v, 0), Math.max(w, 0)]
     return Math.sqrt(a * a + b * b + c * c) + Math.min(0, Math.max(u, v, w)) - round
   }
 

@@ -50,18 +50,18 @@ export type Subject =
   | 'tree'
 
 /** Heights in a landscape, where a fir is about 14 high; the others count as 8, larger than life, so that they are the picture. */
-export const subjectSizes: Partial<Record<Subject, number>> = { house: 15, castle: 34, lighthouse: 30, balloon: 22, rocket: 24, boat: 13, tree: 17, dragon: 15, car: 6, horse: 10, unicorn: 10 }
-  house: 4.5,
-  castle: 13,
-  lighthouse: 12,
-  balloon: 9,
-  rocket: 9,
-  boat: 5,
-  tree: 6,
-  dragon: 5,
-  car: 1.6,
-  horse: 1.9,
-  unicorn: 1.9,
+export const subjectSizes: Partial<Record<Subject, number>> = {
+  house: 15,
+  castle: 34,
+  lighthouse: 30,
+  balloon: 22,
+  rocket: 24,
+  boat: 13,
+  tree: 17,
+  dragon: 15,
+  car: 6,
+  horse: 10,
+  unicorn: 10,
 }
 
 const black: Colour = [0.06, 0.06, 0.07]

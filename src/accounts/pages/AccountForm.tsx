@@ -33,12 +33,14 @@ interface AccountFormProps {
   /** Runs with complete values only. Its failure shows beside the field that it is about, else as a message. */
   onSubmit: (values: FormValues) => Promise<void>
   onEdit?: () => void
+  /** After a failure that was shown as a message, which may have led to another way in. */
+  onFailureShown?: () => void
   /** Between the fields and the button. */
   children?: ReactNode
 }
 
 /** The form behind every e-mail page: checks while the person types and sends only what is complete. */
-export function AccountForm({ fields, submitLabel, onSubmit, onEdit, children }: AccountFormProps) {
+export function AccountForm({ fields, submitLabel, onSubmit, onEdit, onFailureShown, children }: AccountFormProps) {
   const form = useRef<HTMLFormElement>(null)
   const [values, setValues] = useState<FormValues>({})
   const [failure, setFailure] = useState<{ field: string; message: string } | null>(null)
@@ -68,7 +70,10 @@ export function AccountForm({ fields, submitLabel, onSubmit, onEdit, children }:
       if (field && fields.some((one) => one.name === field)) {
         setFailure({ field, message: (error as AccountError).userMessage })
         focus(field)
-      } else await errorPresenter().present(error)
+      } else {
+        await errorPresenter().present(error)
+        onFailureShown?.()
+      }
     }
   }
 

@@ -16,7 +16,7 @@ export function ForgotPasswordPage() {
   return (
     <AuthPage title={texts.resetPassword} screen="auth_forgot">
       <AccountForm
-        fields={[emailField(texts)]}
+        fields={[emailField(texts, 'email')]}
         submitLabel={texts.sendResetLink}
         onSubmit={async ({ email = '' }) => {
           await authService().sendPasswordResetEmail(email)

@@ -4,9 +4,8 @@ import { AccountForm } from '@/accounts/pages/AccountForm'
 import { AuthPage } from '@/accounts/pages/AuthPage'
 import { emailField, passwordField } from '@/accounts/pages/fields'
 import styles from '@/accounts/pages/LoginPage.module.css'
-import { openAuthPage } from '@/accounts/pages/openAuthPage'
+import { leaveAuthPages, openAuthPage } from '@/accounts/pages/openAuthPage'
 import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
-import { popToFirstRoute } from '@/app/routing/pages'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -16,12 +15,13 @@ export function LoginPage() {
   return (
     <AuthPage title={texts.signIn} text={texts.pleaseEnterYourEmailAndPassword} screen="auth_login">
       <AccountForm
-        fields={[emailField(texts), passwordField(texts)]}
+        fields={[emailField(texts, 'username'), passwordField(texts)]}
         submitLabel={texts.signIn}
         onSubmit={async ({ email = '', password = '' }) => {
           await authService().signInWithEmail(email, password)
-          popToFirstRoute()
+          leaveAuthPages()
         }}
+        onFailureShown={leaveAuthPages}
       >
         <div className={styles.links}>
           <button type="button" onClick={() => openAuthPage('register')}>

@@ -51,7 +51,7 @@ export function MagicLinkPage() {
     )
   return (
     <AuthPage title={texts.signInWithEmailLink} text={texts.noPasswordNeeded} screen="auth_magic">
-      <AccountForm fields={[emailField(texts)]} submitLabel={texts.continue} onSubmit={send} />
+      <AccountForm fields={[emailField(texts, 'email')]} submitLabel={texts.continue} onSubmit={send} />
     </AuthPage>
   )
 }

@@ -1,6 +1,6 @@
 import { authService, type Provider } from '@/accounts/authService'
+import { leaveAuthPages } from '@/accounts/pages/openAuthPage'
 import styles from '@/accounts/pages/ProviderButtons.module.css'
-import { popToFirstRoute } from '@/app/routing/pages'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { Button } from '@/gui_widgets/controls/Button'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -16,7 +16,9 @@ export const openProviders = (): readonly (typeof all)[number][] =>
 
 /** Signs in and leaves the account pages; closing the provider's window changes nothing. */
 export async function signInAndLeave(provider: Provider): Promise<void> {
-  if (await runWithBusyIndicator(() => authService().signInWithProvider(provider))) popToFirstRoute()
+  await runWithBusyIndicator(() => authService().signInWithProvider(provider))
+  // Also after a failure: the way out of it may have been another sign-in.
+  leaveAuthPages()
 }
 
 export const ProviderButtons = ({ only }: { only?: Provider }) => (

@@ -3,10 +3,10 @@ import { OrDivider } from '@/accounts/OrDivider'
 import { AccountForm, type FormField } from '@/accounts/pages/AccountForm'
 import { AuthPage } from '@/accounts/pages/AuthPage'
 import { emailField, newPasswordField } from '@/accounts/pages/fields'
+import { leaveAuthPages } from '@/accounts/pages/openAuthPage'
 import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import styles from '@/accounts/pages/RegisterPage.module.css'
 import { showNoticeDialog } from '@/accounts/sheet/showNoticeDialog'
-import { popToFirstRoute } from '@/app/routing/pages'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
 const shortestName = 3
@@ -24,7 +24,7 @@ export function RegisterPage() {
   return (
     <AuthPage title={texts.createAccount} screen="auth_register">
       <AccountForm
-        fields={[name, emailField(texts), newPasswordField(texts.password)]}
+        fields={[name, emailField(texts, 'username'), newPasswordField(texts.password)]}
         submitLabel={texts.continue}
         onSubmit={async ({ name = '', email = '', password = '' }) => {
           await authService().signUpWithEmail(email, name, password)
@@ -53,5 +53,5 @@ async function askToVerify(): Promise<void> {
     const texts = textsOf('common')
     await showNoticeDialog({ icon: 'mail', title: texts.verificationEmailSent, text: texts.checkSpamVerifyEmail })
   }
-  popToFirstRoute()
+  leaveAuthPages()
 }

@@ -5,11 +5,12 @@ import type { TextSet } from '@/l10n/textSet'
 
 type Texts = TextSet<'common'>
 
-export const emailField = (texts: Texts): FormField => ({
+/** Beside a password the address is what password managers call the user name. */
+export const emailField = (texts: Texts, autoComplete: 'username' | 'email'): FormField => ({
   name: 'email',
   label: sentenceCase(texts.email),
   type: 'email',
-  autoComplete: 'username email',
+  autoComplete,
   check: validateEmail,
 })
 

@@ -35,8 +35,8 @@ export function TemplateTab({ list, uid, profile }: TemplateTabProps) {
   if (entries === undefined)
     return (
       <div className={styles.grid}>
-        <Skeleton aspect={3 / 4} />
-        <Skeleton aspect={3 / 4} />
+        <Skeleton aspect={9 / 16} />
+        <Skeleton aspect={9 / 16} />
       </div>
     )
   if (entries === null)
@@ -72,7 +72,7 @@ export function TemplateTab({ list, uid, profile }: TemplateTabProps) {
             <TemplateCard
               key={entry.id}
               entry={published ? { ...entry, authorUserId: entry.authorUserId ?? uid } : entry}
-              author={published ? profile : undefined}
+              author={published && (entry.authorUserId ?? uid) === uid ? profile : undefined}
               showStatus={published}
               onClick={() => open(index)}
             />

@@ -97,6 +97,11 @@ export class BackgroundJobState extends Notifier {
     return this.#jobs.get(id)
   }
 
+  /** Whether a page tells about this job, so that nothing else needs to. */
+  isShown({ pageHandled, featureName }: JobRecord): boolean {
+    return pageHandled || this.openJobKinds.some((kind) => kind === featureName)
+  }
+
   /** Follows a job from now on, also after a restart. */
   async track(record: JobRecord): Promise<void> {
     this.#jobs.set(record.id, record)

@@ -39,12 +39,28 @@ export const buildVeoJobInputs = (
   },
 ]
 
+interface EditStep {
+  model: string
+  prompt?: string
+  params?: Readonly<Record<string, DataValue>>
+  inputs?: readonly { source: string; role: string }[]
+}
+
+/** One step of a model that edits pictures. */
+export const buildEditStep = ({ model, prompt, params, inputs = [] }: EditStep): JobStep => ({
+  engine: 'eachlabs',
+  model,
+  version: '0.0.1',
+  ...(params && Object.keys(params).length && { params }),
+  ...(prompt && { prompt }),
+  inputs: [...inputs],
+  outputs: [{}],
+})
+
 /** Enlarges a picture to twice its size and sharpens its faces. */
 export const buildUpscaleImageRequest = (): JobStep[] => [
-  {
-    engine: 'eachlabs',
+  buildEditStep({
     model: 'topaz-upscale-image',
-    version: '0.0.1',
     params: {
       face_enhancement: true,
       face_enhancement_strength: 0.8,
@@ -54,17 +70,23 @@ export const buildUpscaleImageRequest = (): JobStep[] => [
       upscale_factor: 2,
     },
     inputs: [{ source: 'user:image', role: 'image_url' }],
-    outputs: [{}],
-  },
+  }),
 ]
 
 /** Makes everything transparent but what a picture is about. */
 export const buildRemoveBackgroundRequest = (): JobStep[] => [
+  buildEditStep({ model: 'rembg', inputs: [{ source: 'user:image', role: 'image' }] }),
+]
+
+/** Changes a video after words, and after a picture that ships with the app where there is one. */
+export const buildOmniVideoRequest = (prompt: string, refImage?: string): JobStep[] => [
   {
-    engine: 'eachlabs',
-    model: 'rembg',
-    version: '0.0.1',
-    inputs: [{ source: 'user:image', role: 'image' }],
+    engine: 'omni',
+    inputs: [
+      { source: 'user:video', role: 'video' },
+      ...(refImage ? [{ source: `asset:${refImage}`, role: 'refImage' }] : []),
+    ],
+    prompt,
     outputs: [{}],
   },
 ]

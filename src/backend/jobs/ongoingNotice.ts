@@ -20,8 +20,12 @@ export interface JobActivity {
   readonly progress?: number
 }
 
-const titleOf = (job: JobRecord): string =>
-  appRegistry().contributions.jobTitles[jobKindByName(job.featureName)]?.() ?? flavour.productName
+function titleOf(job: JobRecord): string {
+  const { jobTitles, featureTitles, featureOfJob } = appRegistry().contributions
+  const kind = jobKindByName(job.featureName)
+  const feature = featureOfJob[kind]
+  return (jobTitles[kind] ?? (feature && featureTitles[feature]))?.() ?? flavour.productName
+}
 
 /** Sums up the jobs: the newest running one speaks for all, and the end tells how it went. */
 export class JobActivities {

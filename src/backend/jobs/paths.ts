@@ -1,5 +1,7 @@
+import { platform } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { folderOf, trimPath } from '@/platform/filePaths'
 
 /** The lower-case extension of the last part of a path, with its dot. A name that begins or ends with its only dot has none. */
 export function fileExtensionOf(path: string): string {
@@ -15,6 +17,16 @@ export function outputPathForUrl(outputPath: string, url: string): string {
   const own = fileExtensionOf(outputPath)
   if (!extension || extension === own) return outputPath
   return (own ? outputPath.slice(0, -own.length) : outputPath) + extension
+}
+
+/** The file at a place that was planned before its real ending was known; null while there is none. */
+export function findResultFile(outputPath: string): string | null {
+  const { files } = platform()
+  const path = trimPath(outputPath)
+  if (files.has(path)) return path
+  const stemOf = (one: string) => one.slice(0, one.length - fileExtensionOf(one).length)
+  const same = files.list(folderOf(path)).find((entry) => !entry.folder && stemOf(entry.path) === stemOf(path))
+  return same?.path ?? null
 }
 
 /** "image2.png" is the request's "path_in_image2". */

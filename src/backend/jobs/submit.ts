@@ -37,7 +37,8 @@ export interface JobRequest {
   prepare?: () => Promise<void>
 }
 
-const freeRequestsKey = 'free_avatar_requests'
+/** How many avatars a person may make for nothing. */
+export const freeRequestsKey = 'free_avatar_requests'
 
 // Inputs of one person have the same remote names: the next upload waits until the backend has taken the job.
 const submissions = service(() => new FutureStreamer())

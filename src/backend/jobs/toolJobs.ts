@@ -1,13 +1,13 @@
 import { engine, platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
+import { buildEditStep } from '@/backend/jobs/flowSteps'
 import { overrideOrDefault, requireFlowTemplate } from '@/backend/jobs/flowTemplates'
 import type { GenerationJob } from '@/backend/jobs/generationJob'
-import { fillStepPrompts, type JobStep } from '@/backend/jobs/prompts'
+import { fillStepPrompts } from '@/backend/jobs/prompts'
 import { type ResultRequest, runJobForResult } from '@/backend/jobs/runJob'
 import { runWithStagedFiles } from '@/media/faces/stagedRun'
 import { enginePath, fetchNativeImageOut } from '@/media/faces/visionBridge'
-import type { DataValue } from '@/platform/cloud/documents'
 
 /** Working files of the photo editor: "1" is its picture as a tool found it, "2" the tool's result. */
 export const tmpImagePath = (name: string | number): string => `tmp/${name}.png`
@@ -22,24 +22,6 @@ export async function exportWorkingImage(): Promise<void> {
 
 /** The request of a tool that works on the picture in the editor. */
 const workingImage: ResultRequest = { uploads: { 'image.png': tmpImagePath(1) }, prepare: exportWorkingImage }
-
-interface EditStep {
-  model: string
-  prompt?: string
-  params?: Readonly<Record<string, DataValue>>
-  inputs?: readonly { source: string; role: string }[]
-}
-
-/** One step of a model that edits pictures. */
-export const buildEditStep = ({ model, prompt, params, inputs = [] }: EditStep): JobStep => ({
-  engine: 'eachlabs',
-  model,
-  version: '0.0.1',
-  ...(params && Object.keys(params).length && { params }),
-  ...(prompt && { prompt }),
-  inputs: [...inputs],
-  outputs: [{}],
-})
 
 type OnCreated = (job: GenerationJob) => void | Promise<void>
 

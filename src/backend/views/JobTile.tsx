@@ -91,7 +91,12 @@ function JobFailedTile({ job, aspectRatio }: Required<JobTileProps>) {
       actions={{ dismiss }}
       slots={{
         errorIcon: () => <AppIcon icon="warning2" size={28} color="var(--warning)" label="" />,
-        retry: () => (retry ? <Button onClick={tryAgain}>{texts.tryAgain}</Button> : null),
+        retry: () =>
+          retry ? (
+            <Button kind="outlined" size="small" icon="refresh" onClick={tryAgain}>
+              {texts.tryAgain}
+            </Button>
+          ) : null,
       }}
     />
   )

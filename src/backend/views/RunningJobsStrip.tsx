@@ -1,10 +1,28 @@
 import { useEffect, useState } from 'react'
+import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
+import { pageIdForRoute } from '@/app/routing/pages'
 import { backgroundJobs, isActive, type JobRecord } from '@/backend/jobs/backgroundJobs'
 import { JobActivities, type JobActivity, writtenDuration } from '@/backend/jobs/ongoingNotice'
+import { openJobResult } from '@/backend/jobs/openJobResult'
 import styles from '@/backend/views/RunningJobsStrip.module.css'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** Lies above the app's own pages while something is being made. Feature pages show their jobs themselves. */
+export function RunningJobsHost() {
+  const top = useValue(navigator().routes).at(-1)
+  const page = top?.kind === 'page' && !top.drawer ? pageIdForRoute(top.name) : null
+  if (!page || appRegistry().pageOwners.has(page)) return null
+  return (
+    <div className={styles.host}>
+      <RunningJobsStrip />
+    </div>
+  )
+}
 
 interface Running extends JobActivity {
   job: JobRecord
@@ -12,22 +30,22 @@ interface Running extends JobActivity {
 
 /** The newest running job that no open page shows, with what is said about all. */
 function runningJob(): Running | null {
-  const { jobs, openJobKinds } = backgroundJobs()
-  const away = jobs.filter(
-    (job) => isActive(job) && !job.pageHandled && !(openJobKinds as string[]).includes(job.featureName),
-  )
-  const activity = new JobActivities().next(away)
+  const state = backgroundJobs()
+  const away = state.jobs.filter((job) => isActive(job) && !state.isShown(job))
   const job = away.reduce<JobRecord | null>(
     (one, other) => (one && one.createdAt > other.createdAt ? one : other),
     null,
   )
+  const activity = new JobActivities().next(away)
   return activity && job && { ...activity, job }
 }
 
-/** Says on pages that show no jobs of their own that something is being made, and how long it takes. */
+/** Says that something is being made, and how long it takes. A tap leads to its project. */
 export function RunningJobsStrip() {
   const { timeLeft } = useTexts('io')
+  const { dismiss } = useTexts('common')
   const [running, setRunning] = useState(runningJob)
+  const [hidden, setHidden] = useState<string | null>(null)
   const [now, setNow] = useState(Date.now)
   const isRunning = running !== null
   useEffect(() => backgroundJobs().listen(() => setRunning(runningJob())), [])
@@ -36,25 +54,28 @@ export function RunningJobsStrip() {
     const timer = setInterval(() => setNow(Date.now()), 1000)
     return () => clearInterval(timer)
   }, [isRunning])
-  if (!running) return null
+  if (!running || running.job.id === hidden) return null
 
   const { job, title, subtitle, expectedEnd } = running
   const leftMs = expectedEnd ? expectedEnd.getTime() - now : 0
   const total = expectedEnd ? expectedEnd.getTime() - job.createdAt.getTime() : 0
   const share = total > 0 ? Math.min(Math.max(1 - leftMs / total, 0.02), 0.97) : undefined
   return (
-    <section className={styles.strip} role="status" aria-label={title}>
-      <span className={styles.picture}>
-        {job.imagePath && <MediaImage src={job.imagePath} fit="cover" />}
-        <ProgressRing size={44} stroke={3} share={share} className={styles.ring} />
-      </span>
-      <span className={styles.text}>
-        <span className={styles.title}>{title}</span>
-        <span className={styles.line}>{subtitle}</span>
-      </span>
-      {leftMs > 0 && (
-        <span className={styles.left}>{timeLeft.replace('{time}', writtenDuration(Math.ceil(leftMs / 1000)))}</span>
-      )}
+    <section className={styles.strip} aria-label={title}>
+      <button type="button" className={styles.open} onClick={() => void openJobResult(job)}>
+        <span className={styles.picture}>
+          {job.imagePath && <MediaImage src={job.imagePath} fit="cover" />}
+          <ProgressRing size={44} stroke={3} share={share} className={styles.ring} />
+        </span>
+        <span className={styles.text}>
+          <span className={styles.title}>{title}</span>
+          <span className={styles.line}>{subtitle}</span>
+        </span>
+        {leftMs > 0 && (
+          <span className={styles.left}>{timeLeft.replace('{time}', writtenDuration(Math.ceil(leftMs / 1000)))}</span>
+        )}
+      </button>
+      <IconButton icon="cancel" label={dismiss} size={40} iconSize={16} onClick={() => setHidden(job.id)} />
     </section>
   )
 }

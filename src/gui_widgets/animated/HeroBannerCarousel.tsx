@@ -11,6 +11,8 @@ import { useTexts } from '@/l10n/useTexts'
 export interface HeroBanner {
   path: string
   pictureNames: readonly string[]
+  /** Stands over the lower edge. */
+  title?: string
 }
 
 interface HeroBannerCarouselProps<T extends HeroBanner> {
@@ -42,6 +44,7 @@ export function HeroBannerCarousel<T extends HeroBanner>({ items, onOpen, height
                   media={[0, 1].map((name) => `assets/home/${item.pictureNames[name] ?? ''}`)}
                 />
               )}
+              {item.title && <span className={styles.title}>{item.title}</span>}
             </button>
           ))}
           autoPlayMs={pictureMs}

@@ -66,6 +66,8 @@ describe('runWithBusyIndicator', () => {
     const run = runWithBusyIndicator(() => later(500, failure), { onError: (solved) => void seen.push(solved) })
     await vi.advanceTimersByTimeAsync(500)
     expect([await run, seen]).toEqual([undefined, [failure, false, true]])
+    await runWithBusyIndicator(() => Promise.reject(failure))
+    expect(seen.slice(3)).toEqual([failure, false]) // shown also when the caller does not ask
   })
 
   it('hands failures on when asked, also those thrown at once', async () => {

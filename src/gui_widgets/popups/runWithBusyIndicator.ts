@@ -65,7 +65,9 @@ export async function runWithBusyIndicator<T>(
   } catch (error) {
     restore()
     if (rethrow) throw error
-    await onError?.(await errorPresenter().present(error))
+    // Shown in any case: an argument of `onError?.()` would be left out together with the call.
+    const solved = await errorPresenter().present(error)
+    await onError?.(solved)
     return undefined
   } finally {
     restore()

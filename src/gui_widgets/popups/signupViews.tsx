@@ -118,7 +118,7 @@ export function SignupRewardView({ reason, credits, onContinue }: RewardProps & 
       <p className={styles.text}>{texts.freeCreditsInAccount({ credits, app })}</p>
       <span className={styles.chip}>
         <AppIcon icon="lightning" size={16} label="" className={styles.bolt} />
-        {texts.creditBalance({ credits })}
+        {texts.creditAmount({ credits })}
       </span>
       <span className={styles.space} />
       <div className={styles.end}>

@@ -43,7 +43,7 @@ export function StillImage({ src, fit, label }: StillImageProps) {
   }
   return (
     <>
-      {poster && state !== 'shown' && <img src={`/${poster}`} alt="" className={fitClass(fit)} style={fitStyle(fit)} />}
+      {poster && state !== 'shown' && <img src={`/${poster}`} alt="" loading="lazy" className={fitClass(fit)} style={fitStyle(fit)} />}
       {!poster && state === 'loading' && <span className={styles.loading} />}
       {url && state !== 'failed' && (
         <img
@@ -55,6 +55,7 @@ export function StillImage({ src, fit, label }: StillImageProps) {
           alt={label ?? ''}
           draggable={false}
           decoding="async"
+          loading="lazy"
           className={`${fitClass(fit)} ${state === 'loading' ? styles.hidden : styles.shown}`}
           style={fitStyle(fit)}
           onLoad={() => setState('shown')}

@@ -1,3 +1,4 @@
+import type { FeatureKind } from '@/app/features'
 import type { FaceMode } from '@/media/pick/mediaPickSpec'
 import type { PickedFace } from '@/media/pick/pickFace'
 import { createProjectFromInput } from '@/media/projects/inputProject'
@@ -19,7 +20,7 @@ export const createDualAvatarProject = (one: string, other: string): Promise<str
 export const createAvatarProjectOf = (photos: PickedFace[], imagetype: FaceMode): Promise<string | null> =>
   createProjectFromInput({ feature: 'avatar', imagetype }, { photos, videoPath: null, videoSeconds: 0 })
 
-export async function hasProjectWithImageType(mode: FaceMode): Promise<boolean> {
-  const projects = await listProjectsByFeature(new Set(['avatar']))
+export async function hasProjectWithImageType(mode: FaceMode, feature: FeatureKind = 'avatar'): Promise<boolean> {
+  const projects = await listProjectsByFeature(new Set([feature]))
   return (await Promise.all(projects.map(readProjectImageType))).includes(mode)
 }

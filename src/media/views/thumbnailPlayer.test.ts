@@ -34,7 +34,7 @@ const framesOf = async (source: string, seconds: number[], owner = 'strip') => {
 
 test('moments that lie close together share a frame, which stays at hand until the video changes', async () => {
   expect(await framesOf('a', [1, 3])).toEqual([1, 3])
-  expect(await framesOf('a', [1.05])).toEqual([1.05])
+  expect(await framesOf('a', [0.95])).toEqual([0.95])
   expect(asked.filter((one) => !one.startsWith('open'))).toHaveLength(2)
   expect(thumbnailPlayer().nearest('a', 3.3)).toEqual({ seconds: 3 })
   expect(thumbnailPlayer().nearest('a', 5)).toBeNull()

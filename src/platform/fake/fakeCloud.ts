@@ -44,7 +44,7 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
   const remoteConfig = new ValueNotifier<Record<string, string>>({})
   const received = new Notifier<PushMessage>()
 
-  auth.onCreated = (uid) => documents.write(`userCredit/${uid}`, newCreditDocument(referralCodeOf(uid)))
+  auth.onCreated = (uid) => documents.write(`userCredit/${uid}`, newCreditDocument(referralCodeOf(uid), 0))
   auth.onDeleted = (uid) => {
     for (const path of documents.paths()) if (path.split('/')[1] === uid) documents.write(path, null)
     for (const { path } of [...files.below(`blobs/${uid}/`), ...files.below(`objects/users/${uid}/`)])

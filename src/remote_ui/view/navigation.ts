@@ -4,6 +4,7 @@ import { logWarning } from '@/app/logging/log'
 import type { PageId } from '@/app/routing/pageId'
 import { buildPage, pageIdForRoute, pageRouteName, pushPage, type RouteArguments } from '@/app/routing/pages'
 import { isPortraitLayout } from '@/app/screen'
+import type { MediaItem } from '@/backend/content/catalogue'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 
 /** Pages that need more than a layout can give them. */
@@ -40,12 +41,22 @@ export async function navigateFromHome({ route, plain, appState }: RouteArgument
     return
   }
   if (plain === true) return openPageFromHome(page)
+  await openRoutePage(page, route as string, appState)
+}
+
+/** Where a catalogue item leads. The app's own items may open any page; a path that names none opens nothing. */
+export async function openItemRoute({ path, params }: NonNullable<MediaItem['route']>): Promise<void> {
+  const page = pageIdForRoute(path)
+  if (page) await openRoutePage(page, path, params.appState)
+}
+
+async function openRoutePage(page: PageId, route: string, appState: unknown): Promise<void> {
   const args: RouteArguments = {
     imageSource: 'gallery',
     isVideo: false,
     ...(typeof appState === 'string' && { appState: jobKindByName(appState) }),
   }
-  if (!page.startsWith('dialog_')) return openPageFromHome(page, args)
+  if (!route.startsWith('dialog_')) return openPageFromHome(page, args)
   logAnalyticsEvent('home_route_nav', { route })
   await showPageAsPopup(...placeInLayout(page, args))
 }

@@ -1,13 +1,15 @@
-import { type ReactNode, type Ref, useRef } from 'react'
+import { type ReactNode, type Ref, useRef, useState } from 'react'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { StandInNote } from '@/backend/views/StandInNote'
 import { clamp, easeInOut } from '@/gui_widgets/animated/curves'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 import styles from '@/remote_ui/widgets/ResultCarousel.module.css'
 import { useSize } from '@/remote_ui/widgets/useSize'
@@ -108,17 +110,32 @@ export function ResultCarousel(props: ResultCarouselProps) {
 }
 
 /** A result is seen whole, whatever its shape; its own colours fill the rest of the card. */
-const ResultCard = ({ path }: { path: string }) => (
-  <div className={styles.result}>
-    {mediaKindOf(path) === 'image' && (
-      <div className={styles.ground} aria-hidden>
-        <MediaImage src={path} fit="cover" />
-      </div>
-    )}
-    <MediaImage src={path} fit="contain" />
-    <StandInNote path={path} />
-  </div>
-)
+function ResultCard({ path }: { path: string }) {
+  const { mute, unmute } = useTexts('editor')
+  const [muted, setMuted] = useState(true)
+  const kind = mediaKindOf(path)
+  return (
+    <div className={styles.result}>
+      {kind === 'image' && (
+        <div className={styles.ground} aria-hidden>
+          <MediaImage src={path} fit="cover" />
+        </div>
+      )}
+      <MediaImage src={path} fit="contain" muted={muted} />
+      <StandInNote path={path} />
+      {kind === 'video' && (
+        <IconButton
+          // The icons are named after what a tap would do.
+          icon={muted ? 'unmute' : 'mute'}
+          label={muted ? unmute : mute}
+          surface="glass"
+          className={styles.sound}
+          onClick={() => setMuted(!muted)}
+        />
+      )}
+    </div>
+  )
+}
 
 interface NavArrowProps {
   side: 'previous' | 'next'

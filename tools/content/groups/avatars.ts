@@ -490,7 +490,7 @@ const shelves: Record<string, Shelf> = {
       },
       '1990': {
         name: '1990s|1990er|Années 1990|Años 90|Anni ’90|Anos 90',
-        who: ['dario'],
+        who: ['kofi'],
         changes: {
           outfit: 'denim',
           clothes: ['#5a86b8', '#f3ede2'],

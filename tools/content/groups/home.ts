@@ -9,7 +9,8 @@ import { skullPaint } from '../people/paint'
 import { type Changes, changed, type Person } from '../people/person'
 import { portraitCamera } from '../people/portrait'
 import { changedBy, drawn, faded, layerOf, masked, type Plate, save, stacked } from '../plate'
-import { clamp, mix, smooth, type Vec } from '../render/vector'
+import { moved } from '../render/mesh'
+import { clamp, mix, posed, smooth, type Vec } from '../render/vector'
 import { behind, group, pictured, type Setting, shot } from '../scene'
 import type { Task } from '../task'
 import { brushed, falling, inTurn, scanned, sparkles, thereAndBack, wiped } from '../tricks'
@@ -79,26 +80,23 @@ const eraser: Task[] = [
         clothes: ['#f3ede2', '#f3ede2'],
         turn: { yaw: 10, pitch: 2, roll: -3 },
       })
-      const setting: Setting = { ...tall, colours: ['#cfe6f2', '#6fa8c8'], camera: near(0.86, 2) }
+      const setting: Setting = { ...tall, colours: ['#cfe6f2', '#6fa8c8'], camera: near(0.8, 3) }
       const empty = await scenery(beach, tall.width, tall.height, 1.6)
-      const portrait = shot(await group([[person, [3, 0, 0]]], 0.6), setting)
-      const strangers = await crowd(tall.width, tall.height, [
-        ['viktor', -46, -170],
-        ['mei', 50, -190],
-      ])
+      const portrait = shot(await group([[person, [8, 0, 0]]], 0.6), setting)
+      const strangers = await crowd(tall.width, tall.height, [['viktor', -27, -130]])
       const after = await stacked(empty, [portrait])
       const before = await stacked(empty, [strangers, portrait])
       const stroke = (x: number) => ({
-        size: 0.17,
+        size: 0.25,
         path: [
-          [x, 0.42],
-          [x + 0.03, 0.5],
-          [x - 0.02, 0.56],
-          [x + 0.03, 0.64],
-          [x - 0.01, 0.72],
+          [x, 0.62],
+          [x + 0.06, 0.64],
+          [x - 0.04, 0.74],
+          [x + 0.08, 0.8],
+          [x - 0.04, 0.94],
         ] as const,
       })
-      return (share) => brushed(before, after, [stroke(0.14), stroke(0.88)], share)
+      return (share) => brushed(before, after, [stroke(0.12)], share)
     },
     0.4,
   ),
@@ -611,21 +609,14 @@ const featured: Task[] = [
         const colours = ['#c9f0e4', '#2f9a8c'] as const
         const back = await ground(colours, size.width, size.height, 'disc')
         const who = name.includes('Land') ? (['yuki', 'tom'] as const) : (['yuki'] as const)
+        const figures = await Promise.all(who.map((one) => figure(cast[one])))
         const frame = remembered(async (step) => {
-          const meshes = (
-            await Promise.all(
-              who.map(async (one, index) =>
-                (
-                  await figure(cast[one], Math.sin(step * Math.PI * 2) * 38 + index * 10)
-                ).map((mesh) => ({
-                  ...mesh,
-                  points: mesh.points.map((value, at) =>
-                    at % 3 ? value : value + (who.length > 1 ? index * 34 - 17 : 0),
-                  ),
-                })),
-              ),
-            )
-          ).flat()
+          const meshes = figures.flatMap((parts, index) => {
+            const yaw = Math.sin(step * Math.PI * 2) * 38 + index * 10
+            const x = who.length > 1 ? index * 34 - 17 : 0
+            const spin = posed({ yaw, pitch: 0, roll: 0 }, [0, 0, 0], [x, 0, 0])
+            return parts.map((mesh) => moved(mesh, spin.to, true))
+          })
           return stacked(back, [
             shot(meshes, {
               ...size,
@@ -752,7 +743,7 @@ const featured: Task[] = [
 
 /** The same person at another age. */
 export function atAge(person: Person, age: number): Person {
-  const grey = clamp((age - 42) / 28)
+  const grey = clamp((age - 44) / 32)
   const child = clamp((15 - age) / 9)
   return changed(person, {
     shape: { age },
@@ -916,7 +907,7 @@ const others: Task[] = [
       }
     },
     0.1,
-    0.1,
+    0.055,
   ),
   clip(
     'ai_edit',
@@ -940,12 +931,12 @@ const others: Task[] = [
         const way = share * looks.length
         const index = Math.floor(way)
         const base = await plain((share * 2) % 1)
-        const look = (at: number) => (looks[at % looks.length] ? styled(base, looks[at % looks.length]!) : base)
+        const look = async (at: number) => (looks[at % looks.length] ? styled(base, looks[at % looks.length]!) : base)
         const next = smooth(0.72, 1, way - index)
         if (!next) return look(index)
         return masked(
-          look(index),
-          look(index + 1),
+          await look(index),
+          await look(index + 1),
           `<path d="M-40 0H${next * 640 - 40}L${next * 640 - 90} 320H-40z" fill="#fff"/>`,
         )
       }

@@ -1,7 +1,7 @@
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import sharp from 'sharp'
 import { type Light, lightOfSignal } from '../render/colour'
 import { type Mesh, type Surface, sheet, tube } from '../render/mesh'
+import { texture } from '../render/texture'
 import { clamp, mix, smooth, type Vec } from '../render/vector'
 
 /** Height, half width, half depth and middle of the body from the throat down. */
@@ -103,7 +103,7 @@ export async function clothBody(
   seed: number,
 ): Promise<Mesh> {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 480 400">${drawing}</svg>`
-  const picture = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer()
+  const picture = await texture(svg)
   const at = (u: number, v: number) => {
     const column = clamp(Math.round(u * width), 0, width - 1)
     const row = clamp(Math.round(v * height), 0, height - 1)
@@ -179,7 +179,7 @@ export function roll(
   const path = Array.from({ length: 49 }, (_, index) => {
     const turn = open + (index / 48) * (2 * Math.PI - open * 2)
     const front = Math.cos(turn) * 0.5 + 0.5
-    return bodyAt(turn, down(front), build, thick(front) * 0.45)
+    return bodyAt(turn, down(front), build, thick(front) * 0.2)
   })
   return tube(
     path,

@@ -38,7 +38,7 @@ export interface Dress {
 const noise = noiseFrom(21)
 const fur = (colour: Light): Surface =>
   solid(colour, 0, 20, (spot: Spot) => {
-    const deep = noise(spot.u * 90, spot.v * 34) + noise(spot.u * 210, spot.v * 80) * 0.6 - 0.8
+    const deep = noise(spot.u * 40, spot.v * 150) + noise(spot.u * 90, spot.v * 330) * 0.6 - 0.8
     spot.nx += deep * 0.9
     spot.ny += deep * 0.9
     const shade = 0.9 + deep * 0.25
@@ -46,7 +46,7 @@ const fur = (colour: Light): Surface =>
     spot.green *= shade
     spot.blue *= shade
   })
-const metal = (colour: Light) => solid(colour, 1.1, 18)
+const metal = (colour: Light) => solid(scaled(colour, 0.8), 0.7, 16)
 const folds = (spot: Spot) => {
   spot.nx += (noise(spot.u * 30, spot.v * 4) - 0.5) * 0.7
 }
@@ -207,11 +207,11 @@ export async function costumed(
     case 'king':
     case 'queen': {
       const ermine = solid(white, 0, 20, (spot) => {
-        const [u, v] = [spot.u * 26, spot.v * 5]
+        const [u, v] = [spot.v * 34, spot.u * 9]
         const row = Math.floor(u)
         if (Math.hypot((u - row - 0.5) * 2.6, ((v + (row % 2) * 0.5) % 1) - 0.5) < 0.3)
           spot.red = spot.green = spot.blue = 0.02
-        const deep = noise(spot.u * 150, spot.v * 60) - 0.5
+        const deep = noise(spot.v * 260, spot.u * 70) - 0.5
         spot.nx += deep * 0.5
         spot.ny += deep * 0.5
       })
@@ -240,7 +240,7 @@ export async function costumed(
         part: 'cloth' as const,
         paint: (spot: Spot) => {
           ;[spot.red, spot.green, spot.blue] = main
-          spot.gloss = 1
+          spot.gloss = 0.6
           spot.tight = 10
         },
       }

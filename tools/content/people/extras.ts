@@ -57,7 +57,7 @@ export function glasses(form: FaceForm, shape: GlassesShape, colour: Light): Mes
           const [x, y, z] = edge[Math.round(u * 48)]!
           return [mix(side * 3.35, x, v), mix(2.35, y, v), z + 0.02]
         },
-        solid(scaled(colour, 0.4), 0.9, 12, (spot) => {
+        solid(scaled(colour, 0.4), 0.16, 30, (spot) => {
           const band = smooth(0.1, 0.5, Math.sin((spot.x * 0.5 + spot.y) * 0.9 + 0.6)) * 0.1
           spot.red += band
           spot.green += band

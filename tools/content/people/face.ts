@@ -24,6 +24,8 @@ export interface Mimic {
   open: number
   /** Closed lids. */
   blink: number
+  /** Only the left eye closes. */
+  wink?: number
   /** -1 to 1: frown or wonder. */
   brow: number
   /** Where the eyes look, -1 to 1. */
@@ -140,7 +142,7 @@ export function formOf(shape: FaceShape, mimic: Mimic): FaceForm {
   express(points, { ...mimic, smile: mimic.smile * (1 - childhood * 0.35) }, strong)
   const eyes = [eyeOf(points, outline.rightEye), eyeOf(points, outline.leftEye)] as const
   closeLids(points, outline.rightEye, eyes[0], mimic)
-  closeLids(points, outline.leftEye, eyes[1], mimic)
+  closeLids(points, outline.leftEye, eyes[1], { ...mimic, blink: Math.max(mimic.blink, mimic.wink ?? 0) })
   return { points, eyes, childhood, oldAge }
 }
 

@@ -1,6 +1,6 @@
 import { hex, type Light, scaled } from '../render/colour'
 import { ball, type Mesh, moved, type Surface, sheet, tube } from '../render/mesh'
-import { plus, posed, times, type Vec } from '../render/vector'
+import { plus, times, type Vec } from '../render/vector'
 import { solid } from './extras'
 import type { Person } from './person'
 import { partsOf } from './portrait'
@@ -18,8 +18,8 @@ const moulded = (surface: Surface): Surface => ({
   },
 })
 
-/** A little figure with a big head on a stand; it turns around its middle, which is the origin. */
-export async function figure(person: Person, yaw: number): Promise<Mesh[]> {
+/** A little figure with a big head on a stand, around the origin. */
+export async function figure(person: Person): Promise<Mesh[]> {
   const { head } = await partsOf({ ...person, turn: { yaw: 0, pitch: 2, roll: 0 }, costume: null })
   const [main, second] = person.clothes.map(hex) as [Light, Light]
   const skin = solid(hex(person.skin), 0.3, 26)
@@ -84,9 +84,8 @@ export async function figure(person: Person, yaw: number): Promise<Mesh[]> {
     ),
   ]
   const small = (place: Vec): Vec => plus(times(plus(place, [0, 9, 4]), 0.78), [0, -7.4, -4])
-  const spin = posed({ yaw, pitch: 0, roll: 0 }, [0, 0, -4], [0, 9, 4])
-  return [...head.map((mesh) => moved(mesh, small, true)), ...body, ...base].map((mesh) => {
-    const turned = moved(mesh, spin.to, true)
-    return { ...turned, surface: moulded(mesh.surface) }
-  })
+  return [...head.map((mesh) => moved(mesh, small, true)), ...body, ...base].map((mesh) => ({
+    ...moved(mesh, (place) => plus(place, [0, 9, 4]), true),
+    surface: moulded(mesh.surface),
+  }))
 }

@@ -83,13 +83,14 @@ export function hairSurface({ dark, light, grey, gloss }: HairColour, part: 'hai
 function hairline(turn: number, recede: number): number {
   const share = Math.abs(turn) / Math.PI
   const points: [number, number][] = [
-    [0, 0.36],
-    [0.12, 0.4 + recede * 0.22],
-    [0.24, 0.36 + recede * 0.24],
-    [0.34, 0.16 + recede * 0.1],
-    [0.42, -0.14],
-    [0.5, -0.3],
-    [0.6, -0.42],
+    [0, 0.35],
+    [0.1, 0.37 + recede * 0.22],
+    [0.18, 0.32 + recede * 0.26],
+    [0.26, 0.15 + recede * 0.14],
+    [0.34, -0.06],
+    [0.42, -0.22],
+    [0.5, -0.32],
+    [0.6, -0.44],
     [0.72, -0.78],
     [1, -0.96],
   ]

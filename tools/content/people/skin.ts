@@ -1,7 +1,7 @@
 import { randomFrom } from '@server/generator/pixels/random'
-import sharp from 'sharp'
 import { blend, css, type Light, lightOfSignal, scaled } from '../render/colour'
 import type { Spot, Surface } from '../render/mesh'
+import { texture } from '../render/texture'
 import { clamp, mix } from '../render/vector'
 import { outline } from './canon'
 import { canon, type FaceForm } from './face'
@@ -59,10 +59,7 @@ const line = (indices: readonly number[], dx = 0, dy = 0) =>
   softLine(indices.map((index) => [place(index)[0] + dx, place(index)[1] + dy]))
 
 export async function skinSurface(look: SkinLook, form: FaceForm): Promise<Surface> {
-  const picture = await sharp(Buffer.from(skinDrawing(look, form)))
-    .removeAlpha()
-    .raw()
-    .toBuffer()
+  const picture = await texture(skinDrawing(look, form))
   const { childhood, oldAge } = form
   return {
     part: 'skin',
@@ -80,11 +77,11 @@ function sample(picture: Buffer, spot: Spot): void {
   const y = clamp(spot.v) * (size - 1.01)
   const [column, row] = [x | 0, y | 0]
   const [right, down] = [x - column, y - row]
-  const index = (row * size + column) * 3
-  const below = index + size * 3
+  const index = (row * size + column) * 4
+  const below = index + size * 4
   const channel = (by: number) => {
-    const top = mix(lightOfSignal(picture[index + by]!), lightOfSignal(picture[index + 3 + by]!), right)
-    return mix(top, mix(lightOfSignal(picture[below + by]!), lightOfSignal(picture[below + 3 + by]!), right), down)
+    const top = mix(lightOfSignal(picture[index + by]!), lightOfSignal(picture[index + 4 + by]!), right)
+    return mix(top, mix(lightOfSignal(picture[below + by]!), lightOfSignal(picture[below + 4 + by]!), right), down)
   }
   spot.red = channel(0)
   spot.green = channel(1)

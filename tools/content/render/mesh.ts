@@ -1,4 +1,4 @@
-import { cross, minus, type Vec } from './vector'
+import { cross, dot, minus, plus, times, unit, type Vec } from './vector'
 
 /** What a ray meets: filled in by the renderer, coloured by the surface. */
 export interface Spot {
@@ -166,31 +166,32 @@ export function tube(
   path: readonly Vec[],
   radius: (share: number) => number,
   surface: Surface,
-  sides = 10,
+  around = 10,
   closed = false,
 ): Mesh {
   const last = path.length - 1
-  const frames = path.map((place, index) => {
-    const before = path[index ? index - 1 : closed ? last - 1 : 0]!
-    const after = path[index < last ? index + 1 : closed ? 1 : last]!
-    const along = minus(after, before)
-    const side = cross(along, Math.abs(along[1]) > 0.9 * Math.hypot(...along) ? [0, 0, 1] : [0, 1, 0])
-    const up = cross(side, along)
-    const [a, b] = [Math.hypot(...side) || 1, Math.hypot(...up) || 1]
-    return { place, side, up, a, b }
-  })
+  const alongAt = (index: number) =>
+    unit(minus(path[index < last ? index + 1 : closed ? 1 : last]!, path[index ? index - 1 : closed ? last - 1 : 0]!))
+  // Each ring takes over the direction of the one before, or the rod would be pinched where it turns.
+  const first = alongAt(0)
+  const sides = [unit(cross(first, Math.abs(first[1]) > 0.9 ? [0, 0, 1] : [0, 1, 0]))]
+  for (let index = 1; index <= last; index++) {
+    const [along, before] = [alongAt(index), sides[index - 1]!]
+    sides.push(unit(minus(before, times(along, dot(along, before)))))
+  }
+  // A closed rod comes back to its start turned; that turn is spread over its whole length.
+  const end = sides[last]!
+  const twist = closed ? Math.atan2(dot(cross(end, sides[0]!), first), dot(end, sides[0]!)) : 0
   return sheet(
-    sides,
+    around,
     last,
     (u, v) => {
-      const { place, side, up, a, b } = frames[Math.round(v * last)]!
-      const size = radius(v)
-      const [cos, sin] = [(Math.cos(u * 2 * Math.PI) * size) / a, (Math.sin(u * 2 * Math.PI) * size) / b]
-      return [
-        place[0] + side[0] * cos + up[0] * sin,
-        place[1] + side[1] * cos + up[1] * sin,
-        place[2] + side[2] * cos + up[2] * sin,
-      ]
+      const index = Math.round(v * last)
+      const [place, side] = [path[index]!, sides[index]!]
+      const up = cross(side, alongAt(index))
+      const angle = u * 2 * Math.PI + twist * v
+      const [cos, sin] = [Math.cos(angle) * radius(v), -Math.sin(angle) * radius(v)]
+      return plus(place, plus(times(side, cos), times(up, sin)))
     },
     surface,
     true,

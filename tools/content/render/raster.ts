@@ -65,55 +65,77 @@ export function traced(meshes: readonly Mesh[], view: View, width: number, heigh
   return hits
 }
 
+/** The innermost work of every picture: plain numbers, no lists. */
 function fill(mesh: Mesh, index: number, screen: Float32Array, hits: Hits): void {
   const { triangles, uv, surface } = mesh
-  const { width, height, near } = hits
+  const { width, height, near, b: shareB, c: shareC } = hits
   const { cut } = surface
   for (let at = 0; at < triangles.length; at += 3) {
-    const [p, q, r] = [triangles[at]! * 3, triangles[at + 1]! * 3, triangles[at + 2]! * 3]
-    const [ax, ay, an] = [screen[p]!, screen[p + 1]!, screen[p + 2]!]
-    const [bx, by, bn] = [screen[q]!, screen[q + 1]!, screen[q + 2]!]
-    const [cx, cy, cn] = [screen[r]!, screen[r + 1]!, screen[r + 2]!]
+    const p = triangles[at]! * 3
+    const q = triangles[at + 1]! * 3
+    const r = triangles[at + 2]! * 3
+    const an = screen[p + 2]!
+    const bn = screen[q + 2]!
+    const cn = screen[r + 2]!
     if (an <= 0 || bn <= 0 || cn <= 0) continue
-    const area = (bx - ax) * (cy - ay) - (cx - ax) * (by - ay)
+    const ax = screen[p]!
+    const ay = screen[p + 1]!
+    const abx = screen[q]! - ax
+    const aby = screen[q + 1]! - ay
+    const acx = screen[r]! - ax
+    const acy = screen[r + 1]! - ay
+    const left = Math.max(0, Math.ceil(ax + Math.min(0, abx, acx) - 0.5))
+    const right = Math.min(width - 1, Math.floor(ax + Math.max(0, abx, acx) - 0.5))
+    if (left > right) continue
+    const top = Math.max(0, Math.ceil(ay + Math.min(0, aby, acy) - 0.5))
+    const bottom = Math.min(height - 1, Math.floor(ay + Math.max(0, aby, acy) - 0.5))
+    if (top > bottom) continue
+    const area = abx * acy - acx * aby
     if (Math.abs(area) < 1e-6) continue
-    const left = Math.max(0, Math.ceil(Math.min(ax, bx, cx) - 0.5))
-    const right = Math.min(width - 1, Math.floor(Math.max(ax, bx, cx) - 0.5))
-    const top = Math.max(0, Math.ceil(Math.min(ay, by, cy) - 0.5))
-    const bottom = Math.min(height - 1, Math.floor(Math.max(ay, by, cy) - 0.5))
-    if (left > right || top > bottom) continue
     // Both shares change evenly from pixel to pixel.
-    const [bRight, bDown] = [(cy - ay) / area, -(cx - ax) / area]
-    const [cRight, cDown] = [-(by - ay) / area, (bx - ax) / area]
-    const [x0, y0] = [left + 0.5 - ax, top + 0.5 - ay]
+    const bRight = acy / area
+    const bDown = -acx / area
+    const cRight = -aby / area
+    const cDown = abx / area
+    const x0 = left + 0.5 - ax
+    const y0 = top + 0.5 - ay
     let bRow = x0 * bRight + y0 * bDown
     let cRow = x0 * cRight + y0 * cDown
-    for (let y = top; y <= bottom; y++, bRow += bDown, cRow += cDown) {
+    for (let y = top; y <= bottom; y++) {
       let b = bRow
       let c = cRow
-      for (let pixel = y * width + left, end = y * width + right; pixel <= end; pixel++, b += bRight, c += cRight) {
-        if (b < 0 || c < 0 || b + c > 1) continue
-        const distance = an + (bn - an) * b + (cn - an) * c
-        if (distance <= near[pixel]!) continue
-        // Shares on the screen become shares on the triangle in space.
-        const trueB = (b * bn) / distance
-        const trueC = (c * cn) / distance
-        if (cut) {
-          const [i, j, k] = [triangles[at]! * 2, triangles[at + 1]! * 2, triangles[at + 2]! * 2]
-          const a = 1 - trueB - trueC
-          if (
-            cut(uv[i]! * a + uv[j]! * trueB + uv[k]! * trueC, uv[i + 1]! * a + uv[j + 1]! * trueB + uv[k + 1]! * trueC)
-          )
-            continue
+      const end = y * width + right
+      for (let pixel = y * width + left; pixel <= end; pixel++) {
+        if (b >= 0 && c >= 0 && b + c <= 1) {
+          const distance = an + (bn - an) * b + (cn - an) * c
+          if (distance > near[pixel]!) {
+            // Shares on the screen become shares on the triangle in space.
+            const trueB = (b * bn) / distance
+            const trueC = (c * cn) / distance
+            if (!cut || !hole(cut, uv, triangles, at, trueB, trueC)) {
+              near[pixel] = distance
+              hits.mesh[pixel] = index
+              hits.triangle[pixel] = at
+              shareB[pixel] = trueB
+              shareC[pixel] = trueC
+            }
+          }
         }
-        near[pixel] = distance
-        hits.mesh[pixel] = index
-        hits.triangle[pixel] = at
-        hits.b[pixel] = trueB
-        hits.c[pixel] = trueC
+        b += bRight
+        c += cRight
       }
+      bRow += bDown
+      cRow += cDown
     }
   }
+}
+
+function hole(cut: NonNullable<Mesh['surface']['cut']>, uv: Float32Array, triangles: Uint32Array, at: number, b: number, c: number): boolean {
+  const i = triangles[at]! * 2
+  const j = triangles[at + 1]! * 2
+  const k = triangles[at + 2]! * 2
+  const a = 1 - b - c
+  return cut(uv[i]! * a + uv[j]! * b + uv[k]! * c, uv[i + 1]! * a + uv[j + 1]! * b + uv[k + 1]! * c)
 }
 
 /** How far each place is from the light, seen from the light. */

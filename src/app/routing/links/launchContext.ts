@@ -43,7 +43,7 @@ export class LaunchContext {
   get logFields(): Record<string, string> {
     const { link } = this
     return {
-      link: link?.url?.href ?? 'null',
+      link: maskSecrets(link?.url?.href ?? 'null'),
       type: link?.source ?? 'null',
       ...(link?.notificationId && { notif_id: link.notificationId }),
       ...Object.fromEntries(Object.entries(link?.query ?? {}).map(([key, value]) => [key, maskSecrets(value, key)])),

@@ -100,7 +100,11 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
           canSend: canSend(chat, prompt),
           credit: cost >= 1 ? String(cost) : '',
           hasCredit: cost >= 1,
-          icons: Object.fromEntries(['save', 'share', 'lightning'].map((name) => [name, kitIcon(name)])),
+          icons: {
+            save: { ...kitIcon('save'), label: common.save },
+            share: { ...kitIcon('share'), label: common.share },
+            lightning: kitIcon('lightning'),
+          },
           colors: { sheetShadow: withAlpha(colors.shade, 0.15) },
         },
       }}

@@ -8,6 +8,7 @@ import { canRetry, changeChat, emptyChat, isBusy } from '@/features/create_chat/
 import { parseSuggestions } from '@/features/create_chat/chat/suggestions'
 import { acceptWithinLimits, buildChatSteps, nameInputs, turnCreditCost } from '@/features/create_chat/chat/turn'
 import { aiChatModule } from '@/features/create_chat/module'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import type { WireMap } from '@/platform/cloud/wire'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -87,8 +88,10 @@ describe('a chat', () => {
     await until(() => !isBusy(session.state.value))
 
     await session.add([{ path: 'picked/1/hat.png', seconds: 0 }])
+    const { folder, attachments: waiting } = session.state.value
+    expect((await open(folder)).state.value.attachments).toEqual(waiting)
     await session.send('Wear this hat')
-    const { folder, messages, attachments } = session.state.value
+    const { messages, attachments } = session.state.value
     expect(messages.at(-1)!.imagePaths).toEqual([output, `${folder}chatinput/0/input_0.png`])
     expect(attachments).toEqual([])
   })
@@ -102,7 +105,7 @@ describe('a chat', () => {
     const after = await open(folder)
     expect(isBusy(after.state.value)).toBe(true)
     await backgroundJobs().restore()
-    server().finishJob(jobIds()[0]!, picture('older'))
+    server().finishJob(jobIds()[0]!, picture('older'), 'png')
     await until(() => after.state.value.outputs.length === 1)
     await until(() => backgroundJobs().jobs.length === 0)
     expect(repliesOf(after)).toBe(2)
@@ -117,7 +120,7 @@ describe('a chat', () => {
     await session.send('Make me older')
     const { folder } = session.state.value
     session.close()
-    server().finishJob(jobIds()[0]!, picture('older'))
+    server().finishJob(jobIds()[0]!, picture('older'), 'png')
     await until(() => backgroundJobs().jobs[0]?.status === 'completed')
     const again = await open(folder)
     expect(saidBy(again).at(-1)).toBe(`agent: ${textsOf('aichat').resultReady}`)
@@ -135,7 +138,7 @@ describe('a chat', () => {
     expect(saidBy(session).slice(1)).toEqual(['me: Make me older'])
     const second = jobIds().find((id) => server().documents.read(`jobs/${id}`)!.status === 0)!
     expect(requestOf(second)).toMatchObject({ creditdata: 15, path_in_image: 'remote/image.jpg' })
-    server().finishJob(second, picture('older'))
+    server().finishJob(second, picture('older'), 'png')
     await until(() => session.state.value.outputs.length === 1)
     expect(saidBy(session)).toHaveLength(3)
   })
@@ -144,6 +147,7 @@ describe('a chat', () => {
     const session = await chatAboutMe()
     server().documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 0 })
     restart()
+    errorPresenter().present = async () => false
     const poor = await open(session.state.value.folder)
     await poor.send('Make me older')
     expect(jobIds()).toEqual([])
@@ -163,7 +167,7 @@ describe('a chat', () => {
   it('follows its project to another folder', async () => {
     const session = await chatAboutMe()
     await session.send('Make me older')
-    server().finishJob(jobIds()[0]!, picture('older'))
+    server().finishJob(jobIds()[0]!, picture('older'), 'png')
     await until(() => session.state.value.outputs.length === 1 && !isBusy(session.state.value))
     const { folder } = session.state.value
     session.close()

@@ -2,6 +2,7 @@ import { platform } from '@/app/environment'
 import { logError, logWarning } from '@/app/logging/log'
 import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
 import { isVideo } from '@/features/create_chat/chat/chatState'
+import type { ChatMessage } from '@/features/create_chat/chat/messages'
 import {
   createProjectFolder,
   procFolderOf,
@@ -32,6 +33,13 @@ const numberedMedia = (folder: string, start = ''): string[] =>
 
 export const listSourceInputs = (folder: string): string[] => numberedMedia(folder, 'source_')
 export const listOutputs = (folder: string): string[] => numberedMedia(procFolderOf(folder))
+
+/** What was added to the next turn and never sent: every other file stands in a message. */
+export function listUnsentAttachments(folder: string, messages: readonly ChatMessage[]): string[] {
+  const sent = new Set(messages.flatMap((message) => message.imagePaths))
+  const files = platform().files.list(folder + inputsFolder, true)
+  return files.filter((entry) => !entry.folder && !sent.has(entry.path)).map((entry) => entry.path)
+}
 
 /** Makes the project of a new chat, and its copies of the files; null when none of them could be copied. */
 export async function createChatProject(

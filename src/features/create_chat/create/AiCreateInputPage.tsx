@@ -5,7 +5,7 @@ import { pushPage } from '@/app/routing/pages'
 import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/backend/content/browseModel'
 import pageStyles from '@/features/create_chat/create/AiCreateInputPage.module.css'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
-import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
+import { resolveItemTitle, useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
 import { runAiCreateJob, useAiCreatePriceText } from '@/features/create_chat/create/createJob'
 import { optionsFor } from '@/features/create_chat/create/options'
 import { openAiCreateProjects } from '@/features/create_chat/create/projects'
@@ -41,6 +41,18 @@ export function AiCreateInputPage() {
     () => (loading ? loadingBrowseModel : buildAvatarBrowseModel(inspirations.slice(0, 1))),
     [loading, inspirations],
   )
+
+  const { state, sections } = avatarContentMap(model)
+  // Examples have no names: what they say tells them apart for people who do not see them.
+  const titleOf = (card: { ref: string; title: string }) =>
+    card.title || resolveItemTitle(model.refs.get(card.ref)!.item)
+  const content = {
+    state,
+    sections: sections.map((section) => ({
+      ...section,
+      items: section.items.map((card) => ({ ...card, title: titleOf(card) })),
+    })),
+  }
 
   const create = async () => {
     const result = await runAiCreateJob({ ...form, styleName })
@@ -92,7 +104,7 @@ export function AiCreateInputPage() {
         <RemoteSurfaceView
           package="aicreate"
           page="input"
-          data={{ page, content: avatarContentMap(model) }}
+          data={{ page, content }}
           slots={{
             queue: () => <RecentArts />,
             prompt: () => (

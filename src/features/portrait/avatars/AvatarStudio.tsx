@@ -26,7 +26,6 @@ import {
 import { embeddedFeatures } from '@/features/portrait/avatars/embeddedFeatures'
 import { FilterChips } from '@/features/portrait/avatars/FilterChips'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
-import type { ShownResult } from '@/features/portrait/inputs/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
@@ -34,6 +33,7 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { openSeeAll } from '@/home/SeeAllPage'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
+import type { ShownResult } from '@/media/generate/usePortraitRun'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { chooseAvatarProject } from '@/media/projects/categoryStart'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -161,51 +161,53 @@ export function AvatarStudio(args: AvatarsArguments) {
       onReport={current ? () => void reportResult(current, () => embedded && closeEmbedded()) : undefined}
       scrolls={false}
       sidePanel={
-        <RemoteSurfaceView
-          package="avatars"
-          page="browse"
-          data={{
-            page: {
-              sidebar: opened === null ? 'list' : detail ? 'detail' : 'detail_rows',
-              seeAll: `${common.seeAll} >`,
-            },
-            content: attachBanners(avatarContentMap(model), opened === null ? banners : []),
-          }}
-          slots={{
-            filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
-            back: () => (
-              <Button kind="text" icon="back_arrow" onClick={() => setOpened(null)}>
-                {common.back}
-              </Button>
-            ),
-            chips: () => (
-              <ChipStrip
-                page="sections"
-                labels={templates.map(({ title, name }) => resolveLanguageCode(title ?? {}) || name)}
-                selected={opened ?? 0}
-                onSelect={setOpened}
-              />
-            ),
-          }}
-          actions={browseActions({
-            model,
-            sections: templates,
-            banners,
-            onCard: openTemplate,
-            onSeeAll: (section) => {
-              if (opened === null) setOpened(templates.indexOf(section))
-              else
-                openSeeAll({
-                  package: 'avatars',
-                  title: resolveLanguageCode(section.title ?? {}),
-                  sections: templates,
-                  section,
-                  onCard: openTemplate,
-                })
-            },
-            onBanner: ({ key }) => void openFeature(key),
-          })}
-        />
+        <div className={styles.browse}>
+          <RemoteSurfaceView
+            package="avatars"
+            page="browse"
+            data={{
+              page: {
+                sidebar: opened === null ? 'list' : detail ? 'detail' : 'detail_rows',
+                seeAll: `${common.seeAll} >`,
+              },
+              content: attachBanners(avatarContentMap(model), opened === null ? banners : []),
+            }}
+            slots={{
+              filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
+              back: () => (
+                <Button kind="text" icon="back_arrow" onClick={() => setOpened(null)}>
+                  {common.back}
+                </Button>
+              ),
+              chips: () => (
+                <ChipStrip
+                  page="sections"
+                  labels={templates.map(({ title, name }) => resolveLanguageCode(title ?? {}) || name)}
+                  selected={opened ?? 0}
+                  onSelect={setOpened}
+                />
+              ),
+            }}
+            actions={browseActions({
+              model,
+              sections: templates,
+              banners,
+              onCard: openTemplate,
+              onSeeAll: (section) => {
+                if (opened === null) setOpened(templates.indexOf(section))
+                else
+                  openSeeAll({
+                    package: 'avatars',
+                    title: resolveLanguageCode(section.title ?? {}),
+                    sections: templates,
+                    section,
+                    onCard: openTemplate,
+                  })
+              },
+              onBanner: ({ key }) => void openFeature(key),
+            })}
+          />
+        </div>
       }
     >
       {embedded ? (

@@ -5,8 +5,6 @@ import type { MediaItem } from '@/backend/content/catalogue'
 import { JobTile } from '@/backend/views/JobTile'
 import { reportResult } from '@/backend/views/ReportDialog'
 import { useProjectResults } from '@/backend/views/useJobFeed'
-import { projectOf } from '@/features/portrait/inputs/projectOf'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
 import { KeywordChipsInput } from '@/features/portrait/logo_maker/KeywordChipsInput'
 import styles from '@/features/portrait/logo_maker/LogoMakerPage.module.css'
 import { LogoResults } from '@/features/portrait/logo_maker/LogoResults'
@@ -20,16 +18,17 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
+import { chooseProject } from '@/media/generate/chooseProject'
+import { projectOf } from '@/media/generate/projectOf'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
-import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { listProjectsByFeature } from '@/media/projects/projectFolder'
 import { ValueNotifier } from '@/platform/notifier'
 
 const logoTypes = ['textAndGraphic', 'graphicOnly'] as const
 type LogoType = (typeof logoTypes)[number]
 
 /** Makes logos out of a description, a name, keywords and a style. */
-export function LogoMakerPage() {
+export function LogoMakerPage({ projectDir = null }: { projectDir?: string | null }) {
   const common = useTexts('common')
   const texts = useTexts('logomaker')
   const portrait = usePortraitLayout()
@@ -43,7 +42,7 @@ export function LogoMakerPage() {
 
   const [shown] = useState<ShownResult>(() => new ValueNotifier<string | null>(null))
   const run = usePortraitRun('logoGenerate', null, shown)
-  const [chosenProject, setProject] = useState<string | null>(null)
+  const [chosenProject, setProject] = useState(projectDir)
   // A logo that was made while the page was closed brings its project along.
   const project = chosenProject ?? projectOf(run.result)
   const results = useProjectResults(project).toReversed()
@@ -76,13 +75,10 @@ export function LogoMakerPage() {
     await saveSingleMedia('logoMaker', path)
   }
   const report = result ? () => void reportResult(result, () => {}) : undefined
-  const openProjects = () =>
-    void showProjectsScreen({
-      title: common.logoCreator,
-      featureKind: 'logoMaker',
-      listProjects: () => listProjectsByFeature(new Set(['logoMaker'])),
-      onUse: setProject,
-    })
+  const openProjects = async () => {
+    const chosen = await chooseProject('logoMaker')
+    if (chosen) setProject(chosen)
+  }
 
   const busy = run.starting || run.running !== undefined
   const waiting = run.running ?? run.failed
@@ -162,7 +158,7 @@ export function LogoMakerPage() {
         title={common.logoCreator}
         titleIcon={<AppIcon icon={appBarIcon} size={28} label="" />}
         home
-        onProjects={openProjects}
+        onProjects={() => void openProjects()}
       >
         <div className={styles.column}>
           {tile}
@@ -188,7 +184,7 @@ export function LogoMakerPage() {
         onShare: async (path) => void (await shareMedia('logoMaker', path)),
         onDownload: save,
       }}
-      onProjects={openProjects}
+      onProjects={() => void openProjects()}
       onReport={report}
       sidePanel={
         <div className={styles.column}>

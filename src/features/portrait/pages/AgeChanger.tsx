@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
-import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
-import { startPortraitFlow } from '@/features/portrait/inputs/portraitFlow'
-import { projectOf } from '@/features/portrait/inputs/projectOf'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
 import styles from '@/features/portrait/pages/AgeChanger.module.css'
+import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
+import { PortraitPage } from '@/media/generate/PortraitPage'
+import { projectOf } from '@/media/generate/projectOf'
+import { photoOfResult } from '@/media/generate/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 
 /** From the youngest to the oldest: the option of the flow, and the name of its picture and text. */
@@ -32,24 +33,32 @@ interface AgeChangerProps {
 export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
   const texts = useTexts('common')
   const own = useTexts('avatars')
-  const [face, setFace] = useState(initialFace)
+  const [picked, setPicked] = useState(initialFace)
   const [option, setOption] = useState<AgeOption>('young1')
   const run = usePortraitRun('ageChanging', 'age_proc_done', shown)
+  // A result of an earlier visit brings its photo along.
+  const face = picked ?? photoOfResult(run.result)
   useEffect(() => logScreenView('age_init'), [])
 
   const pick = async () => {
     logAnalyticsEvent('age_face_pick')
-    const picked = (await pickFaceFromGallery())?.face
-    if (!picked) return
-    setFace(picked)
+    const crop = (await pickFaceFromGallery())?.face
+    if (!crop) return
+    setPicked(crop)
     shown.value = null
   }
   const generate = (photo: string) => {
     const parameters = { age_target: option }
     logAnalyticsEvent('age_gen_tap', parameters)
-    const project = photo === initialFace ? projectOf(photo) : null
     void run.start(
-      () => startPortraitFlow({ kind: 'ageChanging', flow: 'agechanger', option, faces: [photo], project }),
+      () =>
+        startPortraitFlow({
+          kind: 'ageChanging',
+          flow: 'agechanger',
+          option,
+          faces: [photo],
+          project: projectOf(photo),
+        }),
       parameters,
     )
   }

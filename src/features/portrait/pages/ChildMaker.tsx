@@ -1,9 +1,5 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
-import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
-import { startPortraitFlow } from '@/features/portrait/inputs/portraitFlow'
-import { projectOf } from '@/features/portrait/inputs/projectOf'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
 import styles from '@/features/portrait/pages/ChildMaker.module.css'
 import {
   clearParentFaces,
@@ -11,8 +7,12 @@ import {
   restoreParentFaces,
   saveParentFace,
 } from '@/features/portrait/pages/parentFaces'
+import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { useTexts } from '@/l10n/useTexts'
+import { PortraitPage } from '@/media/generate/PortraitPage'
+import { projectOf } from '@/media/generate/projectOf'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 
 /** The flow's word for each choice. */

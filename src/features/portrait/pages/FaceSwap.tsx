@@ -1,19 +1,11 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
 import { runTrackedJob } from '@/backend/jobs/runJob'
-import { StandInNote } from '@/backend/views/StandInNote'
 import { useProjectResults } from '@/backend/views/useJobFeed'
-import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
-import { projectOf } from '@/features/portrait/inputs/projectOf'
-import { createSourceProject, sourceOf } from '@/features/portrait/inputs/sourceProject'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
 import { FaceMarkers } from '@/features/portrait/pages/FaceMarkers'
 import styles from '@/features/portrait/pages/FaceSwap.module.css'
-import { easeInOut } from '@/gui_widgets/animated/curves'
-import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
-import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -22,6 +14,11 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import { type FaceBox, faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
+import { PortraitPage } from '@/media/generate/PortraitPage'
+import { projectOf } from '@/media/generate/projectOf'
+import { ResultPages } from '@/media/generate/ResultPages'
+import { createSourceProject, sourceOf } from '@/media/generate/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { getImage } from '@/media/pick/mediaPicker'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 import { nameOf } from '@/platform/filePaths'
@@ -152,7 +149,7 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
         ) : (
           <>
             {results.length ? (
-              <Results paths={results} index={index} onChange={setIndex} overlay={markers} />
+              <ResultPages paths={results} index={index} onChange={setIndex} overlay={markers} eventKey="fswp" />
             ) : (
               <>
                 <MediaImage src={target.photo} fit="contain" width="100%" height="100%" />
@@ -200,65 +197,3 @@ const EmptyTarget = ({ text, onPick }: { text: string; onPick: () => void }) => 
     <KitText maxLines={2}>{text}</KitText>
   </button>
 )
-
-interface ResultsProps {
-  paths: readonly string[]
-  index: number
-  onChange: (index: number) => void
-  /** Lies over the result that shows. */
-  overlay: ReactNode
-}
-
-function Results({ paths, index, onChange, overlay }: ResultsProps) {
-  const texts = useTexts('common')
-  const wheel = useRef<Wheel>(null)
-  const last = paths.length - 1
-  useEffect(() => wheel.current?.choose(index), [index])
-  const step = (direction: 'next' | 'previous') => {
-    logAnalyticsEvent('fswp_result_nav', { direction, current_index: index, total_results: paths.length })
-    wheel.current?.advance(direction === 'next' ? 1 : -1)
-  }
-  return (
-    <>
-      <PageCarousel
-        controller={wheel}
-        loop={false}
-        initialIndex={index}
-        curve={easeInOut}
-        onChange={(next) => {
-          onChange(next)
-          logAnalyticsEvent('fswp_carousel_change', { index: next, total_results: paths.length })
-        }}
-        pages={paths.map((path, place) => (
-          <div key={path} className={styles.result}>
-            <MediaImage src={path} fit="contain" width="100%" height="100%" />
-            <StandInNote path={path} />
-            {place === index && overlay}
-          </div>
-        ))}
-      />
-      {last > 0 && (
-        <>
-          <IconButton
-            icon="back_arrow"
-            label={texts.back}
-            size={40}
-            surface="glass"
-            className={`${styles.arrow} ${styles.previous}`}
-            disabled={index === 0}
-            onClick={() => step('previous')}
-          />
-          <IconButton
-            icon="back_arrow"
-            label={texts.next}
-            size={40}
-            surface="glass"
-            className={`${styles.arrow} ${styles.next}`}
-            disabled={index === last}
-            onClick={() => step('next')}
-          />
-        </>
-      )}
-    </>
-  )
-}

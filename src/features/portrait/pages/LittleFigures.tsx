@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
-import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
-import { startPortraitFlow } from '@/features/portrait/inputs/portraitFlow'
-import { projectOf } from '@/features/portrait/inputs/projectOf'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
+import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { useTexts } from '@/l10n/useTexts'
+import { PortraitPage } from '@/media/generate/PortraitPage'
+import { projectOf } from '@/media/generate/projectOf'
+import { photoOfResult } from '@/media/generate/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 
 interface LittleFiguresProps {
@@ -17,21 +18,24 @@ interface LittleFiguresProps {
 export function LittleFigures({ shown, initialFace = null }: LittleFiguresProps) {
   const texts = useTexts('common')
   const { littleFigureWillBeHere } = useTexts('avatars')
-  const [face, setFace] = useState(initialFace)
+  const [picked, setPicked] = useState(initialFace)
   const run = usePortraitRun('littleFigure', 'ltfig_proc_done', shown)
+  // A result of an earlier visit brings its photo along.
+  const face = picked ?? photoOfResult(run.result)
   useEffect(() => logScreenView('ltfig_init'), [])
 
   const pick = async () => {
     logAnalyticsEvent('ltfig_face_pick')
-    const picked = (await pickFaceFromGallery())?.face
-    if (!picked) return
-    setFace(picked)
+    const crop = (await pickFaceFromGallery())?.face
+    if (!crop) return
+    setPicked(crop)
     shown.value = null
   }
   const generate = (photo: string) => {
     logAnalyticsEvent('ltfig_gen_tap')
-    const project = photo === initialFace ? projectOf(photo) : null
-    void run.start(() => startPortraitFlow({ kind: 'littleFigure', flow: 'littlefigure', faces: [photo], project }))
+    void run.start(() =>
+      startPortraitFlow({ kind: 'littleFigure', flow: 'littlefigure', faces: [photo], project: projectOf(photo) }),
+    )
   }
   return (
     <PortraitPage

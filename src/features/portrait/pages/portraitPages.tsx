@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
-import { PortraitFrame } from '@/features/portrait/inputs/PortraitFrame'
-import type { ShownResult } from '@/features/portrait/inputs/usePortraitRun'
 import { AgeChanger } from '@/features/portrait/pages/AgeChanger'
 import { ChildMaker } from '@/features/portrait/pages/ChildMaker'
 import { FaceSwap } from '@/features/portrait/pages/FaceSwap'
 import { LittleFigures } from '@/features/portrait/pages/LittleFigures'
 import { useTexts } from '@/l10n/useTexts'
+import { PortraitFrame } from '@/media/generate/PortraitFrame'
+import type { ShownResult } from '@/media/generate/usePortraitRun'
 
 /** What these pages read of their arguments. With `shownResult` another page frames them and keeps their result. */
 interface PortraitArguments {

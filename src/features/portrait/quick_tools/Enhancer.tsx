@@ -1,16 +1,15 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { StandInNote } from '@/backend/views/StandInNote'
-import { PortraitFrame } from '@/features/portrait/inputs/PortraitFrame'
-import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
-import { projectOf } from '@/features/portrait/inputs/projectOf'
-import { createSourceProject, sourceOf } from '@/features/portrait/inputs/sourceProject'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
 import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
 import { LoupeView } from '@/features/portrait/quick_tools/LoupeView'
 import { startToolJob } from '@/features/portrait/quick_tools/toolJobs'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
+import { PortraitFrame } from '@/media/generate/PortraitFrame'
+import { PortraitPage } from '@/media/generate/PortraitPage'
+import { createSourceProject, photoOfResult } from '@/media/generate/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { getImage } from '@/media/pick/mediaPicker'
 
 /** The enhancer as a page of its own. */
@@ -46,8 +45,7 @@ function Enhancer({ shown }: { shown: ShownResult }) {
     void run.start(async () => startToolJob('enhance', await createSourceProject('edit', source)))
   }
   // A result of an earlier visit brings its photo along.
-  const project = projectOf(result)
-  const before = (project && sourceOf(project)) ?? photo
+  const before = photoOfResult(result) ?? photo
   return (
     <PortraitPage
       name="enhancer"

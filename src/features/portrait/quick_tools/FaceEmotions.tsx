@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
-import { runTrackedJob } from '@/backend/jobs/runJob'
-import { PortraitFrame } from '@/features/portrait/inputs/PortraitFrame'
-import { PortraitPage } from '@/features/portrait/inputs/PortraitPage'
-import { type ShownResult, usePortraitRun } from '@/features/portrait/inputs/usePortraitRun'
+import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { useTexts } from '@/l10n/useTexts'
+import { PortraitFrame } from '@/media/generate/PortraitFrame'
+import { PortraitPage } from '@/media/generate/PortraitPage'
+import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
-import { nextTimeMs } from '@/platform/files'
 
 export function FaceEmotionsPage() {
   const texts = useTexts('avatars')
@@ -34,12 +33,7 @@ function FaceEmotions({ shown }: { shown: ShownResult }) {
   }
   const generate = (photo: string) => {
     logAnalyticsEvent('femo_gen_tap')
-    void run.start(async () => ({
-      job: await runTrackedJob('emotions', {
-        outputPath: `tmp/emotion_${nextTimeMs()}.png`,
-        uploads: { 'image.png': photo },
-      }),
-    }))
+    void run.start(() => startPortraitFlow({ kind: 'emotions', faces: [photo], project: null }))
   }
   return (
     <PortraitPage

@@ -7,12 +7,12 @@ import { buildRemoveBackgroundRequest, buildUpscaleImageRequest } from '@/backen
 import { overrideOrDefault, requireFlowTemplate } from '@/backend/jobs/flowTemplates'
 import { runTrackedJob, type TrackedJobRequest } from '@/backend/jobs/runJob'
 import { creditTotal } from '@/engagement/credits/wallet'
-import { sourceOf } from '@/features/portrait/inputs/sourceProject'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { findFaceBoxes } from '@/media/faces/faceBoxes'
 import { cutOutPeople } from '@/media/faces/personCutout'
 import { ensureModelLoaded } from '@/media/faces/visionModels'
+import { sourceOf } from '@/media/generate/sourceProject'
 import { procFolderOf } from '@/media/projects/projectFolder'
 import { nextTimeMs } from '@/platform/files'
 

@@ -4,6 +4,7 @@ import { decodeFields, encodeFields, type WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import type { Stop } from '@/platform/notifier'
 
+const addAgainAfterMs = [1000, 3000, 5000]
 /** How often a transaction starts over when others change what it read. */
 const tries = 5
 
@@ -64,7 +65,18 @@ export class EmbeddedDocuments implements Documents {
   }
 
   async add(collection: string, data: Write): Promise<string> {
-    return (await this.#call<{ id: string }>('add', { collection, data: encodeFields(data) })).id
+    // The id is ours: when an answer is lost, asking again adds nothing twice.
+    const id = crypto.randomUUID().replaceAll('-', '').slice(0, 20)
+    const body = { collection, id, data: encodeFields(data) }
+    for (let tries = 0; ; tries++) {
+      try {
+        return (await this.#call<{ id: string }>('add', body)).id
+      } catch (error) {
+        const isLost = error instanceof PlatformError && ['network-request-failed', 'unavailable'].includes(error.code)
+        if (!isLost || tries === addAgainAfterMs.length) throw error
+        await new Promise((resolve) => setTimeout(resolve, addAgainAfterMs[tries]))
+      }
+    }
   }
 
   async set(path: string, data: Write, merge = false): Promise<void> {

@@ -1,0 +1,300 @@
+import { join } from 'node:path'
+import { mainFace, studied } from '@server/generator/faces/study'
+import type { Look } from '@server/generator/looks/looks'
+import { lightPlans } from '@server/generator/people/lighting'
+import type { Grade } from '@server/generator/pixels/colour'
+import {
+  covering,
+  fromPixels,
+  openPicture,
+  type Picture,
+  resized,
+  type Values,
+  within,
+} from '@server/generator/pixels/picture'
+import { seedOf } from '@server/generator/pixels/random'
+import { luminanceOf } from '@server/generator/pixels/values'
+import { filledIn } from '@server/generator/repair/inpaint'
+import { fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
+import { finished } from '@server/generator/scenes/finish'
+import { planScene, stageOf } from '@server/generator/scenes/scene'
+import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
+import { cameraMoves } from '@server/generator/video/camera'
+import { type Film, type FilmFrame, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
+import { madeFrames } from '@server/generator/video/frameThreads'
+import type { FrameEdits, FrameInput, FrameWork, Shot } from '@server/generator/video/frameWork'
+import { reliefOf } from '@server/generator/video/relief'
+import { lights, looks, places, weathers } from '@server/generator/words/vocabulary'
+import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
+import { GenerationError, type GenerationRequest, type GenerationResult } from '@server/jobs/generator'
+
+export const newFilmSeconds = 5
+const newFilmRate = 24
+/** Films are worked on at this size at most; more would take minutes without being seen on a phone. */
+const longestSide = 1280
+
+const resultFile = (request: GenerationRequest) => join(request.outputFolder, `result.${request.extension}`)
+
+/** A film of a scene that a sentence describes, with its sounds when they are wanted. */
+export async function sceneFilm(request: GenerationRequest, { prompt, output }: Step): Promise<GenerationResult> {
+  const wish = readWish(prompt)
+  const plan = planScene(wish)
+  const { width, height } = sizeOf(output, true)
+  const look = lookOf(wish, plan.place)
+  const weather =
+    plan.daylight.weather === 'clear' || plan.daylight.weather === 'cloudy' ? undefined : plan.daylight.weather
+  const file = resultFile(request)
+  const scale = Math.min(1, longestSide / Math.max(width, height))
+  const work: FrameWork = {
+    kind: 'scene',
+    plan,
+    look,
+    weather,
+    width: even(width * scale),
+    height: even(height * scale),
+  }
+  const sound = output.audio ? soundOf(ambienceOf(plan, newFilmSeconds), ambienceRate) : null
+  await writeFilm(file, newFrames(request, work, newFilmSeconds), sound)
+  return { file, standIn: !wish.understood() }
+}
+
+/** Looks that a scene already brings along would be put on twice. */
+export const lookOf = (wish: Wish, place: string): Look | undefined => {
+  const look = wish.find(looks)
+  return (look === 'neon' && place === 'city') || (look === 'toy' && place === 'studio') ? undefined : look
+}
+
+/** One or two photos as a film: the camera moves through their depth, faces blink, and one fades into the next. */
+export async function photoFilm(
+  request: GenerationRequest,
+  files: string[],
+  prompt: string,
+  output: Record<string, unknown>,
+  move?: string,
+): Promise<GenerationResult> {
+  const wish = readWish(ownWords(prompt))
+  const seed = seedOf(prompt, move)
+  const first = await openPicture(files[0]!)
+  const { width, height } = output.ratio ? fitted(sizeOf(output, true)) : fitted(first)
+  const shots: Shot[] = []
+  for (const [index, file] of files.entries()) {
+    const picture = await covering(index ? await openPicture(file) : first, width, height, 0.5, 0.42)
+    const study = await studied(picture, request.assetsFolder)
+    const face = mainFace(study)
+    shots.push({
+      relief: await reliefOf(study, seed),
+      move: move ?? moveOf(wish, seed + index),
+      face: face && face.size > width * 0.09 ? face.landmarks : null,
+    })
+    request.onProgress(0.06 * (index + 1))
+  }
+  const weather = wish.find(weathers)
+  const length = move ? 4 : newFilmSeconds
+  const work: FrameWork = {
+    kind: 'photo',
+    shots,
+    fade: 1.2,
+    length,
+    look: wish.find(looks),
+    weather: weather === 'clear' || weather === 'cloudy' ? undefined : weather,
+    seed,
+  }
+  const file = resultFile(request)
+  const sound = output.audio ? soundOf(ambienceOf(planScene(wish), length), ambienceRate) : null
+  await writeFilm(file, newFrames(request, work, length), sound)
+  // A camera in front of a photo is all that is promised for a named movement; people cannot be made to act.
+  return { file, standIn: !move }
+}
+
+function moveOf(wish: Wish, seed: number): string {
+  if (wish.has('zoom-out', 'away', 'reveal', 'back')) return 'zoom_out'
+  if (wish.has('zoom', 'closer', 'towards', 'forward')) return 'zoom_in'
+  if (wish.has('left')) return 'right_to_left'
+  if (wish.has('right', 'pan')) return 'left_to_right'
+  if (wish.has('up', 'rise', 'rising', 'crane')) return 'down_up'
+  if (wish.has('orbit', 'around', 'circle', 'rotate', 'spin')) return 'circle'
+  return ['zoom_in', 'left_to_right', 'circle_in', 'right_to_left'][seed % 4]!
+}
+
+export const isCameraMove = (name: unknown): name is string =>
+  typeof name === 'string' && Object.hasOwn(cameraMoves, name)
+
+/** Changes a film frame by frame as a sentence asks; its sound stays. */
+export async function editedFilm(
+  request: GenerationRequest,
+  video: string,
+  prompt: string,
+  references: string[],
+): Promise<GenerationResult> {
+  const words = ownWords(prompt)
+  const wish = readWish(words)
+  const seed = seedOf(words)
+  const film = await openFilm(video)
+  const size = fitted(film)
+  const edits: FrameEdits = {}
+  const place = wish.find(places)
+  if (place && wish.has('background', 'in', 'on', 'at', 'place', 'behind')) {
+    const plan = planScene(wish)
+    const scene = await stageOf({ ...plan, subjects: [] }).frame(size.width, size.height, 0)
+    edits.background = finished(scene, seed, { grainy: 0 })
+  }
+  const weather = wish.find(weathers)
+  if (weather && weather !== 'clear' && weather !== 'cloudy') edits.weather = weather
+  if (wish.has('light', 'lighting', 'lit')) {
+    const light = wish.find(lights)
+    if (light) edits.light = lightPlans[light]
+  }
+  edits.look = wish.find(looks)
+  edits.grade = gradeOf(wish)
+  if (references[0]) edits.like = await within(await openPicture(references[0]), 160)
+  const known = Object.values(edits).some(Boolean)
+  if (!known) edits.look = (['cinema', 'golden', 'vivid', 'dream'] as const)[seed % 4]
+  const file = await rework(request, film, size, { kind: 'edit', edits, seed, contentFolder: request.assetsFolder })
+  return { file, standIn: !known || !wish.understood() }
+}
+
+function gradeOf(wish: Wish): Grade | undefined {
+  const grade: Grade = {}
+  if (wish.has('night', 'dark', 'darker', 'midnight'))
+    Object.assign(grade, { exposure: -1.1, warmth: -0.35, saturation: 0.8 })
+  else if (wish.has('sunset', 'warm', 'warmer', 'sunrise', 'golden'))
+    Object.assign(grade, { warmth: 0.5, saturation: 1.15, exposure: 0.05 })
+  else if (wish.has('cold', 'colder', 'cool', 'winter', 'icy'))
+    Object.assign(grade, { warmth: -0.45, saturation: 0.85 })
+  if (wish.has('bright', 'brighter', 'lighter')) grade.exposure = 0.45
+  if (wish.has('contrast', 'dramatic')) grade.contrast = 1.3
+  if (wish.has('muted', 'pale', 'faded')) Object.assign(grade, { saturation: 0.6, fade: 1 })
+  return Object.keys(grade).length ? grade : undefined
+}
+
+/** The routes under "/video", each with what it does to the frames. */
+export async function workedFilm(request: GenerationRequest): Promise<GenerationResult> {
+  const { route, parameters } = request
+  const film = await openFilm(inputOf(request, 'video'))
+  const size = fitted(film)
+  const seed = seedOf(route)
+  const mask = request.inputs.mask ? await maskOf(request.inputs.mask, size.width, size.height) : null
+  const share = (name: string, usual: number) =>
+    Number.isFinite(Number(parameters[name])) && parameters[name] !== null && parameters[name] !== undefined
+      ? Number(parameters[name])
+      : usual
+  const [from, until] = [share('start_pos', 0) * film.seconds, share('end_pos', 1) * film.seconds + 0.001]
+  switch (route) {
+    case '/video/erase': {
+      if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
+      const first = await frameAt(film, size, from)
+      const guess = await filledIn(first, mask, seed)
+      return { file: await rework(request, film, size, { kind: 'erase', mask, guess, from, until, seed }) }
+    }
+    case '/video/segment':
+      return { file: await rework(request, film, size, { kind: 'cut', mask, contentFolder: request.assetsFolder }) }
+    case '/video/colorize':
+      return {
+        file: await rework(request, film, size, { kind: 'colourise', seed, contentFolder: request.assetsFolder }),
+      }
+    case '/video/enhance': {
+      const larger = Math.min(2, 1920 / Math.max(size.width, size.height))
+      return {
+        file: await rework(request, film, size, {
+          kind: 'enhance',
+          width: even(size.width * Math.max(1, larger)),
+          height: even(size.height * Math.max(1, larger)),
+        }),
+      }
+    }
+    default: {
+      const factor = Math.round(Math.min(4, Math.max(2, share('factor', 2))))
+      return { file: await rework(request, film, size, { kind: 'between' }, factor) }
+    }
+  }
+}
+
+async function frameAt(film: Film, { width, height }: Size, seconds: number): Promise<Picture> {
+  for await (const { pixels } of film.frames(width, height, seconds)) return fromPixels(pixels)
+  for await (const { pixels } of film.frames(width, height)) return fromPixels(pixels)
+  throw new Error('The film has no frames')
+}
+
+/** Marked is what is white, or opaque where the mask has no colours. */
+export async function maskOf(file: string, width: number, height: number): Promise<Values> {
+  const mask = await resized(await openPicture(file), width, height)
+  const light = luminanceOf(mask)
+  return light.map((value, at) => (value * (mask.alpha?.[at] ?? 1) > 0.35 ? 1 : 0))
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+const even = (value: number): number => Math.max(2, Math.round(value / 2) * 2)
+
+function fitted({ width, height }: Size): Size {
+  const scale = Math.min(1, longestSide / Math.max(width, height))
+  return { width: even(width * scale), height: even(height * scale) }
+}
+
+async function* newFrames(request: GenerationRequest, work: FrameWork, length: number): AsyncGenerator<FilmFrame> {
+  const count = Math.round(length * newFilmRate)
+  const inputs = Array.from({ length: count }, (_, index): FrameInput => ({ seconds: index / newFilmRate }))
+  let made = 0
+  for await (const { frame, input } of madeFrames(work, inputs, request.signal)) {
+    request.onProgress(0.12 + (0.86 * ++made) / count)
+    yield { seconds: input.seconds, duration: 1 / newFilmRate, pixels: frame }
+  }
+}
+
+/** Sends every frame of a film through the work and writes them with the old sound. */
+async function rework(
+  request: GenerationRequest,
+  film: Film,
+  size: Size,
+  work: FrameWork,
+  factor = 1,
+): Promise<string> {
+  const file = resultFile(request)
+  const inputs = async function* (): AsyncGenerator<FrameInput & { duration: number }> {
+    if (factor === 1) {
+      for await (const { seconds, duration, pixels } of film.frames(size.width, size.height))
+        yield { seconds, duration, pixels }
+      return
+    }
+    let before: { seconds: number; duration: number; pixels: FrameInput['pixels'] } | null = null
+    for await (const frame of film.frames(size.width, size.height)) {
+      if (before) {
+        const step = (frame.seconds - before.seconds) / factor
+        for (let part = 0; part < factor; part++) {
+          yield {
+            seconds: before.seconds + part * step,
+            duration: step,
+            pixels: before.pixels,
+            next: frame.pixels,
+            share: part / factor,
+          }
+        }
+      }
+      before = frame
+    }
+    if (before) yield { ...before }
+  }
+  const frames = async function* (): AsyncGenerator<FilmFrame> {
+    for await (const { frame, input } of madeFrames(work, inputs(), request.signal)) {
+      request.onProgress(Math.min(0.98, input.seconds / Math.max(0.1, film.seconds)))
+      yield {
+        seconds: input.seconds,
+        duration: (input as { duration?: number }).duration || 1 / film.fps,
+        pixels: frame,
+      }
+    }
+  }
+  try {
+    await writeFilm(file, frames(), film.hasSound ? film.sound() : null)
+  } finally {
+    film.close()
+  }
+  return file
+}
+
+/** The files behind the inputs of a step that play a certain role. */
+export const filesFor = (request: GenerationRequest, step: Step, made: string[], ...roles: string[]): string[] =>
+  step.inputs.filter(({ role }) => roles.includes(role)).map(({ source }) => fileOf(source, request, made))

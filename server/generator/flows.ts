@@ -1,0 +1,191 @@
+import {
+  chosenFace,
+  clothesByWords,
+  type Edited,
+  editedByWords,
+  glassesByWords,
+  hairByWords,
+  portraitSize,
+  softBehind,
+  type Workshop,
+} from '@server/generator/edits'
+import { aged } from '@server/generator/faces/age'
+import { withBeard } from '@server/generator/faces/beard'
+import { childOf } from '@server/generator/faces/child'
+import { expressed, moodSheet } from '@server/generator/faces/expressions'
+import { type FaceStudy, partsOf, type Study, studied } from '@server/generator/faces/study'
+import { looked } from '@server/generator/looks/looks'
+import { figurineOf } from '@server/generator/people/figurine'
+import { lightPlans, relighted } from '@server/generator/people/lighting'
+import { blended } from '@server/generator/pixels/blend'
+import { recoloured } from '@server/generator/pixels/colour'
+import type { Picture, Values } from '@server/generator/pixels/picture'
+import { blurred } from '@server/generator/pixels/values'
+import { colourised, isGrey } from '@server/generator/repair/colourise'
+import { enhanced } from '@server/generator/repair/enhance'
+import { filledIn } from '@server/generator/repair/inpaint'
+import { outpainted } from '@server/generator/repair/outpaint'
+import { restored } from '@server/generator/repair/restore'
+import { withSky } from '@server/generator/repair/sky'
+import { finished } from '@server/generator/scenes/finish'
+import { planScene, stageOf } from '@server/generator/scenes/scene'
+import { beards, lights, places, subjects } from '@server/generator/words/vocabulary'
+import { ageIn, readWish } from '@server/generator/words/wish'
+import { GenerationError } from '@server/jobs/generator'
+
+/** What a flow works on. */
+export interface FlowMaterial extends Workshop {
+  picture: Picture
+  mask?: Values
+  /** The person's own words, without the template around them. */
+  words: string
+  prompt: string
+}
+
+type Flow = (material: FlowMaterial) => Promise<Edited>
+
+const exact = (picture: Picture): Edited => ({ picture, standIn: false })
+
+function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
+  const face = chosenFace(study, point)
+  if (!face)
+    throw new GenerationError(
+      415,
+      'bad_media',
+      'No face can be seen in this photo; use one that shows the face from the front.',
+    )
+  return face
+}
+
+/** A portrait at a good size, taken apart. */
+async function sitting(picture: Picture, contentFolder: string): Promise<{ study: Study; face: FaceStudy }> {
+  const study = await studied(await portraitSize(picture), contentFolder)
+  return { study, face: faceOf(study) }
+}
+
+/** The backend's own flows, which the bundled templates name by these ids. */
+export const flows: Record<string, Flow> = {
+  agechanger: async ({ picture, prompt, contentFolder, seed }) => {
+    const { study, face } = await sitting(picture, contentFolder)
+    return exact(aged(study, face, partsOf(study, face), ageIn(prompt) ?? 70, seed))
+  },
+  couplechild: async ({ picture, others, prompt, contentFolder, seed }) => {
+    if (!others[0])
+      throw new GenerationError(404, 'missing_input', 'A child needs the photos of two parents; "image2" was not sent')
+    const parents = [await sitting(picture, contentFolder), await sitting(others[0], contentFolder)] as const
+    return exact(await childOf([...parents], /daughter|girl|female/i.test(prompt), seed, contentFolder))
+  },
+  littlefigure: async ({ picture, contentFolder, seed }) => {
+    const { study, face } = await sitting(picture, contentFolder)
+    return exact(await figurineOf(study, face, seed))
+  },
+  emotions: async ({ picture, contentFolder }) => {
+    const { study, face } = await sitting(picture, contentFolder)
+    return exact(await moodSheet(study, face))
+  },
+  colorize: async ({ picture, contentFolder, seed }) =>
+    exact(isGrey(picture) ? colourised(await studied(picture, contentFolder), seed) : looked(picture, 'vivid', seed)),
+  restoreold: async ({ picture, seed }) => exact(await restored(picture, seed)),
+  retake: async ({ picture, point, contentFolder }) => {
+    const study = await studied(picture, contentFolder)
+    const face = faceOf(study, point)
+    const relaxed = { ...study, picture: expressed(study, face, 'smile', 0.45) }
+    const lit = { ...relaxed, picture: relighted(relaxed, lightPlans.soft, 1) }
+    // Closed eyes hold nothing that could be opened: then this is only the rest of a better take.
+    return { picture: softBehind({ ...lit, picture: await enhanced(lit.picture, 1) }), standIn: eyesClosed(face) }
+  },
+  ailighting: async ({ picture, words, contentFolder, seed }) => {
+    const wish = readWish(words)
+    const light = wish.find(lights)
+    const study = await studied(picture, contentFolder)
+    const plan = light ? lightPlans[light] : lightPlans.studio
+    const [first, second] = wish.colours
+    const coloured = first
+      ? { ...plan, lamps: plan.lamps.map((lamp, index) => ({ ...lamp, colour: index && second ? second : first })) }
+      : plan
+    return { picture: relighted(study, light === 'neon' || !first ? plan : coloured, seed), standIn: !light && !first }
+  },
+  beard: async ({ picture, words, point, contentFolder, seed }) => {
+    const study = await studied(picture, contentFolder)
+    const wish = readWish(words)
+    return exact(withBeard(study, faceOf(study, point), wish.find(beards) ?? 'full', seed, wish.colours[0]))
+  },
+  glasses: async ({ picture, words, point, contentFolder }) => {
+    const study = await studied(picture, contentFolder)
+    return exact(await glassesByWords(study, faceOf(study, point), readWish(words)))
+  },
+  hair: async ({ picture, words, point, contentFolder, seed }) => {
+    const study = await studied(picture, contentFolder)
+    return hairByWords(study, faceOf(study, point), readWish(words), seed)
+  },
+  dress: async ({ picture, words, point, contentFolder }) => {
+    const study = await studied(picture, contentFolder)
+    return clothesByWords(study, faceOf(study, point), readWish(words))
+  },
+  skypaint: async ({ picture, words, contentFolder, seed }) => {
+    const { daylight } = planScene(readWish(`${words} sky`))
+    const { picture: result, found } = withSky(await studied(picture, contentFolder), daylight, seed)
+    return { picture: result, standIn: !found }
+  },
+  editpaint: async ({ picture, mask, words, contentFolder, seed }) => {
+    if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
+    return paintedInto(picture, mask, words, seed, contentFolder)
+  },
+  outpaint: async ({ picture, seed, contentFolder }) => exact(await outpainted(picture, seed, contentFolder)),
+}
+
+function eyesClosed(face: FaceStudy): boolean {
+  const gap = (top: number, bottom: number, left: number, right: number) => {
+    const [a, b, c, d] = [top, bottom, left, right].map(face.at) as [
+      ReturnType<FaceStudy['at']>,
+      ReturnType<FaceStudy['at']>,
+      ReturnType<FaceStudy['at']>,
+      ReturnType<FaceStudy['at']>,
+    ]
+    return Math.hypot(a.x - b.x, a.y - b.y) / Math.hypot(c.x - d.x, c.y - d.y)
+  }
+  return (gap(159, 145, 33, 133) + gap(386, 374, 362, 263)) / 2 < 0.13
+}
+
+/** Puts what was asked for into the marked part: nothing, a colour, a thing, a place, or another look. */
+async function paintedInto(
+  picture: Picture,
+  mask: Values,
+  words: string,
+  seed: number,
+  contentFolder: string,
+): Promise<Edited> {
+  const { width, height } = picture
+  const wish = readWish(words)
+  const soft = blurred(mask, width, height, Math.max(1, width / 600))
+  const thing = wish.find(subjects)
+  const place = wish.find(places)
+  if (wish.has('remove', 'erase', 'delete', 'nothing', 'empty', 'clean', 'without')) {
+    return exact(await filledIn(picture, mask, seed, { avoid: await peopleAround(picture, mask, contentFolder) }))
+  }
+  if (thing || place) {
+    const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
+    return { picture: blended(picture, scene, soft), standIn: true }
+  }
+  if (wish.colours[0])
+    return { picture: recoloured(picture, wish.colours[0], soft, 0.9, 0.12), standIn: !wish.understood() }
+  const edited = await editedByWords(picture, words, { contentFolder, seed, others: [] })
+  return { picture: blended(picture, edited.picture, soft), standIn: edited.standIn }
+}
+
+/** Whom to leave out when a hole is filled: nobody when the hole lies on a person, else everybody. */
+export async function peopleAround(picture: Picture, mask: Values, contentFolder: string): Promise<Values | undefined> {
+  const { person, faces } = await studied(picture, contentFolder)
+  if (!faces.length && !person.some((value) => value > 0.9)) return undefined
+  const rim = blurred(mask, picture.width, picture.height, Math.max(picture.width, picture.height) / 90)
+  let [inside, count] = [0, 1]
+  for (let at = 0; at < mask.length; at++) {
+    if (mask[at]! > 0.02 || rim[at]! < 0.04) continue
+    count++
+    inside += person[at]!
+  }
+  return inside / count > 0.5 ? undefined : person
+}
+
+/** Without steps a flow id has to say itself what is wanted. */
+export const flowNamed = (id: string): Flow | undefined => (Object.hasOwn(flows, id) ? flows[id] : undefined)

@@ -1,0 +1,19 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { type FrameInput, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
+
+/** The bundle that holds this module: started as a thread of its own, it makes frames. */
+export const frameThread = import.meta.url
+
+const work = (workerData as { frameWork?: FrameWork } | null)?.frameWork
+if (parentPort && work) {
+  const port = parentPort
+  const make = frameMaker(work)
+  port.on('message', async (input: FrameInput) => {
+    try {
+      const frame = await make(input)
+      port.postMessage({ frame }, [frame.data.buffer as ArrayBuffer])
+    } catch (error) {
+      port.postMessage({ failure: error instanceof Error ? (error.stack ?? error.message) : String(error) })
+    }
+  })
+}

@@ -1,0 +1,185 @@
+import { lidded } from '@server/generator/faces/lids'
+import { type FaceStudy, faceStudy, studied } from '@server/generator/faces/study'
+import { type Look, looked } from '@server/generator/looks/looks'
+import { type LightPlan, relighted } from '@server/generator/people/lighting'
+import { blended } from '@server/generator/pixels/blend'
+import { colourMatched, type Grade, graded } from '@server/generator/pixels/colour'
+import { covering, fromPixels, interleaved, type Picture, resized, type Values } from '@server/generator/pixels/picture'
+import { clamp, smooth } from '@server/generator/pixels/values'
+import { colourised, isGrey } from '@server/generator/repair/colourise'
+import { denoised, sharpened } from '@server/generator/repair/enhance'
+import { filledIn } from '@server/generator/repair/inpaint'
+import type { Weather } from '@server/generator/scenes/daylight'
+import { finished } from '@server/generator/scenes/finish'
+import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
+import { withWeather } from '@server/generator/scenes/weather'
+import { between } from '@server/generator/video/between'
+import { cameraMoves } from '@server/generator/video/camera'
+import { type Relief, seenFrom } from '@server/generator/video/relief'
+import type { Pixels } from '@/platform/codec'
+
+/**
+ * What has to be done to every frame of a film. It travels to other threads, so it holds plain data only, and each
+ * thread prepares for itself what all its frames share.
+ */
+export type FrameWork =
+  | { kind: 'scene'; plan: ScenePlan; look?: Look; weather?: Weather; width: number; height: number }
+  | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
+  | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
+  | { kind: 'erase'; mask: Values; guess: Picture; from: number; until: number; seed: number }
+  | { kind: 'cut'; mask: Values | null; contentFolder: string }
+  | { kind: 'enhance'; width: number; height: number }
+  | { kind: 'colourise'; seed: number; contentFolder: string }
+  | { kind: 'between' }
+
+/** One photo of a film with the way the camera takes, and a face that blinks. */
+export interface Shot {
+  relief: Relief
+  move: string
+  face: Float32Array | null
+}
+
+export interface FrameEdits {
+  look?: Look
+  grade?: Grade
+  weather?: Weather
+  light?: LightPlan
+  /** Stands behind the people instead of the filmed place. */
+  background?: Picture
+  /** Gives the film its colours. */
+  like?: Picture
+}
+
+export interface FrameInput {
+  seconds: number
+  pixels?: Pixels
+  /** For frames between two others. */
+  next?: Pixels
+  share?: number
+}
+
+export type FrameMaker = (input: FrameInput) => Promise<Pixels>
+
+const toFrame = (picture: Picture): Pixels => ({
+  width: picture.width,
+  height: picture.height,
+  data: interleaved(picture, 4),
+})
+
+export function frameMaker(work: FrameWork): FrameMaker {
+  switch (work.kind) {
+    case 'scene': {
+      const stage = stageOf(work.plan)
+      const scale = work.plan.place === 'room' || work.plan.place === 'studio' ? 1 : 1.2 // smooths the edges of leaves and roofs
+      return async ({ seconds }) => {
+        const large = await stage.frame(Math.round(work.width * scale), Math.round(work.height * scale), seconds)
+        const frame = finished(
+          await resized(large, work.width, work.height),
+          work.plan.seed + Math.round(seconds * 24),
+          { grainy: 0.004 },
+        )
+        const fallen = work.weather ? withWeather(frame, work.weather, work.plan.seed, seconds) : frame
+        return toFrame(work.look ? looked(fallen, work.look, work.plan.seed) : fallen)
+      }
+    }
+    case 'photo':
+      return async ({ seconds }) => {
+        const each = work.length / work.shots.length
+        const index = Math.min(work.shots.length - 1, Math.floor(seconds / each))
+        const start = index * each
+        let frame = shotAt(work.shots[index]!, (seconds - start) / each, seconds)
+        const after = work.shots[index + 1]
+        const mixing = after ? smooth(start + each - work.fade, start + each, seconds) : 0
+        if (after && mixing > 0) {
+          const next = shotAt(after, 0, seconds)
+          frame = blended(frame, next, new Float32Array(frame.red.length).fill(mixing))
+        }
+        if (work.weather) frame = withWeather(frame, work.weather, work.seed, seconds)
+        return toFrame(work.look ? looked(frame, work.look, work.seed) : frame)
+      }
+    case 'edit':
+      return async ({ pixels, seconds }) =>
+        toFrame(await editedFrame(fromPixels(pixels!), work.edits, work.seed, seconds, work.contentFolder))
+    case 'erase':
+      return async ({ pixels, seconds }) => {
+        if (seconds < work.from || seconds > work.until) return pixels!
+        return toFrame(await filledIn(fromPixels(pixels!), work.mask, work.seed, { guess: work.guess, quick: true }))
+      }
+    case 'cut':
+      return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask, work.contentFolder))
+    case 'enhance':
+      return async ({ pixels }) =>
+        toFrame(
+          sharpened(
+            await resized(denoised(fromPixels(pixels!), 1), work.width, work.height),
+            work.width / pixels!.width,
+          ),
+        )
+    case 'colourise':
+      return async ({ pixels }) => {
+        const frame = fromPixels(pixels!)
+        return toFrame(
+          isGrey(frame)
+            ? colourised(await studied(frame, work.contentFolder), work.seed)
+            : looked(frame, 'vivid', work.seed),
+        )
+      }
+    case 'between':
+      return async ({ pixels, next, share }) => (next && share ? between(pixels!, next, share) : pixels!)
+  }
+}
+
+function shotAt({ relief, move, face: landmarks }: Shot, share: number, seconds: number): Picture {
+  const camera = (cameraMoves[move] ?? cameraMoves.zoom_in!)(clamp(share))
+  if (!landmarks) return seenFrom(relief, camera)
+  const face = faceStudy(landmarks)
+  // People blink every few seconds and never hold their head quite still.
+  const blink = Math.max(0, 1 - Math.abs(((seconds + 0.3) % 3.1) - 1.5) / 0.11)
+  const people =
+    blink > 0.02
+      ? lidded(lidded(relief.people ?? relief.behind, face, 'left', blink), face, 'right', blink)
+      : relief.people
+  const alive = relief.people ? { ...relief, people } : blink > 0.02 ? { ...relief, behind: people! } : relief
+  return seenFrom(alive, camera, headSway(face, seconds))
+}
+
+function headSway(face: FaceStudy, seconds: number) {
+  const [side, nod] = [Math.sin(seconds * 0.9) * face.size * 0.016, Math.sin(seconds * 1.3 + 1) * face.size * 0.009]
+  const reach = 1 / (face.size * face.size * 1.1)
+  return (x: number, y: number) => {
+    const share = Math.exp(-((x - face.centre.x) ** 2 + (y - face.centre.y + face.size * 0.15) ** 2) * reach)
+    return { x: side * share, y: nod * share }
+  }
+}
+
+async function editedFrame(
+  picture: Picture,
+  edits: FrameEdits,
+  seed: number,
+  seconds: number,
+  contentFolder: string,
+): Promise<Picture> {
+  let frame = picture
+  if (edits.background || edits.light) {
+    const study = await studied(frame, contentFolder)
+    if (edits.light) frame = relighted(study, edits.light, seed)
+    if (edits.background)
+      frame = blended(await covering(edits.background, frame.width, frame.height), frame, study.person)
+  }
+  if (edits.like) {
+    const all = (one: Picture) => new Float32Array(one.red.length).fill(1)
+    frame = colourMatched(frame, all(frame), edits.like, all(edits.like), 0.75)
+  }
+  if (edits.grade) frame = graded(frame, edits.grade)
+  if (edits.weather) frame = withWeather(frame, edits.weather, seed, seconds)
+  return edits.look ? looked(frame, edits.look, seed) : frame
+}
+
+/** People before pure green, the colour that the editor makes transparent. */
+async function cutFrame(picture: Picture, mask: Values | null, contentFolder: string): Promise<Picture> {
+  const { person } = await studied(picture, contentFolder)
+  const kept = mask && !person.some((value, at) => value > 0.6 && mask[at]! > 0.5) ? mask : person
+  const cut = (plane: Values, green: number) =>
+    plane.map((value, at) => green + (value - green) * smooth(0.25, 0.75, kept[at]!))
+  return { ...picture, red: cut(picture.red, 0), green: cut(picture.green, 1), blue: cut(picture.blue, 0) }
+}

@@ -1,0 +1,89 @@
+import { beforeEach, expect, it } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { authService } from '@/accounts/authService'
+import { LoginPage } from '@/accounts/pages/LoginPage'
+import { RegisterPage } from '@/accounts/pages/RegisterPage'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { navigator } from '@/app/routing/navigator'
+import type { Engine } from '@/engine/engine'
+import { NavigatorView } from '@/gui_widgets/NavigatorView'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+const password = 'Sunny-day!1'
+const names = () => navigator().routes.value.map((route) => route.name)
+const field = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)!
+const noteOf = (name: string) =>
+  document.getElementById(field(name).getAttribute('aria-describedby') ?? '')?.textContent
+
+beforeEach(async () => {
+  platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
+  navigator().replaceAll({ name: 'home', kind: 'page', content: <p>home</p> })
+  await authService().ensureSignedIn()
+  await render(<NavigatorView />)
+})
+
+async function openLogin() {
+  void navigator().push({ name: '/page_login', kind: 'page', content: <LoginPage /> })
+  await expect.poll(() => field('email')).toBeTruthy()
+}
+
+it('signs in by the keyboard alone, and says beside the field what was wrong', async () => {
+  await platform.cloud.auth.createAccount('ana@example.com', password)
+  await authService().sendVerificationEmail()
+  await authService().applyVerificationLink(new URL(platform.cloud.server.auth.mails.at(-1)!.link))
+  await authService().signOut()
+  await authService().ensureSignedIn()
+  await openLogin()
+  expect([field('email').autocomplete, field('password').autocomplete]).toEqual(['username', 'current-password'])
+
+  field('email').focus()
+  await userEvent.keyboard('anna@example.com{Enter}')
+  expect(document.activeElement).toBe(field('password'))
+  await userEvent.keyboard(`${password}{Enter}`)
+  await expect.poll(() => noteOf('email')).toContain('No account found')
+  expect(document.activeElement).toBe(field('email'))
+  await userEvent.clear(field('email'))
+  await userEvent.keyboard('ana@example.com{Tab}')
+  await userEvent.clear(field('password'))
+  await userEvent.keyboard('Rainy-day!1{Enter}')
+  await expect.poll(() => noteOf('password')).toContain('Incorrect password')
+  await userEvent.clear(field('password'))
+  await userEvent.keyboard(`${password}{Enter}`)
+  await expect.poll(names).toEqual(['home'])
+  expect(authService().registeredUser?.email).toBe('ana@example.com')
+})
+
+it('takes what a password manager has filled in without a word', async () => {
+  await platform.cloud.auth.createAccount('ana@example.com', password)
+  await authService().signOut()
+  await openLogin()
+  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!
+  setValue.call(field('email'), 'ana@example.com')
+  setValue.call(field('password'), password)
+  field('email').form!.requestSubmit()
+  await expect.poll(() => platform.cloud.server.auth.mails.length).toBe(1)
+})
+
+it('makes an account only when every field is good, and asks to confirm the address', async () => {
+  void navigator().push({ name: '/auth_register', kind: 'page', content: <RegisterPage /> })
+  await expect.poll(() => field('name')).toBeTruthy()
+  field('name').focus()
+  await userEvent.keyboard('Al{Tab}ana@example{Tab}sunnyday')
+  expect(['name', 'email', 'password'].map(noteOf)).toEqual([
+    'Name must be at least 3 characters',
+    'Invalid email',
+    'The password is too weak: See the rules below',
+  ])
+  await userEvent.keyboard('{Enter}')
+  expect([document.activeElement, authService().registeredUser]).toEqual([field('name'), null])
+  // Tab selects what stands in a field.
+  await userEvent.fill(field('name'), 'Alba')
+  await userEvent.keyboard(`{Tab}ana@example.com{Tab}${password}{Enter}`)
+  await expect.poll(names).toEqual(['home', '/auth_register', 'dialog'])
+  expect(authService().registeredUser).toMatchObject({ email: 'ana@example.com', displayName: 'Alba' })
+  await userEvent.keyboard('{Tab}{Enter}')
+  await expect.poll(names).toEqual(['home'])
+})

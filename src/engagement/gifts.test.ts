@@ -1,0 +1,100 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { authService } from '@/accounts/authService'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { remoteConfig } from '@/app/storage/remoteConfig'
+import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
+import { autoRedeemReferral, startReferralWatcher, storeReferralCode } from '@/engagement/referrals/referrals'
+import { grantWelcomeCredits, retryWelcomeGift } from '@/engagement/welcomeGift'
+import type { Engine } from '@/engine/engine'
+import { PlatformError } from '@/platform/errors'
+import { fakeCloud } from '@/platform/fake/fakeCloud'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+const restart = () => {
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
+  remoteConfig().addDefaults({ signup_free_credits: 50 })
+}
+const credit = (uid = authService().currentUser!.uid) => platform.cloud.server.documents.read(`userCredit/${uid}`)!
+const signUp = async (name: string) => {
+  await authService().signOut()
+  await authService().signUpWithEmail(`${name}@example.com`, name, 'Sunny-day!1')
+  const { uid } = authService().currentUser!
+  platform.cloud.server.documents.patch(`userCredit/${uid}`, { pro_gift: 0 })
+  return uid
+}
+
+beforeEach(() => {
+  platform = fakePlatform({
+    cloud: fakeCloud({ signup_free_credits: '50', referralMaxRedemptions: '10', referralCreditsPerReferee: '5' }),
+  })
+  restart()
+})
+
+describe('the welcome gift', () => {
+  const pending = () => userPreferences().readCachedTyped('welcomeGiftPendingUid', 'text')
+
+  it('comes at the next start when its request was cut short, and only once', async () => {
+    const uid = await signUp('ana')
+    const call = vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError('network-request-failed', 'gone'))
+    await expect(grantWelcomeCredits()).rejects.toMatchObject({ code: 'network-error' })
+    await retryWelcomeGift()
+    expect([pending(), credit().pro_gift]).toEqual([uid, 0])
+    call.mockRestore()
+    restart()
+    await retryWelcomeGift()
+    expect([pending(), credit().pro_gift, await grantWelcomeCredits()]).toEqual([undefined, 50, false])
+  })
+
+  it('is never asked for on behalf of another account', async () => {
+    await userPreferences().writeStored('welcomeGiftPendingUid', 'somebody')
+    await authService().ensureSignedIn()
+    await retryWelcomeGift()
+    expect(pending()).toBe('somebody')
+    await signUp('ana')
+    await retryWelcomeGift()
+    expect([pending(), credit().pro_gift]).toEqual([undefined, 0])
+  })
+})
+
+describe('a friend’s code', () => {
+  const waiting = () => runtimeStore().readCachedTyped('referral:pendingCode', 'text')
+
+  it('waits for an account and earns credits for both', async () => {
+    const friend = await signUp('bo')
+    await storeReferralCode(String(credit(friend).referralCode))
+    await authService().signOut()
+    await authService().ensureSignedIn()
+    expect([await autoRedeemReferral(), waiting()]).toEqual([null, credit(friend).referralCode])
+    await signUp('ana')
+    expect(await autoRedeemReferral()).toBe(5)
+    expect([waiting(), credit().hasRedeemed, credit(friend).referralCount]).toEqual([undefined, true, 1])
+  })
+
+  it.each([
+    ['invalid-argument', false],
+    ['already-exists', false],
+    ['resource-exhausted', true],
+    ['unavailable', true],
+  ] as const)('after "%s" is kept: %s', async (code, kept) => {
+    await signUp('ana')
+    await storeReferralCode('FRIEND01')
+    vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError(code, 'no'))
+    expect([await autoRedeemReferral(), waiting()]).toEqual([null, kept ? 'FRIEND01' : undefined])
+  })
+})
+
+it('tells a person only about friends who came after the last look', async () => {
+  const uid = await signUp('ana')
+  const told = vi.fn()
+  const count = async (referralCount: number) => {
+    platform.cloud.server.documents.patch(`userCredit/${uid}`, { referralCount })
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+  startReferralWatcher(told)
+  for (const friends of [1, 3, 2, 3]) await count(friends)
+  expect(told.mock.calls).toEqual([
+    [2, 20],
+    [1, 10],
+  ])
+})

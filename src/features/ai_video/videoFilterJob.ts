@@ -1,0 +1,35 @@
+import type { MediaItem } from '@/backend/content/catalogue'
+import type { JobRecord } from '@/backend/jobs/backgroundJobs'
+import { buildOmniVideoRequest } from '@/backend/jobs/flowSteps'
+import { fillPromptPlaceholders } from '@/backend/jobs/prompts'
+import { runTrackedJob } from '@/backend/jobs/runJob'
+import { perSecondCreditCost } from '@/engagement/credits/prices'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { resolveLanguageCode } from '@/l10n/localizedText'
+import { nameOf } from '@/platform/filePaths'
+
+/** What a style costs for a clip of this length. */
+export const aiVideoFilterCreditCost = ({ model, creditPerSec }: MediaItem, seconds: number): number =>
+  perSecondCreditCost(model ?? 'gemini-omni', seconds, creditPerSec)
+
+/** Renders the project's clip in a style. `inputs` are the texts that the style asked for. */
+export function startAiVideoFilterGeneration(
+  template: MediaItem,
+  inputs: readonly string[],
+  clip: { project: string; seconds: number },
+): Promise<JobRecord | undefined> {
+  const { filePath, prompt = {}, refImage, steps } = template
+  return runWithBusyIndicator(() =>
+    runTrackedJob('aiVideoEdit', {
+      project: clip.project,
+      extension: 'mp4',
+      uploads: { 'video.mp4': `${clip.project}source.mp4` },
+      credit: aiVideoFilterCreditCost(template, clip.seconds),
+      steps: fillPromptPlaceholders(
+        steps ?? buildOmniVideoRequest(resolveLanguageCode(prompt, 'en'), refImage),
+        inputs,
+      ),
+      parameters: { video_name: nameOf(filePath), ...(clip.seconds > 0 && { video_seconds: clip.seconds }) },
+    }),
+  )
+}

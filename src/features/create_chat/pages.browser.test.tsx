@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { appRegistry } from '@/app/features'
+import { AiChatPage } from '@/features/create_chat/chat/AiChatPage'
+import { AiCreateInputPage } from '@/features/create_chat/create/AiCreateInputPage'
+import { AiCreateResultPage } from '@/features/create_chat/create/AiCreateResultPage'
+import { aiChatModule, aiCreateModule } from '@/features/create_chat/module'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { appWithFiles } from '@/remote_ui/testing'
+
+const portrait = { width: 390, height: 844 }
+const landscape = { width: 1280, height: 800 }
+
+/** The app with the layouts that it ships with, on a screen of this size. */
+async function appOn(size: typeof portrait) {
+  await page.viewport(size.width, size.height)
+  const names = ['aicreate', 'aichat', 'results'].map((key) => `assets/rfw/${key}.json`)
+  const load = async (path: string) => [path, await (await fetch(`/${path}`)).text()] as const
+  const manifests = await Promise.all(names.map(load))
+  const screens = manifests.flatMap(([, text]) => JSON.parse(text).screens as string[])
+  const layouts = await Promise.all(screens.map((screen) => load(`assets/rfw/${screen}.rfwtxt`)))
+  const platform = fakePlatform()
+  platform.device.metrics.value = { ...platform.device.metrics.value, ...size }
+  const { http } = platform
+  appWithFiles(Object.fromEntries([...manifests, ...layouts]), {}, platform)
+  platform.http = http
+  for (const module of [aiCreateModule, aiChatModule]) appRegistry().add(module.contributions!)
+  return platform
+}
+
+const stage = { height: '100vh', display: 'flex', flexDirection: 'column' } as const
+
+it.each([
+  ['input', portrait, AiCreateInputPage],
+  ['input', landscape, AiCreateInputPage],
+  ['result', portrait, AiCreateResultPage],
+  ['result', landscape, AiCreateResultPage],
+])('%s of AI create offers its button on %o', async (_name, size, Page) => {
+  await appOn(size)
+  await render(
+    <div style={stage}>
+      <Page />
+    </div>,
+  )
+  await page.getByRole('textbox').first().fill('A fox')
+  await expect.element(page.getByRole('button', { name: /^Create/ })).toBeEnabled()
+})
+
+it.each([portrait, landscape])('talks about a photo on %o', async (size) => {
+  const platform = await appOn(size)
+  await platform.cloud.auth.signInAnonymously()
+  const { documents, finishJob } = platform.cloud.server
+  documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 100 })
+  const canvas = new OffscreenCanvas(40, 40)
+  canvas.getContext('2d')!.fillRect(0, 0, 40, 40)
+  const photo = await canvas.convertToBlob()
+  await platform.files.write('projects/1/source_0.png', photo)
+  await platform.files.write('projects/1/config.json', '{"feature":"aiChatEdit"}')
+  await render(
+    <div style={stage}>
+      <AiChatPage project="projects/1/" />
+    </div>,
+  )
+  await page.getByRole('textbox').fill('Make it blue')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect.element(page.getByRole('status')).toBeVisible()
+  const jobPath = () => documents.paths().find((path) => path.startsWith('jobs/'))
+  await expect.poll(jobPath).toBeDefined()
+  finishJob(jobPath()!.slice('jobs/'.length), photo, 'png')
+  await expect.element(page.getByText('Here you go!')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Save' })).toBeVisible()
+})

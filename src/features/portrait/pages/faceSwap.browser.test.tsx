@@ -1,0 +1,91 @@
+import { expect, it, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import type { Engine } from '@/engine/engine'
+import { FaceSwap } from '@/features/portrait/pages/FaceSwap'
+import type { ShownResult } from '@/media/generate/usePortraitRun'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { ValueNotifier } from '@/platform/notifier'
+
+const platform = fakePlatform()
+const { server, auth } = platform.cloud
+
+/** Two faces in the target; every photo of a face holds exactly one. */
+const vision = {
+  construct: async () => {},
+  set: async (command: string) => {
+    const [number, photo, prefix] = command.split(' ')
+    if (number === '30') return '100 50'
+    if (number !== '103') return ''
+    await platform.files.copy(photo!, `${prefix}0.png`)
+    return '1 0 0 10 10'
+  },
+  getStr: async (query: string) => (({ 4: '2', '6 0': '10 10 20 20', '6 1': '60 10 20 20' })[query] ?? '1').split(' '),
+}
+
+async function picture(width: number, height: number, color: string): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')!
+  context.fillStyle = color
+  context.fillRect(0, 0, width, height)
+  return canvas.convertToBlob()
+}
+
+const jobs = () =>
+  server.documents
+    .paths()
+    .filter((path) => path.startsWith('jobs/'))
+    .map((path) => ({
+      id: path.slice(5),
+      request: server.documents.read(path)!.metadata_in as Record<string, unknown>,
+    }))
+
+it('gives one person after the other a new face, each time in the newest result', async () => {
+  setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
+  appRegistry().add({
+    jobKinds: ['faceSwap'],
+    features: ['faceSwap'],
+    imageEndpoints: { faceSwap: '/image/faceswap_single' },
+  })
+  await auth.signInAnonymously()
+  await platform.files.write('picked/group.png', await picture(100, 50, 'teal'))
+  for (const name of ['ann', 'bob']) await platform.files.write(`picked/${name}.png`, await picture(10, 10, 'tan'))
+  const shown: ShownResult = new ValueNotifier<string | null>(null)
+  await render(
+    <div style={{ display: 'flex', height: 800 }}>
+      <FaceSwap shown={shown} />
+    </div>,
+  )
+  const generate = page.getByRole('button', { name: 'Generate' })
+  const pick = async (name: string, file: string) => {
+    platform.picker.answers.push([`picked/${file}.png`])
+    await page.getByRole('button', { name }).click()
+  }
+  const finish = async (index: number, color: string) => {
+    await vi.waitFor(() => expect(jobs()).toHaveLength(index + 1))
+    // The result comes in twice the size of the photo.
+    server.finishJob(jobs()[index]!.id, await picture(200, 100, color), 'png')
+    await vi.waitFor(() => expect(shown.value).toBe(jobs()[index]!.request.output_path))
+  }
+
+  await pick('Upload the photo', 'group')
+  await page.getByRole('button', { name: 'Face 1' }).click()
+  await expect.element(generate).toBeDisabled()
+  await pick('Your Photo', 'ann')
+  await generate.click()
+  await finish(0, 'red')
+  expect(jobs()[0]!.request).toMatchObject({ face_center_points: '20,20', path_in_target: 'remote/target.png' })
+
+  // The same face again would change nothing.
+  await expect.element(generate).toBeDisabled()
+  await expect.element(page.getByRole('button', { name: 'Face 2' })).not.toBeInTheDocument()
+  await pick('Your Photo', 'bob')
+  await page.getByRole('button', { name: 'Face 2' }).click()
+  await generate.click()
+  await finish(1, 'blue')
+  expect(jobs()[1]!.request).toMatchObject({ face_center_points: '140,40' })
+  const sent = await createImageBitmap(server.file(`${auth.user.value!.uid}/remote/target.png`)!)
+  expect(sent.width).toBe(200)
+})

@@ -1,0 +1,117 @@
+import { platform } from '@/app/environment'
+import type { JobKind } from '@/app/jobKind'
+import { QuietStop } from '@/backend/core/errors'
+import type { JobRecord } from '@/backend/jobs/backgroundJobs'
+import { type FlowTemplate, overrideOrDefault, requireFlowTemplate } from '@/backend/jobs/flowTemplates'
+import { fillStepPrompts } from '@/backend/jobs/prompts'
+import { runTrackedJob, type TrackedJobRequest } from '@/backend/jobs/runJob'
+import { isStandInResult, markStandIn } from '@/backend/jobs/standIns'
+import { createAvatarProject, createDualAvatarProject } from '@/media/projects/avatarProjects'
+import { deleteProject, procFolderOf, readSelectedProject, setSelectedProject } from '@/media/projects/projectFolder'
+import { digestHex } from '@/platform/digest'
+import { nextTimeMs } from '@/platform/files'
+
+export interface PortraitFlowRequest {
+  kind: JobKind
+  /** The flow's name among the templates; the backend knows by itself how to run a kind without one. */
+  flow?: string
+  /** Which of the flow's prompts to use; a flow without any has one fixed prompt. */
+  option?: string
+  /** One or two files with a face each. */
+  faces: readonly [string] | readonly [string, string]
+  /** The project that the faces lie in already; else a new one begins. */
+  project: string | null
+}
+
+/** The running job, with what to do with its result; or the result that was made of the same faces before. */
+export type StartedPortrait =
+  { readonly job: JobRecord; readonly onFinished?: (result: string) => Promise<void> } | { readonly reused: string }
+
+/** The prompt behind one of a flow's options. */
+export function flowOptionValue({ flowId, options }: FlowTemplate, option: string): string {
+  const prompt = Object.hasOwn(options, option) ? options[option] : undefined
+  if (prompt === undefined) throw new RangeError(`Flow "${flowId}" has no option "${option}".`)
+  return prompt
+}
+
+/** Makes a portrait of one or two faces in a project of its own. */
+export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<StartedPortrait> {
+  const { kind, flow, option, faces } = wish
+  const request = flow ? await flowRequest(kind, flow, option) : {}
+  // Read now: the files may hold other faces by the time that the result is there.
+  const digest = await digestHex(await Promise.all(faces.map((face) => platform().files.blob(face))))
+  const kept = option ? await keptResult(option, digest) : null
+  const selectedBefore = readSelectedProject()
+  const project = wish.project ?? (await createProject(faces))
+  let isUsed = wish.project !== null
+  try {
+    await setSelectedProject(project)
+    if (kept) {
+      isUsed = true
+      return { reused: await copyResult(kept, `${procFolderOf(project)}${nextTimeMs()}.png`) }
+    }
+    const [one, other] = faces
+    const job = await runTrackedJob(
+      kind,
+      {
+        project,
+        uploads: { 'image.png': one, ...(other && { 'image2.png': other }) },
+        ...request,
+      },
+      {
+        onCreated: () => {
+          isUsed = true
+        },
+      },
+    )
+    return { job, onFinished: option ? (result) => keepResult(option, digest, result) : undefined }
+  } finally {
+    // A job that could not be paid or sent leaves no empty project behind.
+    if (!isUsed) {
+      await deleteProject(project)
+      if (selectedBefore) await setSelectedProject(selectedBefore)
+    }
+  }
+}
+
+async function flowRequest(kind: JobKind, flow: string, option?: string): Promise<TrackedJobRequest> {
+  const template = await requireFlowTemplate(flow)
+  return {
+    steps: fillStepPrompts(template.steps, option ? { prompt: flowOptionValue(template, option) } : {}),
+    parameters: { flow_id: template.flowId },
+    credit: overrideOrDefault(kind, template),
+  }
+}
+
+async function createProject([one, other]: PortraitFlowRequest['faces']): Promise<string> {
+  const project = await (other ? createDualAvatarProject(one, other) : createAvatarProject(one))
+  // The person was told why.
+  if (!project) throw new QuietStop('The project of the portrait could not be made')
+  return project
+}
+
+// Kept results: asking again for the same thing of the same faces costs nothing.
+
+const keptPath = async (option: string): Promise<string> => `tmp/${await digestHex(option)}.png`
+const facesPath = (kept: string): string => `${kept}.faces`
+
+async function keptResult(option: string, digest: string): Promise<string | null> {
+  const { files } = platform()
+  const kept = await keptPath(option)
+  if (!files.has(kept) || !files.has(facesPath(kept))) return null
+  return new TextDecoder().decode(await files.read(facesPath(kept))) === digest ? kept : null
+}
+
+async function keepResult(option: string, digest: string, result: string): Promise<void> {
+  const kept = await keptPath(option)
+  // Without its faces the picture belongs to nobody, so they go first and come last.
+  await platform().files.remove(facesPath(kept))
+  await copyResult(result, kept)
+  await platform().files.write(facesPath(kept), digest)
+}
+
+async function copyResult(from: string, to: string): Promise<string> {
+  await platform().files.copy(from, to)
+  if (isStandInResult(from)) await markStandIn(to)
+  return to
+}

@@ -1,0 +1,37 @@
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import styles from '@/home/blocks/FeaturedSection.module.css'
+import { SectionHead } from '@/home/blocks/SectionHead'
+import { TileMedia } from '@/home/blocks/TileMedia'
+import { TileRow } from '@/home/blocks/TileRow'
+import { homeActions, openHomeTile } from '@/home/homeActions'
+import { featuredTiles, withMedia } from '@/home/sections'
+import { useTexts } from '@/l10n/useTexts'
+
+/** The newest features as tall clips, and the way to the old camera below them. */
+export function FeaturedSection() {
+  const { newAndFeatured } = useTexts('homepage')
+  const names = { ...useTexts('avatars'), ...useTexts('common') }
+  const { oldCam, applyEffectsToYourCamera } = useTexts('vintagecam')
+  return (
+    <>
+      <SectionHead title={newAndFeatured} />
+      <TileRow>
+        {withMedia(featuredTiles).map((tile) => (
+          <button key={tile.label} type="button" className={styles.tile} onClick={() => void openHomeTile(tile)}>
+            <TileMedia media={tile.media} />
+            <span className={styles.shade} />
+            <span className={styles.label}>{names[tile.label]}</span>
+          </button>
+        ))}
+      </TileRow>
+      <button type="button" className={styles.camera} onClick={() => void homeActions().vintagecam!({ source: 'row' })}>
+        <img src="/packages/funnel_vintagecam/assets/home_button/vintagecam_dark.svg" alt="" />
+        <span>
+          <span className="textStyle08">{oldCam}</span>
+          <span className={styles.note}>{applyEffectsToYourCamera}</span>
+        </span>
+        <AppIcon icon="back_arrow" size={20} directional label="" className={styles.onward} />
+      </button>
+    </>
+  )
+}

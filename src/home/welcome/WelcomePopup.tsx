@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { navigator } from '@/app/routing/navigator'
+import { pushPage } from '@/app/routing/pages'
+import { remoteConfigInt } from '@/app/storage/remoteConfig'
+import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
+import { PageDots } from '@/gui_widgets/animated/PageDots'
+import { Button } from '@/gui_widgets/controls/Button'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { PopupCard } from '@/gui_widgets/popups/PopupCard'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import styles from '@/home/welcome/WelcomePopup.module.css'
+import { useTexts } from '@/l10n/useTexts'
+import type { OnboardingVariant } from '@/remote_ui/popups/popupTexts'
+
+const creditMark = '%CREDIT%'
+
+const heroes: Readonly<Record<OnboardingVariant, readonly string[]>> = {
+  editor: ['editor1', 'editor2', 'editor3'],
+  avatar: ['editor1', 'avatar2', 'avatar3'],
+  beauty: ['editor1', 'beauty2', 'beauty3'],
+  organic: ['editor1', 'editor2', 'editor3'],
+}
+
+const openEditor = () => pushPage('page_editor_init', { imageSource: 'gallery', isVideo: false })
+
+/** Greets somebody new, in the words that suit what brought them here. */
+export function WelcomePopup({ variant }: { variant: OnboardingVariant }) {
+  const app = useTexts('app')
+  const route = useRoute()
+  const [page, setPage] = useState(0)
+  const count = remoteConfigInt('onb_free_ai_photo', 3)
+  const gift = app.youreAlsoRewarded({ count })
+  const contents = {
+    editor: { text: `${app.welcomeEditorMessage}\n\n${gift}`, action: app.startEditingNow, run: openEditor },
+    avatar: { text: app.welcomeCreditsMessage, action: app.checkoutAiPhotos, run: () => pushPage('page_init_avatars') },
+    beauty: { text: `${app.welcomeBeautyMessage}\n\n${gift}`, action: app.perfectYourLook, run: openEditor },
+    organic: { text: app.welcomeStudioMessage({ count }), action: app.startYourJourney, run: () => {} },
+  }
+  const { text, action, run } = contents[variant]
+  const close = () => route && navigator().close(route)
+  return (
+    <PopupCard className={styles.card}>
+      <h2 className="textStyle04">{app.welcomeTitle}</h2>
+      <p className={styles.text}>{withCreditIcon(text)}</p>
+      <div className={styles.pictures}>
+        <PageCarousel
+          loop={false}
+          onChange={setPage}
+          pages={heroes[variant].map((name) => (
+            <MediaImage key={name} src={`assets/onboarding/hero/${name}.png`} fit="cover" width="100%" height="100%" />
+          ))}
+        />
+      </div>
+      <PageDots count={heroes[variant].length} active={page} />
+      <Button
+        kind="next"
+        wide
+        onClick={() => {
+          close()
+          void run()
+        }}
+      >
+        {action}
+      </Button>
+      {variant !== 'organic' && (
+        <Button kind="text" wide onClick={close}>
+          {app.takeALookAround}
+        </Button>
+      )}
+    </PopupCard>
+  )
+}
+
+/** Puts the credit icon in place of the first mark; any other stays as it is written. */
+function withCreditIcon(text: string) {
+  const at = text.indexOf(creditMark)
+  if (at < 0) return text
+  return (
+    <>
+      {text.slice(0, at)}
+      <AppIcon icon="lightning" size={16} active label="" className={styles.credit} />
+      {text.slice(at + creditMark.length)}
+    </>
+  )
+}

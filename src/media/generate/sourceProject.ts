@@ -1,0 +1,31 @@
+import { platform } from '@/app/environment'
+import type { FeatureKind } from '@/app/features'
+import { projectOf } from '@/media/generate/projectOf'
+import { convertImageToPng } from '@/media/pick/convertImage'
+import { sourcePhotoPath } from '@/media/projects/inputProject'
+import { createProjectFolder } from '@/media/projects/projectFolder'
+import { nameOf } from '@/platform/filePaths'
+
+/** Makes a project of one photo, for a tool that works on it. Nothing is left of one whose photo cannot be read. */
+export async function createSourceProject(feature: FeatureKind, photo: string): Promise<string> {
+  const folder = await createProjectFolder({ feature })
+  try {
+    await convertImageToPng(photo, sourcePhotoPath(folder))
+    return folder
+  } catch (error) {
+    await platform().files.remove(folder)
+    throw error
+  }
+}
+
+/** What a project was made from, whatever its format. */
+export const sourceOf = (project: string): string | null =>
+  platform()
+    .files.list(project)
+    .find((entry) => !entry.folder && nameOf(entry.path).startsWith('source.'))?.path ?? null
+
+/** The photo that a result was made from. */
+export function photoOfResult(result: string | null): string | null {
+  const project = projectOf(result)
+  return project && sourceOf(project)
+}

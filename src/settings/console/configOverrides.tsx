@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import { navigator } from '@/app/routing/navigator'
+import {
+  type ConfigValue,
+  clearRemoteConfigOverrides,
+  remoteConfigValueFor,
+  setRemoteConfigOverride,
+} from '@/app/storage/remoteConfig'
+import { Button } from '@/gui_widgets/controls/Button'
+import { Chip } from '@/gui_widgets/controls/Chip'
+import { TextField } from '@/gui_widgets/controls/TextField'
+import { showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
+import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+
+/** Asks for another value of a configuration key, in the kind that the key has. Answers whether one was set. */
+export async function editConfigOverride(key: string): Promise<boolean> {
+  const value = remoteConfigValueFor(key) ?? ''
+  const edited = await showAppDialog<ConfigValue>(<OverrideDialog name={key} value={value} />)
+  if (edited === undefined) return false
+  await setRemoteConfigOverride(key, edited)
+  return true
+}
+
+export async function confirmClearOverrides(): Promise<boolean> {
+  const sure = await showWarningConfirm(textsOf('common').clearAllOverrides)
+  if (sure) await clearRemoteConfigOverrides()
+  return sure
+}
+
+/** What was typed as a value of the same kind; nothing while it is none. */
+export function typedOverride(text: string, old: ConfigValue): ConfigValue | undefined {
+  if (typeof old !== 'number') return text
+  return /^[+-]?\d+$/.test(text.trim()) ? Number(text) : undefined
+}
+
+function OverrideDialog({ name, value }: { name: string; value: ConfigValue }) {
+  const texts = useTexts('common')
+  const route = useRoute()
+  const [text, setText] = useState(String(value))
+  const close = (answer?: ConfigValue) => route && navigator().close(route, answer)
+  const save = () => {
+    const typed = typedOverride(text, value)
+    if (typed !== undefined) close(typed)
+  }
+  return (
+    <PopupCard>
+      <h2 className="textStyle10">{texts.editKey({ key: name })}</h2>
+      {typeof value === 'boolean' ? (
+        <PopupActions>
+          {[true, false].map((choice) => (
+            <Chip key={String(choice)} selected={choice === value} onClick={() => close(choice)}>
+              {String(choice)}
+            </Chip>
+          ))}
+        </PopupActions>
+      ) : (
+        <TextField
+          label={name}
+          value={text}
+          inputMode={typeof value === 'number' ? 'numeric' : 'text'}
+          onChange={setText}
+        />
+      )}
+      <PopupActions>
+        <Button onClick={() => close()}>{texts.cancel}</Button>
+        {typeof value !== 'boolean' && (
+          <Button kind="filled" onClick={save}>
+            {texts.save}
+          </Button>
+        )}
+      </PopupActions>
+    </PopupCard>
+  )
+}

@@ -1,0 +1,71 @@
+// `npm run bench`: how fast the built app starts, how much it ships, how smoothly home scrolls; then the backend's load run.
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { openBackend } from '@server/backend'
+import { estimateSeconds, generate } from '@server/generator/generate'
+import { readSettings } from '@server/settings'
+import { chromium } from 'playwright-core'
+
+const run = (...args: string[]) => {
+  const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' })
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+run('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'error')
+const folder = mkdtempSync(join(tmpdir(), 'tavimo-bench-'))
+const { origin, close } = await openBackend(
+  { ...readSettings({}), port: 0, dataFolder: folder },
+  { generate, estimateSeconds },
+)
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+try {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
+  for (const start of ['first', 'second']) {
+    const page = await context.newPage()
+    const scripts = new Set<string>()
+    page.on('request', (request) => request.resourceType() === 'script' && scripts.add(new URL(request.url()).pathname))
+    await page.goto(origin)
+    await page.waitForFunction(() => !document.querySelector('#launch'))
+    const visible = await page.evaluate(() => Math.round(performance.now()))
+    await page.waitForSelector('[data-route="/page_init_base"]')
+    const home = await page.evaluate(() => Math.round(performance.now()))
+    const files = readdirSync('dist/app/code').filter((name) => scripts.has(`/code/${name}`))
+    const shipped = files.reduce((sum, name) => sum + gzipSync(readFileSync(`dist/app/code/${name}`)).length, 0)
+    console.log(
+      `${start} start: first page after ${visible} ms, home after ${home} ms, ${Math.round(shipped / 1000)} kB of script`,
+    )
+
+    await page.waitForTimeout(2000)
+    const frames = await page.evaluate(scrollThrough)
+    const slow = frames.filter((ms) => ms > 20).length
+    console.log(
+      `scrolling home: ${frames.length} frames, ${slow} later than 20 ms, the longest ${Math.round(Math.max(...frames))} ms`,
+    )
+    await page.close()
+  }
+} finally {
+  await browser.close()
+  await close()
+  rmSync(folder, { recursive: true, force: true })
+}
+run('tools/run.mjs', 'tools/bench-backend.ts')
+
+/** Scrolls whatever scrolls most, for two seconds; the time between frames. */
+async function scrollThrough(): Promise<number[]> {
+  const lists = [...document.querySelectorAll('*')].sort(
+    (a, b) => b.scrollHeight - b.clientHeight - a.scrollHeight + a.clientHeight,
+  )
+  const list = lists.find((one) => /auto|scroll/.test(getComputedStyle(one).overflowY))
+  const times: number[] = []
+  const start = performance.now()
+  for (let last = start; last - start < 2000; ) {
+    const now = await new Promise<number>((resolve) => requestAnimationFrame(resolve))
+    times.push(now - last)
+    last = now
+    list?.scrollBy(0, 24)
+  }
+  return times.slice(1)
+}

@@ -1,0 +1,54 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { pageIds } from '@/app/routing/pageId'
+import { type ContentData, type JsonObject, parseContentFile, parseContentSections } from '@/backend/content/catalogue'
+import type { Engine } from '@/engine/engine'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+beforeAll(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
+
+const read = (path: string): JsonObject => JSON.parse(readFileSync(`public/${path}`, 'utf8'))
+const lists = (name: string): [string, ContentData][] => {
+  const json = read(`assets/rfw/${name}.content.json`)
+  return Object.keys(json.lists as object).map((list) => [`${name}: ${list}`, parseContentFile(json, list)])
+}
+const older = (path: string): [string, ContentData] => [path, parseContentSections(path, read(path))]
+
+const catalogues = (): [string, ContentData][] => [
+  ...['avatars', 'aivideofilter', 'motion'].flatMap(lists),
+  older('packages/funnel_aicreate/assets/imgen/styles/config.json'),
+  older('packages/funnel_aicreate/assets/imgen/inspirations/config.json'),
+  older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
+]
+
+describe('the bundled catalogues', () => {
+  it('name only pictures, clips and pages that exist, each once in its section', () => {
+    for (const [name, { sections }] of catalogues()) {
+      expect(sections.length, name).toBeGreaterThan(0)
+      for (const section of sections) {
+        const files = section.mediaItems.map(({ filePath }) => filePath)
+        expect(files.length, `${name}, ${section.name}`).toBeGreaterThan(0)
+        expect(new Set(files).size).toBe(files.length)
+        expect(files.filter((file) => !existsSync(`public/${file}`))).toEqual([])
+        const routes = section.mediaItems.flatMap(({ route }) => (route ? [route.path.slice(1)] : []))
+        expect(routes.filter((page) => !pageIds.includes(page as never))).toEqual([])
+      }
+    }
+  })
+
+  it('give every avatar the category of its section, which links and result pages look for', () => {
+    const { sections } = parseContentFile(read('assets/rfw/avatars.content.json'), 'thumbnails')
+    for (const { name, mediaItems } of sections) {
+      const categories = mediaItems.map(({ filePath }) => filePath.split('/').at(-1)!.split('_')[0])
+      expect(new Set(categories)).toEqual(new Set([name]))
+    }
+  })
+
+  it('let every idea name a style that the style list has, since the two are matched by name', () => {
+    const [, styles] = older('packages/funnel_aicreate/assets/imgen/styles/config.json')
+    const [, ideas] = older('packages/funnel_aicreate/assets/imgen/inspirations/config.json')
+    const names = styles.sections[0]!.mediaItems.map(({ metadata }) => metadata.name?.en)
+    for (const { styleConfig } of ideas.sections[0]!.mediaItems) expect(['-', ...names]).toContain(styleConfig?.defaultStyle)
+  })
+})
