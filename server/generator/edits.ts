@@ -8,13 +8,14 @@ import { faceAt, swapped } from '@server/generator/faces/swap'
 import { looked } from '@server/generator/looks/looks'
 import { newOutfit, recloaked } from '@server/generator/people/clothes'
 import { figurineOf } from '@server/generator/people/figurine'
+import { headOf } from '@server/generator/people/head'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
+import { bust } from '@server/generator/people/portrait'
 import { blended, over } from '@server/generator/pixels/blend'
 import { fromHsl, graded, greyOf, hex } from '@server/generator/pixels/colour'
 import { mapPlanes, type Picture, resized } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
-import { blurred, clamp, smooth } from '@server/generator/pixels/values'
-import { apply, fitted, placed } from '@server/generator/pixels/warp'
+import { blurred, clamp, luminanceOf, smooth } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { enhanced } from '@server/generator/repair/enhance'
 import { restored } from '@server/generator/repair/restore'
@@ -63,15 +64,18 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   const seed = seedOf(wish.text, shop.seed)
   let study = await studied(picture, shop.contentFolder)
   let done = 0
-  const next = async (result: Picture | null | undefined) => {
+  /** Landmarks and masks stay good for as long as nothing has moved. */
+  const next = async (result: Picture | null | undefined, moved = false) => {
     if (!result) return
     done++
-    study = result === study.picture ? study : await studied(result, shop.contentFolder)
+    study = moved
+      ? await studied(result, shop.contentFolder)
+      : { ...study, picture: result, light: luminanceOf(result) }
   }
   const face = () => chosenFace(study, shop.point)
-  const withFace = async (work: (one: FaceStudy) => Picture | null | Promise<Picture | null>) => {
+  const withFace = async (work: (one: FaceStudy) => Picture | null | Promise<Picture | null>, moved = false) => {
     const one = face()
-    if (one) await next(await work(one))
+    if (one) await next(await work(one), moved)
   }
 
   if (shop.others.length && wish.has('swap', 'face')) {
@@ -79,7 +83,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     const theirs = mainFace(other)
     if (theirs) await withFace((one) => swapped(other, theirs, study, one))
   } else if (shop.others.length && wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend')) {
-    await next(await together(study, await studied(shop.others[0]!, shop.contentFolder)))
+    await next(await together(study, await studied(shop.others[0]!, shop.contentFolder), seed), true)
   }
   if (wish.has('figurine', 'figure', 'toy', 'funko', 'action-figure', 'bobblehead')) {
     const one = face()
@@ -97,9 +101,9 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
 
   const years = ageIn(prompt)
   if (years !== undefined && face() && !wish.has('film', 'photo-from'))
-    await withFace((one) => aged(study, one, partsOf(study, one), years, seed))
+    await withFace((one) => aged(study, one, partsOf(study, one), years, seed), true)
   const mood = wish.find(expressions)
-  if (mood) await withFace((one) => expressed(study, one, mood))
+  if (mood) await withFace((one) => expressed(study, one, mood), true)
   if (wish.has('hair', 'hairstyle', 'haircut', 'blonde', 'brunette', 'redhead'))
     await withFace((one) => hairByWords(study, one, wish, seed).picture)
   if (wish.has('beard', 'moustache', 'mustache', 'stubble', 'goatee'))
@@ -110,7 +114,13 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   if (costume || wish.has('clothes', 'outfit', 'jacket', 'coat', 'wear', 'wearing', 'dressed'))
     await withFace(async (one) => (await clothesByWords(study, one, wish)).picture)
 
-  const place = wish.find(places)
+  const weather = wish.find(weathers)
+  const named = wish.find(places)
+  // "Make it snow" wants flakes in this photo, not another place.
+  const place =
+    named === 'snow' && weather === 'snow' && !wish.has('mountain', 'landscape', 'background', 'winter')
+      ? undefined
+      : named
   if (place && place !== 'clouds' && study.person.some((value) => value > 0.9))
     await next(await placedIn(study, wish, seed))
   else if (wish.has('background') && wish.colours[0]) await next(plainBehind(study, wish.colours[0]))
@@ -123,7 +133,6 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     const light = wish.find(lights)
     if (light) await next(relighted(study, lightPlans[light], seed))
   }
-  const weather = wish.find(weathers)
   if (weather && weather !== 'clear' && weather !== 'cloudy') await next(withWeather(study.picture, weather, seed, 0))
 
   const tuned = tunedByWords(study.picture, wish)
@@ -261,39 +270,33 @@ export function softBehind({ picture, person }: Study): Picture {
   const soft = mapPlanes(picture, (plane) => {
     // Bright points spread more, as through a real lens.
     const lights = blurred(
-      plane.map((value, at) => value ** 2.2 * free[at]!),
+      plane.map((value, at) => Math.max(0, value) ** 2.2 * free[at]!),
       width,
       height,
       spread,
     )
-    return lights.map((value, at) => (value / Math.max(0.01, weight[at]!)) ** (1 / 2.2))
+    return lights.map((value, at) => (Math.max(0, value) / Math.max(0.01, weight[at]!)) ** (1 / 2.2))
   })
   return blended(soft, picture, person)
 }
 
-/** The person of another photo, set beside the one in this photo at the same scale. */
-async function together(study: Study, other: Study): Promise<Picture | null> {
+/** The person of another photo, set behind the shoulder of the one in this photo, at the same scale. */
+async function together(study: Study, other: Study, seed: number): Promise<Picture | null> {
   const [face, theirs] = [mainFace(study), mainFace(other)]
   if (!face || !theirs) return null
   const { width, height } = study.picture
   const side = face.centre.x > width / 2 ? -1 : 1
-  const target = [33, 263, 152].map((index) => {
-    const point = face.at(index)
-    return { x: point.x + side * face.size * 1.75, y: point.y }
-  })
-  const map = fitted([33, 263, 152].map(theirs.at), target)
-  const guest = placed({ ...other.picture, alpha: other.person }, map, width, height)
-  const foot = apply(map, { x: other.picture.width / 2, y: other.picture.height })
-  // Where their photo ends, they fade out instead of being cut off.
-  const alpha = guest.alpha!.map(
-    (value, at) => value * smooth(foot.y, foot.y - face.size * 0.12, Math.floor(at / width)),
+  const chin = face.at(152)
+  // Photos mostly end below the chin; the guest gets shoulders and clothes that go on to the lower edge.
+  const head = headOf(other, theirs, Math.round(face.size * 0.97))
+  const beside = { x: chin.x + side * face.size * 1.95, y: chin.y + face.size * 0.12 }
+  const light = { key: [1.08, 1.02, 0.95], fill: [0.5, 0.54, 0.6] } as const
+  const skin = partsOf(other, theirs).skinColour
+  const guest = await bust(head, 'shirt', fromHsl((seed % 12) / 12, 0.45, 0.4), skin, light, width, height, beside)
+  const near = study.person.map(
+    (value, at) => value * smooth(1.7, 1.3, Math.abs((at % width) - face.centre.x) / face.size),
   )
-  const behind = over(study.picture, { ...guest, alpha })
-  return blended(
-    behind,
-    study.picture,
-    study.person.map((value, at) => value * (Math.abs((at % width) - face.centre.x) < face.size * 1.1 ? 1 : 0)),
-  )
+  return blended(over(study.picture, guest), study.picture, near)
 }
 
 function tunedByWords(picture: Picture, wish: Wish): Picture | null {

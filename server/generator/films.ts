@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { mainFace, studied } from '@server/generator/faces/study'
+import { mainFace, studied, visionModels } from '@server/generator/faces/study'
 import type { Look } from '@server/generator/looks/looks'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
@@ -9,6 +9,7 @@ import {
   openPicture,
   type Picture,
   resized,
+  toPixels,
   type Values,
   within,
 } from '@server/generator/pixels/picture'
@@ -78,7 +79,7 @@ export async function photoFilm(
   const { width, height } = output.ratio ? fitted(sizeOf(output, true)) : fitted(first)
   const shots: Shot[] = []
   for (const [index, file] of files.entries()) {
-    const picture = await covering(index ? await openPicture(file) : first, width, height, 0.5, 0.42)
+    const picture = await framed(index ? await openPicture(file) : first, width, height, request.assetsFolder)
     const study = await studied(picture, request.assetsFolder)
     const face = mainFace(study)
     shots.push({
@@ -104,6 +105,27 @@ export async function photoFilm(
   await writeFilm(file, newFrames(request, work, length), sound)
   // A camera in front of a photo is all that is promised for a named movement; people cannot be made to act.
   return { file, standIn: !move }
+}
+
+/** Cut to the film's shape so that the faces stay in it. */
+async function framed(picture: Picture, width: number, height: number, contentFolder: string): Promise<Picture> {
+  const faces = await visionModels(contentFolder).findFaces(toPixels(picture))
+  if (!faces.length) return covering(picture, width, height, 0.5, 0.42)
+  const middle = (start: number[], end: number[]) => (Math.min(...start) + Math.max(...end)) / 2
+  const boxes = faces.map(({ box }) => box)
+  return covering(
+    picture,
+    width,
+    height,
+    middle(
+      boxes.map(({ x }) => x),
+      boxes.map(({ x, width }) => x + width),
+    ) / picture.width,
+    middle(
+      boxes.map(({ y }) => y),
+      boxes.map(({ y, height }) => y + height),
+    ) / picture.height,
+  )
 }
 
 function moveOf(wish: Wish, seed: number): string {

@@ -17,6 +17,7 @@ import {
   workedFilm,
 } from '@server/generator/films'
 import { type FlowMaterial, flowNamed, flows, peopleAround } from '@server/generator/flows'
+import { logoOf } from '@server/generator/logos/logo'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { avatarOf, type Sitter } from '@server/generator/people/avatar'
 import { openPicture, pngBytes, resized, savePng, within } from '@server/generator/pixels/picture'
@@ -51,7 +52,7 @@ const routes: Record<string, Maker> = {
   '/flow/run': runFlow,
   '/match/workflow': runFlow,
   '/image/avatarize': avatar,
-  '/image/logo': avatar,
+  '/image/logo': logo,
   '/image/faceswap_single': faceSwap,
   '/image/inpaint': inpaint,
   '/image/variations': variations,
@@ -269,6 +270,20 @@ async function avatarFrom(
   const wish = readWish(ownWords(prompt))
   const size = sizeOf({ ratio: '3:4', ...output }, false)
   return { picture: await avatarOf(sitters, wish, size, seedOf(prompt)), standIn: !wish.understood() }
+}
+
+async function logo(request: GenerationRequest): Promise<GenerationResult> {
+  const { prompt, style_prompt: style, company_name: name, keywords, version } = request.parameters
+  const text = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+  const order = {
+    description: text(prompt),
+    keywords: Array.isArray(keywords) ? keywords.map(text) : [],
+    style: text(style),
+    name: text(name),
+    version: Number(version) || 0,
+  }
+  const { picture, fits } = await logoOf(order, request.assetsFolder)
+  return saved(request, { picture, standIn: !fits })
 }
 
 async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {

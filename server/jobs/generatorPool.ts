@@ -1,23 +1,31 @@
-import { Worker } from 'node:worker_threads'
+import { type ChildProcess, fork } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
 import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
 import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
+
+/** The argument that makes the backend's bundle serve the generator. */
+export const generatorArgument = 'generator'
 
 /** A worker that does not stop by itself in this time is ended. */
 const stopWithinMs = 5000
 
+class GeneratorCrash extends Error {}
+
 /**
- * The generator in worker threads: one for each running job, kept for the next one with its models loaded, and one
- * more for estimates, which must not wait behind the work.
+ * The generator in processes of its own: one for each running job, kept for the next one with its models loaded, and
+ * one more for estimates, which must not wait behind the work. The native code that reads and writes videos can end its
+ * process; this way it never ends the server's.
  */
 export class GeneratorPool {
   readonly #entry: URL
   readonly #generator: string | null
-  readonly #idle: Worker[] = []
-  readonly #all = new Set<Worker>()
-  #estimator: Worker | null
+  readonly #idle: ChildProcess[] = []
+  readonly #all = new Set<ChildProcess>()
+  #estimator: ChildProcess | null
   #estimates: Promise<unknown> = Promise.resolve()
+  #closed = false
 
-  /** `entry` is the bundle whose start in a worker thread serves the generator. */
+  /** `entry` is the bundle that serves the generator when it is started with `generatorArgument`. */
   constructor(entry: URL, generator: string | null) {
     this.#entry = entry
     this.#generator = generator
@@ -25,9 +33,18 @@ export class GeneratorPool {
   }
 
   readonly generate: Generate = async ({ signal, onProgress, ...request }) => {
-    const worker = this.#idle.pop() ?? this.#start()
-    const result = await this.#ask<GenerationResult>(worker, { kind: 'generate', request }, onProgress, signal)
-    return result
+    const run = () => {
+      const worker = this.#idle.pop() ?? this.#start()
+      return this.#ask<GenerationResult>(worker, { kind: 'generate', request }, onProgress, signal)
+    }
+    try {
+      return await run()
+    } catch (error) {
+      // A crash of native code rarely comes twice.
+      if (!(error instanceof GeneratorCrash) || signal.aborted || this.#closed) throw error
+      console.error('The generator stopped in the middle of its work; trying once more')
+      return run()
+    }
   }
 
   readonly estimateSeconds: EstimateSeconds = (request) => {
@@ -40,13 +57,16 @@ export class GeneratorPool {
   }
 
   async close(): Promise<void> {
-    await Promise.all([...this.#all].map((worker) => worker.terminate()))
+    this.#closed = true
+    await Promise.all([...this.#all].map((worker) => end(worker)))
   }
 
-  #start(): Worker {
-    const worker = new Worker(this.#entry, { workerData: { generator: this.#generator } })
+  #start(): ChildProcess {
+    const worker = fork(fileURLToPath(this.#entry), [generatorArgument, this.#generator ?? ''], {
+      serialization: 'advanced',
+    })
     this.#all.add(worker)
-    worker.on('error', (error) => console.error('A generator thread failed', error))
+    worker.on('error', (error) => console.error('A generator process failed', error))
     worker.on('exit', () => {
       this.#all.delete(worker)
       if (this.#estimator === worker) this.#estimator = null
@@ -56,12 +76,17 @@ export class GeneratorPool {
     return worker
   }
 
-  #ask<T>(worker: Worker, message: ToWorker, onProgress?: (share: number) => void, signal?: AbortSignal): Promise<T> {
+  #ask<T>(
+    worker: ChildProcess,
+    message: ToWorker,
+    onProgress?: (share: number) => void,
+    signal?: AbortSignal,
+  ): Promise<T> {
     return new Promise((resolve, reject) => {
       let ending: ReturnType<typeof setTimeout> | undefined
       const stop = () => {
-        worker.postMessage({ kind: 'abort' } satisfies ToWorker)
-        ending = setTimeout(() => worker.terminate(), stopWithinMs)
+        if (worker.connected) worker.send({ kind: 'abort' } satisfies ToWorker)
+        ending = setTimeout(() => end(worker), stopWithinMs)
       }
       const settle = () => {
         clearTimeout(ending)
@@ -80,16 +105,24 @@ export class GeneratorPool {
       }
       const failed = (error: Error) => {
         settle()
-        void worker.terminate()
+        void end(worker)
         reject(error)
       }
-      const exited = () => failed(new Error('The generator stopped in the middle of its work'))
+      const exited = () => failed(new GeneratorCrash('The generator stopped in the middle of its work'))
       worker.on('message', receive)
       worker.on('error', failed)
       worker.on('exit', exited)
       if (signal?.aborted) stop()
       signal?.addEventListener('abort', stop)
-      worker.postMessage(message)
+      worker.send(message, (error) => error && failed(error))
     })
   }
+}
+
+function end(worker: ChildProcess): Promise<void> {
+  if (worker.exitCode !== null || worker.signalCode !== null) return Promise.resolve()
+  return new Promise((resolve) => {
+    worker.once('exit', () => resolve())
+    worker.kill('SIGKILL')
+  })
 }

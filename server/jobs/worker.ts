@@ -1,6 +1,5 @@
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { parentPort, workerData } from 'node:worker_threads'
 import type { EstimateSeconds, Generate, GenerationError } from '@server/jobs/generator'
 import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
 
@@ -10,9 +9,12 @@ interface Generator {
 }
 
 /** The other side of the pool: one request at a time. */
-export async function serveGenerator(): Promise<void> {
-  const port = parentPort!
-  const other = workerData.generator as string | null
+export function serveGenerator(other: string): void {
+  const send = (message: FromWorker) => process.connected && process.send!(message)
+  // Without the server there is nobody to work for.
+  process.on('disconnect', () => process.exit())
+  // The server's own signals reach the whole group; it ends this process itself.
+  process.on('SIGINT', () => {})
   const generator: Promise<Generator> = other
     ? import(pathToFileURL(resolve(other)).href)
     : import('@server/generator/generate')
@@ -23,7 +25,7 @@ export async function serveGenerator(): Promise<void> {
     try {
       const { generate, estimateSeconds } = await generator
       if (message.kind === 'estimate') return { kind: 'result', result: await estimateSeconds(message.request) }
-      const onProgress = (share: number) => port.postMessage({ kind: 'progress', share } satisfies FromWorker)
+      const onProgress = (share: number) => send({ kind: 'progress', share })
       return { kind: 'result', result: await generate({ ...message.request, signal: abort.signal, onProgress }) }
     } catch (error) {
       const text = error instanceof Error ? (error.stack ?? error.message) : String(error)
@@ -32,9 +34,9 @@ export async function serveGenerator(): Promise<void> {
       return { kind: 'failure', message: text, status, errorCode }
     }
   }
-  port.on('message', async (message: ToWorker) => {
+  process.on('message', async (message: ToWorker) => {
     if (message.kind === 'abort') return abort.abort()
     abort = new AbortController()
-    port.postMessage(await answer(message))
+    send(await answer(message))
   })
 }

@@ -3,6 +3,7 @@ import type { FeatureKind } from '@/app/features'
 import { routeEntryOf } from '@/app/routing/routeTable'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { AppLogo } from '@/gui_widgets/images/AppLogo'
+import { enterBarActions } from '@/home/barActions'
 import { HomeFooter } from '@/home/blocks/HomeFooter'
 import { HomeFrame } from '@/home/blocks/HomeFrame'
 import { HomeHeader } from '@/home/blocks/HomeHeader'
@@ -24,7 +25,10 @@ const libraries = { home: homeWidgets }
 
 /** The first page: a published design of it where there is one, else the app's own. */
 export function HomePage() {
-  useEffect(publishFeatureShortcuts, [])
+  useEffect(() => {
+    enterBarActions()
+    return publishFeatureShortcuts()
+  }, [])
   return (
     <TopLevelPageScaffold titleView={<AppLogo width={116} height={38} />} menu showCredits onProjects={openProjects}>
       <RemotePageHost

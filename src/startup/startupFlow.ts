@@ -32,13 +32,17 @@ export async function runStartupFlow(): Promise<void> {
 /** Somebody new gets a first gift, with a popup that says so. Who came by a sign-in link has one already. */
 async function welcome(): Promise<void> {
   if (launchContext().link?.query.code) return
-  const [{ grantOnboardingGift }, { popupHost }] = await Promise.all([
+  const [{ grantOnboardingGift }, { popupHost }, { WelcomePopup }] = await Promise.all([
     import('@/engagement/onboardingGift'),
     import('@/remote_ui/popups/popupHost'),
+    import('@/home/welcome/WelcomePopup'),
   ])
   const feature = userPreferences().readCachedTyped('homeOnboarding', 'text') ?? null
   await grantOnboardingGift(feature, 'popup')
-  await popupHost().showPopup('onb_popup', 'onboarding', { args: { feature: feature ?? '' } })
+  await popupHost().showPopup('onb_popup', 'onboarding', {
+    args: { feature: feature ?? '' },
+    builtIn: createElement(WelcomePopup),
+  })
 }
 
 async function askForCookies(): Promise<void> {

@@ -49,6 +49,7 @@ describe('the bundled catalogues', () => {
     const [, styles] = older('packages/funnel_aicreate/assets/imgen/styles/config.json')
     const [, ideas] = older('packages/funnel_aicreate/assets/imgen/inspirations/config.json')
     const names = styles.sections[0]!.mediaItems.map(({ metadata }) => metadata.name?.en)
-    for (const { styleConfig } of ideas.sections[0]!.mediaItems) expect(['-', ...names]).toContain(styleConfig?.defaultStyle)
+    for (const { styleConfig } of ideas.sections[0]!.mediaItems)
+      expect(['-', ...names]).toContain(styleConfig?.defaultStyle)
   })
 })

@@ -12,7 +12,9 @@ function track(value: Track): Shape {
   const keys = Object.entries(value as Record<string, Value>)
   // A whole turn goes on evenly, everything else starts and stops softly.
   const whole = keys.length === 2 && keys.every(([, at]) => typeof at === 'number' && at % 360 === 0)
-  const bend = whole ? { i: { x: [1], y: [1] }, o: { x: [0], y: [0] } } : { i: { x: [0.5], y: [1] }, o: { x: [0.5], y: [0] } }
+  const bend = whole
+    ? { i: { x: [1], y: [1] }, o: { x: [0], y: [0] } }
+    : { i: { x: [0.5], y: [1] }, o: { x: [0.5], y: [0] } }
   return {
     a: 1,
     k: keys.map(([frame, at], index) => ({
@@ -34,13 +36,40 @@ const placed = ({ at = [0, 0], size = [100, 100], turn = 0, opacity = 100, ancho
   ...{ p: track(at), s: track(size), r: track(turn), o: track(opacity), a: track(anchor) },
 })
 
-export const fill = (color: string, opacity: Track<number> = 100): Shape => ({ ty: 'fl', c: track(rgba(color)), o: track(opacity), r: 1 })
-export const stroke = (color: string, width: Track<number>, opacity: Track<number> = 100): Shape => ({ ty: 'st', c: track(rgba(color)), o: track(opacity), w: track(width), lc: 2, lj: 2 })
+export const fill = (color: string, opacity: Track<number> = 100): Shape => ({
+  ty: 'fl',
+  c: track(rgba(color)),
+  o: track(opacity),
+  r: 1,
+})
+export const stroke = (color: string, width: Track<number>, opacity: Track<number> = 100): Shape => ({
+  ty: 'st',
+  c: track(rgba(color)),
+  o: track(opacity),
+  w: track(width),
+  lc: 2,
+  lj: 2,
+})
 /** Shows the part of a line from `start` to `end`, in hundredths. */
-export const part = (start: Track<number>, end: Track<number>, offset: Track<number> = 0): Shape => ({ ty: 'tm', s: track(start), e: track(end), o: track(offset), m: 1 })
+export const part = (start: Track<number>, end: Track<number>, offset: Track<number> = 0): Shape => ({
+  ty: 'tm',
+  s: track(start),
+  e: track(end),
+  o: track(offset),
+  m: 1,
+})
 
-export const disc = (x: number, y: number, size: number, high = size): Shape => ({ ty: 'el', p: track([x, y]), s: track([size, high]) })
-export const box = (x: number, y: number, width: number, height: number, round = 0): Shape => ({ ty: 'rc', p: track([x, y]), s: track([width, height]), r: track(round) })
+export const disc = (x: number, y: number, size: number, high = size): Shape => ({
+  ty: 'el',
+  p: track([x, y]),
+  s: track([size, high]),
+})
+export const box = (x: number, y: number, width: number, height: number, round = 0): Shape => ({
+  ty: 'rc',
+  p: track([x, y]),
+  s: track([width, height]),
+  r: track(round),
+})
 
 /** A line through points; each may carry its two handles: [x, y, inX, inY, outX, outY]. */
 export function path(points: readonly (readonly number[])[], closed = false): Shape {
@@ -56,7 +85,10 @@ export function path(points: readonly (readonly number[])[], closed = false): Sh
 }
 const track_ = ([v, i, o, c]: readonly unknown[]): Shape => ({ a: 0, k: { v, i, o, c } })
 
-export const together = (shapes: readonly Shape[], move: Move = {}): Shape => ({ ty: 'gr', it: [...shapes, { ty: 'tr', ...placed(move) }] })
+export const together = (shapes: readonly Shape[], move: Move = {}): Shape => ({
+  ty: 'gr',
+  it: [...shapes, { ty: 'tr', ...placed(move) }],
+})
 
 export interface Layer extends Move {
   shapes: readonly Shape[]

@@ -98,9 +98,9 @@ function longStrands(
   for (const side of [-1, 1]) {
     for (let lock = 0; lock < 90; lock++) {
       const start = random()
-      const root = face.from(side < 0 ? 127 : 356, side * (start * 0.13), -0.3 + start * 0.4)
-      const out = side * (random() * 0.3 - 0.03)
-      const far = 1.15 + random() * 0.35
+      const root = face.from(side < 0 ? 127 : 356, side * (start * 0.24 - 0.03), -0.44 + start * 0.34)
+      const out = side * (random() * 0.2 - 0.06 - start * 0.05)
+      const far = 1.25 + random() * 0.3 - start * 0.1
       const shade = 0.6 + random() * 0.6
       const phase = random() * 6
       for (let single = 0; single < 20; single++) {

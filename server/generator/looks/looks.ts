@@ -1,4 +1,5 @@
 import { brushed } from '@server/generator/looks/brush'
+import { blended } from '@server/generator/pixels/blend'
 import { graded, greyOf, mixed } from '@server/generator/pixels/colour'
 import {
   type Colour,
@@ -40,9 +41,20 @@ const unitOf = ({ width, height }: Picture): number => Math.max(width, height) /
 
 const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
   oil: (picture, seed) => {
+    const { width, height } = picture
     const unit = unitOf(picture)
-    const painted = brushed(brushed(picture, Math.max(2, Math.round(4.5 * unit))), Math.max(1, Math.round(2.4 * unit)))
-    return canvasTexture(graded(painted, { saturation: 1.28, contrast: 1.12 }), seed, unit)
+    const broad = brushed(brushed(picture, Math.max(2, Math.round(6 * unit))), Math.max(1, Math.round(3 * unit)))
+    const fine = brushed(picture, Math.max(1, Math.round(1.8 * unit)))
+    // Where much happens in little space, as in eyes and lips, a painter takes the small brush.
+    const light = luminanceOf(picture)
+    const even = blurred(light, width, height, 2 * unit)
+    const busy = blurred(
+      light.map((value, at) => Math.abs(value - even[at]!)),
+      width,
+      height,
+      7 * unit,
+    ).map((value) => smooth(0.014, 0.04, value) * 0.85)
+    return canvasTexture(graded(blended(broad, fine, busy), { saturation: 1.28, contrast: 1.12 }), seed, unit)
   },
   watercolour: (picture, seed) => {
     const { width, height } = picture
@@ -115,7 +127,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
     const unit = unitOf(picture)
     const flat = flattened(picture, 5, 1.45)
     const light = luminanceOf(picture)
-    const lines = inkLines(light, width, height, unit * 1.25, 13)
+    const lines = inkLines(light, width, height, unit * 1.3, 17)
     const size = 6.4 * unit
     const result = emptyPicture(width, height)
     const [sources, planes] = [planesOf(flat), planesOf(result)]
@@ -337,7 +349,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
 
 /** Dark strokes where light changes: the difference of two blurs, cut off softly. */
 export function inkLines(light: Values, width: number, height: number, unit: number, strength: number): Values {
-  const even = guided(light, light, width, height, Math.max(2, 3 * unit), 0.07)
+  const even = guided(light, light, width, height, Math.max(2, 3 * unit), 0.05)
   const fine = blurred(even, width, height, Math.max(0.5, 0.9 * unit))
   const wide = blurred(even, width, height, Math.max(0.9, 2.1 * unit))
   return fine.map((value, at) => smooth(0.12, 0.75, (wide[at]! - value) * strength * (1.35 - wide[at]! * 0.5)))

@@ -30,7 +30,7 @@ export async function avatarOf(
   const random = randomFrom(seed)
   const plan = planScene(wish, seed % 5)
   // People are what the portrait is about; only buildings and the like may stand behind them.
-  const scenery = plan.subjects.filter((subject) =>
+  const scenery: Subject[] = plan.subjects.filter((subject) =>
     ['castle', 'lighthouse', 'house', 'balloon', 'rocket', 'boat', 'tree'].includes(subject),
   )
   const scene = await stageOf({ ...plan, subjects: scenery }).frame(

@@ -27,7 +27,7 @@ export function headOf(study: Study, face: FaceStudy, size: number, wishes: Head
   const { picture } = study
   const mask = headMask(study, face, wishes)
   const pad = Math.ceil(face.size * 0.55)
-  const tall = extended({ ...picture, alpha: mask }, pad)
+  const tall = extended({ ...picture, alpha: mask }, pad, face.size)
   const width = Math.round(size * 3)
   const height = Math.round(size * 3.3)
   const centre = { x: width / 2, y: height * 0.46 }
@@ -124,7 +124,7 @@ function connected(mask: Values, width: number, height: number, centre: Point): 
 }
 
 /** Continues hair that the upper edge of the photo cuts off, in a round outline. */
-function extended(picture: Picture, pad: number): Picture {
+function extended(picture: Picture, pad: number, size: number): Picture {
   const { width, height } = picture
   const alpha = picture.alpha!
   let [left, right] = [width, 0]
@@ -136,7 +136,9 @@ function extended(picture: Picture, pad: number): Picture {
   const tall: Picture = { ...emptyPicture(width, height + pad), alpha: new Float32Array(width * (height + pad)) }
   const cut = right - left > width * 0.06
   const [middle, half] = [(left + right) / 2, (right - left) / 2]
-  const rise = Math.min(pad * 0.9, half * 0.34)
+  // The crown of a head is round: the arc begins where the cut is and has no corners there.
+  const round = Math.max(half * 1.03, size * 0.7)
+  const base = Math.sqrt(round * round - half * half)
   const noise = noiseFrom(5)
   for (let y = 0; y < height + pad; y++) {
     // Above the edge the hair below it is mirrored; a bend keeps the mirror from showing.
@@ -147,8 +149,8 @@ function extended(picture: Picture, pad: number): Picture {
       let cover = 1
       if (above > 0) {
         if (!cut) continue
-        const u = (x - middle) / Math.max(1, half)
-        const edge = rise * Math.sqrt(Math.max(0, 1 - u * u)) * (0.97 + 0.06 * layered(noise, x * 0.06, 1, 2))
+        const arc = Math.sqrt(Math.max(0, round * round - (x - middle) ** 2)) - base
+        const edge = Math.min(pad * 0.95, arc * (0.96 + 0.08 * layered(noise, x * 0.06, 1, 2)))
         cover = smooth(edge, edge - 3, above)
         if (cover <= 0) continue
         const column = Math.round(

@@ -9,6 +9,9 @@ import { blurred, clamp, smooth } from '@server/generator/pixels/values'
 import { type Part, photographed } from '@server/generator/solids/photograph'
 import { egg } from '@server/generator/solids/shapes'
 
+/** Skin is measured in the light of a photo; the lamps here would light it a second time. */
+const unlit = 0.76
+
 /** So much of the neck is hidden behind the chin when one looks at a person from the front. */
 const neckTucked = 0.27
 
@@ -29,7 +32,7 @@ export async function bust(
   chin: { x: number; y: number },
   { shoulders = 1, tucked = neckTucked } = {},
 ): Promise<Picture> {
-  const { behind, before } = dressed(costume, colour, skin)
+  const { behind, before } = dressed(costume, colour, scaled(skin, unlit))
   const share = Math.min(1, 640 / Math.max(width, height)) // Soft bodies need fewer rays than the picture has pixels.
   const render = (parts: Part[], scale: number, lift = 0) => {
     const unit = head.size * scale

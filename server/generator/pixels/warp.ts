@@ -162,11 +162,13 @@ export function readSharp(
   const r3 = (top + 2 < 0 ? 0 : Math.min(top + 2, lastY)) * width
   for (let index = 0; index < planes.length; index++) {
     const plane = planes[index]!
-    to[index]![at] =
+    const value =
       b0 * (a0 * plane[r0 + c0]! + a1 * plane[r0 + c1]! + a2 * plane[r0 + c2]! + a3 * plane[r0 + c3]!) +
       b1 * (a0 * plane[r1 + c0]! + a1 * plane[r1 + c1]! + a2 * plane[r1 + c2]! + a3 * plane[r1 + c3]!) +
       b2 * (a0 * plane[r2 + c0]! + a1 * plane[r2 + c1]! + a2 * plane[r2 + c2]! + a3 * plane[r2 + c3]!) +
       b3 * (a0 * plane[r3 + c0]! + a1 * plane[r3 + c1]! + a2 * plane[r3 + c2]! + a3 * plane[r3 + c3]!)
+    // At hard edges the curve overshoots; there is no light below none.
+    to[index]![at] = Math.max(value, 0)
   }
 }
 

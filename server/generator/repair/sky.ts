@@ -34,7 +34,7 @@ export function skyOf({ picture, person, light }: Study): Values | null {
     return (
       body[at]! < 0.25 &&
       shade[at]! > 0.3 &&
-      uneven[at]! < 0.022 &&
+      uneven[at]! < (shade[at]! > 0.55 ? 0.05 : 0.022) &&
       (grey < 0.045 || (shade[at]! > 0.6 && at < w * h * 0.55))
     )
   }
@@ -48,19 +48,26 @@ export function skyOf({ picture, person, light }: Study): Values | null {
       // Slow changes belong to the same sky, steps do not.
       if (
         Math.abs(red[next]! - red[at]!) + Math.abs(green[next]! - green[at]!) + Math.abs(blue[next]! - blue[at]!) <
-        0.075
+        (shade[at]! > 0.55 ? 0.13 : 0.075)
       )
         open.push(next)
     }
   }
   const count = found.reduce((sum, value) => sum + value, 0)
   if (count < found.length * 0.05) return null
-  // Clouds are steps inside the sky: whatever it surrounds belongs to it.
-  const around = blurred(Float32Array.from(found), w, h, Math.max(3, w / 45))
-  const whole = Float32Array.from(
-    found,
-    (value, at) => Math.max(value, around[at]! > 0.5 && shade[at]! > 0.3 ? 1 : 0) * (1 - body[at]!),
-  )
+  // Clouds are steps inside the sky: whatever does not hang together with the ground belongs to it.
+  const ground = new Uint8Array(w * h)
+  for (let x = 0; x < w; x++) open.push((h - 1) * w + x)
+  while (open.length) {
+    const at = open.pop()!
+    if (ground[at] || found[at]) continue
+    ground[at] = 1
+    const x = at % w
+    for (const next of [x > 0 ? at - 1 : -1, x < w - 1 ? at + 1 : -1, at - w, at + w]) {
+      if (next >= 0 && next < found.length && !ground[next] && !found[next]) open.push(next)
+    }
+  }
+  const whole = Float32Array.from(ground, (value, at) => (1 - value) * (1 - body[at]!))
   const mask = stretchedValues(whole, w, h, width, height)
   const settled = guided(mask, light, width, height, step * 3, 0.06)
   return settled.map((value, at) => smooth(0.3, 0.8, value) * (1 - person[at]!))

@@ -96,9 +96,14 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
       if (!wet) {
         const light = grain * clear
         const dim = 1 - clear
-        r1 = (reds[cell]! * w0 + reds[cell + 1]! * w1 + reds[below]! * w2 + reds[below + 1]! * w3) * light + fog[0] * dim
-        g1 = (greens[cell]! * w0 + greens[cell + 1]! * w1 + greens[below]! * w2 + greens[below + 1]! * w3) * light + fog[1] * dim
-        b1 = (blues[cell]! * w0 + blues[cell + 1]! * w1 + blues[below]! * w2 + blues[below + 1]! * w3) * light + fog[2] * dim
+        r1 =
+          (reds[cell]! * w0 + reds[cell + 1]! * w1 + reds[below]! * w2 + reds[below + 1]! * w3) * light + fog[0] * dim
+        g1 =
+          (greens[cell]! * w0 + greens[cell + 1]! * w1 + greens[below]! * w2 + greens[below + 1]! * w3) * light +
+          fog[1] * dim
+        b1 =
+          (blues[cell]! * w0 + blues[cell + 1]! * w1 + blues[below]! * w2 + blues[below + 1]! * w3) * light +
+          fog[2] * dim
       }
       if (first) {
         r0 = r1

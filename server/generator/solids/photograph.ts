@@ -36,6 +36,19 @@ export interface Setting {
   farthest?: number
 }
 
+/** The setting with everything worked out that each point of it needs. */
+interface Scene extends Setting {
+  key: Place
+  keyColour: Colour
+  fill: Colour
+  rim: Colour
+  nearby: Nearby
+  distance: Solid
+  shadowing: Solid
+  /** The width of a pixel at distance 1. */
+  pixel: number
+}
+
 /** A photograph of solid bodies in studio light; where nothing is, the picture is clear. */
 export function photographed(setting: Setting, width: number, height: number): Picture {
   const picture: Picture = { ...emptyPicture(width, height), alpha: new Float32Array(width * height) }
@@ -43,13 +56,21 @@ export function photographed(setting: Setting, width: number, height: number): P
   const forward = unit([target[0] - eye[0], target[1] - eye[1], target[2] - eye[2]])
   const right = unit(cross(forward, [0, 1, 0]))
   const up = cross(right, forward)
-  const key = unit(setting.key ?? [-0.55, 0.75, 0.62])
-  const seen = parts.filter((part) => !part.hidden)
-  const nearby = neighbourhoods(seen)
+  const nearby = neighbourhoods(parts.filter((part) => !part.hidden))
   const all = neighbourhoods(parts)
   const distance = (x: number, y: number, z: number) => nearest(nearby(x, y, z), x, y, z)
-  const shadowing = (x: number, y: number, z: number) => nearest(all(x, y, z), x, y, z)
   const pixel = opening / height
+  const scene: Scene = {
+    ...setting,
+    key: unit(setting.key ?? [-0.55, 0.75, 0.62]),
+    keyColour: setting.keyColour ?? [1.12, 1.05, 0.96],
+    fill: setting.fill ?? [0.5, 0.56, 0.66],
+    rim: setting.rim ?? [0.55, 0.62, 0.75],
+    nearby,
+    distance,
+    shadowing: (x, y, z) => nearest(all(x, y, z), x, y, z),
+    pixel,
+  }
   for (let row = 0; row < height; row++) {
     for (let column = 0; column < width; column++) {
       const u = (column + 0.5 - width / 2) * pixel
@@ -78,19 +99,19 @@ export function photographed(setting: Setting, width: number, height: number): P
       let colour: Colour | null = null
       let cover = 0
       if (hit) {
-        colour = shade(setting, nearby, distance, shadowing, along(far), go, key)
+        colour = shade(scene, along(far), go)
         cover = 1
       } else {
         if (floor && toFloor < farthest * 2) {
           const [x, , z] = along(toFloor)
           const away = Math.sqrt((x - target[0]) ** 2 + (z - target[2]) ** 2)
           cover = floor.fades ? smooth(floor.fades, floor.fades * 0.45, away) : 1
-          if (cover > 0.003) colour = floorColour(setting, shadowing, distance, nearby, [x, floor.y, z], go, key)
+          if (cover > 0.003) colour = floorColour(scene, [x, floor.y, z], go)
         }
         // A ray that barely misses a body shows part of it: without this its outline would have steps.
         if (edge < 1) {
           const part = smooth(1.05, 0.3, edge)
-          const rim = shade(setting, nearby, distance, shadowing, along(edgeFar), go, key)
+          const rim = shade(scene, along(edgeFar), go)
           const total = part + (1 - part) * cover
           const share = part / Math.max(1e-6, total)
           colour = colour ? mixed(colour, rim, share) : rim
@@ -137,15 +158,8 @@ function neighbourhoods(parts: Part[]): Nearby {
   }
 }
 
-function shade(
-  setting: Setting,
-  nearby: Nearby,
-  distance: Solid,
-  shadowing: Solid,
-  place: Place,
-  go: Place,
-  key: Place,
-): Colour {
+function shade(scene: Scene, place: Place, go: Place): Colour {
+  const { nearby, distance, shadowing, key, keyColour, fill, floor } = scene
   const [x, y, z] = place
   const around = nearby(x, y, z)
   let material = around[0]!.material
@@ -164,14 +178,11 @@ function shade(
     surface(x, y + tiny, z) - surface(x, y - tiny, z),
     surface(x, y, z + tiny) - surface(x, y, z - tiny),
   ])
-  const base = typeof material.colour === 'function' ? material.colour(x, y, z) : material.colour
+  const base = typeof material.colour === 'function' ? painted(material.colour, scene, place) : material.colour
   const gloss = material.gloss ?? 0.25
   const facing = Math.max(0, dot(normal, key))
   const sun = facing > 0 ? facing * shadow(shadowing, place, normal, key) : 0
-  const open = openness(shadowing, place, normal, setting.floor?.y)
-  const keyColour = setting.keyColour ?? [1.12, 1.05, 0.96]
-  const fill = setting.fill ?? [0.5, 0.56, 0.66]
-  const rimColour = setting.rim ?? [0.55, 0.62, 0.75]
+  const open = openness(shadowing, place, normal, floor?.y)
   const slant = 1 + dot(normal, go)
   const rim = clamp(slant) ** 3 * Math.max(0, normal[1] * 0.3 + 0.7) * open
   const back: Place = [
@@ -182,16 +193,32 @@ function shade(
   const fresnel = (0.04 + 0.96 * clamp(slant) ** 5) * (0.25 + gloss)
   const mirror = studio(back)
   const spark = Math.max(0, dot(back, key)) ** mix(12, 130, gloss) * gloss * 1.1 * Math.min(1, sun * 2.5)
-  const floorBounce = setting.floor ? Math.max(0, -normal[1]) * 0.22 : 0
+  const floorBounce = floor ? Math.max(0, -normal[1]) * 0.22 : 0
   return [0, 1, 2].map((index) => {
     const tone = base[index]!
     const light =
       keyColour[index]! * sun * 0.92 +
       fill[index]! * open * (0.62 + 0.38 * normal[1]) +
-      floorBounce * (setting.floor?.colour[index] ?? 0)
+      floorBounce * (floor?.colour[index] ?? 0)
     if (material.metal) return tone * (mirror * 1.25 * open + light * 0.25) + spark * 0.8 + (material.glow ?? 0) * tone
-    return tone * light + rimColour[index]! * rim * 0.32 + mirror * fresnel * open + spark + (material.glow ?? 0) * tone
+    return tone * light + scene.rim[index]! * rim * 0.32 + mirror * fresnel * open + spark + (material.glow ?? 0) * tone
   }) as unknown as Colour
+}
+
+/** A painted pattern, read at four places of the pixel, so that its lines have no steps. */
+function painted(colour: (x: number, y: number, z: number) => Colour, { eye, pixel }: Scene, [x, y, z]: Place): Colour {
+  const wide = Math.sqrt((x - eye[0]) ** 2 + (y - eye[1]) ** 2 + (z - eye[2]) ** 2) * pixel
+  const sum = [0, 0, 0]
+  for (const [dx, dy] of [
+    [0.12, 0.37],
+    [-0.37, 0.12],
+    [0.37, -0.12],
+    [-0.12, -0.37],
+  ] as const) {
+    const tone = colour(x + dx * wide, y + dy * wide, z)
+    for (let index = 0; index < 3; index++) sum[index]! += tone[index]! / 4
+  }
+  return sum as unknown as Colour
 }
 
 /** What a shiny body mirrors: a large soft lamp at the upper left, a strip at the right, and a dim room. */
@@ -201,21 +228,12 @@ function studio([x, y, z]: Place): number {
   return 0.16 + 0.28 * clamp(y * 0.5 + 0.5) + lamp * 1.25 + strip * 0.85
 }
 
-function floorColour(
-  setting: Setting,
-  shadowing: Solid,
-  distance: Solid,
-  nearby: Nearby,
-  place: Place,
-  go: Place,
-  key: Place,
-): Colour {
-  const floor = setting.floor!
+function floorColour(scene: Scene, place: Place, go: Place): Colour {
+  const { distance, shadowing, key, keyColour, fill } = scene
+  const floor = scene.floor!
   const normal: Place = [0, 1, 0]
   const sun = key[1] * shadow(shadowing, place, normal, key)
   const open = openness(shadowing, place, normal)
-  const keyColour = setting.keyColour ?? [1.12, 1.05, 0.96]
-  const fill = setting.fill ?? [0.5, 0.56, 0.66]
   let mirror: Colour | null = null
   const gloss = floor.gloss ?? 0
   if (gloss > 0.02) {
@@ -225,15 +243,7 @@ function floorColour(
     for (let step = 0; step < 46 && far < 4; step++) {
       const away = distance(place[0] + back[0] * far, place[1] + back[1] * far, place[2] + back[2] * far)
       if (away < 0.004) {
-        mirror = shade(
-          setting,
-          nearby,
-          distance,
-          shadowing,
-          [place[0] + back[0] * far, place[1] + back[1] * far, place[2] + back[2] * far],
-          back,
-          key,
-        )
+        mirror = shade(scene, [place[0] + back[0] * far, place[1] + back[1] * far, place[2] + back[2] * far], back)
         break
       }
       far += away

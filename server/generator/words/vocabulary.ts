@@ -50,7 +50,7 @@ export const places: Words<Place> = {
   snow: 'snow snowy arctic winter ice iceberg tundra antarctica ski north-pole christmas',
   room: 'room living-room interior kitchen bedroom cafe office house-inside indoor library sofa window living hotel restaurant',
   flowers: 'bouquet flower rose blossom floral petal orchid daisy peony',
-  abstract: 'abstract pattern swirl fluid silk wallpaper texture gradient marble shapes geometric background',
+  abstract: 'abstract pattern swirl fluid silk wallpaper texture gradient marble shapes geometric',
   studio: 'studio product render toy figurine clay 3d plain',
   clouds: 'sky clouds heaven flying above-clouds',
 }
@@ -226,7 +226,7 @@ export const fillers = new Set(
   style styled view close up closeup wide angle high low quality detailed detail details realistic photorealistic hyperrealistic 4k 8k hd uhd resolution best
   beautiful pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short old new young modern simple minimal minimalist
   lens bokeh depth field camera light lighting lit background foreground colour color colours colors tone tones atmosphere mood
-  please can could would want have has all every each full while there where when then so that who which same keep person face faces people me
+  please don anything jus avatar portrait change changes without-changing can could would want have has all every each full while there where when then so that who which same keep person face faces people me
   standing sitting walking running flying floating sailing driving riding wearing holding playing sitting lying dancing slowly gently calm quiet peaceful
   art artwork artistic aesthetic masterpiece trending effect filter let them they he she him not no do does dont
   over cozy cosy warm drinking eating reading sleeping during above below between next top bottom left right front back side inside outside middle center centre distance distant far away`.split(

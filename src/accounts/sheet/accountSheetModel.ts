@@ -113,7 +113,7 @@ export class AccountSheetModel {
     const event = provider === 'google.com' ? 'signup_google_tap' : 'signup_fb_tap'
     logAnalyticsEvent(event, isRecovery ? { source: 'recovery' } : {})
     const signIn = () => authService().signInWithProvider(provider)
-    await (isRecovery ? this.#signInForRecovery(signIn) : this.#completeSignIn(signIn))
+    await (isRecovery ? this.#signInForRecovery(signIn) : this.#completeSheetSignIn(signIn))
   }
 
   chooseEmail(): void {
@@ -129,7 +129,7 @@ export class AccountSheetModel {
   async submitEmail(address: string): Promise<void> {
     if (isReviewAccountEmail(address)) {
       const password = await promptForPassword(textsOf('common').password)
-      if (password) await this.#completeSignIn(() => authService().signInWithEmail(address, password))
+      if (password) await this.#completeSheetSignIn(() => authService().signInWithEmail(address, password))
       return
     }
     logAnalyticsEvent('signup_link_submit')
@@ -157,7 +157,7 @@ export class AccountSheetModel {
     return sent ?? false
   }
 
-  async #completeSignIn(signIn: () => Promise<unknown>): Promise<void> {
+  async #completeSheetSignIn(signIn: () => Promise<unknown>): Promise<void> {
     const outcome = await runWithBusyIndicator(async (): Promise<ClaimOutcome> => {
       if ((await signIn()) === false) return 'cancelled'
       if (!authService().lastSignInCreatedAccount) return 'existingAccount'

@@ -171,10 +171,12 @@ function RedeemCard() {
   return (
     <Card className={styles.card}>
       <h2 className={styles.cardTitle}>{texts.redeemAReferral}</h2>
+      <p id="redeemHint" className={styles.hint}>
+        {texts.enterFriendsReferralCode}
+      </p>
       <form className={styles.redeem} onSubmit={redeem}>
         <TextField
-          aria-label={texts.enterFriendsReferralCode}
-          placeholder={texts.enterFriendsReferralCode}
+          aria-labelledby="redeemHint"
           autoCapitalize="characters"
           autoComplete="off"
           spellCheck={false}

@@ -27,7 +27,7 @@ export function FeaturedSection() {
       <button type="button" className={styles.camera} onClick={() => void homeActions().vintagecam!({ source: 'row' })}>
         <img src="/packages/funnel_vintagecam/assets/home_button/vintagecam_dark.svg" alt="" />
         <span>
-          <span className="textStyle08">{oldCam}</span>
+          <span className={styles.name}>{oldCam}</span>
           <span className={styles.note}>{applyEffectsToYourCamera}</span>
         </span>
         <AppIcon icon="back_arrow" size={20} directional label="" className={styles.onward} />

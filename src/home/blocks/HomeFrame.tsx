@@ -18,7 +18,7 @@ export function HomeFrame({ children }: { children: ReactNode }) {
       <div className={styles.pinned}>
         <button type="button" className={styles.chat} onClick={() => void homeActions().aiChat!({})}>
           <AppIcon icon={chatIcon} size={26} label="" />
-          {aiChat}
+          <span>{aiChat}</span>
         </button>
       </div>
     </div>

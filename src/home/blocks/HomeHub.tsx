@@ -1,4 +1,5 @@
 import { usePortraitLayout } from '@/app/screen'
+import { KitText } from '@/gui_widgets/controls/KitText'
 import { assetUrl } from '@/gui_widgets/images/svgAsset'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import styles from '@/home/blocks/HomeHub.module.css'
@@ -31,7 +32,9 @@ export function HomeHub() {
     const button = (
       <button key={name} type="button" className={styles.button} onClick={() => void homeActions()[action]!({})}>
         <img src={assetUrl(icons[brightness])} alt="" draggable={false} />
-        <span className={styles.label}>{labels[name]}</span>
+        <KitText mode="fit" minSize={9} align="center" className={styles.label}>
+          {labels[name]}
+        </KitText>
       </button>
     )
     return 'anchor' in rest ? (

@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react'
 import { usePortraitLayout } from '@/app/screen'
 import { AutoToolsSection } from '@/home/blocks/AutoToolsSection'
 import { FeatureCardSection } from '@/home/blocks/FeatureCardSection'
@@ -8,14 +9,18 @@ import { type HomeSection, type HomeSectionSpec, homeSections, sectionRows } fro
 import { readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
 
 /** The sections in the order that suits the person. Those out of sight are neither laid out nor loaded. */
-export const HomeSections = () =>
-  sectionRows(readHomeOnboardingVariant(), usePortraitLayout()).map((row) => (
+export function HomeSections() {
+  const rows = sectionRows(readHomeOnboardingVariant(), usePortraitLayout())
+  // The page stands as soon as its first screen is there; the rest follows in small steps.
+  const isRest = useDeferredValue(true, false)
+  return (isRest ? rows : rows.slice(0, 1)).map((row) => (
     <section key={row.join()} className={styles.section} data-cards={row.length > 1 || undefined}>
       {row.map((name) => (
         <Section key={name} name={name} />
       ))}
     </section>
   ))
+}
 
 function Section({ name }: { name: HomeSection }) {
   const section: HomeSectionSpec = homeSections[name]

@@ -11,7 +11,7 @@ import { useRoute } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/welcome/WelcomePopup.module.css'
 import { useTexts } from '@/l10n/useTexts'
-import type { OnboardingVariant } from '@/remote_ui/popups/popupTexts'
+import { type OnboardingVariant, readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
 
 const creditMark = '%CREDIT%'
 
@@ -25,7 +25,8 @@ const heroes: Readonly<Record<OnboardingVariant, readonly string[]>> = {
 const openEditor = () => pushPage('page_editor_init', { imageSource: 'gallery', isVideo: false })
 
 /** Greets somebody new, in the words that suit what brought them here. */
-export function WelcomePopup({ variant }: { variant: OnboardingVariant }) {
+export function WelcomePopup() {
+  const variant = readHomeOnboardingVariant()
   const app = useTexts('app')
   const route = useRoute()
   const [page, setPage] = useState(0)
@@ -52,7 +53,13 @@ export function WelcomePopup({ variant }: { variant: OnboardingVariant }) {
           ))}
         />
       </div>
-      <PageDots count={heroes[variant].length} active={page} />
+      <PageDots
+        count={heroes[variant].length}
+        active={page}
+        color="var(--surface3)"
+        color0="var(--accent-ink)"
+        color1="var(--accent-ink)"
+      />
       <Button
         kind="next"
         wide

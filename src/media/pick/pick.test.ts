@@ -3,6 +3,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { logBook } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { convertedSize, convertImageToPng } from '@/media/pick/convertImage'
 import { toggleFace } from '@/media/pick/FaceChoiceDialog'
 import { pickFeatureInput } from '@/media/pick/featureInput'
@@ -146,6 +147,7 @@ describe('saving and sharing', () => {
   })
 
   test('stops before anything is written when one file is missing', async () => {
+    errorPresenter().present = async () => false
     expect(await saveMedia('avatar', ['picked/a.jpg', 'gone.png'])).toBe(false)
     expect(platform.handover.saved).toEqual([])
   })

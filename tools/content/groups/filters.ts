@@ -25,36 +25,126 @@ interface Filter {
 const shelves: Record<string, { title: string; subtitle: string; filters: Partial<Record<Look, Filter>> }> = {
   painted: {
     title: 'Painted worlds|Gemalte Welten|Mondes peints|Mundos pintados|Mondi dipinti|Mundos pintados',
-    subtitle: 'Every frame by hand|Jedes Bild von Hand|Chaque image à la main|Cada fotograma a mano|Ogni fotogramma a mano|Cada quadro à mão',
+    subtitle:
+      'Every frame by hand|Jedes Bild von Hand|Chaque image à la main|Cada fotograma a mano|Ogni fotogramma a mano|Cada quadro à mão',
     filters: {
-      watercolour: { name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela', prompt: 'Turn the video into a soft watercolour on paper', who: 'yuki', setting: { colours: ['#dff3f7', '#6ab0c8'], form: 'hill' } },
-      comic: { name: 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos', prompt: 'Turn the video into a comic with bold ink lines', who: 'dario', setting: { colours: ['#ffe08a', '#ee7a3a'], form: 'rays' } },
-      oil: { name: 'Oil painting|Ölgemälde|Peinture à l’huile|Pintura al óleo|Pittura a olio|Pintura a óleo', prompt: 'Turn the video into an oil painting with thick brush strokes', who: 'ines', setting: { colours: ['#f6dcc0', '#a8583a'], form: 'arch' } },
-      sketch: { name: 'Pencil sketch|Bleistift|Crayon|A lápiz|A matita|A lápis', prompt: 'Turn the video into a pencil sketch', who: 'emil', setting: { colours: ['#f4f1ea', '#a8a090'], form: 'disc' } },
-      anime: { name: 'Anime|Anime|Anime|Anime|Anime|Anime', prompt: 'Turn the video into an anime', who: 'lena', setting: { colours: ['#ffd9ec', '#d870a8'], form: 'disc' } },
-      pop: { name: 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art', prompt: 'Turn the video into pop art in loud colours', who: 'ada', setting: { colours: ['#d8ff9a', '#2fa88a'], form: 'rays' } },
+      watercolour: {
+        name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
+        prompt: 'Turn the video into a soft watercolour on paper',
+        who: 'yuki',
+        setting: { colours: ['#dff3f7', '#6ab0c8'], form: 'hill' },
+      },
+      comic: {
+        name: 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos',
+        prompt: 'Turn the video into a comic with bold ink lines',
+        who: 'dario',
+        setting: { colours: ['#ffe08a', '#ee7a3a'], form: 'rays' },
+      },
+      oil: {
+        name: 'Oil painting|Ölgemälde|Peinture à l’huile|Pintura al óleo|Pittura a olio|Pintura a óleo',
+        prompt: 'Turn the video into an oil painting with thick brush strokes',
+        who: 'ines',
+        setting: { colours: ['#f6dcc0', '#a8583a'], form: 'arch' },
+      },
+      sketch: {
+        name: 'Pencil sketch|Bleistift|Crayon|A lápiz|A matita|A lápis',
+        prompt: 'Turn the video into a pencil sketch',
+        who: 'emil',
+        setting: { colours: ['#f4f1ea', '#a8a090'], form: 'disc' },
+      },
+      anime: {
+        name: 'Anime|Anime|Anime|Anime|Anime|Anime',
+        prompt: 'Turn the video into an anime',
+        who: 'lena',
+        setting: { colours: ['#ffd9ec', '#d870a8'], form: 'disc' },
+      },
+      pop: {
+        name: 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art',
+        prompt: 'Turn the video into pop art in loud colours',
+        who: 'ada',
+        setting: { colours: ['#d8ff9a', '#2fa88a'], form: 'rays' },
+      },
     },
   },
   cinema: {
     title: 'At the movies|Wie im Kino|Comme au cinéma|Como en el cine|Come al cinema|Como no cinema',
-    subtitle: 'A new light for your film|Neues Licht für deinen Film|Une nouvelle lumière pour votre film|Una nueva luz para tu vídeo|Una nuova luce per il tuo video|Uma nova luz para seu vídeo',
+    subtitle:
+      'A new light for your film|Neues Licht für deinen Film|Une nouvelle lumière pour votre film|Una nueva luz para tu vídeo|Una nuova luce per il tuo video|Uma nova luz para seu vídeo',
     filters: {
-      noir: { name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir', prompt: 'Make the video film noir: black and white with hard light', who: 'omar', changes: { outfit: 'suit', clothes: ['#3a3a44', '#8e1b2e'], headwear: { kind: 'hat', colours: ['#3a3430', '#17151c'] } }, setting: { colours: ['#d8cfc4', '#6a5f58'], view: { place: 'city', time: 'dusk', seed: 9 } } },
-      cinema: { name: 'Blockbuster|Blockbuster|Superproduction|Superproducción|Kolossal|Superprodução', prompt: 'Give the video the colours of a cinema film', who: 'priya', setting: { colours: ['#ffe0c0', '#4a8a98'], view: { place: 'canyon', time: 'day', seed: 5 } } },
-      golden: { name: 'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada', prompt: 'Bathe the video in golden evening light', who: 'maya', setting: { colours: ['#ffe6b8', '#d89a5a'], view: { place: 'meadow', time: 'day', seed: 8 } } },
-      vintage: { name: 'Home movie|Super-8|Film de famille|Película casera|Filmino|Filme caseiro', prompt: 'Make the video a faded vintage home movie', who: 'rosa', setting: { colours: ['#e6f0d8', '#8aa878'], view: { place: 'hills', time: 'day', seed: 14 } } },
-      dream: { name: 'Daydream|Tagtraum|Rêverie|Ensueño|Sogno|Devaneio', prompt: 'Make the video a soft glowing dream', who: 'mei', setting: { colours: ['#f0dcff', '#b08ad8'], form: 'disc' } },
+      noir: {
+        name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',
+        prompt: 'Make the video film noir: black and white with hard light',
+        who: 'omar',
+        changes: {
+          outfit: 'suit',
+          clothes: ['#3a3a44', '#8e1b2e'],
+          headwear: { kind: 'hat', colours: ['#3a3430', '#17151c'] },
+        },
+        setting: { colours: ['#d8cfc4', '#6a5f58'], view: { place: 'city', time: 'dusk', seed: 9 } },
+      },
+      cinema: {
+        name: 'Blockbuster|Blockbuster|Superproduction|Superproducción|Kolossal|Superprodução',
+        prompt: 'Give the video the colours of a cinema film',
+        who: 'priya',
+        setting: { colours: ['#ffe0c0', '#4a8a98'], view: { place: 'canyon', time: 'day', seed: 5 } },
+      },
+      golden: {
+        name: 'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
+        prompt: 'Bathe the video in golden evening light',
+        who: 'maya',
+        setting: { colours: ['#ffe6b8', '#d89a5a'], view: { place: 'meadow', time: 'day', seed: 8 } },
+      },
+      vintage: {
+        name: 'Home movie|Super-8|Film de famille|Película casera|Filmino|Filme caseiro',
+        prompt: 'Make the video a faded vintage home movie',
+        who: 'rosa',
+        setting: { colours: ['#e6f0d8', '#8aa878'], view: { place: 'hills', time: 'day', seed: 14 } },
+      },
+      dream: {
+        name: 'Daydream|Tagtraum|Rêverie|Ensueño|Sogno|Devaneio',
+        prompt: 'Make the video a soft glowing dream',
+        who: 'mei',
+        setting: { colours: ['#f0dcff', '#b08ad8'], form: 'disc' },
+      },
     },
   },
   playful: {
     title: 'Just for fun|Nur zum Spaß|Juste pour rire|Solo por diversión|Solo per divertimento|Só por diversão',
-    subtitle: 'Made to be shared|Gemacht zum Teilen|Fait pour être partagé|Hecho para compartir|Fatto per essere condiviso|Feito para compartilhar',
+    subtitle:
+      'Made to be shared|Gemacht zum Teilen|Fait pour être partagé|Hecho para compartir|Fatto per essere condiviso|Feito para compartilhar',
     filters: {
-      neon: { name: 'Neon night|Neonnacht|Nuit néon|Noche de neón|Notte al neon|Noite neon', prompt: 'Put the video into neon light at night', who: 'sam', changes: { headwear: { kind: 'headphones', colours: ['#25c0c8', '#f04a9a'] }, glasses: null }, setting: { colours: ['#e0b8ff', '#5a3fb0'], form: 'rays' } },
-      pixel: { name: 'Arcade|Spielhalle|Arcade|Arcade|Sala giochi|Fliperama', prompt: 'Turn the video into pixel art from an old game', who: 'leo', setting: { colours: ['#c8f0ff', '#3f86d8'], form: 'rings' } },
-      toy: { name: 'Toy town|Spielzeugwelt|Monde de jouets|Mundo de juguete|Mondo giocattolo|Mundo de brinquedo', prompt: 'Make the video look like a world of toys', who: 'nia', setting: { colours: ['#fff0a8', '#f09a4a'], view: { place: 'hills', time: 'day', seed: 25 } } },
-      frost: { name: 'Ice age|Eiszeit|Âge de glace|Era de hielo|Era glaciale|Era do gelo', prompt: 'Cover the video in cold frost light', who: 'viktor', changes: { costume: 'parka', clothes: ['#b8503a', '#e8d8c0'] }, setting: { colours: ['#e8f0ff', '#8aa0c8'], view: { place: 'snow', time: 'day', seed: 6 } } },
-      vivid: { name: 'Full colour|Volle Farbe|Pleine couleur|A todo color|Tutto colore|Cor total', prompt: 'Give the video vivid, strong colours', who: 'kofi', setting: { colours: ['#ffe0d0', '#d8886a'], view: { place: 'sea', time: 'day', seed: 11 } } },
+      neon: {
+        name: 'Neon night|Neonnacht|Nuit néon|Noche de neón|Notte al neon|Noite neon',
+        prompt: 'Put the video into neon light at night',
+        who: 'sam',
+        changes: { headwear: { kind: 'headphones', colours: ['#25c0c8', '#f04a9a'] }, glasses: null },
+        setting: { colours: ['#e0b8ff', '#5a3fb0'], form: 'rays' },
+      },
+      pixel: {
+        name: 'Arcade|Spielhalle|Arcade|Arcade|Sala giochi|Fliperama',
+        prompt: 'Turn the video into pixel art from an old game',
+        who: 'leo',
+        setting: { colours: ['#c8f0ff', '#3f86d8'], form: 'rings' },
+      },
+      toy: {
+        name: 'Toy town|Spielzeugwelt|Monde de jouets|Mundo de juguete|Mondo giocattolo|Mundo de brinquedo',
+        prompt: 'Make the video look like a world of toys',
+        who: 'nia',
+        setting: { colours: ['#fff0a8', '#f09a4a'], view: { place: 'hills', time: 'day', seed: 25 } },
+      },
+      frost: {
+        name: 'Ice age|Eiszeit|Âge de glace|Era de hielo|Era glaciale|Era do gelo',
+        prompt: 'Cover the video in cold frost light',
+        who: 'viktor',
+        changes: { costume: 'parka', clothes: ['#b8503a', '#e8d8c0'] },
+        setting: { colours: ['#e8f0ff', '#8aa0c8'], view: { place: 'snow', time: 'day', seed: 6 } },
+      },
+      vivid: {
+        name: 'Full colour|Volle Farbe|Pleine couleur|A todo color|Tutto colore|Cor total',
+        prompt: 'Give the video vivid, strong colours',
+        who: 'kofi',
+        setting: { colours: ['#ffe0d0', '#d8886a'], view: { place: 'sea', time: 'day', seed: 11 } },
+      },
     },
   },
 }
@@ -67,7 +157,12 @@ async function performance_({ who, changes, setting }: Filter): Promise<(step: n
     const turn = step * 2 * Math.PI
     const person = as(who, {
       ...changes,
-      mimic: { ...calm, smile: 0.65 + 0.3 * Math.sin(turn), blink: Math.max(0, Math.sin(turn * 2 + 0.6)) ** 30, brow: 0.3 + 0.3 * Math.sin(turn * 2) },
+      mimic: {
+        ...calm,
+        smile: 0.65 + 0.3 * Math.sin(turn),
+        blink: Math.max(0, Math.sin(turn * 2 + 0.6)) ** 30,
+        brow: 0.3 + 0.3 * Math.sin(turn * 2),
+      },
       turn: { yaw: Math.sin(turn) * 17, pitch: 2 + Math.cos(turn * 2) * 2, roll: Math.sin(turn) * 4 },
     })
     return stacked(back, [shot(await group([[person]], Math.sin(turn) * 0.8), whole)])
@@ -75,32 +170,40 @@ async function performance_({ who, changes, setting }: Filter): Promise<(step: n
 }
 
 const clips: Task[] = Object.values(shelves).flatMap(({ filters }) =>
-  Object.entries(filters).map(([look, filter]): Task => ({
-    path: `${root}videos/${look}.mp4`,
-    make: async (path) => {
-      const seconds = 3
-      // The film shows the same movement twice: first as it was taken, then in its new look.
-      const steps = (seconds * rate) / 2
-      const perform = await performance_(filter)
-      const plain: Plate[] = []
-      const changed: Plate[] = []
-      for (let step = 0; step < steps; step++) {
-        plain.push(await perform(step / steps))
-        changed.push(await styled(plain[step]!, look as Look))
-      }
-      await card(path, { seconds, poster: 0.7, quality: 0.1 }, async (share) => {
-        const step = Math.round(share * steps * 2) % steps
-        const arrives = smooth(0.2, 0.36, share)
-        const leaves = smooth(0.9, 1, share)
-        if (arrives >= 1 && !leaves) return changed[step]!
-        const [from, to] = leaves ? [leaves, 1] : [0, arrives]
-        const { width, height } = size
-        const mixed = await masked(plain[step]!, changed[step]!, `<rect x="${from * width}" width="${(to - from) * width}" height="${height}" fill="#fff"/>`)
-        const edge = (leaves ? from : to) * width
-        return edge > 0 && edge < width ? stacked(mixed, [`<rect x="${edge - 2}" width="4" height="${height}" fill="#fff"/>`]) : mixed
-      })
-    },
-  })),
+  Object.entries(filters).map(
+    ([look, filter]): Task => ({
+      path: `${root}videos/${look}.mp4`,
+      make: async (path) => {
+        const seconds = 3
+        // The film shows the same movement twice: first as it was taken, then in its new look.
+        const steps = (seconds * rate) / 2
+        const perform = await performance_(filter)
+        const plain: Plate[] = []
+        const changed: Plate[] = []
+        for (let step = 0; step < steps; step++) {
+          plain.push(await perform(step / steps))
+          changed.push(await styled(plain[step]!, look as Look))
+        }
+        await card(path, { seconds, poster: 0.7, quality: 0.1 }, async (share) => {
+          const step = Math.round(share * steps * 2) % steps
+          const arrives = smooth(0.2, 0.36, share)
+          const leaves = smooth(0.9, 1, share)
+          if (arrives >= 1 && !leaves) return changed[step]!
+          const [from, to] = leaves ? [leaves, 1] : [0, arrives]
+          const { width, height } = size
+          const mixed = await masked(
+            plain[step]!,
+            changed[step]!,
+            `<rect x="${from * width}" width="${(to - from) * width}" height="${height}" fill="#fff"/>`,
+          )
+          const edge = (leaves ? from : to) * width
+          return edge > 0 && edge < width
+            ? stacked(mixed, [`<rect x="${edge - 2}" width="4" height="${height}" fill="#fff"/>`])
+            : mixed
+        })
+      },
+    }),
+  ),
 )
 
 const catalogue = () => ({
@@ -113,7 +216,23 @@ const catalogue = () => ({
         Object.fromEntries(
           Object.entries(shelves).map(([shelf, { title, subtitle, filters }]): [string, Section] => [
             shelf,
-            { title, subtitle, cards: Object.fromEntries(Object.entries(filters).map(([look, { name, prompt }]) => [`videos/${look}.mp4`, { aspectRatio: 0.75, name: texts(name), prompt: { en: prompt }, inputType: 'video', model: 'gemini-omni', creditPerSec: 10 }])) },
+            {
+              title,
+              subtitle,
+              cards: Object.fromEntries(
+                Object.entries(filters).map(([look, { name, prompt }]) => [
+                  `videos/${look}.mp4`,
+                  {
+                    aspectRatio: 0.75,
+                    name: texts(name),
+                    prompt: { en: prompt },
+                    inputType: 'video',
+                    model: 'gemini-omni',
+                    creditPerSec: 10,
+                  },
+                ]),
+              ),
+            },
           ]),
         ),
       ),
@@ -121,4 +240,7 @@ const catalogue = () => ({
   },
 })
 
-export const filters: Task[] = [...clips, { path: 'assets/rfw/aivideofilter.content.json', make: async (path) => writeJson(path, catalogue()) }]
+export const filters: Task[] = [
+  ...clips,
+  { path: 'assets/rfw/aivideofilter.content.json', make: async (path) => writeJson(path, catalogue()) },
+]

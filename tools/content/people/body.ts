@@ -96,6 +96,8 @@ export interface Cloth {
 
 const [width, height] = [960, 800]
 const top = -10.5
+/** Clothes begin where the neck ends; what stands up around it is made of bands. */
+const start = 0.33
 
 export async function clothBody(
   { drawing, folds, gloss = 0, loose = 0.5, knit }: Cloth,
@@ -135,10 +137,16 @@ export async function clothBody(
       }
     },
   }
-  const mesh = sheet(96, 64, (u, v) => bodyAt((u - 0.5) * 2 * Math.PI, 0.2 + v * 0.8, build, loose), surface, true)
+  const mesh = sheet(
+    96,
+    64,
+    (u, v) => bodyAt((u - 0.5) * 2 * Math.PI, start + v * (1 - start), build, loose),
+    surface,
+    true,
+  )
   for (let index = 0; index < mesh.uv.length / 2; index++) {
     const [x, z] = [mesh.points[index * 3]!, mesh.points[index * 3 + 2]!]
-    const down = 0.2 + 0.8 * mesh.uv[index * 2 + 1]!
+    const down = start + (1 - start) * mesh.uv[index * 2 + 1]!
     // The back keeps what lies at the sides, so that no button shows there.
     const flat = z < -7 ? Math.sign(x || 1) * Math.max(Math.abs(x), 19) : x
     mesh.uv.set([(flat / build.scale + 24) / 48, drawingHeight(down) / 400], index * 2)

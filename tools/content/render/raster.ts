@@ -130,7 +130,14 @@ function fill(mesh: Mesh, index: number, screen: Float32Array, hits: Hits): void
   }
 }
 
-function hole(cut: NonNullable<Mesh['surface']['cut']>, uv: Float32Array, triangles: Uint32Array, at: number, b: number, c: number): boolean {
+function hole(
+  cut: NonNullable<Mesh['surface']['cut']>,
+  uv: Float32Array,
+  triangles: Uint32Array,
+  at: number,
+  b: number,
+  c: number,
+): boolean {
   const i = triangles[at]! * 2
   const j = triangles[at + 1]! * 2
   const k = triangles[at + 2]! * 2

@@ -7,7 +7,7 @@ import {
   resolveItemTitle,
   styleIndexOf,
 } from '@/features/create_chat/create/catalogues'
-import { showExamplePreview } from '@/features/create_chat/create/ExamplePreview'
+import { showExamplePreview } from '@/features/create_chat/create/examplePreview'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 
 /** What a person has set on a page of AI create. */

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { creditPriceText } from '@/app/features'
 import { logScreenView } from '@/app/logging/analytics'
 import type { PageId } from '@/app/routing/pageId'
 import { buildPage, pushPage } from '@/app/routing/pages'
@@ -111,7 +112,7 @@ export function AvatarStudio(args: AvatarsArguments) {
     }
     await popup.renderRemoteSurface({
       label: common.tryNow,
-      credit: '',
+      credit: creditPriceText(feature.kind),
       inputs: [],
       media: <MediaImage src={feature.introVideo} fit="cover" width="100%" height="100%" muted looping />,
       pointer: 'left',

@@ -63,6 +63,7 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
       companyName: type === 'textAndGraphic' ? companyName : '',
       keywords,
       stylePrompt: logoStylePrompt(items[style]),
+      version: results.length,
     }
     void run.start(async () => {
       const job = await startLogo(wish, project)

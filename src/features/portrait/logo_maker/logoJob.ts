@@ -30,6 +30,8 @@ export interface LogoWish {
   companyName: string
   keywords: readonly string[]
   stylePrompt: string
+  /** How many logos there are already: the next one shall look different. */
+  version: number
 }
 
 /** Has a logo made. Without a project a new one begins. */
@@ -41,5 +43,6 @@ export const startLogo = (wish: LogoWish, project: string | null): Promise<JobRe
       style_prompt: wish.stylePrompt,
       company_name: wish.companyName,
       keywords: [...wish.keywords],
+      version: wish.version,
     },
   })

@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import styles from '@/accounts/AuthenticationScreen.module.css'
 import { authService, currentUser } from '@/accounts/authService'
 import { AccountForm, type FormField, type FormValues } from '@/accounts/pages/AccountForm'
 import { platform } from '@/app/environment'
@@ -13,6 +12,7 @@ import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { useRoute } from '@/gui_widgets/routeContext'
 import type { User } from '@/platform/cloud/auth'
 import { useValue } from '@/platform/notifier'
+import styles from '@/settings/console/AuthenticationScreen.module.css'
 
 // A page of the debug console, for those who build the app. It speaks English only.
 
@@ -47,6 +47,17 @@ const factsOf = (user: User | null): [label: string, value: string | null | unde
   ['Created', user && formatTimeWithAge(user.createdAt)],
   ['Last Sign In', user && formatTimeWithAge(user.lastSignInAt)],
 ]
+
+/** Hands what is known about the signed-in person to whoever helps them. */
+export async function shareUserInformation(): Promise<void> {
+  const { currentUser: user } = authService()
+  if (!user) return
+  const facts = factsOf(user).filter(([, value]) => value)
+  const lines = ['User Information', '================', '', ...facts.map(([label, value]) => `${label}: ${value}`)]
+  await platform()
+    .handover.share({ title: 'Complete User Information', text: `${lines.join('\n')}\n` })
+    .catch((error) => showMessageBar(`Failed to share user info: ${error}`))
+}
 
 const emailField: FormField = { name: 'email', label: 'Email', type: 'email', autoComplete: 'username' }
 const passwordField: FormField = {
@@ -118,10 +129,17 @@ export function AuthenticationScreen() {
               ),
           )}
         </dl>
-        {!user && <p className={styles.none}>No user data available</p>}
+        {user ? (
+          <Button kind="outlined" icon="share" onClick={shareUserInformation}>
+            Share
+          </Button>
+        ) : (
+          <p className={styles.none}>No user data available</p>
+        )}
       </Section>
       <Section title="Quick Actions">
         <Button
+          kind="outlined"
           busy={busy}
           disabled={user !== null}
           onClick={() =>
@@ -131,6 +149,7 @@ export function AuthenticationScreen() {
           Sign In Anonymously
         </Button>
         <Button
+          kind="outlined"
           disabled={busy}
           onClick={() =>
             run(accounts.signInWithGoogle, 'Successfully signed in with Google', 'Failed to sign in with Google')
@@ -139,6 +158,7 @@ export function AuthenticationScreen() {
           Continue with Google
         </Button>
         <Button
+          kind="outlined"
           disabled={busy}
           onClick={() =>
             run(() => accounts.signInWithApple(), 'Successfully signed in with Apple', 'Failed to sign in with Apple')
@@ -147,6 +167,7 @@ export function AuthenticationScreen() {
           Continue with Apple
         </Button>
         <Button
+          kind="outlined"
           disabled={busy || !guest}
           onClick={async () => {
             const signIn = ({ email = '', password = '' }: FormValues) => accounts.signInWithEmail(email, password)
@@ -157,6 +178,7 @@ export function AuthenticationScreen() {
           Sign In with Email
         </Button>
         <Button
+          kind="outlined"
           disabled={busy || !guest}
           onClick={async () => {
             const signUp = ({ email = '', name = '', password = '' }: FormValues) =>
@@ -168,6 +190,7 @@ export function AuthenticationScreen() {
           Sign Up with Email
         </Button>
         <Button
+          kind="outlined"
           disabled={busy || !user}
           onClick={() =>
             confirmed(

@@ -1,0 +1,19 @@
+import { clamp, smooth } from '../render/vector'
+import { changed, type Person } from './person'
+
+/** The same person at another age. */
+export function atAge(person: Person, age: number): Person {
+  const grey = clamp((age - 44) / 32)
+  const child = clamp((15 - age) / 9)
+  return changed(person, {
+    shape: { age },
+    hair: { ...person.hair, grey },
+    makeup:
+      age < 17 || !person.makeup
+        ? null
+        : { ...person.makeup, lipStrength: person.makeup.lipStrength * smooth(16, 22, age) },
+    stubble: person.stubble * smooth(18, 24, age),
+    ...{ earrings: age < 12 ? null : person.earrings, brows: person.brows * (1 - child * 0.35) },
+    turn: { yaw: 6, pitch: 1, roll: -2 },
+  })
+}
