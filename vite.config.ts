@@ -15,7 +15,7 @@ export default defineConfig({
     logSources(),
     react(),
     assetList(here('./public')),
-    serviceWorker(here('./src/platform/browser/serviceWorker.js')),
+    serviceWorker(here('./src/platform/browser/serviceWorker.js'), here('./public')),
   ],
   resolve: { alias: { '@': here('./src'), '@server': here('./server') } },
   build: {

@@ -19,7 +19,7 @@ import { newCreditDocument } from '@server/functions/credits'
 import { readRemoteConfig } from '@server/functions/remoteConfig'
 import { storageFunctions } from '@server/functions/storageFunctions'
 import { Content } from '@server/http/content'
-import { originReader, ownOrigin } from '@server/http/origins'
+import { isOwnPage, originReader, ownOrigin } from '@server/http/origins'
 import { sendError } from '@server/http/replies'
 import { answer } from '@server/http/routes'
 import type { EstimateSeconds, Generate } from '@server/jobs/generator'
@@ -137,9 +137,8 @@ export async function openBackend(settings: Settings, generator: Generator): Pro
   // Longer than browsers keep a connection, so that none sends a request into a closing one.
   server.keepAliveTimeout = idleMs
   server.on('upgrade', (request, stream, head) => {
-    const origin = request.headers.origin
-    const isOwn = !origin || (URL.canParse(origin) && new URL(origin).host === request.headers.host)
-    if (isOwn && request.url === '/v1/db/listen') services.listeners.accept(request, stream, head)
+    if (isOwnPage(request, settings) && request.url === '/v1/db/listen')
+      services.listeners.accept(request, stream, head)
     else stream.destroy()
   })
   await new Promise<void>((resolve, reject) => {

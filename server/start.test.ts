@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { TestClient } from '@server/test/client'
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it, vi } from 'vitest'
 
 const folder = mkdtempSync(join(tmpdir(), 'tavimo-'))
 const generator = join(folder, 'generator.mjs')
@@ -15,6 +15,10 @@ writeFileSync(
    export const generate = async ({ parameters: { prompt, ms }, outputFolder, signal }) => {
      if (prompt === 'refused') throw Object.assign(new Error('No'), { status: 415, errorCode: 'bad_media' })
      if (prompt === 'crash') process.exit(3)
+     if (prompt === 'busy') {
+       writeFileSync(outputFolder + '/../../busy.pid', String(process.pid))
+       for (const end = Date.now() + 60_000; Date.now() < end; );
+     }
      await new Promise((resolve) => setTimeout(resolve, ms))
      writeFileSync(outputFolder + '/x.png', prompt)
      return { file: outputFolder + '/x.png' }
@@ -90,6 +94,15 @@ describe('the server process', () => {
     }
     expect(await client.ended(endless)).toMatchObject({ status: 500, error_code: 'interrupted' })
     expect((await server.kill('SIGTERM')).code).toBe(0)
+  })
+
+  it('leaves no generator behind that computes for nobody', { timeout: 30_000 }, async () => {
+    const server = await start()
+    const ana = await new TestClient(server.origin).signIn()
+    await ana.submit({ prompt: 'busy' })
+    const pid = await vi.waitFor(() => Number(readFileSync(join(folder, 'data/busy.pid'), 'utf8')), 5000)
+    await server.kill('SIGKILL')
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 5000)
   })
 
   it('says what to do when it cannot start', async () => {

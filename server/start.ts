@@ -6,9 +6,10 @@ const stopWithinMs = 10_000
 
 /** Runs the backend until the process is told to stop. `entry` starts the generator's workers. */
 export async function start(entry: URL): Promise<void> {
-  // One listener or request that fails must not end the server for everybody.
+  // One listener, timer or request that fails must not end the server for everybody.
   globalThis.reportError = (error) => console.error('Unexpected', error)
   process.on('unhandledRejection', globalThis.reportError)
+  process.on('uncaughtException', globalThis.reportError)
   process.umask(0o077) // what people keep here is for this server's account only
   try {
     const settings = readSettings()

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import type { Plugin } from 'vite'
 
 const fileName = 'service-worker.js'
@@ -7,9 +8,17 @@ const fileName = 'service-worker.js'
 /** Larger files, such as models and decoders, are stored when they are first used. */
 const storedAheadBytes = 500_000
 
-/** Serves the service worker, with the list of the code that it stores for a start without a connection. */
-export function serviceWorker(source: string): Plugin {
-  const withBuild = (build: { version: string; code: string[] }) =>
+/** What every page is drawn with, and small: icons, layouts, texts. Pictures are stored when they are first seen. */
+const storedAssets = /\.(svg|json|rfwtxt)$/
+
+/** Serves the service worker, with the lists of what it stores for a start without a connection. */
+export function serviceWorker(source: string, publicFolder: string): Plugin {
+  const assets = () =>
+    readdirSync(publicFolder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile() && storedAssets.test(entry.name))
+      .map((entry) => `/${relative(publicFolder, join(entry.parentPath, entry.name))}`)
+      .sort()
+  const withBuild = (build: { version: string; code: string[]; assets: string[] }) =>
     `const build = ${JSON.stringify(build)}\n${readFileSync(source, 'utf8')}`
   return {
     name: 'service-worker',
@@ -34,6 +43,7 @@ export function serviceWorker(source: string): Plugin {
               )
               .map(({ name }) => `/${name}`)
               .filter((name) => name.startsWith('/code/') || name === '/asset-list.json'),
+            assets: assets(),
           }),
         })
       },
@@ -41,7 +51,7 @@ export function serviceWorker(source: string): Plugin {
     configureServer(server) {
       server.middlewares.use(`/${fileName}`, (_request, response) => {
         response.setHeader('content-type', 'text/javascript')
-        response.end(withBuild({ version: '', code: [] }))
+        response.end(withBuild({ version: '', code: [], assets: [] }))
       })
     },
   }

@@ -99,6 +99,12 @@ export class AccountTable {
     this.#database.run('DELETE FROM accounts WHERE uid = ?', uid)
   }
 
+  isAnonymous(uid: string): boolean {
+    const sql =
+      'SELECT 1 FROM accounts WHERE uid = ? AND NOT EXISTS (SELECT 1 FROM identities WHERE uid = accounts.uid)'
+    return this.#database.get(sql, uid) !== undefined
+  }
+
   /** The providers in the order in which they were linked. */
   providersOf(uid: string): string[] {
     return this.#database

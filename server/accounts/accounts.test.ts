@@ -172,7 +172,7 @@ describe('accounts', () => {
   it('signs in from the web funnel with a known code only', async () => {
     const ana = await client().signIn()
     const verify = async (code: string) => (await ana.post('/v1/call/webfunnel_verify_code', { code })).body
-    expect(await verify('GUESS')).toEqual({ success: false })
+    for (const guess of ['GUESS', 'constructor']) expect(await verify(guess)).toEqual({ success: false })
     const { customToken, uid } = await verify('WELCOME')
     expect((await client().signIn('signInCustomToken', { token: customToken })).uid).toBe(uid)
     expect(codes([await client().post('/v1/auth/signInCustomToken', { token: ana.idToken })])).toEqual([

@@ -55,7 +55,7 @@ export class Accounts {
   /** The account of an anonymous ID token, also after its session has ended. */
   anonymousUid(token: unknown): string {
     const caller = this.#needs.signer.read('id', token) as Caller | null
-    if (!caller?.anonymous || this.#table.providersOf(caller.uid).length)
+    if (!caller?.anonymous || !this.#table.isAnonymous(caller.uid))
       throw new PlatformError('invalid-argument', 'This is not the token of an anonymous account')
     return caller.uid
   }

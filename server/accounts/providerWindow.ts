@@ -7,7 +7,10 @@ import { sendPage } from '@server/http/pages'
 import { randomId } from '@server/ids'
 import { PlatformError } from '@/platform/errors'
 
-export const providerNames: Record<string, string> = { 'google.com': 'Google', 'facebook.com': 'Facebook' }
+const providerNames = new Map<unknown, string>([
+  ['google.com', 'Google'],
+  ['facebook.com', 'Facebook'],
+])
 
 const credentialMs = 3_600_000
 
@@ -31,7 +34,7 @@ export class ProviderWindow {
 
   /** The credential that the app signs in with. */
   async signIn({ provider, email, password, name, create }: Body) {
-    if (typeof provider !== 'string' || !providerNames[provider])
+    if (typeof provider !== 'string' || !providerNames.has(provider))
       throw new PlatformError('not-found', 'This provider is unknown')
     const address = readEmail(email)
     const known = this.#database.get<Person>(
@@ -48,7 +51,7 @@ export class ProviderWindow {
   }
 
   sendPage(response: ServerResponse, provider: string): void {
-    const name = providerNames[provider]
+    const name = providerNames.get(provider)
     if (!name) throw new PlatformError('not-found', 'This provider is unknown')
     sendPage(response, `Sign in with ${name}`, form(name), script(provider))
   }

@@ -11,7 +11,7 @@ interface Rule {
   read?(caller: string, owner: string, fields: WireMap): WireMap | null
   list?(caller: string, owner: string): boolean
   /** The fields to keep after a write; null deletes the document. */
-  write?(caller: string, owner: string, before: WireMap | null, after: WireMap | null): WireMap | null
+  write?(caller: string, owner: string, before: WireMap | null, after: WireMap | null, id: string): WireMap | null
   /** Checks a new document that gets its id from the server. */
   add?(caller: string, fields: WireMap): void
 }
@@ -25,6 +25,10 @@ const readByOwner = (caller: string, owner: string, fields: WireMap) => {
   return fields
 }
 const readByAll = (_caller: string, _owner: string, fields: WireMap) => fields
+const writeByOwner: Rule['write'] = (caller, owner, _before, after) => {
+  ownerOnly(caller, owner)
+  return after
+}
 const record: Rule = {
   add: (caller, fields) => ownerOnly(caller, String(fields.userId)),
 }
@@ -51,16 +55,21 @@ const rules: Record<string, Rule> = {
   },
   'users/profile': {
     read: readByAll,
-    write(caller, owner, _before, after) {
-      ownerOnly(caller, owner)
-      return after
-    },
+    write: writeByOwner,
   },
   'users/publishedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner },
-  'users/savedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner },
-  'users/likedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner },
+  'users/savedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner, write: writeByOwner },
+  'users/likedTemplates': { read: readByOwner, list: (caller, owner) => caller === owner, write: writeByOwner },
   templates: { read: readByAll, list: () => true },
-  'templates/likes': { read: readByAll, list: () => true },
+  'templates/likes': {
+    read: readByAll,
+    list: () => true,
+    /** One like for each account, under its own name. */
+    write(caller, _template, _before, after, id) {
+      ownerOnly(caller, id)
+      return after && { likedAt: after.likedAt ?? null }
+    },
+  },
   userCredit: {
     read: readByOwner,
     /** The app keeps the balances; the account's own facts (its referral code, …) outlive even a deletion. */
@@ -92,10 +101,10 @@ export function ownerOfJob(fields: WireMap): string | null {
 
 /** Whose account takes the document with it when it is deleted. */
 export function ownerOf(path: string, fields: WireMap): string | null {
-  const [collection, id] = path.split('/')
+  const [collection, id, , member] = path.split('/')
   if (collection === 'jobs') return ownerOfJob(fields)
   if (collection === 'reports' || collection === 'feedback') return String(fields.userId)
-  return collection === 'templates' ? null : id! // a starter template outlives everybody
+  return collection === 'templates' ? (member ?? null) : id! // a template outlives everybody, a like does not
 }
 
 export function fieldsFor(caller: string, path: string, fields: WireMap | null): WireMap | null {
@@ -121,7 +130,7 @@ export function checkWrite(
   const segments = splitPath(path, 'document')
   const rule = ruleFor(segments)
   if (!rule.write) throw denied()
-  return rule.write(caller, segments[1]!, before, after)
+  return rule.write(caller, segments[1]!, before, after, segments.at(-1)!)
 }
 
 export function checkAdd(caller: string, collection: string, fields: WireMap): void {

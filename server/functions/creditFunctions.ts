@@ -71,8 +71,9 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
     },
 
     webfunnel_verify_code(_caller, { code }) {
-      const email = needs.funnelCodes[String(code)]
-      return email ? { success: true, ...accounts.customToken(email) } : { success: false }
+      const known = String(code)
+      if (!Object.hasOwn(needs.funnelCodes, known)) return { success: false }
+      return { success: true, ...accounts.customToken(needs.funnelCodes[known]!) }
     },
   }
 }

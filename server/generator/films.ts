@@ -15,7 +15,6 @@ import {
 } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
-import { filledIn } from '@server/generator/repair/inpaint'
 import { fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
@@ -204,12 +203,16 @@ export async function workedFilm(request: GenerationRequest): Promise<Generation
   switch (route) {
     case '/video/erase': {
       if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
-      const first = await frameAt(film, size, from)
-      const guess = await filledIn(first, mask, seed)
-      return { file: await rework(request, film, size, { kind: 'erase', mask, guess, from, until, seed }) }
+      return { file: await rework(request, film, size, { kind: 'erase', mask, from, until, seed }) }
     }
-    case '/video/segment':
+    case '/video/segment': {
+      if (!mask && !(await showsPeople(film, size, request.assetsFolder))) {
+        // Without people and without a mark there is nothing to cut out: the film comes back as it is.
+        const plain: FrameWork = { kind: 'edit', edits: {}, seed, contentFolder: request.assetsFolder }
+        return { file: await rework(request, film, size, plain), standIn: true }
+      }
       return { file: await rework(request, film, size, { kind: 'cut', mask, contentFolder: request.assetsFolder }) }
+    }
     case '/video/colorize':
       return {
         file: await rework(request, film, size, { kind: 'colourise', seed, contentFolder: request.assetsFolder }),
@@ -229,6 +232,14 @@ export async function workedFilm(request: GenerationRequest): Promise<Generation
       return { file: await rework(request, film, size, { kind: 'between' }, factor) }
     }
   }
+}
+
+async function showsPeople(film: Film, size: Size, contentFolder: string): Promise<boolean> {
+  for (const share of [0.05, 0.35, 0.65, 0.95]) {
+    const { person } = await studied(await frameAt(film, size, film.seconds * share), contentFolder)
+    if (person.reduce((sum, value) => sum + value, 0) > person.length * 0.02) return true
+  }
+  return false
 }
 
 async function frameAt(film: Film, { width, height }: Size, seconds: number): Promise<Picture> {

@@ -35,5 +35,13 @@ export function originReader(settings: Needs): (request: IncomingMessage) => str
   }
 }
 
+/** Whether a page of this server asks, or no page at all. A proxy may bring its own host instead of the page's. */
+export function isOwnPage({ headers }: IncomingMessage, { origin }: Pick<Settings, 'origin'>): boolean {
+  const page = headers.origin
+  if (!page) return true
+  if (!URL.canParse(page)) return false
+  return new URL(page).host === headers.host || (origin !== null && new URL(origin).origin === page)
+}
+
 /** A host without its port. */
 export const nameOf = (host: string) => host.replace(/:\d+$/, '')

@@ -198,6 +198,16 @@ describe('the backend', () => {
     expect([status, (await fetch(backend.origin + address)).status]).toEqual([403, 200])
   })
 
+  it('knows its own pages behind a proxy that brings another host', async () => {
+    const server = await openTestBackend()
+    const proxied = new TestClient(server.origin)
+    await server.restart({ origin: 'https://app.example' })
+    const statusFor = async (origin: string) =>
+      (await proxied.send('POST', '/v1/auth/anonymous', '{}', { origin })).status
+    expect([await statusFor('https://app.example'), await statusFor('https://evil.example')]).toEqual([200, 403])
+    await server.close()
+  })
+
   it('takes a part of a commit only with the rest', async () => {
     const writes = [
       { kind: 'set', path: `users/${eve.uid}`, data: { displayName: 'Eve' } },

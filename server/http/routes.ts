@@ -8,7 +8,7 @@ import { decodePath } from '@server/files/addresses'
 import type { StoredFile } from '@server/files/fileStore'
 import { cleanPath } from '@server/files/paths'
 import { blobPath } from '@server/functions/storageFunctions'
-import { nameOf } from '@server/http/origins'
+import { isOwnPage, nameOf } from '@server/http/origins'
 import { readJson, sendJson, TooLargeError } from '@server/http/replies'
 import { sendFile } from '@server/http/sendFile'
 import { isLoopback } from '@server/settings'
@@ -56,8 +56,7 @@ export async function answer(services: Services, request: IncomingMessage, respo
   const target = `http://server${request.url}`
   if (!URL.canParse(target)) throw new PlatformError('invalid-argument', 'This address is malformed')
   const url = new URL(target)
-  const origin = request.headers.origin
-  if (origin && (!URL.canParse(origin) || new URL(origin).host !== request.headers.host))
+  if (!isOwnPage(request, services.settings))
     throw new PlatformError('permission-denied', 'Other sites cannot use this server')
   const [, methods, handler] = routes.find(([prefix]) => url.pathname.startsWith(prefix))!
   if (!methods.split(' ').includes(request.method!)) {
@@ -239,7 +238,8 @@ function outbox(services: Services, request: IncomingMessage, response: ServerRe
 function hasOutbox({ mailer, settings }: Services, { socket, headers }: IncomingMessage): boolean {
   const names = [socket.remoteAddress ?? '', nameOf(headers.host ?? '')]
   if (settings.origin) names.push(new URL(settings.origin).hostname)
-  return mailer.hasOutbox && names.every(isLoopback)
+  const isForwarded = headers.forwarded !== undefined || headers['x-forwarded-for'] !== undefined
+  return mailer.hasOutbox && !isForwarded && names.every(isLoopback)
 }
 
 async function app({ app }: Services, request: IncomingMessage, response: ServerResponse, url: URL) {

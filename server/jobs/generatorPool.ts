@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process'
+import { mkdir, rm } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
 import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
@@ -42,7 +43,9 @@ export class GeneratorPool {
     } catch (error) {
       // A crash of native code rarely comes twice.
       if (!(error instanceof GeneratorCrash) || signal.aborted || this.#closed) throw error
-      console.error('The generator stopped in the middle of its work; trying once more')
+      console.error(`${error.message}; trying once more`, error.cause)
+      await rm(request.outputFolder, { recursive: true, force: true })
+      await mkdir(request.outputFolder, { recursive: true })
       return run()
     }
   }
@@ -93,7 +96,7 @@ export class GeneratorPool {
         signal?.removeEventListener('abort', stop)
         worker.off('message', receive)
         worker.off('error', failed)
-        worker.off('exit', exited)
+        worker.off('exit', failed)
       }
       const receive = (reply: FromWorker) => {
         if (reply.kind === 'progress') return onProgress?.(reply.share)
@@ -103,15 +106,14 @@ export class GeneratorPool {
         else if (reply.errorCode) reject(new GenerationError(reply.status as 500, reply.errorCode, reply.message))
         else reject(new Error(reply.message))
       }
-      const failed = (error: Error) => {
+      const failed = (cause: unknown) => {
         settle()
         void end(worker)
-        reject(error)
+        reject(new GeneratorCrash('The generator stopped in the middle of its work', { cause }))
       }
-      const exited = () => failed(new GeneratorCrash('The generator stopped in the middle of its work'))
       worker.on('message', receive)
       worker.on('error', failed)
-      worker.on('exit', exited)
+      worker.on('exit', failed)
       if (signal?.aborted) stop()
       signal?.addEventListener('abort', stop)
       worker.send(message, (error) => error && failed(error))

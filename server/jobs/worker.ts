@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { Worker } from 'node:worker_threads'
 import type { EstimateSeconds, Generate, GenerationError } from '@server/jobs/generator'
 import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
 
@@ -8,11 +9,21 @@ interface Generator {
   estimateSeconds: EstimateSeconds
 }
 
+/** A long computation hears nothing until it is done: a thread beside it looks for the server. */
+const watchServer = `
+const { workerData: server } = require('node:worker_threads')
+setInterval(() => process.ppid === server || process.kill(process.pid, 'SIGKILL'), 1000)`
+
+/** Without the server there is nobody to work for. */
+function endWithServer(): void {
+  process.on('disconnect', () => process.exit())
+  new Worker(watchServer, { eval: true, workerData: process.ppid }).unref()
+}
+
 /** The other side of the pool: one request at a time. */
 export function serveGenerator(other: string): void {
   const send = (message: FromWorker) => process.connected && process.send!(message)
-  // Without the server there is nobody to work for.
-  process.on('disconnect', () => process.exit())
+  endWithServer()
   // The server's own signals reach the whole group; it ends this process itself.
   process.on('SIGINT', () => {})
   const generator: Promise<Generator> = other

@@ -1,11 +1,17 @@
 import { memo, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { logError } from '@/app/logging/log'
 import { navigator, type Route } from '@/app/routing/navigator'
 import { FlowPageScope } from '@/gui_widgets/animated/flowPageScope'
+import { Button } from '@/gui_widgets/controls/Button'
+import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import styles from '@/gui_widgets/NavigatorView.module.css'
 import { BusyOverlay } from '@/gui_widgets/popups/BusyOverlay'
 import { NoticeHost } from '@/gui_widgets/popups/NoticeHost'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
+import { RenderGuard } from '@/gui_widgets/RenderGuard'
 import { RouteContext } from '@/gui_widgets/routeContext'
 import { useSheetDrag } from '@/gui_widgets/useSheetDrag'
+import { textsOf, useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
 /** How long a closed route stays on the screen for its way out. */
@@ -126,16 +132,43 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
           />
         )}
         <FlowPageScope current={current}>
-          {route.kind === 'page' && route.content}
-          {route.kind === 'sheet' && <Sheet route={route} />}
-          {route.kind === 'dialog' && (
-            <div className={`${styles.dialogBox} ${route.fullBleed ? styles.fullBleed : ''}`}>{route.content}</div>
-          )}
+          <RenderGuard
+            onError={(error) => reportBroken(route, error)}
+            fallback={!modal && <BrokenPage route={route} />}
+          >
+            {route.kind === 'page' && route.content}
+            {route.kind === 'sheet' && <Sheet route={route} />}
+            {route.kind === 'dialog' && (
+              <div className={`${styles.dialogBox} ${route.fullBleed ? styles.fullBleed : ''}`}>{route.content}</div>
+            )}
+          </RenderGuard>
         </FlowPageScope>
       </RouteContext>
     </div>
   )
 })
+
+/** One page that cannot be drawn must not take the others with it. A sheet or dialog just goes. */
+function reportBroken(route: Route, error: unknown): void {
+  logError(`${route.name} could not be drawn`, error)
+  if (route.kind === 'page') return
+  navigator().close(route)
+  showOverlayToast(textsOf('common').anErrorOccurred, { type: 'error' })
+}
+
+function BrokenPage({ route }: { route: Route }) {
+  const texts = useTexts('common')
+  const isFirst = route === navigator().routes.value[0]
+  return (
+    <EmptyState icon="report" title={texts.anErrorOccurred}>
+      {isFirst ? (
+        <Button onClick={() => location.reload()}>{texts.refresh}</Button>
+      ) : (
+        <Button onClick={() => navigator().close(route)}>{texts.back}</Button>
+      )}
+    </EmptyState>
+  )
+}
 
 function Sheet({ route }: { route: Route }) {
   const card = useRef<HTMLDivElement>(null)

@@ -21,7 +21,7 @@ export interface HomeTile {
   readonly tool?: JobKind
 }
 
-type Texts<M extends 'common' | 'app' | 'avatars'> = keyof ReturnType<typeof textsOf<M>>
+type Texts<M extends 'common' | 'app'> = keyof ReturnType<typeof textsOf<M>>
 type CommonName = {
   [K in Texts<'common'>]: ReturnType<typeof textsOf<'common'>>[K] extends string ? K : never
 }[Texts<'common'>]

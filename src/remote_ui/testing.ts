@@ -14,7 +14,7 @@ export function appWithFiles(bundled: Texts, published: Texts = {}, platform: Pl
   files.read = async (path) => (!files.has(path) && path in bundled ? encode(bundled[path]!) : read(path))
   const asked: string[] = []
   platform.http = async (url) => {
-    const path = url.replace('/cdn/assets/', '')
+    const path = url.replace(/^\/cdn\/assets\/\w+\//, '')
     asked.push(path)
     const text = published[path]
     return { status: text === undefined ? 404 : 200, headers: new Headers(), body: encode(text ?? '') }

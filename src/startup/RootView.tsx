@@ -1,11 +1,13 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { navigator } from '@/app/routing/navigator'
 import { RunningJobsHost } from '@/backend/views/RunningJobsStrip'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { activeLanguage, languageAttributes } from '@/l10n/languages'
 import { followHistory } from '@/platform/history'
-import type { Value } from '@/platform/notifier'
+import { useValue, type Value } from '@/platform/notifier'
+import { loggingEnabled } from '@/settings/console/debugMode'
+import { ConnectionNotice } from '@/startup/ConnectionNotice'
 import { SplashPage } from '@/startup/SplashPage'
 
 /** Everything on the screen. It begins with the splash, which home replaces. */
@@ -25,9 +27,22 @@ export function RootView() {
     <>
       <NavigatorView />
       <RunningJobsHost />
+      <ConnectionNotice />
+      <DebugEntry />
     </>
   )
 }
+
+const DebugEntryButton = lazy(async () => ({
+  default: (await import('@/settings/console/DebugEntryButton')).DebugEntryButton,
+}))
+
+const DebugEntry = () =>
+  useValue(loggingEnabled()) && (
+    <Suspense>
+      <DebugEntryButton />
+    </Suspense>
+  )
 
 const stepsBack = (): Value<number> => {
   const { routes } = navigator()

@@ -9,6 +9,7 @@ import { isLargeScreen } from '@/app/screen'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { startBackendServices } from '@/backend/start'
 import { openEngine } from '@/engine/openEngine'
+import { loadPlayer } from '@/gui_widgets/animated/LottieView'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
 import { registerComingPages } from '@/home/coming/comingPages'
 import { openPlatform } from '@/platform/openPlatform'
@@ -24,6 +25,8 @@ import { runStartupFlow } from '@/startup/startupFlow'
 
 /** Builds what the app stands on and shows its first page. Work that can wait runs behind the splash. */
 export async function runBootstrap(root: HTMLElement): Promise<void> {
+  // For the splash; it comes while the platform opens.
+  void loadPlayer().catch(() => {})
   const opened = await openPlatform(firebaseSettings())
   setEnvironment(new AppEnvironment(opened, openEngine(opened.files)))
 

@@ -21,11 +21,23 @@ export const corePages: AppPages = {
     const { ProfilePage } = await import('@/accounts/profile/ProfilePage')
     return <ProfilePage />
   },
+  page_template_feed: async (args) => {
+    const { buildTemplateFeed } = await import('@/accounts/profile/TemplateFeedPage')
+    return buildTemplateFeed(args)
+  },
   page_webview: async ({ title, url }) => {
     if (typeof title !== 'string' || typeof url !== 'string')
       throw new TypeError('A web page needs a title and an address')
     const { WebViewPage } = await import('@/startup/WebViewPage')
     return <WebViewPage title={title} url={url} />
+  },
+  page_settings: async () => {
+    const { SettingsPage } = await import('@/settings/SettingsPage')
+    return <SettingsPage />
+  },
+  page_debug: async ({ openLogViewer }) => {
+    const { DebugConsolePage } = await import('@/settings/console/DebugConsolePage')
+    return <DebugConsolePage openLogViewer={openLogViewer === true} />
   },
   page_referral_status: async () => {
     const { ReferralPage } = await import('@/engagement/referrals/ReferralPage')

@@ -15,7 +15,10 @@ const folders = 'in out variants cache tmp downloads meta masks viz projects sti
 /** Makes the local state usable: folders, log, the record of this run, language and theme, the link that opened the app. */
 export async function startStores(): Promise<void> {
   const { device, files, cloud } = platform()
-  await Promise.all(folders.split(' ').map((folder) => files.has(folder) || files.makeFolder(folder)))
+  // A full disk must not keep the app shut: whatever is missing then fails where it is used, and says so.
+  await Promise.all(folders.split(' ').map((folder) => files.has(folder) || files.makeFolder(folder))).catch((error) =>
+    logError('The folders of the app could not be made', error),
+  )
   logBook.open(files)
   logBook.infoSink = (message) => cloud.crashes.log(message)
   logBook.errorSink = (message, error, fatal) => cloud.crashes.record(error ?? new Error(message), fatal)
@@ -23,7 +26,7 @@ export async function startStores(): Promise<void> {
 
   logInfo(`ℹ️ Device info: ${device.facts.brand}-${device.facts.model}-${device.facts.release}`)
   await updatePackageInfo()
-  await recordRun()
+  await recordRun().catch((error) => logError('This run could not be recorded', error))
   await Promise.all([showStoredLanguage(), showStoredTheme()])
 
   lifecycle()

@@ -60,6 +60,17 @@ describe('a sign-in link', () => {
     expect(authService().registeredUser).toBeNull()
   })
 
+  it('works again once the connection is back', async () => {
+    await rememberMagicLinkEmail('ana@example.com')
+    const link = await mailedLink('ana@example.com')
+    platform.cloud.server.offline = true
+    await followLink('direct', link)
+    expect(authService().registeredUser).toBeNull()
+    platform.cloud.server.offline = false
+    await followLink('popup', link)
+    expect(authService().registeredUser?.email).toBe('ana@example.com')
+  })
+
   it('leaves its code in no event and no log', async () => {
     const logged = vi.spyOn(logBook, 'infoSink').mockImplementation(() => {})
     const link = await mailedLink('ana@example.com')

@@ -1,7 +1,7 @@
 import { AccountError } from '@/accounts/accountError'
 import { authService, registeredUser } from '@/accounts/authService'
 import { type EmailAction, emailActionOf } from '@/accounts/emailActionLink'
-import { takePendingMagicLinkEmail } from '@/accounts/magicLinkEmail'
+import { rememberMagicLinkEmail, takePendingMagicLinkEmail } from '@/accounts/magicLinkEmail'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
@@ -29,6 +29,7 @@ const steps: readonly LinkStep[] = [
   { matches: ({ query }) => Boolean(query.referral), run: takeReferral },
   { matches: ({ query }) => Boolean(query.code), run: signInFromWeb },
   { matches: () => true, run: askModules },
+  { matches: ({ query }) => query.showcase !== undefined, run: showTour },
   { matches: ({ query }) => query.popup !== undefined, run: showPopup },
   { matches: isOnboarding, run: takeOnboardingGift },
   { matches: isFor('verifyEmail'), run: verifyEmail },
@@ -83,6 +84,8 @@ async function signInByMail({ url }: IncomingLink): Promise<void> {
     if (!(await completePostSignIn())) showOverlayToast(textsOf('common').youreNowSignedIn)
   } catch (error) {
     logError('Magic link sign-in failed', error)
+    // The link is still good: it works once the connection is back.
+    if (error instanceof AccountError && error.kind === 'networkError') await rememberMagicLinkEmail(email)
     tellFailure(error)
   }
 }
@@ -127,6 +130,12 @@ async function signInFromWeb(link: IncomingLink): Promise<boolean> {
 async function askModules(link: IncomingLink): Promise<boolean> {
   for (const module of featureModules) if (await module.handleLaunchLink?.(link)) return true
   return false
+}
+
+async function showTour({ query }: IncomingLink): Promise<boolean> {
+  const { startSeasonalTour } = await import('@/startup/avatarIntroTour')
+  await startSeasonalTour(query.showcase!)
+  return true
 }
 
 async function showPopup({ query: { popup, ...args } }: IncomingLink): Promise<boolean> {

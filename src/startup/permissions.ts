@@ -2,6 +2,7 @@ import { platform, service } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
+import { textsOf } from '@/l10n/useTexts'
 import type { PermissionStatus } from '@/platform/permissions'
 
 // Two questions of the system at once would cover each other.
@@ -19,6 +20,17 @@ export async function askNotificationsAtStart(): Promise<PermissionStatus> {
       return 'denied'
     })
   logAnalyticsEvent('notif_perm_done', { result: status })
+  return status
+}
+
+/** Asks because the person wants notices. Once they have refused, only the browser's settings can change it. */
+export async function askNotifications(): Promise<PermissionStatus> {
+  const status = await askNotificationsAtStart()
+  if (status === 'permanentlyDenied') {
+    const { showWarningConfirm } = await import('@/gui_widgets/popups/messages')
+    const confirmLabel = textsOf('common').ok
+    await showWarningConfirm(textsOf('io').notificationsAreBlocked, { confirmLabel, harmless: true })
+  }
   return status
 }
 

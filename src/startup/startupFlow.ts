@@ -1,14 +1,13 @@
 import { createElement } from 'react'
 import { platform } from '@/app/environment'
-import { analytics, logScreenView } from '@/app/logging/analytics'
+import { analytics, logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { wait } from '@/app/logging/waits'
 import { milestones } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
 import { remoteConfigBool, remoteConfigInt, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { askNotificationsAtStart, requestTrackingConsent } from '@/startup/permissions'
-import { primers, showPrimer } from '@/startup/primers'
-import { runUpdateStep } from '@/startup/updateGate'
+import { askNotifications, askNotificationsAtStart, requestTrackingConsent } from '@/startup/permissions'
 
 /** Home has a moment for itself before anything is asked. */
 const pauseBeforeQuestionsMs = 1000
@@ -17,16 +16,22 @@ const pauseBeforeQuestionsMs = 1000
 export async function runStartupFlow(): Promise<void> {
   logScreenView('init')
   await milestones().walkthrough.settled()
-  if (runtimeStore().readCachedTyped('runCount', 'integer') === 1) whenRemoteConfigReady(askForCookies)
+  milestones().pageHome.complete()
+  const linkFollowed = launchContext().followPendingLink()
+  // A tour comes before the questions: they would cover what it points at.
+  if (launchContext().link?.query.showcase !== undefined) await linkFollowed
+  const isFirstRun = runtimeStore().readCachedTyped('runCount', 'integer') === 1
+  if (isFirstRun) whenRemoteConfigReady(askForCookies)
   whenRemoteConfigReady(() => askAtStart().finally(() => milestones().startupPrompts.complete()))
   // Without a configuration nothing is asked, but whoever waits for the questions goes on.
   void milestones()
     .ioBackground.settled()
     .then(() => milestones().startupPrompts.settled())
     .then(() => milestones().startupPrompts.complete())
-  milestones().pageHome.complete()
-  await launchContext().followPendingLink()
-  if (runtimeStore().readCachedTyped('runCount', 'integer') === 1) await welcome()
+  await linkFollowed
+  if (!isFirstRun) return
+  await wait(pauseBeforeQuestionsMs)
+  await welcome()
 }
 
 /** Somebody new gets a first gift, with a popup that says so. Who came by a sign-in link has one already. */
@@ -53,25 +58,28 @@ async function askForCookies(): Promise<void> {
 }
 
 async function askAtStart(): Promise<void> {
+  const { runUpdateStep } = await import('@/startup/updateGate')
   const upToDate = await runUpdateStep()
   if (upToDate && remoteConfigBool('isHardLogin') && !platform().cloud.auth.user.value) await askForSignIn()
-  await new Promise((resolve) => setTimeout(resolve, pauseBeforeQuestionsMs))
-  askForTracking()
+  await wait(pauseBeforeQuestionsMs)
+  await askForTracking()
   await askForNotices()
 }
 
-function askForTracking(): void {
+async function askForTracking(): Promise<void> {
+  logAnalyticsEvent('att_dialog_show')
   const variant = remoteConfigInt('appTrackingVariant')
   if (variant !== 1 && variant !== 2) {
     requestTrackingConsent()
     return
   }
+  const { primers, showPrimer } = await import('@/startup/primers')
   const primer = variant === 1 ? primers.trackingA : primers.trackingB
   const consent = (close: () => void) => {
     requestTrackingConsent()
     close()
   }
-  void showPrimer(primer(), consent, requestTrackingConsent)
+  await showPrimer(primer(), consent, requestTrackingConsent)
 }
 
 async function askForNotices(): Promise<void> {
@@ -79,14 +87,18 @@ async function askForNotices(): Promise<void> {
     await askNotificationsAtStart()
     return
   }
+  const { primers, showPrimer } = await import('@/startup/primers')
   const ask = async (close: () => void) => {
-    if ((await askNotificationsAtStart()) === 'granted') close()
+    if ((await askNotifications()) === 'granted') close()
   }
   await showPrimer(primers.notification(), ask, askNotificationsAtStart)
 }
 
 async function askForSignIn(): Promise<void> {
-  const { showAccountGate } = await import('@/accounts/sheet/accountGate')
+  const [{ showAccountGate }, { primers, showPrimer }] = await Promise.all([
+    import('@/accounts/sheet/accountGate'),
+    import('@/startup/primers'),
+  ])
   await showPrimer(primers.login(), (close) => {
     close()
     void showAccountGate('signIn', 'permission')

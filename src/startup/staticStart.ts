@@ -1,3 +1,4 @@
+import { engine } from '@/app/environment'
 import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { hasOwnContentHost } from '@/app/storage/storageRoot'
@@ -5,28 +6,40 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { retryWelcomeGift } from '@/engagement/welcomeGift'
 import { startVision } from '@/media/faces/visionStart'
 import { isNewVersion } from '@/startup/ioStart'
+import { askNotifications } from '@/startup/permissions'
 
 /** What follows the first page, in its order. */
 export async function startStatic(): Promise<void> {
-  await milestones().initContext.settled()
+  const { publishing } = await import('@/remote_ui/packages/sources')
+  publishing().possible = hasOwnContentHost
+  // Nothing below may take the processor from home.
+  await milestones().pageHome.settled()
   await startSurfaces()
+  await enterExportSteps()
   await milestones().ioBackground.settled()
-  logInfo(`App version: ${runtimeStore().readCachedTyped('appVersion', 'text')}`)
-  void milestones()
-    .pageHome.settled()
-    .then(() => import('@/engagement/referrals/rewardDialogs'))
-    .then(({ runReferralStartupStep }) => runReferralStartupStep())
+  void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
   await startVision()
+  logInfo(`App version: ${runtimeStore().readCachedTyped('appVersion', 'text')}`)
+  logInfo(`CV version: ${(await engine().vision.getStr('0')).join(' ')}`)
   await retryWelcomeGift()
 }
 
 async function startSurfaces(): Promise<void> {
-  const [{ startRemoteSurfaces }, { popupHooks }, { publishing }] = await Promise.all([
+  const [{ startRemoteSurfaces }, { popupHooks }, { isTourRunning }] = await Promise.all([
     import('@/remote_ui/startSurfaces'),
     import('@/remote_ui/popups/hooks'),
-    import('@/remote_ui/packages/sources'),
+    import('@/engagement/tours/tours'),
   ])
-  publishing().possible = hasOwnContentHost
-  popupHooks().isNewVersion = () => isNewVersion
+  Object.assign(popupHooks(), {
+    isNewVersion: () => isNewVersion,
+    isTourStepOnScreen: isTourRunning,
+    requestNotificationPermission: askNotifications,
+    rateApp: async () => (await import('@/settings/rating/rating')).requestStoreReview(),
+  })
   startRemoteSurfaces()
+}
+
+async function enterExportSteps(): Promise<void> {
+  const { exportSteps } = await import('@/media/pick/saveMedia')
+  exportSteps().after.push(async () => (await import('@/settings/rating/rating')).maybeShowRatingDialog())
 }

@@ -70,9 +70,6 @@ const nails: Glyph = {
   detail: 'M7.7 10.5h4.6',
   line: 'M15.5 20.5v-6.2l2.3-3.3c1.2-1.9 3.2-1 3.2.9',
 }
-const bookmark: Glyph = {
-  body: 'M6 6a2.5 2.5 0 0 1 2.5-2.5h7A2.5 2.5 0 0 1 18 6v13.4a1 1 0 0 1-1.6.8L12 17l-4.4 3.2A1 1 0 0 1 6 19.4z',
-}
 const gem: Glyph = {
   body: 'M7.5 4.5h9a1.5 1.5 0 0 1 1.2.6l3 4a1.5 1.5 0 0 1 0 1.9l-7.5 8.5a1.6 1.6 0 0 1-2.4 0L3.3 11a1.5 1.5 0 0 1 0-1.9l3-4a1.5 1.5 0 0 1 1.2-.6z',
   detail: 'M3.5 9.8h17M8.5 9.8L12 19M15.5 9.8L12 19',
@@ -80,7 +77,7 @@ const gem: Glyph = {
 
 /** Package funnel_stylmo. */
 export const stylmoIcons: Icons = {
-  bookmark,
+  bookmark: kit('bookmark'),
   camera: kit('camera'),
   chevron_left: detail('backMenu'),
   chevron_right: { line: 'M9.5 5.5L16 12l-6.5 6.5' },
@@ -97,14 +94,14 @@ export const stylmoIcons: Icons = {
   gem,
   hair: tool('hair'),
   makeup: tool('makeup'),
-  my_looks: bookmark,
+  my_looks: kit('bookmark'),
   nails,
   nav_ai_lab: {
     body: 'M9.5 3.5h5M10 3.5v5.7L4.9 17.7a1.9 1.9 0 0 0 1.6 2.8h11a1.9 1.9 0 0 0 1.6-2.8L14 9.2V3.5',
     detail: 'M7.3 14.5h9.4',
   },
   nav_home: kit('home'),
-  nav_my_looks: bookmark,
+  nav_my_looks: kit('bookmark'),
   nav_settings: kit('settings'),
   photo: kit('gallery'),
   plus: kit('plus'),

@@ -1,10 +1,11 @@
 import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
 import { looked } from '@server/generator/looks/looks'
+import { backdrop } from '@server/generator/people/backdrop'
 import type { Costume } from '@server/generator/people/costumes'
 import { type Head, headOf } from '@server/generator/people/head'
 import { bust } from '@server/generator/people/portrait'
 import { over } from '@server/generator/pixels/blend'
-import { fromHsl, graded } from '@server/generator/pixels/colour'
+import { fromHsl, graded, hex } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture } from '@server/generator/pixels/picture'
 import { pick, randomFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
@@ -13,6 +14,18 @@ import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { costumes, looks } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
+
+/** What people expect of a costume when no colour is named. */
+const usualColours: Partial<Record<Costume, string>> = {
+  suit: '#34507f',
+  hero: '#c22f2f',
+  royal: '#8f1f34',
+  wizard: '#3d3f9a',
+  astronaut: '#d8572f',
+  chef: '#c23a34',
+  kimono: '#c2415a',
+  pirate: '#a33530',
+}
 
 export interface Sitter {
   study: Study
@@ -30,19 +43,24 @@ export async function avatarOf(
   const random = randomFrom(seed)
   const plan = planScene(wish, seed % 5)
   // People are what the portrait is about; only buildings and the like may stand behind them.
-  const scenery: Subject[] = plan.subjects.filter((subject) =>
+  const scenery = plan.subjects.filter((subject) =>
     ['castle', 'lighthouse', 'house', 'balloon', 'rocket', 'boat', 'tree'].includes(subject),
   )
-  const scene = await stageOf({ ...plan, subjects: scenery }).frame(
-    Math.round(width * 1.4),
-    Math.round(height * 1.4),
-    0,
-  )
-  let picture = outOfFocus(middleOf(scene, width, height), Math.max(width, height) / 420)
+  let picture: Picture
+  if (plan.place === 'studio') {
+    picture = backdrop(width, height, wish.colours[1] ?? fromHsl(random(), 0.3, 0.62), seed, 8)
+  } else {
+    const scene = await stageOf({ ...plan, subjects: scenery }).frame(
+      Math.round(width * 1.4),
+      Math.round(height * 1.4),
+      0,
+    )
+    picture = outOfFocus(middleOf(scene, width, height), Math.max(width, height) / 420)
+  }
 
-  const colour = wish.colours[0] ?? fromHsl(random(), 0.55, 0.42)
   const costume: Costume =
     wish.find(costumes) ?? pick(random, ['shirt', 'sweater', 'hoodie', 'suit', 'leather'] as const)
+  const colour = wish.colours[0] ?? (usualColours[costume] ? hex(usualColours[costume]) : fromHsl(random(), 0.5, 0.42))
   const light = personLight(plan.daylight)
   const count = Math.min(2, sitters.length)
   for (const [index, { study, face }] of sitters.slice(0, count).entries()) {

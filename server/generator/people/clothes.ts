@@ -81,7 +81,7 @@ export async function newOutfit(
   const below = (height - chin.y) / face.size
   if (below > 3.4 || below < 0.25) return null
   const parts = partsOf(study, face)
-  const head = headOf(study, face, face.size, { neck: 0.2 })
+  const head = headOf(study, face, face.size)
   const lightness = statisticsOf(study.light, parts.skin).mean
   const gain = clamp(lightness / 0.56, 0.5, 1.2)
   const body = await bust(

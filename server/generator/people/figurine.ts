@@ -27,7 +27,7 @@ export async function figurineOf(study: Study, face: FaceStudy, seed: number): P
   const random = randomFrom(seed)
   const parts = partsOf(study, face)
   const [width, height] = [1024, 1280]
-  const head = headOf(study, face, 250, { neck: 0.12 })
+  const head = headOf(study, face, 250)
   // The figure wears what the photo shows, or a colour that goes with the hair.
   const worn = clothesColour(study, parts.clothes)
   const colour = worn ?? hex(pick(random, ['#c8453c', '#2f6fb0', '#3f8f68', '#d8902f', '#7a55a8']))

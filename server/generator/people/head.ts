@@ -18,8 +18,6 @@ export interface Head {
 export interface HeadWishes {
   /** Hair ends at about the height of the chin. */
   short?: boolean
-  /** Share of the neck that stays; the new body brings its own. */
-  neck?: number
 }
 
 /** The crops that arrive here often cut hair off at their edges: it is completed above and runs out softly elsewhere. */
@@ -27,7 +25,7 @@ export function headOf(study: Study, face: FaceStudy, size: number, wishes: Head
   const { picture } = study
   const mask = headMask(study, face, wishes)
   const pad = Math.ceil(face.size * 0.55)
-  const tall = extended({ ...picture, alpha: mask }, pad, face.size)
+  const tall = extended({ ...picture, alpha: mask }, pad, face)
   const width = Math.round(size * 3)
   const height = Math.round(size * 3.3)
   const centre = { x: width / 2, y: height * 0.46 }
@@ -58,7 +56,7 @@ export function headOf(study: Study, face: FaceStudy, size: number, wishes: Head
   }
 }
 
-function headMask(study: Study, face: FaceStudy, { short, neck = 0.2 }: HeadWishes): Values {
+function headMask(study: Study, face: FaceStudy, { short }: HeadWishes): Values {
   const { picture, person } = study
   const { width, height } = picture
   const parts = partsOf(study, face)
@@ -73,17 +71,14 @@ function headMask(study: Study, face: FaceStudy, { short, neck = 0.2 }: HeadWish
       const side = Math.abs((x - chin.x) * face.right.x + (y - chin.y) * face.right.y) / face.size
       const below = ((x - chin.x) * face.down.x + (y - chin.y) * face.down.y) / face.size
       const fray = noise(x / (face.size * 0.02), y / (face.size * 0.2)) * 0.1
-      // Above the chin a person is all head, but for bare shoulders and necks of people who lean; below it only hair
-      // and the upper neck are.
+      // Above the chin a person is all head, but for bare shoulders and necks of people who lean; below it only hair is.
       const bare = parts.allSkin[at]! * (1 - parts.face[at]!) * smooth(-0.42, -0.28, below) * smooth(0.12, 0.22, side)
-      const upper = smooth(-0.02, -0.12, below + parts.clothes[at]! * 0.3) * smooth(1.1, 0.92, side) * (1 - bare)
-      const throat =
-        (neck > 0.15 ? 1 : 0) * smooth(neck, neck * 0.35, below) * smooth(0.36, 0.24, side) * parts.allSkin[at]!
+      const upper = smooth(-0.1, -0.2, below + parts.clothes[at]! * 0.3) * smooth(1.1, 0.92, side) * (1 - bare)
       const length = short ? smooth(-0.02 + fray, -0.16 + fray, below - smooth(0.3, 0.1, side) * 0.1) : 1
       const hangs = below > -0.2 ? hairAbove(parts.hair, width, height, face, { x, y }, below) : 1
       const hair = parts.hair[at]! * length * smooth(0.1, 0.5, hangs)
       const trimmed = short ? Math.max(1 - parts.hair[at]!, length) : 1
-      const own = Math.max(parts.face[at]! * smooth(0.04, 0, below), upper * trimmed, throat, hair)
+      const own = Math.max(parts.face[at]! * smooth(0.04, 0, below), upper * trimmed, hair)
       const edge = Math.min(x, width - 1 - x, height - 1 - y) - fray * soft * 6
       mask[at] = clamp(own) * Math.max(person[at]!, parts.face[at]! * 0.999) * smooth(0, soft, edge)
     }
@@ -124,56 +119,65 @@ function connected(mask: Values, width: number, height: number, centre: Point): 
 }
 
 /** Continues hair that the upper edge of the photo cuts off, in a round outline. */
-function extended(picture: Picture, pad: number, size: number): Picture {
+function extended(picture: Picture, pad: number, { size, at: point }: FaceStudy): Picture {
   const { width, height } = picture
   const alpha = picture.alpha!
-  let [left, right] = [width, 0]
-  for (let x = 0; x < width; x++) {
-    if (alpha[width * Math.min(2, height - 1) + x]! < 0.5) continue
-    left = Math.min(left, x)
-    right = Math.max(right, x)
+  const spanAt = (y: number): [number, number] => {
+    let [left, right] = [width, 0]
+    for (let x = 0; x < width; x++) {
+      if (alpha[width * Math.round(clamp(y, 0, height - 1)) + x]! < 0.5) continue
+      left = Math.min(left, x)
+      right = Math.max(right, x)
+    }
+    return [left, right]
   }
   const tall: Picture = { ...emptyPicture(width, height + pad), alpha: new Float32Array(width * (height + pad)) }
+  const [left, right] = spanAt(2)
   const cut = right - left > width * 0.06
-  const [middle, half] = [(left + right) / 2, (right - left) / 2]
-  // The crown of a head is round: the arc begins where the cut is and has no corners there.
-  const round = Math.max(half * 1.03, size * 0.7)
-  const base = Math.sqrt(round * round - half * half)
+  // Hair ends about half a head above the hairline. What the photo shows of it is rounded off, the rest is added.
+  const shown = Math.max(0, point(place.top).y)
+  const rise = clamp(size * 0.56 - shown, size * 0.1, pad * 0.9)
+  const reach = rise + size * 0.46
+  const centre = reach - rise
+  const [low, high] = spanAt(centre)
+  const [middle, half] = [(low + high) / 2, Math.max((high - low) / 2, (right - left) / 2) * 1.02]
   const noise = noiseFrom(5)
+  const inDome = (x: number, y: number): number => {
+    if (y >= centre) return 1
+    const [u, v] = [Math.abs(x - middle) / half, (centre - y) / reach]
+    const away = (u ** 2.3 + v ** 2.3) ** (1 / 2.3) * (0.985 + 0.03 * layered(noise, x * 0.06, y * 0.06, 2))
+    return smooth(1, 1 - 3 / reach, away)
+  }
+  /** What is added stands on what the edge cut off, not beside it. */
+  const inCap = (x: number, above: number): number => {
+    const [u, v] = [(x - (left + right) / 2) / Math.max(1, (right - left) / 2), above / rise]
+    return smooth(1, 1 - 3 / rise, Math.sqrt(u * u * u * u + v * v))
+  }
   for (let y = 0; y < height + pad; y++) {
-    // Above the edge the hair below it is mirrored; a bend keeps the mirror from showing.
     const above = pad - y
+    if (above > 0 && !cut) continue
     for (let x = 0; x < width; x++) {
       const at = y * width + x
-      let from = (y - pad) * width + x
-      let cover = 1
-      if (above > 0) {
-        if (!cut) continue
-        const arc = Math.sqrt(Math.max(0, round * round - (x - middle) ** 2)) - base
-        const edge = Math.min(pad * 0.95, arc * (0.96 + 0.08 * layered(noise, x * 0.06, 1, 2)))
-        cover = smooth(edge, edge - 3, above)
-        if (cover <= 0) continue
-        const column = Math.round(
-          clamp(
-            middle +
-              (x - middle) * (1 - above / (pad * 4)) +
-              (layered(noise, x * 0.02, y * 0.02, 2) - 0.5) * above * 0.5,
-            0,
-            width - 1,
-          ),
-        )
-        from = Math.min(height - 1, Math.round(above * 0.9)) * width + column
-        // The crown turns away from the viewer and gets darker.
-        const shade = 1 - 0.28 * (above / Math.max(1, edge)) ** 2
-        tall.red[at] = picture.red[from]! * shade
-        tall.green[at] = picture.green[from]! * shade
-        tall.blue[at] = picture.blue[from]! * shade
-      } else {
+      const cover = cut ? Math.min(inDome(x, -above), above > 0 ? inCap(x, above) : 1) : 1
+      if (above <= 0) {
+        const from = -above * width + x
         tall.red[at] = picture.red[from]!
         tall.green[at] = picture.green[from]!
         tall.blue[at] = picture.blue[from]!
+        tall.alpha![at] = alpha[from]! * cover
+        continue
       }
-      tall.alpha![at] = (above > 0 ? 1 : alpha[from]!) * cover
+      if (cover <= 0) continue
+      // Above the edge the hair below it is mirrored; a bend keeps the mirror from showing.
+      const bend = (layered(noise, x * 0.02, y * 0.02, 2) - 0.5) * above * 0.5
+      const column = Math.round(clamp(middle + (x - middle) * (1 - above / (pad * 4)) + bend, 0, width - 1))
+      const from = Math.min(height - 1, Math.round(Math.min(above * 0.9, Math.max(2, shown * 0.6)))) * width + column
+      // The crown turns away from the viewer and gets darker.
+      const shade = 1 - 0.28 * (above / rise) ** 2
+      tall.red[at] = picture.red[from]! * shade
+      tall.green[at] = picture.green[from]! * shade
+      tall.blue[at] = picture.blue[from]! * shade
+      tall.alpha![at] = cover
     }
   }
   return tall

@@ -6,7 +6,7 @@ import { blurred, clamp, reducedValues, smooth, stretchedValues } from '@server/
 export function finished(picture: Picture, seed: number, { bloom = 0.5, grainy = 0.012 } = {}): Picture {
   const { width, height } = picture
   const [smallWidth, smallHeight] = [Math.max(1, Math.round(width / 4)), Math.max(1, Math.round(height / 4))]
-  const noise = grain(width, height, seed)
+  const noise = grainy > 0 ? grain(width, height, seed) : null
   const gain = missingLight(picture)
   const planes = planesOf(picture).map((plane) => {
     const small = reducedValues(plane, width, height, smallWidth, smallHeight)
@@ -24,7 +24,7 @@ export function finished(picture: Picture, seed: number, { bloom = 0.5, grainy =
         const value = (plane[at]! * gain + light[at]! * bloom) * (1 - 0.2 * smooth(0.55, 2, u * u + v * v))
         // Highlights bend towards white instead of being cut off.
         const soft = value < 0.75 ? value : 0.75 + 0.25 * (1 - Math.exp(-(value - 0.75) * 3.4))
-        result[at] = clamp(soft + noise[at]! * grainy)
+        result[at] = clamp(noise ? soft + noise[at]! * grainy : soft)
       }
     }
     return result

@@ -50,6 +50,8 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
   const [cos, sin] = [Math.cos(eye.turn), Math.sin(eye.turn)]
   const half = land.side / 2
   const sunX = Math.sin(daylight.sunSide)
+  // Steps that are finer than a pixel row show nothing more.
+  const stride = Math.min(0.007, 5 / height)
   const { height: heights, red: reds, green: greens, blue: blues } = land
   for (let column = 0; column < width; column++) {
     const side = (column - width / 2) / focal
@@ -58,7 +60,7 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
     let free = height // rows from here up still show sky
     let [r0, g0, b0] = [0, 0, 0]
     let first = true
-    for (let far = 4; far < farthest && free > 0; far += Math.max(0.35, far * 0.0042)) {
+    for (let far = 4; far < farthest && free > 0; far += Math.max(0.35, far * stride)) {
       const x = eye.x + goX * far + half
       const y = eye.y + goY * far
       if (x < 1 || x > land.side - 3 || y < 1 || y > land.side - 3) {

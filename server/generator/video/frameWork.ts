@@ -5,7 +5,7 @@ import { type LightPlan, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { colourMatched, type Grade, graded } from '@server/generator/pixels/colour'
 import { covering, fromPixels, interleaved, type Picture, resized, type Values } from '@server/generator/pixels/picture'
-import { clamp, smooth } from '@server/generator/pixels/values'
+import { clamp, guided, smooth } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
@@ -26,7 +26,7 @@ export type FrameWork =
   | { kind: 'scene'; plan: ScenePlan; look?: Look; weather?: Weather; width: number; height: number }
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
   | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
-  | { kind: 'erase'; mask: Values; guess: Picture; from: number; until: number; seed: number }
+  | { kind: 'erase'; mask: Values; from: number; until: number; seed: number }
   | { kind: 'cut'; mask: Values | null; contentFolder: string }
   | { kind: 'enhance'; width: number; height: number }
   | { kind: 'colourise'; seed: number; contentFolder: string }
@@ -73,11 +73,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
       const scale = work.plan.place === 'room' || work.plan.place === 'studio' ? 1 : 1.2 // smooths the edges of leaves and roofs
       return async ({ seconds }) => {
         const large = await stage.frame(Math.round(work.width * scale), Math.round(work.height * scale), seconds)
-        const frame = finished(
-          await resized(large, work.width, work.height),
-          work.plan.seed + Math.round(seconds * 24),
-          { grainy: 0.004 },
-        )
+        const frame = finished(await resized(large, work.width, work.height), work.plan.seed, { grainy: 0 })
         const fallen = work.weather ? withWeather(frame, work.weather, work.plan.seed, seconds) : frame
         return toFrame(work.look ? looked(fallen, work.look, work.plan.seed) : fallen)
       }
@@ -103,7 +99,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
     case 'erase':
       return async ({ pixels, seconds }) => {
         if (seconds < work.from || seconds > work.until) return pixels!
-        return toFrame(await filledIn(fromPixels(pixels!), work.mask, work.seed, { guess: work.guess, quick: true }))
+        return toFrame(await filledIn(fromPixels(pixels!), work.mask, work.seed, { quick: true }))
       }
     case 'cut':
       return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask, work.contentFolder))
@@ -175,10 +171,12 @@ async function editedFrame(
   return edits.look ? looked(frame, edits.look, seed) : frame
 }
 
-/** People before pure green, the colour that the editor makes transparent. */
+/** People before pure green, the colour that the editor makes transparent; else what was marked, fitted to its edges. */
 async function cutFrame(picture: Picture, mask: Values | null, contentFolder: string): Promise<Picture> {
-  const { person } = await studied(picture, contentFolder)
-  const kept = mask && !person.some((value, at) => value > 0.6 && mask[at]! > 0.5) ? mask : person
+  const { width, height } = picture
+  const { person, light } = await studied(picture, contentFolder)
+  const marked = mask && !person.some((value, at) => value > 0.6 && mask[at]! > 0.5) ? mask : null
+  const kept = marked ? guided(marked, light, width, height, Math.max(width, height) / 60, 0.06) : person
   const cut = (plane: Values, green: number) =>
     plane.map((value, at) => green + (value - green) * smooth(0.25, 0.75, kept[at]!))
   return { ...picture, red: cut(picture.red, 0), green: cut(picture.green, 1), blue: cut(picture.blue, 0) }

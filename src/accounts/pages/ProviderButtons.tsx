@@ -14,21 +14,22 @@ const all = [
 export const openProviders = (): readonly (typeof all)[number][] =>
   all.filter((one) => one.provider !== 'facebook.com' || remoteConfigBool('auth_facebook_enabled', true))
 
-/** Signs in and leaves the account pages; closing the provider's window changes nothing. */
-export async function signInAndLeave(provider: Provider): Promise<void> {
-  await runWithBusyIndicator(() => authService().signInWithProvider(provider))
-  // Also after a failure: the way out of it may have been another sign-in.
-  leaveAuthPages()
+interface ProviderButtonsProps {
+  only?: Provider
+  /** Also after a failure: the way out of it may have been another sign-in. */
+  onEnd?: () => void
 }
 
-export const ProviderButtons = ({ only }: { only?: Provider }) => (
+export const ProviderButtons = ({ only, onEnd = leaveAuthPages }: ProviderButtonsProps) => (
   <div className={styles.buttons}>
     {openProviders()
       .filter((one) => !only || one.provider === only)
       .map(({ provider, icon, label }) => (
-        <Button key={provider} kind="outlined" wide icon={icon} onClick={() => signInAndLeave(provider)}>
+        <Button key={provider} kind="outlined" wide icon={icon} onClick={() => signIn(provider).then(onEnd)}>
           {label}
         </Button>
       ))}
   </div>
 )
+
+const signIn = (provider: Provider) => runWithBusyIndicator(() => authService().signInWithProvider(provider))

@@ -3,7 +3,7 @@ import { OrDivider } from '@/accounts/OrDivider'
 import { AccountForm, type FormField } from '@/accounts/pages/AccountForm'
 import { AuthPage } from '@/accounts/pages/AuthPage'
 import { emailField, newPasswordField } from '@/accounts/pages/fields'
-import { leaveAuthPages } from '@/accounts/pages/openAuthPage'
+import { leaveAuthPages, returnToFirstPage } from '@/accounts/pages/openAuthPage'
 import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import styles from '@/accounts/pages/RegisterPage.module.css'
 import { showNoticeDialog } from '@/accounts/sheet/showNoticeDialog'
@@ -42,7 +42,8 @@ export function RegisterPage() {
         </div>
       </AccountForm>
       <OrDivider>{texts.orSignUpWith}</OrDivider>
-      <ProviderButtons only="google.com" />
+      {/* Who closes the window without signing in goes on in the app. */}
+      <ProviderButtons only="google.com" onEnd={returnToFirstPage} />
     </AuthPage>
   )
 }

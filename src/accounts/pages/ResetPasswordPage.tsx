@@ -17,7 +17,7 @@ export function ResetPasswordPage({ deepLink }: { deepLink: Pick<IncomingLink, '
 
   const reset = async ({ password = '' }) => {
     const done = await authService()
-      .confirmPasswordResetFromLink(deepLink.url, password.trim())
+      .confirmPasswordResetFromLink(deepLink.url, password)
       .catch((error) => {
         logError('Error resetting password', error)
         return false

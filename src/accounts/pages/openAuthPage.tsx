@@ -16,9 +16,16 @@ export async function openAuthPage(name: keyof typeof pages): Promise<void> {
   await navigator().push({ name: routePrefix + name, kind: 'page', content: <Page /> })
 }
 
-/** Closes the sign-in pages once somebody has signed in. What has opened above them meanwhile stays. */
+/** Leads back to the first page once somebody has signed in. */
 export function leaveAuthPages(): void {
-  if (!registeredUser()) return
-  for (const route of navigator().routes.value)
-    if (route.name === pageRouteName('page_login') || route.name.startsWith(routePrefix)) navigator().close(route)
+  if (registeredUser()) returnToFirstPage()
+}
+
+/** What has opened above the sign-in pages meanwhile, such as a gift, stays. */
+export function returnToFirstPage(): void {
+  const { routes } = navigator()
+  const last = routes.value.findLastIndex(
+    ({ name }) => name === pageRouteName('page_login') || name.startsWith(routePrefix),
+  )
+  for (const route of routes.value.slice(1, last + 1)) navigator().close(route)
 }

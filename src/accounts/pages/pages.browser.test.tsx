@@ -87,3 +87,15 @@ it('makes an account only when every field is good, and asks to confirm the addr
   await userEvent.keyboard('{Tab}{Enter}')
   await expect.poll(names).toEqual(['home'])
 })
+
+it('stays after a closed provider window where one signs in, and goes on where one registers', async () => {
+  const google = () => [...document.querySelectorAll('button')].findLast((one) => one.textContent === 'Google')!
+  await openLogin()
+  await userEvent.click(google())
+  expect(names()).toEqual(['home', '/page_login'])
+  void navigator().push({ name: '/auth_register', kind: 'page', content: <RegisterPage /> })
+  await expect.poll(() => field('name')).toBeTruthy()
+  await userEvent.click(google())
+  await expect.poll(names).toEqual(['home'])
+  expect(authService().registeredUser).toBeNull()
+})

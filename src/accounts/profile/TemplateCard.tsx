@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
 import { cachedProfilePhoto, cachedUserProfile, type UserProfile } from '@/accounts/profile/documents'
+import { useOnce } from '@/accounts/profile/live'
 import styles from '@/accounts/profile/TemplateCard.module.css'
 import { shortCount, type TemplateEntry } from '@/accounts/profile/templates'
 import { AvatarPicture } from '@/accounts/profile/UserAvatar'
@@ -46,7 +46,8 @@ export function TemplateCard({ entry, author, showStatus, onClick }: TemplateCar
   )
 }
 
-function Author({ uid, known }: { uid: string; known?: UserProfile | null }) {
+/** The photo and name of whoever made a template. */
+export function Author({ uid, known }: { uid: string; known?: UserProfile | null }) {
   const read = useOnce(`profile ${uid}`, async () => known ?? cachedUserProfile(uid))
   const profile = known ?? read
   const hasPhoto = profile?.hasProfilePhoto === true
@@ -57,23 +58,6 @@ function Author({ uid, known }: { uid: string; known?: UserProfile | null }) {
       <span className={styles.name}>{profile?.displayName || '—'}</span>
     </span>
   )
-}
-
-/** What one read answers; nothing until then and after a failure. */
-function useOnce<T>(key: string, read: () => Promise<T>): T | undefined {
-  const [answer, setAnswer] = useState<{ key: string; value: T }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key names what is read
-  useEffect(() => {
-    let mounted = true
-    read().then(
-      (value) => mounted && setAnswer({ key, value }),
-      () => {},
-    )
-    return () => {
-      mounted = false
-    }
-  }, [key])
-  return answer?.key === key ? answer.value : undefined
 }
 
 function StatusBadge({ status }: { status: string | undefined }) {

@@ -17,7 +17,14 @@ import {
   updateProfilePhoto,
   upsertUserProfile,
 } from '@/accounts/profile/documents'
-import { filterByTemplateStatus, readTemplateEntry, shortCount } from '@/accounts/profile/templates'
+import {
+  fetchTemplateDocument,
+  filterByTemplateStatus,
+  keepTemplate,
+  readTemplateEntry,
+  shortCount,
+  templateQuery,
+} from '@/accounts/profile/templates'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -95,6 +102,22 @@ it('shows templates by what the moderation says', () => {
     '1',
     '4',
   ])
+})
+
+it('keeps a liked template in the list of its person, and counts the like once', async () => {
+  const { documents } = platform.cloud
+  platform.cloud.server.documents.write('templates/city', { name: 'City', thumbnailR2Url: 'city.webp', snapshot: {} })
+  const template = (await fetchTemplateDocument('city'))!
+  const liked = async () =>
+    (await documents.find(templateQuery(uid(), 'liked'))).map((one) => readTemplateEntry(one).name)
+  const likes = () => documents.count('templates/city/likes')
+  const [before, others] = [await liked(), await likes()]
+  await keepTemplate('liked', template, true)
+  await keepTemplate('liked', template, true)
+  expect(await liked()).toEqual(['City', ...before])
+  expect(await likes()).toBe(others + 1)
+  await keepTemplate('liked', template, false)
+  expect([await liked(), await likes()]).toEqual([before, others])
 })
 
 it.each([

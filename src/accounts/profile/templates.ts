@@ -1,8 +1,10 @@
+import { authService } from '@/accounts/authService'
 import { fieldsOf } from '@/accounts/profile/documents'
 import { platform } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
+import { LoginRequiredException } from '@/backend/core/errors'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import type { Doc, Query } from '@/platform/cloud/documents'
 
@@ -57,19 +59,59 @@ export function filterByTemplateStatus(
   return entries.filter((entry) => (entry.status ?? 'private') === status)
 }
 
-/** A template as its feed starts with it. */
-export interface TemplateDocument {
-  id: string
-  name: string
+/** A template itself, as its feed shows and starts it. */
+export interface TemplateDocument extends Omit<TemplateEntry, 'status'> {
+  description?: string
+  /** A clip that shows what becomes of it. */
+  previewR2Url?: string
+  /** Whether it holds a cut project to put own clips into; else its description says what to make. */
+  hasProject: boolean
 }
 
 export async function fetchTemplateDocument(id: string): Promise<TemplateDocument | null> {
   const document = await platform().cloud.documents.get(`templates/${id}`)
   if (!document) return null
-  const name = fieldsOf(document)('name', 'text')
+  const field = fieldsOf(document)
+  const name = field('name', 'text')
   if (name === undefined) throw new TypeError(`The template ${id} has no name`)
-  return { id, name }
+  const { snapshot } = document.data
+  return {
+    id,
+    name,
+    description: field('description', 'text'),
+    previewR2Url: field('previewR2Url', 'text'),
+    thumbnailR2Url: field('thumbnailR2Url', 'text'),
+    authorUserId: field('authorUserId', 'text'),
+    totalDurationSec: field('totalDurationSec', 'number'),
+    hasProject: typeof snapshot === 'object' && snapshot !== null && Object.keys(snapshot).length > 0,
+  }
 }
+
+/** Puts a template among those that the person likes or saves, or takes it out again. */
+export async function keepTemplate(list: 'liked' | 'saved', template: TemplateDocument, kept: boolean): Promise<void> {
+  const { documents } = platform().cloud
+  const uid = authService().currentUser?.uid
+  if (!uid) throw new LoginRequiredException()
+  const { collection, orderBy } = templateLists[list]
+  const entry = `users/${uid}/${collection}/${template.id}`
+  const like = `templates/${template.id}/likes/${uid}`
+  if (!kept) {
+    if (list === 'liked') await documents.remove(like)
+    await documents.remove(entry)
+    return
+  }
+  const { name, thumbnailR2Url = null, authorUserId = null, totalDurationSec = null } = template
+  await documents.transact(async (transaction) => {
+    transaction.set(entry, { name, thumbnailR2Url, authorUserId, totalDurationSec, [orderBy]: { change: 'now' } })
+    if (list === 'liked') transaction.set(like, { likedAt: { change: 'now' } })
+  })
+}
+
+/** Begins something own with a template: in the video editor with its cuts, else from what it describes. */
+export const startTemplate = ({ name, description, hasProject }: TemplateDocument): Promise<unknown> =>
+  hasProject
+    ? pushPage('page_editor_init', { isVideo: true, imageSource: 'gallery' })
+    : pushPage('page_init_img_gen', { prompt: description ?? name })
 
 /** Opens the feed at a template of a list. Answers where the person has stopped. */
 export async function openTemplateFeedFromList(

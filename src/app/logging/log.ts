@@ -71,6 +71,15 @@ export class LogBook {
     return this.#writing
   }
 
+  /** Empties the file and counts anew. */
+  async clear(): Promise<void> {
+    const cleared = this.flush().then(() => this.#storage?.write(logFilePath, ''))
+    this.#writing = cleared.catch(() => {})
+    await cleared
+    this.warnings.value = 0
+    this.errors.value = 0
+  }
+
   async #append(): Promise<void> {
     const storage = this.#storage
     if (!storage || !this.#blocks.length) return

@@ -2,6 +2,7 @@ import { platform, service } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
 import { wait } from '@/app/logging/waits'
 import { FileDownloadException, isAuthError, isConnectionError, JobFailedException } from '@/backend/core/errors'
 import { currentUserId, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/backend/jobs/documents'
@@ -77,8 +78,10 @@ export class BackgroundJobState extends Notifier {
   readonly #jobs = new Map<string, JobRecord>()
   readonly #watches = new Map<string, Stop>()
   readonly #authRetries = new Set<string>()
-  /** Who started a job. Its document moves along when an anonymous account becomes another one. */
+  /** Whose document it was when it was last seen. It moves along when an anonymous account becomes another one. */
   readonly #owners = new Map<string, string | null>()
+  readonly #restores = new FutureStreamer()
+  #isRestored = false
   /** Kinds whose feature pages are open, once for each page: nobody needs a notice about their results. */
   readonly openJobKinds: JobKind[] = []
   /** Project folders of the open chats. */
@@ -86,7 +89,7 @@ export class BackgroundJobState extends Notifier {
 
   constructor() {
     super()
-    platform().cloud.auth.user.listen(() => this.#followAccount())
+    platform().cloud.auth.user.listen((user) => user && this.#signedIn())
   }
 
   get jobs(): readonly JobRecord[] {
@@ -158,8 +161,13 @@ export class BackgroundJobState extends Notifier {
     })
   }
 
-  /** Finds the jobs of an earlier run again. */
-  async restore(): Promise<void> {
+  /** Finds the jobs of an earlier run again, and those of whoever signs in later. */
+  restore(): Promise<void> {
+    this.#isRestored = true
+    return this.#restores.enqueue(() => this.#restorePending())
+  }
+
+  async #restorePending(): Promise<void> {
     await migrateLegacyPendingJob()
     const pending = await readPendingJobs()
     if (!pending.length) return
@@ -168,10 +176,12 @@ export class BackgroundJobState extends Notifier {
     await Promise.all(pending.filter((one) => !this.#jobs.has(one.jobId)).map((one) => this.#restoreJob(one)))
   }
 
-  async #restoreJob({ jobId, featureName, outputPath }: PendingJob): Promise<void> {
+  async #restoreJob({ jobId, featureName, outputPath, userId = '' }: PendingJob): Promise<void> {
     let job: GenerationJob | null = null
     try {
       job = await fetchOwnJob(jobId)
+      // What cannot be seen may be somebody else's, who has signed out.
+      if (!job && userId && userId !== currentUserId()) return
       if (!job && currentUserId()) {
         logWarning(`BackgroundJobState: Job ${jobId} not found in Firestore, removing`)
         return void removeBackgroundJob(jobId)
@@ -217,24 +227,35 @@ export class BackgroundJobState extends Notifier {
     this.#watches.delete(id)
   }
 
-  /** Watches end with the account that began them. */
-  #followAccount(): void {
-    for (const job of this.jobs) if (isActive(job) && !job.onDevice) void this.#watch(job.id)
+  /** A watch goes along with its person by itself; only those that waited for somebody begin. */
+  #signedIn(): void {
+    for (const job of this.jobs)
+      if (isActive(job) && !job.onDevice && !this.#watches.has(job.id)) void this.#watch(job.id)
+    if (this.#isRestored) void this.restore()
   }
 
   #changed(id: string, job: GenerationJob | null): void {
     const record = this.#jobs.get(id)
     if (!record || !isActive(record)) return
     if (!job) {
-      // After a change of account the job may still be on its way to the new one.
       if (this.#owners.get(id) === currentUserId()) this.markJobFailed(id, 'Job not found')
+      else this.#setAside(id)
       return
     }
+    this.#owners.set(id, currentUserId())
     const status = jobStatusOf(job.status)
     if (status === 'completed') void this.#collect(id, job)
     else if (status === 'failed') this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode)
     else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(job) })
     else if (status !== record.status) this.update(id, { status })
+  }
+
+  /** The job stays with somebody who has signed out, and is followed again once they are back. */
+  #setAside(id: string): void {
+    this.#endWatch(id)
+    this.#owners.delete(id)
+    this.#jobs.delete(id)
+    this.notify()
   }
 
   #watchFailed(id: string, error: PlatformError): void {

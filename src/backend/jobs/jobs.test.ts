@@ -82,11 +82,9 @@ describe('a job in the background', () => {
     for (const source of sources) await platform.files.write(source, source)
     // As the backend does, the input counts that lies there when the job is added.
     const add = platform.cloud.documents.add.bind(platform.cloud.documents)
-    platform.cloud.documents.add = async (collection, data) => {
-      const input = await server.file(`${uid()}/remote/image.png`)!.text()
-      const id = await add(collection, data)
-      seen.set(id, input)
-      return id
+    platform.cloud.documents.add = async (collection, data, id) => {
+      seen.set(id!, await server.file(`${uid()}/remote/image.png`)!.text())
+      return add(collection, data, id)
     }
     const jobs = await Promise.all(sources.map((source) => enhance({ 'image.png': source })))
     expect(jobs.map((job) => seen.get(job.id))).toEqual(sources)
@@ -122,6 +120,37 @@ describe('a job in the background', () => {
     server.documents.patch(`jobs/${id}`, { metadata_in: { ...sentBy(id), user_id: user.uid } })
     server.finishJob(id, picture('mine still'), 'png')
     await until(() => backgroundJobs().job(id)?.status === 'completed')
+  })
+
+  it('is found at the next start when the answer to its submission was lost', async () => {
+    const add = platform.cloud.documents.add.bind(platform.cloud.documents)
+    platform.cloud.documents.add = async (...job) => {
+      await add(...job)
+      throw new PlatformError('unavailable', 'no answer')
+    }
+    await expect(runTrackedJob('enhance', { project: { feature: 'edit' } })).rejects.toThrow('no answer')
+    const [id, path] = [jobDocuments()[0]!.slice('jobs/'.length), (await readPendingJobs())[0]!.outputPath]
+    server.finishJob(id, picture('paid for'), 'png')
+    restart()
+    await backgroundJobs().restore()
+    await until(() => backgroundJobs().job(id)?.status === 'completed')
+    expect(await textOf(path)).toBe('paid for')
+    expect(platform.files.has(`${path.split('/proc/')[0]}/config.json`)).toBe(true)
+  })
+
+  it('waits for its person when they sign out', async () => {
+    const eva = { provider: 'password', email: 'eva@example.com', password: 'Secret-123' } as const
+    await platform.cloud.auth.link(eva)
+    const { id, outputPath } = await enhance()
+    await platform.cloud.auth.signOut()
+    await platform.cloud.auth.signInAnonymously()
+    restart()
+    await backgroundJobs().restore()
+    expect(backgroundJobs().jobs).toEqual([])
+    server.finishJob(id, picture('hers'), 'png')
+    await platform.cloud.auth.signIn(eva)
+    await until(() => backgroundJobs().job(id)?.status === 'completed')
+    expect(await textOf(outputPath)).toBe('hers')
   })
 
   it('waits for the connection when the result cannot be fetched', async () => {

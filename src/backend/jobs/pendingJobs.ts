@@ -2,12 +2,15 @@ import { service } from '@/app/environment'
 import { logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { currentUserId } from '@/backend/jobs/documents'
 
 /** A job that may outlive the page. The list of them is what a restart reads. */
 export interface PendingJob {
   jobId: string
   featureName: string
   outputPath: string
+  /** Whose it is. The job of somebody who has signed out waits for them. */
+  userId?: string
 }
 
 const listKey = 'pendingBackgroundJobs'
@@ -45,8 +48,9 @@ const change = (next: (jobs: PendingJob[]) => PendingJob[]): Promise<void> =>
 export const settledPendingJobs = (): Promise<PendingJob[]> => changes().enqueue(readPendingJobs)
 
 export function addPendingBackgroundJob(featureName: string, jobId: string, outputPath: string): Promise<void> {
+  const userId = currentUserId() ?? undefined
   return change((jobs) =>
-    jobs.some((job) => job.jobId === jobId) ? jobs : [...jobs, { jobId, featureName, outputPath }],
+    jobs.some((job) => job.jobId === jobId) ? jobs : [...jobs, { jobId, featureName, outputPath, userId }],
   )
 }
 

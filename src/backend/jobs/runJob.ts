@@ -5,6 +5,7 @@ import { JobCancelledException, JobFailedException } from '@/backend/core/errors
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/backend/jobs/backgroundJobs'
 import { followJob } from '@/backend/jobs/follow'
 import type { GenerationJob } from '@/backend/jobs/generationJob'
+import { settledPendingJobs } from '@/backend/jobs/pendingJobs'
 import { type JobRequest, submitJob } from '@/backend/jobs/submit'
 import { createProjectFolder, type ProjectConfig, procFolderOf } from '@/media/projects/projectFolder'
 import { nextTimeMs } from '@/platform/files'
@@ -41,7 +42,9 @@ export async function runTrackedJob(
   try {
     job = await submitJob({ ...request, kind, outputPath })
   } catch (error) {
-    if (newFolder) await platform().files.remove(newFolder)
+    // A job that may run all the same brings its result here.
+    const mayRun = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)
+    if (newFolder && !mayRun) await platform().files.remove(newFolder)
     throw error
   }
   const record = newJobRecord(job.id, kind, outputPath, {

@@ -7,14 +7,15 @@ import { mergeEventContext } from '@/app/logging/eventContext'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { isAuthError, LoginRequiredException } from '@/backend/core/errors'
+import { isAuthError, isConnectionError, LoginRequiredException } from '@/backend/core/errors'
 import { currentUserId } from '@/backend/jobs/documents'
 import { type GenerationJob, jobRouteKey } from '@/backend/jobs/generationJob'
 import { inputKeyOf, routeFor } from '@/backend/jobs/paths'
+import { addPendingBackgroundJob, removeBackgroundJob } from '@/backend/jobs/pendingJobs'
 import type { JobStep } from '@/backend/jobs/prompts'
 import { uploadJobInputs } from '@/backend/jobs/transfer'
 import { creditPriceFor, runWithCreditCheck } from '@/engagement/credits/creditCheck'
-import type { DataValue } from '@/platform/cloud/documents'
+import { type DataValue, newDocumentId } from '@/platform/cloud/documents'
 
 /** What a feature asks for. */
 export interface JobRequest {
@@ -36,6 +37,8 @@ export interface JobRequest {
   /** Makes the files to upload, once it is clear that the job can be paid. */
   prepare?: () => Promise<void>
 }
+
+type JobFields = Readonly<Record<string, DataValue | undefined>>
 
 /** How many avatars a person may make for nothing. */
 export const freeRequestsKey = 'free_avatar_requests'
@@ -63,7 +66,7 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
           await request.prepare?.()
           const names = Object.keys(uploads)
           await uploadJobInputs(uploadMap(uploads))
-          const fields: Record<string, DataValue | undefined> = {
+          const fields: JobFields = {
             ...Object.fromEntries(names.map((name) => [inputKeyOf(name), `remote/${name}`])),
             ...parameters,
             steps: steps?.length ? (steps as DataValue) : undefined,
@@ -72,12 +75,25 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
             notify_title: request.notice?.title,
             notify_body: request.notice?.body,
           }
-          return createJob(route, fields)
+          return createFollowedJob(route, fields, kind, outputPath)
         }),
       price,
     )
   } catch (error) {
     if (free) await runtimeStore().incrementStoredCounter(freeRequestsKey)
+    throw error
+  }
+}
+
+/** Notes the job before it exists: whatever becomes of the answer or of this page, the next start finds it. */
+async function createFollowedJob(route: string, fields: JobFields, kind: JobKind, outputPath: string) {
+  const id = newDocumentId()
+  await addPendingBackgroundJob(kind, id, outputPath)
+  try {
+    return await createJob(route, fields, id)
+  } catch (error) {
+    // Without an answer the backend may have it all the same.
+    if (!isConnectionError(error)) await removeBackgroundJob(id)
     throw error
   }
 }
@@ -100,10 +116,7 @@ async function spendFreeRequest(): Promise<boolean> {
 }
 
 /** Adds the job's document, which is the submission. After an authentication error it tries once more with a new token. */
-export async function createJob(
-  route: string,
-  fields: Readonly<Record<string, DataValue | undefined>>,
-): Promise<GenerationJob> {
+export async function createJob(route: string, fields: JobFields, id = newDocumentId()): Promise<GenerationJob> {
   const { auth, documents, messaging } = platform().cloud
   const uid = currentUserId()
   if (!uid) throw new LoginRequiredException('User not authenticated')
@@ -121,21 +134,20 @@ export async function createJob(
     analytics: Object.keys(context).length ? context : undefined,
   })
   const createdAt = new Date()
-  const add = () => documents.add('jobs', { status: 0, createdAt, metadata_in: metadataIn })
+  const add = () => documents.add('jobs', { status: 0, createdAt, metadata_in: metadataIn }, id)
 
-  let id: string
   try {
-    id = await add()
+    await add()
   } catch (error) {
     if (!isAuthError(error)) throw error
     logWarning(`Job create: Auth error (${error.code}), refreshing token and retrying`)
     if (!(await auth.idToken(true).catch(() => null))) throw new LoginRequiredException('Session expired')
-    id = await add()
+    await add()
   }
   const job: GenerationJob = { id, status: 0, createdAt, metadataIn }
   logAnalyticsEvent(`job_start_${jobRouteKey(job)}`, context)
   return job
 }
 
-const present = (fields: Readonly<Record<string, DataValue | undefined>>): Record<string, DataValue> =>
+const present = (fields: JobFields): Record<string, DataValue> =>
   Object.fromEntries(Object.entries(fields).filter((field): field is [string, DataValue] => field[1] !== undefined))

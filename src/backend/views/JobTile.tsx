@@ -6,6 +6,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widgets/theme/color'
+import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -14,23 +15,45 @@ interface JobTileProps {
   job: JobRecord
   /** Width divided by height. */
   aspectRatio?: number
+  /** What the tile lies on without a card of its own: a dark picture, or the surface of a preview. */
+  ground?: 'picture' | 'surface'
 }
 
 /** Stands in the place of a result that is still being made, or that did not come. */
-export const JobTile = ({ job, aspectRatio = 1 }: JobTileProps) =>
+export const JobTile = ({ job, aspectRatio = 1, ground }: JobTileProps) =>
   job.status === 'failed' ? (
     <JobFailedTile job={job} aspectRatio={aspectRatio} />
   ) : (
-    <JobPendingTile job={job} aspectRatio={aspectRatio} />
+    <JobPendingTile job={job} aspectRatio={aspectRatio} ground={ground} />
   )
 
 const fillAlpha = 0.3
+const white = 0xffffffff
 
-function JobPendingTile({ job, aspectRatio }: Required<JobTileProps>) {
+interface TileColors {
+  fill: Argb
+  track: Argb
+  percentColor: Argb
+  messageColor: Argb
+}
+
+function pendingColors(colors: AppPalette, ground: JobTileProps['ground']): TileColors {
+  if (ground === 'picture') return { fill: 0, track: withAlpha(white, 0.25), percentColor: white, messageColor: white }
+  if (ground === 'surface')
+    return { fill: 0, track: colors.surface3, percentColor: colors.ink, messageColor: colors.ink }
+  const under = blend(colors.accent, colors.background, fillAlpha)
+  return {
+    fill: withAlpha(colors.accent, fillAlpha),
+    track: colors.surface1,
+    percentColor: contrastingInk(under),
+    messageColor: ensureContrast(colors.ink, under),
+  }
+}
+
+function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
   const texts = useTexts('io')
   const colors = useColorScheme()
   const progress = useTickingProgress(job)
-  const ground = blend(colors.accent, colors.background, fillAlpha)
   const isVideo = mediaKindOf(job.outputPath) === 'video'
   return (
     <RemoteSurfaceView
@@ -39,13 +62,10 @@ function JobPendingTile({ job, aspectRatio }: Required<JobTileProps>) {
       data={{
         page: {
           aspectRatio,
-          fill: withAlpha(colors.accent, fillAlpha),
           progress,
           percent: `${Math.trunc(progress * 100)}%`,
-          track: colors.surface1,
-          percentColor: contrastingInk(ground),
           message: isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
-          messageColor: ensureContrast(colors.ink, ground),
+          ...pendingColors(colors, ground),
         },
       }}
     />
@@ -64,7 +84,7 @@ function useTickingProgress({ createdAt, expectedEnd }: JobRecord): number {
   return Math.min(Math.max((now - createdAt.getTime()) / total, 0), 0.99)
 }
 
-function JobFailedTile({ job, aspectRatio }: Required<JobTileProps>) {
+function JobFailedTile({ job, aspectRatio }: JobTileProps) {
   const texts = useTexts('common')
   const colors = useColorScheme()
   const dismiss = () => void backgroundJobs().stopTrackingJob(job.id)

@@ -23,9 +23,9 @@ export const aiCreateModule: FeatureModule = {
     projectOpeners: { textToImage: openAiCreateProject, textToVideo: openAiCreateProject },
   },
   pages: {
-    page_init_img_gen: async () => {
+    page_init_img_gen: async ({ prompt }) => {
       const { AiCreateInputPage } = await import('@/features/create_chat/create/AiCreateInputPage')
-      return <AiCreateInputPage />
+      return <AiCreateInputPage prompt={textOr(prompt)} />
     },
     page_result_imgen: async ({ resultImagePath, projectDir, form }) => {
       const { AiCreateResultPage } = await import('@/features/create_chat/create/AiCreateResultPage')

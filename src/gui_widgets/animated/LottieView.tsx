@@ -12,19 +12,26 @@ interface LottieViewProps {
   height?: number
   fit?: 'contain' | 'cover' | 'fill'
   repeat?: boolean
+  /** When its first picture is drawn. */
+  onReady?: () => void
   /** At the end of a single run. */
   onEnd?: () => void
+  /** In place of the mark that stands for a file that cannot be shown. */
+  onFail?: () => void
 }
 
 const aspects = { contain: 'xMidYMid meet', cover: 'xMidYMid slice', fill: 'none' }
 
+// The light build runs no expressions: nothing in a file is evaluated as code.
+export const loadPlayer = async () => (await import('lottie-web/build/player/lottie_light')).default
+
 /** A vector animation from a file. It rests while nobody can see it. */
-export function LottieView({ src, width, height, fit = 'contain', repeat = true, onEnd }: LottieViewProps) {
+export function LottieView({ src, width, height, fit = 'contain', repeat = true, ...events }: LottieViewProps) {
   const host = useRef<HTMLSpanElement>(null)
   const url = useMediaUrl(src)
   const current = useIsCurrentFlowPage()
   const still = useReducedMotion()
-  const latestEnd = useLatest(onEnd)
+  const latest = useLatest(events)
   const [failedUrl, setFailedUrl] = useState<string>()
 
   useEffect(() => {
@@ -33,11 +40,7 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
     let stop = () => {}
     let stopped = false
     const show = async () => {
-      // The light build runs no expressions: nothing in a file is evaluated as code.
-      const [{ default: lottie }, response] = await Promise.all([
-        import('lottie-web/build/player/lottie_light'),
-        fetch(url),
-      ])
+      const [lottie, response] = await Promise.all([loadPlayer(), fetch(url)])
       const animationData = await response.json()
       if (stopped) return
       const animation = lottie.loadAnimation({
@@ -48,10 +51,11 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
         autoplay: false,
         rendererSettings: { preserveAspectRatio: aspects[fit] },
       })
-      animation.addEventListener('complete', () => latestEnd.current?.())
+      animation.addEventListener('DOMLoaded', () => latest.current.onReady?.())
+      animation.addEventListener('complete', () => latest.current.onEnd?.())
       if (still) {
         animation.goToAndStop(repeat ? 0 : animation.totalFrames - 1, true)
-        if (!repeat) latestEnd.current?.()
+        if (!repeat) latest.current.onEnd?.()
       }
       const unwatch = watchOnScreen(container, ({ isIntersecting }) => {
         if (isIntersecting && current && !still) animation.play()
@@ -64,14 +68,16 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
     }
     show().catch((error) => {
       logWarning(`LottieAssetView: could not load ${src}`, error)
-      if (!stopped) setFailedUrl(url)
-      latestEnd.current?.()
+      if (stopped) return
+      if (latest.current.onFail) return latest.current.onFail()
+      setFailedUrl(url)
+      latest.current.onEnd?.()
     })
     return () => {
       stopped = true
       stop()
     }
-  }, [url, src, fit, repeat, current, still, latestEnd])
+  }, [url, src, fit, repeat, current, still, latest])
 
   const style: CSSProperties = {
     display: 'block',

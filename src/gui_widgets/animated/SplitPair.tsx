@@ -10,12 +10,15 @@ interface SplitPairProps {
 
 /**
  * Two layers of one size with a border between them. An element around it says where the border stands: `placeSplit`.
- * The right layer slides behind a moving window, so a moving border repaints nothing.
+ * Each layer stands still behind a window that moves with the border: nothing is repainted, and where one layer is
+ * transparent, the other doesn't show through.
  */
 export const SplitPair = ({ left, right, divider }: SplitPairProps) => (
   <div className={styles.pair}>
-    <div className={styles.layer}>{left}</div>
-    <div className={styles.window}>
+    <div className={`${styles.window} ${styles.left}`}>
+      <div className={styles.counter}>{left}</div>
+    </div>
+    <div className={`${styles.window} ${styles.right}`}>
       <div className={styles.counter}>{right}</div>
     </div>
     {divider && <div className={styles.divider}>{divider}</div>}

@@ -58,6 +58,7 @@ const goHome = () => navigator().popToFirst()
 
 /** The settings slide in from the side, like the menu that they are. */
 async function openMenu(): Promise<void> {
+  if (navigator().top?.name === pageRouteName('page_settings')) return
   const content = await buildPage('page_settings')
   if (content) void navigator().push({ name: pageRouteName('page_settings'), kind: 'page', content, drawer: true })
 }

@@ -6,9 +6,10 @@ const neededTaps = 5
 
 interface HiddenTapSwitchProps {
   children: ReactNode
-  onSwitch: () => void
+  onSwitch?: () => void
   /** Longest pause between two taps, in milliseconds. */
   windowMs?: number
+  /** Makes a box of its own; without one its content stands in the surroundings as if it were not there. */
   className?: string
 }
 
@@ -26,12 +27,12 @@ export function HiddenTapSwitch({ children, onSwitch, windowMs = 2000, className
     if (++state.count < neededTaps) return
     state.count = 0
     showOverlayToast(texts.tappedChangingMode({ count: neededTaps }), { duration: 4000 })
-    onSwitch()
+    onSwitch?.()
   }
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: no button for anyone who looks for one
     // biome-ignore lint/a11y/noStaticElementInteractions: the same
-    <span className={className} onClick={onTap}>
+    <span className={className} style={className ? undefined : { display: 'contents' }} onClick={onTap}>
       {children}
     </span>
   )

@@ -1,6 +1,6 @@
 import styles from '@/gui_widgets/controls/IconButton.module.css'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { textForKey } from '@/gui_widgets/images/iconLabels'
+import { useIconLabel } from '@/gui_widgets/images/iconLabels'
 import type { IconSource } from '@/gui_widgets/images/svgAsset'
 
 interface IconButtonProps extends Omit<React.ComponentProps<'button'>, 'children'> {
@@ -19,7 +19,7 @@ interface IconButtonProps extends Omit<React.ComponentProps<'button'>, 'children
 
 export function IconButton({
   icon,
-  label = textForKey(icon),
+  label: given,
   active,
   size = 44,
   iconSize = Math.min(24, Math.round(size * 0.6)),
@@ -30,12 +30,13 @@ export function IconButton({
   type = 'button',
   ...rest
 }: IconButtonProps) {
+  const label = useIconLabel(icon, given)
   return (
     <button
       {...rest}
       type={type}
-      aria-label={label.trim() || undefined}
-      title={label.trim() || undefined}
+      aria-label={label}
+      title={label}
       aria-pressed={active}
       className={`${styles.button} ${surface === 'none' ? '' : styles[surface]} ${className}`}
       style={{ width: size, height: size, ...style }}

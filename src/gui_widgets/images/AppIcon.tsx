@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import styles from '@/gui_widgets/images/AppIcon.module.css'
-import { svgAssetLabel } from '@/gui_widgets/images/iconLabels'
+import { useIconLabel } from '@/gui_widgets/images/iconLabels'
 import { assetUrl, type IconSource, svgAssetOf } from '@/gui_widgets/images/svgAsset'
 
 interface AppIconProps {
@@ -35,7 +35,7 @@ export function AppIcon({
 }: AppIconProps) {
   const asset = svgAssetOf(icon)
   const url = useGlyph(assetUrl(asset), active ?? false)
-  const text = svgAssetLabel(asset, label)
+  const text = useIconLabel(asset, label)
   return (
     <span
       {...(text ? { role: 'img', 'aria-label': text } : { 'aria-hidden': true })}

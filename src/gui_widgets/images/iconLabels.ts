@@ -1,4 +1,6 @@
 import { assetPath, type IconSource, type SvgAssetRef, svgAssetOf } from '@/gui_widgets/images/svgAsset'
+import { activeLanguage } from '@/l10n/languages'
+import { useValue } from '@/platform/notifier'
 
 type LabelText = () => string | undefined
 
@@ -12,6 +14,8 @@ export function addIconLabels(labels: Iterable<readonly [SvgAssetRef, LabelText]
 /** The registered text of an icon; empty when it has none. */
 export const textForKey = (icon: IconSource): string => iconLabelTable.get(assetPath(svgAssetOf(icon)))?.() ?? ''
 
-/** A given label counts as it is, an empty one means none; without one the registered text speaks. */
-export const svgAssetLabel = (icon: IconSource, label?: string): string | undefined =>
-  (label ?? textForKey(icon)) || undefined
+/** A given label counts as it is, an empty one means none; without one the registered text speaks, in every language. */
+export function useIconLabel(icon: IconSource, label?: string): string | undefined {
+  useValue(activeLanguage)
+  return (label ?? textForKey(icon)).trim() || undefined
+}

@@ -35,30 +35,34 @@ interface StillImageProps {
 export function StillImage({ src, fit, label }: StillImageProps) {
   const url = useMediaUrl(src)
   const poster = assetPosterPath(src)
-  const [state, setState] = useState<'loading' | 'shown' | 'failed'>('loading')
+  const [shown, setShown] = useState(false)
+  // A file that is written anew gets a new address, and with it another try.
+  const [failed, setFailed] = useState<string | null>(null)
   const onError = () => {
-    setState('failed')
+    setFailed(url)
     logWarning(`Failed to decode image: ${src}`)
     logAnalyticsEvent('media_image_fail', { bytes: platform().files.entry(src)?.size ?? -1 })
   }
   return (
     <>
-      {poster && state !== 'shown' && <img src={`/${poster}`} alt="" loading="lazy" className={fitClass(fit)} style={fitStyle(fit)} />}
-      {!poster && state === 'loading' && <span className={styles.loading} />}
-      {url && state !== 'failed' && (
+      {poster && !shown && (
+        <img src={`/${poster}`} alt="" loading="lazy" className={fitClass(fit)} style={fitStyle(fit)} />
+      )}
+      {!poster && !shown && (url === null || url !== failed) && <span className={styles.loading} />}
+      {url && url !== failed && (
         <img
           // A picture that is decoded already shows in its first frame instead of fading in.
           ref={(image) => {
-            if (image?.complete && image.naturalWidth > 0) setState('shown')
+            if (image?.complete && image.naturalWidth > 0) setShown(true)
           }}
           src={url}
           alt={label ?? ''}
           draggable={false}
           decoding="async"
           loading="lazy"
-          className={`${fitClass(fit)} ${state === 'loading' ? styles.hidden : styles.shown}`}
+          className={`${fitClass(fit)} ${shown ? styles.shown : styles.hidden}`}
           style={fitStyle(fit)}
-          onLoad={() => setState('shown')}
+          onLoad={() => setShown(true)}
           onError={onError}
         />
       )}

@@ -1,4 +1,7 @@
+import type { PageId } from '@/app/routing/pageId'
+import { pushPage } from '@/app/routing/pages'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
 import styles from '@/home/blocks/FeaturedSection.module.css'
 import { SectionHead } from '@/home/blocks/SectionHead'
 import { TileMedia } from '@/home/blocks/TileMedia'
@@ -7,7 +10,21 @@ import { homeActions, openHomeTile } from '@/home/homeActions'
 import { featuredTiles, withMedia } from '@/home/sections'
 import { useTexts } from '@/l10n/useTexts'
 
-/** The newest features as tall clips, and the way to the old camera below them. */
+/** Features that have no clip of their own. */
+const furtherFeatures = [
+  {
+    page: 'page_init_logo_maker',
+    label: 'logoCreator',
+    icon: { path: 'assets/icons/logoMakerAppBar.svg', package: 'funnel_logomaker' },
+  },
+  {
+    page: 'page_init_face_emotions',
+    label: 'faceEmotions',
+    icon: { path: 'assets/icons/emotion.svg', package: 'gui_editor' },
+  },
+] as const satisfies readonly { page: PageId; label: string; icon: SvgAssetRef }[]
+
+/** The newest features as tall clips, and below them the ways to the old camera and to what has no clip. */
 export function FeaturedSection() {
   const { newAndFeatured } = useTexts('homepage')
   const names = { ...useTexts('avatars'), ...useTexts('common') }
@@ -32,6 +49,14 @@ export function FeaturedSection() {
         </span>
         <AppIcon icon="back_arrow" size={20} directional label="" className={styles.onward} />
       </button>
+      <div className={styles.further}>
+        {furtherFeatures.map(({ page, label, icon }) => (
+          <button key={page} type="button" onClick={() => void pushPage(page)}>
+            <AppIcon icon={icon} size={28} label="" />
+            {names[label]}
+          </button>
+        ))}
+      </div>
     </>
   )
 }

@@ -1,13 +1,12 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
-import type { JobRecord } from '@/backend/jobs/backgroundJobs'
-import { JobTile } from '@/backend/views/JobTile'
 import { StandInNote } from '@/backend/views/StandInNote'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { GenerateButton } from '@/media/generate/GenerateButton'
+import { JobCover } from '@/media/generate/JobCover'
 import styles from '@/media/generate/PortraitPage.module.css'
 import { usePictureSize } from '@/media/generate/pictureShape'
 import type { PortraitRun } from '@/media/generate/usePortraitRun'
@@ -51,7 +50,11 @@ export function PortraitPage(props: PortraitPageProps) {
         <div className={styles.stage}>
           <div className={styles.preview} style={shape}>
             {stage ? stage.content : <Result {...props} />}
-            {waiting && <Waiting job={waiting} />}
+            {waiting && (
+              <div className={styles.waiting}>
+                <JobCover job={waiting} />
+              </div>
+            )}
           </div>
         </div>
         <div className={styles.inputs}>
@@ -99,16 +102,6 @@ function Result({ run: { result }, placeholder, example }: PortraitPageProps) {
     </>
   )
 }
-
-/** Covers the preview while its next picture is made, or says why none came. */
-const Waiting = ({ job }: { job: JobRecord }) => (
-  <div className={styles.waiting}>
-    {job.imagePath && <MediaImage src={job.imagePath} fit="cover" width="100%" height="100%" />}
-    <div className={styles.card}>
-      <JobTile job={job} />
-    </div>
-  </div>
-)
 
 const PhotoButton = ({ photo, label, onPick, id }: PhotoSlot & { id: string }) => (
   <button type="button" id={id} className={styles.photo} onClick={onPick}>

@@ -81,7 +81,11 @@ function EntryTile({ entry, rules, selected, label, onTap }: EntryTileProps) {
             <Thumbnail src={entry.secondSource} />
           </span>
         )}
-        {hasVersions(entry, rules) && <span className={styles.count}>{entry.media.length}</span>}
+        {hasVersions(entry, rules) && (
+          <span className={styles.count} aria-hidden>
+            {entry.media.length}
+          </span>
+        )}
         {inWork && (
           <span className={styles.veil}>
             <ProgressRing size={22} label={texts.pleaseWait} />

@@ -83,7 +83,9 @@ export async function listProjectsByFeature(
   const configs = await Promise.all(projects.map(readProjectConfig))
   return projects.filter((_project, index) => {
     const config = configs[index]
-    const kind = config && featureForConfigName(config.feature)
+    // Nobody knows any more what a damaged one was, but its pictures must stay within reach.
+    if (!config) return kinds.has('edit')
+    const kind = featureForConfigName(config.feature)
     return kind && kinds.has(kind) && !(withoutTemplates && config.templateApply === true)
   })
 }

@@ -31,8 +31,9 @@ test('projects of one moment get folders of their own, newest first', async () =
   await platform().files.write('projects/broken/config.json', '{"feature"')
   await platform().files.write('projects/9/config.json', '{"feature":"editor","templateApply":true}')
   expect(await listProjectsByFeature(new Set(['avatar']))).toEqual([made[1], made[0], 'projects/summer/'])
-  expect(await listProjectsByFeature(new Set(['edit']))).toEqual(['projects/9/'])
-  expect(await listProjectsByFeature(new Set(['edit']), { withoutTemplates: true })).toEqual([])
+  // The damaged one still has pictures that somebody made.
+  expect(await listProjectsByFeature(new Set(['edit']))).toEqual(['projects/9/', 'projects/broken/'])
+  expect(await listProjectsByFeature(new Set(['edit']), { withoutTemplates: true })).toEqual(['projects/broken/'])
 })
 
 describe('renaming', () => {

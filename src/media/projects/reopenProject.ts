@@ -1,6 +1,9 @@
 import { appRegistry, type FeatureKind, featureForConfigName } from '@/app/features'
 import { logWarning } from '@/app/logging/log'
-import { readProjectConfig } from '@/media/projects/projectFolder'
+import { pushPage } from '@/app/routing/pages'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
+import { procFolderOf, projectResults, readProjectConfig } from '@/media/projects/projectFolder'
 
 /** The features that can open their projects again. */
 export const reopenableFeatures = (): ReadonlySet<FeatureKind> =>
@@ -8,7 +11,13 @@ export const reopenableFeatures = (): ReadonlySet<FeatureKind> =>
 
 /** Opens the page of the feature that a project belongs to, with the project in it. */
 export async function reopenProject(folder: string): Promise<void> {
-  const feature = featureForConfigName((await readProjectConfig(folder))?.feature)
+  const config = await readProjectConfig(folder)
+  if (!config) {
+    await showMessageBar(textsOf('common').projectIsDamaged)
+    await pushPage('page_folder_displayer', { folderPath: projectResults(folder).length ? procFolderOf(folder) : folder })
+    return
+  }
+  const feature = featureForConfigName(config.feature)
   const open = feature && appRegistry().contributions.projectOpeners[feature]
   if (open) await open(folder)
   else logWarning(`Nothing opens the project ${folder} of the feature "${feature}"`)

@@ -1,9 +1,9 @@
-import type { HeicWorker } from '@/platform/browser/heicWorker'
+import type { PictureWorker } from '@/platform/browser/pictureWorker'
 import { callsTo } from '@/platform/browser/workerCalls'
 import type { Codec, ImageSource, Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
-import { isHeic, readImageHeader } from '@/platform/imageHeader'
+import { readImageHeader } from '@/platform/imageHeader'
 
 type Size = { width: number; height: number }
 
@@ -29,8 +29,10 @@ export function openCodec(files: Pick<Files, 'blob'>): Codec {
   }
 }
 
-/** The picture, upright, with straight colours. Works in workers too, except for SVG. */
-export async function decodeImage(blob: Blob, size?: Size): Promise<ImageBitmap> {
+let worker: ReturnType<typeof callsTo<PictureWorker>> | undefined
+
+/** The picture, upright, with straight colours. Only an SVG needs the page; the others would hold it up for a moment. */
+async function decodeImage(blob: Blob, size?: Size): Promise<ImageBitmap> {
   const options: ImageBitmapOptions = {
     premultiplyAlpha: 'none',
     ...(size && {
@@ -40,15 +42,8 @@ export async function decodeImage(blob: Blob, size?: Size): Promise<ImageBitmap>
     }),
   }
   if (blob.type === 'image/svg+xml') return decodeSvg(blob, options)
-  try {
-    return await createImageBitmap(blob, options)
-  } catch (cause) {
-    const start = new Uint8Array(await blob.slice(0, 4096).arrayBuffer())
-    if (isHeic(start)) return decodeHeic(blob, options)
-    throw readImageHeader(start) || blob.type
-      ? new PlatformError('bad-media', 'The picture is damaged and cannot be opened', { cause })
-      : new PlatformError('unsupported', 'The file is no picture that this browser can open', { cause })
-  }
+  worker ??= callsTo<PictureWorker>(new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' }))
+  return worker.decode(blob, options)
 }
 
 async function decodeSvg(blob: Blob, options: ImageBitmapOptions): Promise<ImageBitmap> {
@@ -68,17 +63,6 @@ async function decodeSvg(blob: Blob, options: ImageBitmapOptions): Promise<Image
   } finally {
     URL.revokeObjectURL(url)
   }
-}
-
-let heicWorker: ReturnType<typeof callsTo<HeicWorker>> | undefined
-
-async function decodeHeic(blob: Blob, options: ImageBitmapOptions): Promise<ImageBitmap> {
-  heicWorker ??= callsTo<HeicWorker>(new Worker(new URL('./heicWorker.ts', import.meta.url), { type: 'module' }))
-  const bitmap = await heicWorker.decode(blob)
-  if (!options.resizeWidth) return bitmap
-  const resized = await createImageBitmap(bitmap, options)
-  bitmap.close()
-  return resized
 }
 
 async function* decodeFrames(blob: Blob): AsyncGenerator<{ image: ImageBitmap; seconds: number }> {

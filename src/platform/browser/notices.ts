@@ -78,6 +78,8 @@ export async function registerServiceWorker(): Promise<ServiceWorkerRegistration
   if (!navigator.serviceWorker) return null
   if (document.readyState !== 'complete')
     await new Promise((resolve) => addEventListener('load', resolve, { once: true }))
+  if (!navigator.serviceWorker.controller)
+    navigator.serviceWorker.addEventListener('controllerchange', askAgain, { once: true })
   try {
     await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
     return await navigator.serviceWorker.ready
@@ -85,4 +87,10 @@ export async function registerServiceWorker(): Promise<ServiceWorkerRegistration
     // Refused in private windows: the app works, without notices and offline start.
     return null
   }
+}
+
+/** The first visit has its pictures before the worker is there. Asked for again, they are kept for a start without a connection. */
+function askAgain(): void {
+  for (const { name, initiatorType } of performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+    if (['img', 'css'].includes(initiatorType) && name.startsWith(location.origin)) void fetch(name).catch(() => {})
 }

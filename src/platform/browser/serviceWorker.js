@@ -1,11 +1,18 @@
 // Opens the app without a connection, takes pictures shared from other apps, and shows notices while no page lives.
-// The build writes `build = { version, code }` above this line; the development server leaves it empty.
+// The build writes `build = { version, code, assets }` above this line; the development server leaves it empty.
 const home = self.registration.scope
 const ownCache = `app-${build.version}`
 const shareFolder = 'SharedImages'
 
 self.addEventListener('install', (event) => {
-  if (build.version) event.waitUntil(caches.open(ownCache).then((cache) => cache.addAll([home, ...build.code])))
+  const store = async () => {
+    const cache = await caches.open(ownCache)
+    await cache.addAll([home, ...build.code])
+    // A few at a time, for the page loads as well. What cannot be had now is stored when it is used.
+    for (let at = 0; at < build.assets.length; at += 20)
+      await Promise.all(build.assets.slice(at, at + 20).map((path) => cache.add(path).catch(() => {})))
+  }
+  if (build.version) event.waitUntil(store())
 })
 
 // A new version waits until every page of the old one is closed, so none loses the code that it still has to load.

@@ -21,6 +21,10 @@ class Browser {
         addAll: async (urls: string[]) => {
           for (const url of urls) entries.set(key(url), `${version}: ${key(url)}`)
         },
+        add: async (url: string) => {
+          if (url.includes('lost')) throw new TypeError('Failed to fetch')
+          entries.set(key(url), `${version}: ${key(url)}`)
+        },
         put: async (request: { url: string }, response: Response) =>
           void entries.set(key(request), await response.text()),
         match: async (request: string) =>
@@ -51,7 +55,8 @@ class Browser {
       if (!this.online) throw new TypeError('Failed to fetch')
       return new Response(`network: ${url}`)
     }
-    runInNewContext(`const build = ${JSON.stringify({ version, code: ['/code/main.js'] })}\n${code}`, {
+    const build = { version, code: ['/code/main.js'], assets: ['/assets/lost.svg', '/assets/icon.svg'] }
+    runInNewContext(`const build = ${JSON.stringify(build)}\n${code}`, {
       ...{ self, caches, fetch, URL, Response, AbortController, setTimeout, clearTimeout, console },
     })
     for (const step of ['install', 'activate']) {
@@ -93,6 +98,7 @@ it('opens every address of the app without a connection, with code and content s
   expect(await browser.ask('/page_settings', { mode: 'navigate' })).toBe(`one: ${home}`)
   expect(await browser.ask('/code/main.js')).toBe(`one: ${home}code/main.js`)
   expect(await browser.ask('/assets/seen.json')).toBe(`network: ${home}assets/seen.json`)
+  expect(await browser.ask('/assets/icon.svg')).toBe(`one: ${home}assets/icon.svg`)
   await expect(browser.ask('/assets/new.json')).rejects.toThrow('Failed to fetch')
 })
 

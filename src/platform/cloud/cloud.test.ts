@@ -215,6 +215,7 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
       documents.add('jobs', { ...job, metadata_in: { user_id: 'somebody' } }),
       documents.add('feedback', { userId: 'somebody', message: 'hello' }),
       documents.set('templates/t1', { name: 'mine' }),
+      documents.set('templates/t1/likes/somebody', { likedAt: new Date() }),
       documents.find({ collection: 'jobs' }),
       documents.get('settings/all'),
     ]

@@ -64,10 +64,9 @@ export class FakeDocuments implements Documents {
     return this.#watch(isInside, () => onDocs(this.#list(query)), onError)
   }
 
-  async add(collection: string, data: Write): Promise<string> {
+  async add(collection: string, data: Write, id = `document${++this.#ids}`): Promise<string> {
     const fields = writeFields({}, encodeFields(data), 'set', Date.now())
     checkAdd(this.#caller(), collection, fields)
-    const id = `document${++this.#ids}`
     this.write(`${collection}/${id}`, fields)
     return id
   }

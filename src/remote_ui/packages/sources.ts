@@ -1,11 +1,10 @@
 import { platform, service } from '@/app/environment'
-import { addStorageRoots } from '@/app/storage/storageRoot'
+import { addStorageRoots, cdnUrlFor } from '@/app/storage/storageRoot'
 
 const hour = 3_600_000
 /** Where published copies lie on the content host, and below the same path on the device. */
 export const publishedFolder = 'remote_ui/'
 export const bundledFolder = 'assets/rfw/'
-const contentHost = '/cdn/assets/'
 
 /** A place that holds copies of packages. The places differ only in how they find and read a file. */
 export interface PackageSource {
@@ -57,7 +56,7 @@ export const publishing = service(() => ({ possible: true }))
 /** A published file as the content host has it now; nothing when it is not there. */
 async function download(path: string): Promise<Uint8Array | null> {
   if (!publishing().possible) return null
-  const { status, body } = await platform().http(`${contentHost}${path}`)
+  const { status, body } = await platform().http(cdnUrlFor(path))
   if (status !== 200 && status !== 404) throw new Error(`The content host answered ${status} for ${path}`)
   return status === 200 ? body : null
 }

@@ -2,8 +2,6 @@ import type { ComponentType, ReactNode } from 'react'
 import { platform, service } from '@/app/environment'
 import { flavour } from '@/app/flavour'
 import { pushPage } from '@/app/routing/pages'
-import { showWarningConfirm } from '@/gui_widgets/popups/messages'
-import { textsOf } from '@/l10n/useTexts'
 import type { FlowPackage } from '@/remote_ui/packages/copies'
 import type { Values } from '@/remote_ui/view/liveValues'
 import type { LayoutFailure } from '@/remote_ui/view/RemoteLayoutView'
@@ -37,15 +35,6 @@ interface PopupHooks {
 
 const openStore = (address: string): void => void platform().handover.openUrl(address)
 
-/** Once somebody has refused, only the browser's settings can change it. */
-async function askForNotifications(): Promise<void> {
-  if ((await platform().permissions.request('notifications')) !== 'permanentlyDenied') return
-  await showWarningConfirm(textsOf('io').notificationsAreBlocked, {
-    confirmLabel: textsOf('common').ok,
-    harmless: true,
-  })
-}
-
 /** What popups use of folders that are built on this one. Their owners enter themselves here at the start. */
 export const popupHooks = service(
   (): PopupHooks => ({
@@ -56,7 +45,7 @@ export const popupHooks = service(
       collageStore: () => openStore(flavour.siblingStoreListing),
     },
     rateApp: () => openStore(flavour.storeListing),
-    requestNotificationPermission: askForNotifications,
+    requestNotificationPermission: () => platform().permissions.request('notifications'),
     isTourStepOnScreen: () => false,
     isNewVersion: () => false,
   }),

@@ -10,6 +10,8 @@ export interface StripTemplate {
   readonly src: string
   /** Width divided by height. */
   readonly aspectRatio: number
+  /** What it is called, for people who don't see it. */
+  readonly label?: string
 }
 
 interface TemplateStripProps {
@@ -60,7 +62,7 @@ export function TemplateStrip({ items, selected, onSelect, stillPreview = false 
       package="chips"
       page="templates"
       data={{
-        page: { items: items.map((item, index) => ({ ...item, index, selected: index === selected })) },
+        page: { items: items.map((item, index) => ({ label: '', ...item, index, selected: index === selected })) },
       }}
       actions={{
         template: ({ index }) => {

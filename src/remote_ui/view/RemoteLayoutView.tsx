@@ -1,7 +1,8 @@
-import { Component, memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { useScreenMetrics } from '@/app/screen'
+import { RenderGuard } from '@/gui_widgets/RenderGuard'
 import { useValue } from '@/platform/notifier'
 import type { LayoutLibrary } from '@/remote_ui/format/tree'
 import { checkLayout, type LayoutFault, type LayoutOffer } from '@/remote_ui/view/checkLayout'
@@ -143,21 +144,4 @@ function needsOther({ layouts, shown, failures }: Choice, offer: LayoutOffer): b
   const broken = failures.filter((one) => one.reason === 'render').map((one) => one.index)
   const fits = layouts.findIndex((text, index) => !broken.includes(index) && 'layout' in checkLayout(text, offer))
   return fits !== (shown?.index ?? -1)
-}
-
-/** Catches what a layout throws while it draws. */
-class RenderGuard extends Component<{ children: ReactNode; onError(error: unknown): void }, { failed: boolean }> {
-  override state = { failed: false }
-
-  static getDerivedStateFromError() {
-    return { failed: true }
-  }
-
-  override componentDidCatch(error: unknown) {
-    this.props.onError(error)
-  }
-
-  override render() {
-    return this.state.failed ? null : this.props.children
-  }
 }

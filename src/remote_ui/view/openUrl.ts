@@ -3,6 +3,7 @@ import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
+import { themeMode } from '@/gui_widgets/theme/theme'
 import { textsOf } from '@/l10n/useTexts'
 
 /** The web address that a layout or a link gives; nothing for any other kind of value. */
@@ -15,21 +16,29 @@ export async function openWebViewPage(title: string, url: string): Promise<void>
   await pushPage('page_webview', { title, url })
 }
 
-const legalPages: Readonly<Record<string, () => readonly [title: string, path: string]>> = {
-  terms: () => [textsOf('common').termsOfUse, 'terms-of-use/'],
-  privacy: () => [textsOf('common').privacyPolicy, 'privacy-policy/'],
-}
-const legalPageOf = (value: unknown) =>
-  typeof value === 'string' && Object.hasOwn(legalPages, value) ? legalPages[value]!() : null
+const legalPages = {
+  terms: { title: 'termsOfUse', path: 'terms-of-use' },
+  privacy: { title: 'privacyPolicy', path: 'privacy-policy' },
+} as const
+export type LegalPage = keyof typeof legalPages
+const isLegalPage = (value: unknown): value is LegalPage =>
+  typeof value === 'string' && Object.hasOwn(legalPages, value)
+
+/** Where a legal page stands: on the maker's site, else among the files of the app. */
+export const legalAddress = (page: LegalPage): string =>
+  flavour.webSite
+    ? `${flavour.webSite}${legalPages[page].path}/`
+    : `${globalThis.location.origin}/legal/${legalPages[page].path}.html#${themeMode().value}`
+
+export const openLegalPage = (page: LegalPage): Promise<void> =>
+  openWebViewPage(textsOf('common')[legalPages[page].title], legalAddress(page))
 
 /** Whether a popup may open this: a web address, "terms" or "privacy". */
-export const isOpenableAddress = (value: unknown): boolean =>
-  legalPageOf(value) !== null || webAddressOf(value) !== null
+export const isOpenableAddress = (value: unknown): boolean => isLegalPage(value) || webAddressOf(value) !== null
 
 /** The "openUrl" event of popups: inside the app, or in a tab of its own when it is marked external. */
 export async function handleRemoteOpenUrl(args: Readonly<Record<string, unknown>>): Promise<void> {
-  const legal = legalPageOf(args.url)
-  if (legal) return openWebViewPage(legal[0], `${flavour.webSite}${legal[1]}`)
+  if (isLegalPage(args.url)) return openLegalPage(args.url)
   const url = webAddressOf(args.url)
   if (!url) logWarning(`rfw screen fired openUrl with an address it cannot open "${args.url}"`)
   else if (args.external === true) platform().handover.openUrl(url.href)

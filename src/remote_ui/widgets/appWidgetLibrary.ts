@@ -1,4 +1,4 @@
-import { HiddenTapSwitch } from '@/gui_widgets/HiddenTapSwitch'
+import { HiddenTapSwitch } from '@/gui_widgets/controls/HiddenTapSwitch'
 import { animatedWidgets } from '@/remote_ui/widgets/animatedWidgets'
 import {
   alignment,

@@ -13,8 +13,7 @@ import { useRoute } from '@/gui_widgets/routeContext'
 import type { User } from '@/platform/cloud/auth'
 import { useValue } from '@/platform/notifier'
 import styles from '@/settings/console/AuthenticationScreen.module.css'
-
-// A page of the debug console, for those who build the app. It speaks English only.
+import { ConsolePage } from '@/settings/console/ConsolePage'
 
 const dayMs = 86_400_000
 const ages = [
@@ -70,7 +69,6 @@ const nameField: FormField = { name: 'name', label: 'Name', type: 'text', autoCo
 
 /** Tries every way of signing in, and shows what is known about whoever is signed in. */
 export function AuthenticationScreen() {
-  const route = useRoute()
   const user = useValue(currentUser())
   const [busy, setBusy] = useState(false)
   const [mounted] = useState({ current: true })
@@ -106,11 +104,7 @@ export function AuthenticationScreen() {
   const status = !user ? 'Not Signed In' : user.isAnonymous ? 'Anonymous User' : 'Signed In'
 
   return (
-    <div data-theme="dark" className={styles.page}>
-      <header className={styles.bar}>
-        <IconButton icon="back_arrow" directional label="Back" onClick={() => route && navigator().close(route)} />
-        <h1>Authentication</h1>
-      </header>
+    <ConsolePage title="Authentication">
       <Section title="User Status">
         <p className={styles.status}>{status}</p>
       </Section>
@@ -218,7 +212,7 @@ export function AuthenticationScreen() {
           Delete Account
         </Button>
       </Section>
-    </div>
+    </ConsolePage>
   )
 }
 

@@ -26,13 +26,8 @@ async function draw(template: Template, colours: readonly [string, string]): Pro
     : pictured(
         who.map((name, index): [ReturnType<typeof as>, Vec] => {
           const side = index ? 1 : -1
-          // She wears the gown or the smaller crown beside his suit.
           const own: Changes =
-            !index && changes.costume === 'tuxedo'
-              ? { costume: 'gown', clothes: ['#a81f3a', '#f4efe6'] }
-              : !index && changes.costume === 'king'
-                ? { costume: 'queen', clothes: ['#27418f', '#d9c2e8'] }
-                : changes
+            !index && changes.costume === 'king' ? { costume: 'queen', clothes: ['#27418f', '#d9c2e8'] } : changes
           return [
             as(name, { ...own, turn: { yaw: -side * 14, pitch: 0, roll: side * -5 }, mimic: { ...calm, smile: 0.85 } }),
             [side * 9.6, index ? 0 : -2.5, index ? -2 : 3],

@@ -1,11 +1,14 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { generate } from '@server/generator/generate'
 import type { Look } from '@server/generator/looks/looks'
+import sharp from 'sharp'
 import { as } from '../cast'
 import { sectionOf, texts, updatedAt, writeJson } from '../catalogue'
-import { scenery, type View } from '../grounds'
 import { styled } from '../looks'
-import type { Changes } from '../people/person'
 import { portraitCamera } from '../people/portrait'
-import { changedBy, type Plate, save } from '../plate'
+import { changedBy, save } from '../plate'
 import { pictured } from '../scene'
 import type { Task } from '../task'
 
@@ -46,12 +49,17 @@ export const styles: Record<string, Style> = {
   neon: { name: 'Neon|Neon|Néon|Neón|Neon|Neon', prompt: 'in neon light', look: 'neon' },
   noir: {
     name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',
-    prompt: 'in film noir black and white',
+    prompt: 'noir, black-and-white',
     look: 'noir',
   },
   vintage: { name: 'Vintage|Vintage|Vintage|Vintage|Vintage|Vintage', prompt: 'as a vintage photo', look: 'vintage' },
   dream: { name: 'Dream|Traum|Rêve|Sueño|Sogno|Sonho', prompt: 'as a soft dream', look: 'dream' },
   frost: { name: 'Frost|Frost|Givre|Escarcha|Gelo|Geada', prompt: 'in cold frost light', look: 'frost' },
+  vivid: {
+    name: 'Vivid|Leuchtend|Éclatant|Vivo|Vivido|Vibrante',
+    prompt: 'in vivid colours',
+    look: 'vivid',
+  },
   toy: {
     name: 'Toy world|Spielzeug|Jouets|Juguetes|Giocattoli|Brinquedos',
     prompt: 'as a miniature toy world',
@@ -61,146 +69,74 @@ export const styles: Record<string, Style> = {
 
 interface Idea {
   prompt: string
-  view?: View
-  someone?: [Parameters<typeof as>[0], Changes]
-  colours?: readonly [string, string]
   style?: keyof typeof styles
-  ratio?: number
-  /** What would move if it were a film. */
+  ratio?: '1:1' | '3:4'
+  /** What would happen if it were a film. */
   moves?: string
 }
 
 export const ideas: Record<string, Idea> = {
-  lake: {
-    prompt: 'A quiet mountain lake at dawn, flowers on the shore',
-    view: { place: 'mountains', time: 'dawn', seed: 33 },
-    ratio: 0.75,
-    moves: 'Mist drifts over a mountain lake at dawn',
+  balloon: {
+    prompt: 'A hot-air balloon above green hills at sunset',
+    ratio: '3:4',
+    moves: 'A hot-air balloon rises above the hills at sunset',
   },
+  fox: { prompt: 'A fox in a snowy forest', ratio: '3:4' },
+  boat: { prompt: 'A sailing boat on the sea in the morning', moves: 'A sailing boat on the open sea' },
   neoncity: {
-    prompt: 'A big city at night, endless street between towers of light',
-    view: { place: 'city', time: 'night', seed: 21 },
+    prompt: 'A big city street at night',
     style: 'neon',
-    ratio: 0.75,
-    moves: 'A fast drive through a neon city at night',
+    ratio: '3:4',
+    moves: 'A drive through a neon city at night',
   },
-  planet: {
-    prompt: 'A giant planet with a purple nebula, seen from space',
-    view: { place: 'space', seed: 9 },
-    ratio: 1,
-    moves: 'A slow flight past a giant planet',
+  poppies: { prompt: 'A meadow full of poppies in summer', style: 'oil', moves: 'Wind in a meadow full of poppies' },
+  planet: { prompt: 'A giant planet in a purple nebula', moves: 'A flight past a planet in space' },
+  castle: { prompt: 'A castle in the mountains', style: 'watercolour', ratio: '3:4' },
+  cat: { prompt: 'An orange cat by the window', style: 'anime' },
+  robot: { prompt: 'A robot in the desert at sunset', ratio: '3:4' },
+  lake: { prompt: 'A quiet mountain lake at dawn', moves: 'Mist over a mountain lake at dawn' },
+  lighthouse: {
+    prompt: 'A lighthouse on the coast at dusk',
+    ratio: '3:4',
+    moves: 'Waves below a lighthouse at dusk',
   },
-  poppies: {
-    prompt: 'A meadow full of poppies under a summer sky',
-    view: { place: 'meadow', time: 'day', seed: 14 },
-    style: 'oil',
-    ratio: 1,
-    moves: 'Wind runs through a meadow full of flowers',
-  },
-  dunes: {
-    prompt: 'Desert dunes in the last light of the day',
-    view: { place: 'desert', time: 'sunset', seed: 12 },
-    ratio: 0.75,
-    moves: 'Sand drifts over desert dunes at sunset',
-  },
-  queen: {
-    prompt: 'A queen of the forest with a silver crown',
-    someone: ['priya', { costume: 'queen', clothes: ['#1f6b45', '#d9c2e8'] }],
-    view: { place: 'forest', time: 'dawn', seed: 7 },
-    ratio: 0.75,
-  },
-  storm: {
-    prompt: 'The open sea in the evening, waves of dark blue',
-    view: { place: 'sea', time: 'dusk', seed: 14 },
-    ratio: 1.33,
-    moves: 'Waves roll over the open sea in the evening',
-  },
-  winter: {
-    prompt: 'Snowy mountains with lonely fir trees',
-    view: { place: 'snow', time: 'day', seed: 21 },
-    style: 'watercolour',
-    ratio: 0.75,
-    moves: 'Snow falls on lonely fir trees',
-  },
-  captain: {
-    prompt: 'A pirate captain on her ship at sunset, comic',
-    someone: ['maya', { costume: 'pirate', clothes: ['#7a1f25', '#fff'] }],
-    view: { place: 'sea', time: 'sunset', seed: 3 },
-    style: 'comic',
-    ratio: 1,
-  },
-  canyon: {
-    prompt: 'A red canyon under a wide blue sky',
-    view: { place: 'canyon', time: 'day', seed: 16 },
-    ratio: 1,
-    moves: 'An eagle’s flight through a red canyon',
-  },
-  moonwalk: {
-    prompt: 'The surface of the moon with the earth above',
-    view: { place: 'moon', time: 'night', seed: 6 },
-    ratio: 0.75,
-    moves: 'First steps on the surface of the moon',
-  },
-  arcade: {
-    prompt: 'Green hills in the style of an old game',
-    view: { place: 'hills', time: 'day', seed: 25 },
-    style: 'pixel',
-    ratio: 1,
-  },
-  astronaut: {
-    prompt: 'Portrait of an astronaut between the stars',
-    someone: ['yuki', { costume: 'astronaut', clothes: ['#eceae4', '#e8792b'] }],
-    view: { place: 'space', seed: 12 },
-    ratio: 0.75,
-  },
-  rainy: {
-    prompt: 'A rainy street at dusk in black and white',
-    view: { place: 'city', time: 'dusk', weather: 'rain', seed: 31 },
+  bear: { prompt: 'A teddy bear in a flower meadow' },
+  rocket: { prompt: 'A red rocket on the moon', ratio: '3:4', moves: 'A rocket on the moon' },
+  coffee: { prompt: 'A cup of coffee in a cosy cafe', style: 'golden' },
+  street: {
+    prompt: 'A rainy city street at dusk',
     style: 'noir',
-    ratio: 0.75,
-    moves: 'Rain falls on a street at dusk',
+    ratio: '3:4',
+    moves: 'Rain on a city street at dusk',
   },
-  coast: {
-    prompt: 'A green coast above a turquoise sea',
-    view: { place: 'coast', time: 'day', seed: 18 },
-    ratio: 1,
-    moves: 'Waves break on a green coast',
-  },
-  wizard: {
-    prompt: 'An old wizard with a long white beard, oil painting',
-    someone: ['emil', { costume: 'wizard', clothes: ['#34308a', '#d9d2f0'], beard: 'long' }],
-    view: { place: 'forest', time: 'night', seed: 6 },
-    style: 'oil',
-    ratio: 0.75,
-  },
-  fog: {
-    prompt: 'A deep forest in the morning fog',
-    view: { place: 'forest', time: 'dawn', weather: 'fog', seed: 15 },
-    ratio: 1,
-    moves: 'Fog moves between the trees of a forest',
-  },
-  toytown: {
-    prompt: 'A little town of toys in bright daylight',
-    view: { place: 'city', time: 'day', seed: 44 },
-    style: 'toy',
-    ratio: 1,
+  dragon: { prompt: 'A green dragon in a red canyon', style: 'comic' },
+  cabin: { prompt: 'A small cabin in the snow at dawn', ratio: '3:4', moves: 'Snow falling on a small cabin at dawn' },
+  arcade: { prompt: 'Green hills on a sunny day', style: 'pixel' },
+  dunes: { prompt: 'Desert dunes at sunset', ratio: '3:4', moves: 'Desert dunes at sunset' },
+  cake: { prompt: 'A pink birthday cake' },
+  flowers: { prompt: 'A bouquet of purple flowers', style: 'dream', ratio: '3:4' },
+  island: { prompt: 'A tropical island on a sunny day', style: 'vivid', moves: 'Waves on a tropical island' },
+  unicorn: { prompt: 'A white unicorn on green hills at dawn' },
+  mountains: {
+    prompt: 'Snowy mountains on a clear day',
+    style: 'frost',
+    ratio: '3:4',
+    moves: 'Clouds over snowy mountains',
   },
 }
 
-async function drawIdea({ view, someone, colours = ['#ffe3c0', '#8a6a9a'], style, ratio = 1 }: Idea): Promise<Plate> {
-  const height = ratio < 1 ? 480 : 400
-  const width = Math.round(height * ratio)
-  const plate = someone
-    ? await pictured(as(someone[0], { turn: { yaw: 8, pitch: 1, roll: -2 }, ...someone[1] }), {
-        width,
-        height,
-        colours,
-        view,
-        camera: portraitCamera(0.88, [0, 2.5, 0]),
-      })
-    : await scenery(view!, width, height)
-  const look = style && styles[style]!.look
-  return look ? styled(plate, look) : plate
+/** Made by the app's own generator, so that everybody who taps an idea gets what it shows. */
+async function drawIdea({ prompt, style, ratio = '1:1' }: Idea, path: string): Promise<void> {
+  const outputFolder = mkdtempSync(join(tmpdir(), 'idea-'))
+  const words = [prompt, style ? styles[style]!.prompt : ''].filter(Boolean).join(', ')
+  const { file } = await generate({
+    ...{ route: '/flow/run', inputs: {}, outputFolder, extension: 'png', assetsFolder: 'public' },
+    parameters: { steps: [{ engine: 'gemini', inputs: [], prompt: words, outputs: [{ ratio, resolution: '1K' }] }] },
+    signal: new AbortController().signal,
+    onProgress: () => {},
+  })
+  await sharp(file).resize({ width: 400 }).webp({ quality: 78, effort: 6 }).toFile(path)
+  rmSync(outputFolder, { recursive: true })
 }
 
 const samples: Task[] = Object.entries(styles).map(([key, { look }]) => ({
@@ -230,7 +166,7 @@ export const create: Task[] = [
   ...Object.entries(ideas).map(
     ([key, idea]): Task => ({
       path: `${ideasRoot}${key}.webp`,
-      make: async (path) => save(await drawIdea(idea), path, 76),
+      make: (path) => drawIdea(idea, path),
     }),
   ),
   {
@@ -259,10 +195,10 @@ export const create: Task[] = [
           subtitle:
             'Tap one and make it yours|Tippe auf eine und mach sie zu deiner|Touchez-en une et faites-la vôtre|Toca una y hazla tuya|Toccane una e falla tua|Toque em uma e deixe-a com a sua cara',
           cards: Object.fromEntries(
-            Object.entries(ideas).map(([key, { prompt, style, ratio = 1 }]) => [
+            Object.entries(ideas).map(([key, { prompt, style, ratio = '1:1' }]) => [
               `${key}.webp`,
               {
-                aspectRatio: ratio,
+                aspectRatio: ratio === '1:1' ? 1 : 0.75,
                 prompt: { en: prompt },
                 style: { default: style ? english(styles[style]!.name) : '-' },
               },

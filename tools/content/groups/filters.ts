@@ -30,19 +30,19 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
     filters: {
       watercolour: {
         name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
-        prompt: 'Turn the video into a soft watercolour on paper',
+        prompt: 'Turn the video into a watercolour',
         who: 'yuki',
         setting: { colours: ['#dff3f7', '#6ab0c8'], form: 'hill' },
       },
       comic: {
         name: 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos',
-        prompt: 'Turn the video into a comic with bold ink lines',
+        prompt: 'Turn the video into a comic',
         who: 'dario',
         setting: { colours: ['#ffe08a', '#ee7a3a'], form: 'rays' },
       },
       oil: {
         name: 'Oil painting|Ölgemälde|Peinture à l’huile|Pintura al óleo|Pittura a olio|Pintura a óleo',
-        prompt: 'Turn the video into an oil painting with thick brush strokes',
+        prompt: 'Turn the video into an oil painting',
         who: 'ines',
         setting: { colours: ['#f6dcc0', '#a8583a'], form: 'arch' },
       },
@@ -60,7 +60,7 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
       },
       pop: {
         name: 'Pop art|Pop-Art|Pop art|Arte pop|Pop art|Pop art',
-        prompt: 'Turn the video into pop art in loud colours',
+        prompt: 'Turn the video into pop-art',
         who: 'ada',
         setting: { colours: ['#d8ff9a', '#2fa88a'], form: 'rays' },
       },
@@ -73,7 +73,7 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
     filters: {
       noir: {
         name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',
-        prompt: 'Make the video film noir: black and white with hard light',
+        prompt: 'Turn the video into noir, black-and-white',
         who: 'omar',
         changes: {
           outfit: 'suit',
@@ -84,25 +84,25 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
       },
       cinema: {
         name: 'Blockbuster|Blockbuster|Superproduction|Superproducción|Kolossal|Superprodução',
-        prompt: 'Give the video the colours of a cinema film',
+        prompt: 'Make the video cinematic',
         who: 'priya',
         setting: { colours: ['#ffe0c0', '#4a8a98'], view: { place: 'canyon', time: 'day', seed: 5 } },
       },
       golden: {
         name: 'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
-        prompt: 'Bathe the video in golden evening light',
+        prompt: 'Show the video in warm golden-hour colours',
         who: 'maya',
         setting: { colours: ['#ffe6b8', '#d89a5a'], view: { place: 'meadow', time: 'day', seed: 8 } },
       },
       vintage: {
         name: 'Home movie|Super-8|Film de famille|Película casera|Filmino|Filme caseiro',
-        prompt: 'Make the video a faded vintage home movie',
+        prompt: 'Make the video vintage',
         who: 'rosa',
         setting: { colours: ['#e6f0d8', '#8aa878'], view: { place: 'hills', time: 'day', seed: 14 } },
       },
       dream: {
         name: 'Daydream|Tagtraum|Rêverie|Ensueño|Sogno|Devaneio',
-        prompt: 'Make the video a soft glowing dream',
+        prompt: 'Make the video a soft dream',
         who: 'mei',
         setting: { colours: ['#f0dcff', '#b08ad8'], form: 'disc' },
       },
@@ -115,33 +115,33 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
     filters: {
       neon: {
         name: 'Neon night|Neonnacht|Nuit néon|Noche de neón|Notte al neon|Noite neon',
-        prompt: 'Put the video into neon light at night',
+        prompt: 'Turn the video into neon',
         who: 'sam',
         changes: { headwear: { kind: 'headphones', colours: ['#25c0c8', '#f04a9a'] }, glasses: null },
         setting: { colours: ['#e0b8ff', '#5a3fb0'], form: 'rays' },
       },
       pixel: {
         name: 'Arcade|Spielhalle|Arcade|Arcade|Sala giochi|Fliperama',
-        prompt: 'Turn the video into pixel art from an old game',
+        prompt: 'Turn the video into pixel art',
         who: 'leo',
         setting: { colours: ['#c8f0ff', '#3f86d8'], form: 'rings' },
       },
       toy: {
         name: 'Toy town|Spielzeugwelt|Monde de jouets|Mundo de juguete|Mondo giocattolo|Mundo de brinquedo',
-        prompt: 'Make the video look like a world of toys',
+        prompt: 'Make the video look like a miniature',
         who: 'nia',
         setting: { colours: ['#fff0a8', '#f09a4a'], view: { place: 'hills', time: 'day', seed: 25 } },
       },
       frost: {
         name: 'Ice age|Eiszeit|Âge de glace|Era de hielo|Era glaciale|Era do gelo',
-        prompt: 'Cover the video in cold frost light',
+        prompt: 'Make the video cold and frosty',
         who: 'viktor',
         changes: { costume: 'parka', clothes: ['#b8503a', '#e8d8c0'] },
         setting: { colours: ['#e8f0ff', '#8aa0c8'], view: { place: 'snow', time: 'day', seed: 6 } },
       },
       vivid: {
         name: 'Full colour|Volle Farbe|Pleine couleur|A todo color|Tutto colore|Cor total',
-        prompt: 'Give the video vivid, strong colours',
+        prompt: 'Make the video vivid',
         who: 'kofi',
         setting: { colours: ['#ffe0d0', '#d8886a'], view: { place: 'sea', time: 'day', seed: 11 } },
       },

@@ -208,9 +208,13 @@ const swipe = (): object => {
   ])
 }
 
-/** The app's mark: a person appears, then the light beside them. */
-const opening = (spins: boolean): object =>
-  animation(360, 360, 84, [
+/**
+ * The app's mark in the middle of a page. Its ground stands from the first picture, as on the launch screen of index.html;
+ * a person appears on it, then the light beside them.
+ */
+const opening = (spins: boolean): object => {
+  const [x, y] = [180, 390]
+  return animation(360, 780, 36, [
     {
       shapes: [
         path(
@@ -224,53 +228,52 @@ const opening = (spins: boolean): object =>
         ),
         fill('#ffffff'),
       ],
-      at: [236, 124],
-      size: { 0: [0, 0], 42: [0, 0], 58: [250, 250], 68: [190, 190], 84: [190, 190] },
-      turn: { 42: -90, 68: 0 },
+      at: [x + 28, y - 28],
+      size: { 0: [0, 0], 14: [0, 0], 26: [130, 130], 34: [95, 95] },
+      turn: spins ? { 14: -90, 34: 0 } : 0,
     },
     {
-      shapes: [disc(0, 0, 58), fill('#ffffff')],
-      at: { 0: [180, 196], 12: [180, 196], 34: [180, 152] },
-      size: { 0: [0, 0], 12: [0, 0], 34: [100, 100] },
+      shapes: [disc(0, 0, 29), fill('#ffffff')],
+      at: { 0: [x, y + 8], 16: [x, y - 14] },
+      size: { 0: [0, 0], 16: [100, 100] },
     },
     {
       shapes: [
         path(
           [
-            [-54, 42, 0, 0, 5, -27],
-            [0, 0, -29, 0, 29, 0],
-            [54, 42, -5, -27, 0, 6],
-            [44, 52, 6, 0, 0, 0],
-            [-44, 52, 0, 0, -6, 0],
+            [-27, 21, 0, 0, 2.5, -13.5],
+            [0, 0, -14.5, 0, 14.5, 0],
+            [27, 21, -2.5, -13.5, 0, 3],
+            [22, 26, 3, 0, 0, 0],
+            [-22, 26, 0, 0, -3, 0],
           ],
           true,
         ),
         fill('#ffffff'),
       ],
-      at: { 0: [180, 250], 18: [180, 250], 40: [180, 192] },
-      size: { 0: [0, 0], 18: [0, 0], 40: [100, 100] },
+      at: { 0: [x, y + 32], 4: [x, y + 32], 20: [x, y + 6] },
+      size: { 0: [0, 0], 4: [0, 0], 20: [100, 100] },
     },
     {
       shapes: [
         together([
-          box(0, 0, 188, 188, 55),
+          box(0, 0, 94, 94, 27.5),
           {
             ty: 'gf',
             o: { a: 0, k: 100 },
             r: 1,
             t: 1,
-            s: { a: 0, k: [-94, -94] },
-            e: { a: 0, k: [94, 94] },
+            s: { a: 0, k: [-47, -47] },
+            e: { a: 0, k: [47, 47] },
             g: { p: 2, k: { a: 0, k: [0, 0.098, 0.827, 0.745, 1, 0.247, 0.549, 1] } },
           },
         ]),
       ],
-      at: [180, 180],
-      size: { 0: [60, 60], 24: [106, 106], 36: [100, 100] },
-      turn: spins ? { 0: -90, 36: 0 } : 0,
-      opacity: { 0: 0, 12: 100 },
+      at: [x, y],
+      size: { 0: [100, 100], 10: [108, 108], 26: [100, 100] },
     },
   ])
+}
 
 const files: Record<string, () => object> = {
   'packages/gui_widgets/assets/lotties/general/notification.json': bell,

@@ -49,7 +49,7 @@ const clips: Task[] = Object.values(shelves).flatMap(({ motions }) =>
         const frame = await played(motion)
         await card(
           path,
-          { seconds: 60 / rate, poster: motion.poster ?? 0.1, quality: motion.place ? 0.14 : 0.1 },
+          { seconds: 60 / rate, poster: motion.poster ?? 0.1, quality: motion.place ? 0.12 : 0.1 },
           frame,
         )
       },

@@ -5,7 +5,6 @@ import { logScreenView } from '@/app/logging/analytics'
 import { pushPage } from '@/app/routing/pages'
 import { usePortraitLayout } from '@/app/screen'
 import { mediaKindOf } from '@/app/storage/mediaKind'
-import { JobTile } from '@/backend/views/JobTile'
 import { reportResult } from '@/backend/views/ReportDialog'
 import { useJobFeed, useProjectResults } from '@/backend/views/useJobFeed'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
@@ -24,6 +23,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
+import { JobCover } from '@/media/generate/JobCover'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -95,11 +95,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
       portrait={portrait}
       controller={carousel.wheel}
       media={results}
-      extraCards={jobs.map((job) => (
-        <div key={job.id} className={styles.waiting}>
-          <JobTile job={job} />
-        </div>
-      ))}
+      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} />)}
       onChange={carousel.setIndex}
       previousDisabled={carousel.index === 0}
       nextDisabled={carousel.index + 1 >= count}

@@ -1,13 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { pushPage } from '@/app/routing/pages'
-import type { JobRecord } from '@/backend/jobs/backgroundJobs'
-import { JobTile } from '@/backend/views/JobTile'
 import { useJobFeed, useProjectResults } from '@/backend/views/useJobFeed'
-import styles from '@/features/portrait/avatars/AvatarResults.module.css'
 import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
+import { JobCover } from '@/media/generate/JobCover'
 import { ResultCarousel } from '@/remote_ui/widgets/ResultCarousel'
 
 /** Takes no jobs of other projects while none is selected. */
@@ -30,7 +28,16 @@ export function useAvatarResults(project: AvatarProject | null) {
     if (waiting > old.waiting) wheel.current?.choose(made + waiting - 1)
     else if (made !== old.made) wheel.current?.choose(Math.max(0, made - 1))
   }, [made, waiting])
-  return { results, jobs, wheel, index, setIndex, current: results[index] ?? null, count: made + waiting }
+  return {
+    results,
+    jobs,
+    photo: project?.source ?? null,
+    wheel,
+    index,
+    setIndex,
+    current: results[index] ?? null,
+    count: made + waiting,
+  }
 }
 
 interface AvatarCarouselProps {
@@ -41,13 +48,13 @@ interface AvatarCarouselProps {
 /** The results of a project in one row, with those on their way behind them. */
 export function AvatarCarousel({ shown, portrait }: AvatarCarouselProps) {
   const { edit } = useTexts('common')
-  const { results, jobs, wheel, index, setIndex, current, count } = shown
+  const { results, jobs, photo, wheel, index, setIndex, current, count } = shown
   return (
     <ResultCarousel
       portrait={portrait}
       controller={wheel}
       media={results}
-      extraCards={jobs.map((job) => <Waiting key={job.id} job={job} />)}
+      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} photo={photo} />)}
       initialIndex={Math.max(0, results.length - 1)}
       onChange={setIndex}
       previousDisabled={index === 0}
@@ -69,11 +76,3 @@ export function AvatarCarousel({ shown, portrait }: AvatarCarouselProps) {
     />
   )
 }
-
-const Waiting = ({ job }: { job: JobRecord }) => (
-  <div className={styles.waiting}>
-    <div className={styles.tile}>
-      <JobTile job={job} />
-    </div>
-  </div>
-)

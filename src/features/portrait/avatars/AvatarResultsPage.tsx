@@ -128,7 +128,11 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
           strip: () => (
             <div {...templatePopupGroup}>
               <TemplateStrip
-                items={(section?.mediaItems ?? []).map(({ filePath: src, aspectRatio }) => ({ src, aspectRatio }))}
+                items={(section?.mediaItems ?? []).map(({ filePath: src, aspectRatio, metadata }) => ({
+                  src,
+                  aspectRatio,
+                  label: resolveLanguageCode(metadata.name ?? {}),
+                }))}
                 selected={selected}
                 onSelect={(index) => open(index)}
               />

@@ -81,6 +81,7 @@ export function AvatarStudio(args: AvatarsArguments) {
     [sections, detail, templates],
   )
   const [popup] = useState(() => new TemplatePopup())
+  const popupShows = useValue(popup.showing) !== null
   const lastTemplate = useRef<MediaItem | null>(null)
   useEffect(() => {
     logScreenView('avatars')
@@ -220,15 +221,17 @@ export function AvatarStudio(args: AvatarsArguments) {
           {results.count > 0 ? (
             <AvatarCarousel shown={results} portrait={false} />
           ) : (
-            <div className={styles.empty}>
-              <EmptyState icon="effect" title={avatars.chooseAStyle} text={avatars.avatarTourHint}>
-                {!project && (
-                  <Button icon="gallery" onClick={() => void startStudioProject()}>
-                    {common.addPhoto}
-                  </Button>
-                )}
-              </EmptyState>
-            </div>
+            !popupShows && (
+              <div className={styles.empty}>
+                <EmptyState icon="effect" title={avatars.chooseAStyle} text={avatars.avatarTourHint}>
+                  {!project && (
+                    <Button icon="gallery" onClick={() => void startStudioProject()}>
+                      {common.addPhoto}
+                    </Button>
+                  )}
+                </EmptyState>
+              </div>
+            )
           )}
           {project?.source && <PhotoBadge project={project} />}
         </div>

@@ -165,7 +165,13 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
           {tile}
           {result && (
             <div className={styles.reveal}>
-              <LogoResults results={results} selected={selected} onSelect={setSelected} onReport={report} />
+              <LogoResults
+                results={results}
+                selected={selected}
+                onSelect={setSelected}
+                onReport={report}
+                onShare={() => void shareMedia('logoMaker', result)}
+              />
             </div>
           )}
           {prompt}

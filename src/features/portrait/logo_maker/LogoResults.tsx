@@ -10,10 +10,11 @@ interface LogoResultsProps {
   selected: number
   onSelect: (index: number) => void
   onReport?: () => void
+  onShare?: () => void
 }
 
 /** The chosen logo large, and all of them beside it. */
-export function LogoResults({ results, selected, onSelect, onReport }: LogoResultsProps) {
+export function LogoResults({ results, selected, onSelect, onReport, onShare }: LogoResultsProps) {
   const texts = useTexts('common')
   const shown = results[selected]
   if (!shown) return null
@@ -32,6 +33,7 @@ export function LogoResults({ results, selected, onSelect, onReport }: LogoResul
             onClick={onReport}
           />
         )}
+        {onShare && <IconButton icon="share" size={36} surface="glass" className={styles.share} onClick={onShare} />}
       </div>
       <div className={styles.strip}>
         {results.map((path, index) => (

@@ -167,6 +167,7 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
           </>
         ),
       }}
+      options={markers && !selected.length && <p className={styles.hint}>{texts.selectAtLeastOneFace}</p>}
       photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: () => void pickFace() }]}
       onGenerate={target && face && hasNewFace && selected.length ? () => void generate(target, face) : undefined}
     />

@@ -3,7 +3,6 @@ import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import { backgroundJobs } from '@/backend/jobs/backgroundJobs'
-import { JobTile } from '@/backend/views/JobTile'
 import { StandInNote } from '@/backend/views/StandInNote'
 import { useJobFeed } from '@/backend/views/useJobFeed'
 import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
@@ -26,6 +25,7 @@ import { useRoute } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { GenerateButton } from '@/media/generate/GenerateButton'
+import { JobCover } from '@/media/generate/JobCover'
 import { usePictureSize } from '@/media/generate/pictureShape'
 import { createSourceProject, sourceOf } from '@/media/generate/sourceProject'
 import { getImage } from '@/media/pick/mediaPicker'
@@ -143,9 +143,7 @@ export function ToolDialog(props: ToolDialogProps) {
           )}
           {job && !result && (
             <div className={styles.waiting}>
-              <div className={styles.tile}>
-                <JobTile job={job} />
-              </div>
+              <JobCover job={job} photo={before} />
             </div>
           )}
         </div>

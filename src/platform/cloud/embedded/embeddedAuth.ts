@@ -29,7 +29,7 @@ export class EmbeddedAuth implements Auth {
   /** False while the browser refuses to keep the session: then it lives in this page only. */
   #isKept = true
   #token: { text: string; expiresMs: number } | null = null
-  #renewing: Promise<string | null> | null = null
+  #renewing: { refreshToken: string; token: Promise<string | null> } | null = null
   #signingIn: Promise<SignIn> | null = null
 
   constructor(client: BackendClient, preferences: Preferences) {
@@ -41,10 +41,13 @@ export class EmbeddedAuth implements Auth {
   }
 
   signInAnonymously(): Promise<SignIn> {
+    const before = this.user.value?.uid
     this.#signingIn ??= oneTabAtATime(async () => {
       this.#restore()
       const { value } = this.user
-      return value?.isAnonymous ? { user: value, isNewUser: false } : this.#open('anonymous', {})
+      // Another tab may have signed in while this one waited.
+      const isThere = value !== null && (value.isAnonymous || value.uid !== before)
+      return isThere ? { user: value, isNewUser: false } : this.#open('anonymous', {})
     }).finally(() => {
       this.#signingIn = null
     })
@@ -96,10 +99,16 @@ export class EmbeddedAuth implements Auth {
   async idToken(fresh = false): Promise<string | null> {
     if (!this.#session) return null
     if (!fresh && this.#token && this.#token.expiresMs - renewBeforeMs > Date.now()) return this.#token.text
-    this.#renewing ??= this.#renew(this.#session).finally(() => {
-      this.#renewing = null
-    })
-    return this.#renewing
+    const { refreshToken } = this.#session
+    if (this.#renewing?.refreshToken !== refreshToken) {
+      const renewing = { refreshToken, token: this.#renew(refreshToken) }
+      this.#renewing = renewing
+      const end = () => {
+        if (this.#renewing === renewing) this.#renewing = null
+      }
+      renewing.token.then(end, end)
+    }
+    return this.#renewing!.token
   }
 
   async reload(): Promise<void> {
@@ -143,24 +152,28 @@ export class EmbeddedAuth implements Auth {
 
   /** Runs an operation that gives a session. A failed one leaves the old session as it is. */
   async #open(operation: string, body: object, asCaller = false): Promise<SignIn> {
+    const before = this.#session?.user.uid
     const token = asCaller ? await this.idToken() : null
     if (asCaller && !token) throw new PlatformError('user-not-found', 'Nobody is signed in')
     const reply = await this.#client.post<SessionReply>(`/v1/auth/${operation}`, body, token)
+    if (asCaller && this.#session?.user.uid !== before)
+      throw new PlatformError('aborted', 'Another account was signed in meanwhile')
     this.#take(reply)
     return { user: this.user.value!, isNewUser: reply.isNewUser }
   }
 
-  async #renew({ refreshToken }: Session): Promise<string | null> {
+  async #renew(refreshToken: string): Promise<string | null> {
+    // Somebody else may sign in meanwhile.
+    const isCurrent = () => this.#session?.refreshToken === refreshToken
     try {
       const reply = await this.#client.post<SessionReply>('/v1/auth/refresh', { refreshToken })
-      // Somebody else may have signed in meanwhile.
-      if (this.#session?.refreshToken === refreshToken) this.#take(reply)
+      if (isCurrent()) this.#take(reply)
     } catch (error) {
       const isOver = error instanceof PlatformError && ['user-not-found', 'user-disabled'].includes(error.code)
       if (!isOver) throw error
-      if (this.#session?.refreshToken === refreshToken) this.#keep(null)
+      if (isCurrent()) this.#keep(null)
     }
-    return this.#token?.text ?? null
+    return isCurrent() ? (this.#token?.text ?? null) : this.idToken()
   }
 
   #take({ user, idToken, refreshToken, expiresIn }: SessionReply): void {

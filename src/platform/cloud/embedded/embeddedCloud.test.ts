@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { TestClient } from '@server/test/client'
 import { openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -47,6 +48,25 @@ describe('the embedded cloud', () => {
     await backend.restart()
     await cloud.documents.set(path, { displayName: 'Ben' })
     await expect.poll(() => names.at(-1), { timeout: 5000 }).toBe('Ben')
+  })
+
+  it('stays with whoever signed in last, and notices a session that ended elsewhere', async () => {
+    const host = memoryCloudHost()
+    const { auth } = open(host)
+    await auth.signInAnonymously()
+    const linking = auth.link({ provider: 'password', email: 'late@example.com', password: 'long enough' })
+    const refused = expect(linking).rejects.toThrow()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    await auth.signOut()
+    const { user } = await auth.signInAnonymously()
+    await refused
+    await auth.idToken(true)
+    expect(auth.user.value).toEqual(user)
+
+    const { refreshToken } = JSON.parse(host.preferences.get('cloudSession') as string)
+    await new TestClient(backend.origin).post('/v1/auth/signOut', { refreshToken })
+    await backend.restart()
+    await expect.poll(() => auth.user.value, { timeout: 5000 }).toBeNull()
   })
 
   it('keeps an account in memory when the browser keeps nothing, and says so', async () => {

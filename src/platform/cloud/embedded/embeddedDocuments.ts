@@ -1,4 +1,11 @@
-import type { Doc, Documents, Query, Transaction, Write } from '@/platform/cloud/documents'
+import {
+  type Doc,
+  type Documents,
+  newDocumentId,
+  type Query,
+  type Transaction,
+  type Write,
+} from '@/platform/cloud/documents'
 import type { ListenSocket } from '@/platform/cloud/embedded/listenSocket'
 import { decodeFields, encodeFields, type WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
@@ -64,9 +71,8 @@ export class EmbeddedDocuments implements Documents {
     return this.#socket.watch({ listen: { query }, onSnapshot: (found) => onDocs(readList(found as Listed)), onError })
   }
 
-  async add(collection: string, data: Write): Promise<string> {
+  async add(collection: string, data: Write, id = newDocumentId()): Promise<string> {
     // The id is ours: when an answer is lost, asking again adds nothing twice.
-    const id = crypto.randomUUID().replaceAll('-', '').slice(0, 20)
     const body = { collection, id, data: encodeFields(data) }
     for (let tries = 0; ; tries++) {
       try {

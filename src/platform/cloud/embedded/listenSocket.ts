@@ -6,6 +6,8 @@ const heartbeatMs = 15_000
 /** A cut connection says nothing by itself. */
 const silentMs = 40_000
 const longestPauseMs = 15_000
+/** How the server closes a connection whose ID token it does not take. */
+const refusedCode = 4401
 
 export interface Listen {
   path?: string
@@ -35,6 +37,8 @@ export class ListenSocket {
   #uid: string | null = null
   #socket: WebSocket | null = null
   #sentToken: string | null = null
+  /** The server did not know the last token: its session may have ended elsewhere. */
+  #isRefused = false
   #heardMs = 0
   #pauseMs = 0
   #reconnect: ReturnType<typeof setTimeout> | undefined
@@ -44,7 +48,7 @@ export class ListenSocket {
     this.#auth = auth
     this.#stops = [
       auth.user.listen((user) => this.#userChanged(user?.uid ?? null)),
-      online.listen((isOnline) => isOnline && this.#connectSoon(0)),
+      online.listen((isOnline) => isOnline && this.#connectAnew()),
     ]
     this.#heartbeat = setInterval(() => void this.#beat(), heartbeatMs)
     this.#userChanged(auth.user.value?.uid ?? null)
@@ -81,6 +85,12 @@ export class ListenSocket {
     this.#reconnect = setTimeout(() => void this.#connect(), pauseMs)
   }
 
+  /** The old connection may hang in a network that is gone. */
+  #connectAnew(): void {
+    this.#drop()
+    this.#connectSoon(0)
+  }
+
   async #connect(): Promise<void> {
     if (!this.#uid || this.#socket) return
     const socket = new WebSocket(this.#address)
@@ -89,12 +99,17 @@ export class ListenSocket {
     socket.onopen = () => void this.#signIn(socket)
     socket.onmessage = (event) => this.#receive(JSON.parse(event.data))
     socket.onerror = () => {} // a close follows
-    socket.onclose = () => socket === this.#socket && this.#lost()
+    socket.onclose = ({ code }) => {
+      if (socket !== this.#socket) return
+      this.#isRefused = code === refusedCode
+      this.#lost()
+    }
   }
 
   async #signIn(socket: WebSocket): Promise<void> {
-    const token = await this.#auth.idToken().catch(() => null)
+    const token = await this.#auth.idToken(this.#isRefused).catch(() => null)
     if (socket !== this.#socket) return
+    this.#isRefused = false
     if (!token) return this.#lost()
     this.#sentToken = token
     this.#send({ token })
@@ -125,8 +140,8 @@ export class ListenSocket {
   }
 
   async #beat(): Promise<void> {
+    if (this.#socket && Date.now() - this.#heardMs > silentMs) return this.#lost()
     if (!this.#sentToken) return
-    if (Date.now() - this.#heardMs > silentMs) return this.#lost()
     this.#send({ ping: true })
     const token = await this.#auth.idToken().catch(() => null)
     if (!token || !this.#sentToken || token === this.#sentToken) return

@@ -1,6 +1,14 @@
 import type { FirebaseApp } from 'firebase/app'
 import * as sdk from 'firebase/firestore'
-import type { DataValue, Doc, Documents, FieldChange, Query, Write } from '@/platform/cloud/documents'
+import {
+  type DataValue,
+  type Doc,
+  type Documents,
+  type FieldChange,
+  newDocumentId,
+  type Query,
+  type Write,
+} from '@/platform/cloud/documents'
 import { asPlatformError, translated } from '@/platform/cloud/firebase/firebaseErrors'
 import { isChange } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
@@ -30,8 +38,10 @@ export function firebaseDocuments(app: FirebaseApp): Documents {
         (found) => onDocs(listOf(found)),
         (error) => onError(asPlatformError(error)),
       ),
-    add: async (collection, data) =>
-      (await translated(sdk.addDoc(sdk.collection(store, checked(collection)), writeMap(data, false)))).id,
+    async add(collection, data, id = newDocumentId()) {
+      await translated(sdk.setDoc(at(`${collection}/${id}`), writeMap(data, false)))
+      return id
+    },
     set: (path, data, merge = false) => translated(sdk.setDoc(at(path), writeMap(data, merge), { merge })),
     remove: (path) => translated(sdk.deleteDoc(at(path))),
     transact: (steps) =>

@@ -5,7 +5,7 @@ import { assetUrl } from '@/gui_widgets/images/svgAsset'
 import { themeMode } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
-import { openWebViewPage, webAddressOf } from '@/remote_ui/view/openUrl'
+import { legalAddress, openWebViewPage, webAddressOf } from '@/remote_ui/view/openUrl'
 import { useSize } from '@/remote_ui/widgets/useSize'
 import styles from '@/remote_ui/widgets/views/ContentFooter.module.css'
 
@@ -86,8 +86,8 @@ export function ContentFooter(props: ContentFooterProps) {
     {
       title: texts.legal,
       links: [
-        { text: texts.privacyPolicy, address: page('privacy-policy/') },
-        { text: texts.termsOfUse, address: page('terms-of-use/') },
+        { text: texts.privacyPolicy, address: legalAddress('privacy') },
+        { text: texts.termsOfUse, address: legalAddress('terms') },
       ],
     },
   ]

@@ -5,7 +5,7 @@ import { type Changes, changed, type Person } from '../../people/person'
 import { faded, type Plate, stacked } from '../../plate'
 import { mix, smooth } from '../../render/vector'
 import { pictured } from '../../scene'
-import { near } from './kit'
+import { near, titleRoom } from './kit'
 
 /** Two parents come together, and their child appears. */
 export async function family(
@@ -16,6 +16,7 @@ export async function family(
   const { width, height } = size
   const colours = ['#ffd3dc', '#e0607e'] as const
   const lying = width > height
+  const middle = lying ? width * 0.68 : width / 2
   const round = Math.round((lying ? height * 0.62 : width * 0.5) / 2) * 2
   const face = async (person: Person, tones: readonly [string, string]) =>
     pictured(changed(person, { turn: { yaw: 0, pitch: 1, roll: 0 } }), {
@@ -38,7 +39,7 @@ export async function family(
   ])
   const young = await pictured(
     changed(child, { turn: { yaw: -4, pitch: 2, roll: 3 }, mimic: { ...calm, smile: 0.9 } }),
-    { ...size, colours, form: 'disc', camera: near(1, 1) },
+    { ...size, colours, form: 'disc', camera: near(1, 1, lying ? titleRoom : 0) },
   )
   const plain = await ground(colours, width, height, 'plain')
   return async (share: number): Promise<Plate> => {
@@ -47,8 +48,8 @@ export async function family(
     const r = round / 2
     const places = lying
       ? [
-          [mix(width * 0.26, width * 0.5 - r * 0.42, meet), height / 2],
-          [mix(width * 0.74, width * 0.5 + r * 0.42, meet), height / 2],
+          [mix(width * 0.46, middle - r * 0.42, meet), height / 2],
+          [mix(width * 0.9, middle + r * 0.42, meet), height / 2],
         ]
       : [
           [mix(width * 0.34, width / 2, meet), mix(height * 0.26, height * 0.42, meet)],
@@ -61,7 +62,7 @@ export async function family(
       )
       .join('')
     const beat = 1 + 0.12 * Math.sin(share * 25)
-    const heart = `<path transform="translate(${width / 2} ${height / 2}) scale(${beat * (1 - meet * 0.4) * 1.5})" d="M0 16C-26 0-18-18-8-17C-3-17 0-12 0-10C0-12 3-17 8-17C18-18 26 0 0 16z" fill="#fff" stroke="#e0607e" stroke-width="3"/>`
+    const heart = `<path transform="translate(${middle} ${height / 2}) scale(${beat * (1 - meet * 0.4) * 1.5})" d="M0 16C-26 0-18-18-8-17C-3-17 0-12 0-10C0-12 3-17 8-17C18-18 26 0 0 16z" fill="#fff" stroke="#e0607e" stroke-width="3"/>`
     return faded(await stacked(plain, [circles, heart]), young, born)
   }
 }
@@ -69,7 +70,8 @@ export async function family(
 /** Two people whose faces change places; hair, clothes and light stay. */
 export async function swapped(one: Person, other: Person, size: { width: number; height: number }) {
   const lying = size.width > size.height
-  const half = lying ? { width: size.width / 2, height: size.height } : { width: size.width, height: size.height / 2 }
+  const half = lying ? { width: 194, height: size.height } : { width: size.width, height: size.height / 2 }
+  const start = lying ? size.width - half.width * 2 : 0
   const face = ({ shape, skin, eyes, brows, freckles, makeup, beard, stubble }: Person): Changes => ({
     shape,
     skin,
@@ -97,7 +99,7 @@ export async function swapped(one: Person, other: Person, size: { width: number;
       [first, second].map((plate, index) => ({
         input: plate.data,
         raw: { width: half.width, height: half.height, channels: 3 as const },
-        left: lying ? index * half.width : 0,
+        left: lying ? start + index * half.width : 0,
         top: lying ? 0 : index * half.height,
       })),
     )
@@ -106,7 +108,7 @@ export async function swapped(one: Person, other: Person, size: { width: number;
   return (share: number) => {
     const way = smooth(0.3, 0.46, share) - smooth(0.86, 1, share)
     const spin = smooth(0.24, 0.52, share) * 180 + smooth(0.8, 1, share) * 180
-    const [x, y] = [size.width / 2, size.height / 2]
+    const [x, y] = [lying ? start + half.width : size.width / 2, size.height / 2]
     const arrows = `<circle cx="${x}" cy="${y}" r="33" fill="#fff"/><g transform="translate(${x} ${y}) rotate(${spin + (lying ? 0 : 90)})" fill="none" stroke="#e8792b" stroke-width="5" stroke-linecap="round" stroke-linejoin="round"><path d="M-15 -7H13l-7 -7M15 7H-13l7 7"/></g>`
     return stacked(faded(before, after, way), [arrows])
   }

@@ -11,7 +11,7 @@ import { group, pictured, type Setting, shot } from '../../scene'
 import type { Task } from '../../task'
 import { falling, inTurn, thereAndBack } from '../../tricks'
 import { family, swapped } from './encounters'
-import { clip, near, remembered, slim, wide } from './kit'
+import { clip, near, remembered, slim, titleRoom, wide } from './kit'
 
 /** One after the other in the same light, with something in the air. */
 async function seasonal(people: readonly Person[], setting: Setting, air: (share: number) => string) {
@@ -30,6 +30,8 @@ const spooky: Changes[] = [
   { outfit: 'turtleneck', clothes: ['#e8792b', '#17151c'], paint: skullPaint },
 ]
 
+const aside = (size: { width: number }) => (size === wide ? titleRoom : 0)
+
 export const featured: Task[] = [
   ...(
     [
@@ -44,7 +46,12 @@ export const featured: Task[] = [
         const people = (['lena', 'kofi', 'nia'] as const).map((who, index) =>
           as(who, { ...festive[index], turn: { yaw: 8 - index * 9, pitch: 1, roll: 2 - index * 2 } }),
         )
-        const setting: Setting = { ...size, colours: ['#f0563f', '#7a1226'], form: 'disc', camera: near(close, 2.5) }
+        const setting: Setting = {
+          ...size,
+          colours: ['#f0563f', '#7a1226'],
+          form: 'disc',
+          camera: near(close, 2.5, aside(size)),
+        }
         const bright = lights(size.width, size.height, 4, ['#ffd98a', '#ffe9c0', '#ffb35c'], 22)
         return seasonal(
           people,
@@ -53,6 +60,7 @@ export const featured: Task[] = [
         )
       },
       0.02,
+      0.075,
     ),
   ),
   ...(
@@ -68,7 +76,12 @@ export const featured: Task[] = [
         const people = (['priya', 'viktor', 'dario'] as const).map((who, index) =>
           as(who, { ...spooky[index], turn: { yaw: index * 9 - 9, pitch: 1, roll: index * 2 - 2 } }),
         )
-        const setting: Setting = { ...size, colours: ['#ff9a3d', '#3a1757'], form: 'disc', camera: near(close, 3) }
+        const setting: Setting = {
+          ...size,
+          colours: ['#ff9a3d', '#3a1757'],
+          form: 'disc',
+          camera: near(close, 3, aside(size)),
+        }
         const bat = (x: number, y: number, s: number, flap: number) =>
           `<path transform="translate(${x} ${y}) scale(${s} ${s * flap})" d="M0 0c6-10 10-10 12-16c12 4 26 4 36-4c-2 14-8 20-16 20c0 8-10 8-14 4c-4 6-14 8-18 14c-4-6-14-8-18-14c-4 4-14 4-14-4c-8 0-14-6-16-20c10 8 24 8 36 4c2 6 6 6 12 16z" fill="#170b26"/>`
         return seasonal(people, setting, (share) =>
@@ -90,6 +103,7 @@ export const featured: Task[] = [
         )
       },
       0.02,
+      0.075,
     ),
   ),
   ...(
@@ -109,7 +123,7 @@ export const featured: Task[] = [
         const frame = remembered(async (step) => {
           const meshes = figures.flatMap((parts, index) => {
             const yaw = Math.sin(step * Math.PI * 2) * 38 + index * 10
-            const x = who.length > 1 ? index * 34 - 17 : 0
+            const x = who.length > 1 ? index * 26 - 10 : 0
             const spin = posed({ yaw, pitch: 0, roll: 0 }, [0, 0, 0], [x, 0, 0])
             return parts.map((mesh) => moved(mesh, spin.to, true))
           })
@@ -117,7 +131,7 @@ export const featured: Task[] = [
             shot(meshes, {
               ...size,
               colours,
-              camera: { eye: [0, 8, 150], target: [0, who.length > 1 ? -1.5 : -3, 0], opening },
+              camera: { eye: [aside(size), 8, 150], target: [aside(size), who.length > 1 ? -1.5 : -3, 0], opening },
             }),
           ])
         }, 72)
@@ -181,10 +195,10 @@ export const featured: Task[] = [
           const layer = shot(await group([[atAge(who, mix(6, 80, step))]]), {
             ...size,
             colours,
-            camera: near(close, 1),
+            camera: near(close, 1, aside(size)),
           })
           const y = size.height - 40
-          const [from, to] = [size.width * 0.16, size.width * 0.84]
+          const [from, to] = [size.width * (size === wide ? 0.45 : 0.16), size.width * (size === wide ? 0.9 : 0.84)]
           const x = mix(from, to, step)
           return stacked(back, [
             layer,
@@ -194,6 +208,7 @@ export const featured: Task[] = [
         return (share) => frame(thereAndBack(share, 0.06))
       },
       0.5,
+      0.068,
     ),
   ),
   ...(
@@ -224,8 +239,8 @@ export const featured: Task[] = [
             }),
           )
           const camera = {
-            eye: [dx * 26, 3 + dy * 16, 112] as Vec,
-            target: [dx * 1.5, -0.5, -4] as Vec,
+            eye: [dx * 26 + aside(size), 3 + dy * 16, 112] as Vec,
+            target: [dx * 1.5 + aside(size), -0.5, -4] as Vec,
             opening: size.width > size.height ? 44 : 46,
           }
           return stacked(back, [shot(meshes, { ...size, colours: ['#ffc9a0', '#a0507a'], camera })])

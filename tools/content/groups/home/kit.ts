@@ -102,3 +102,6 @@ export async function shifted(
 }
 
 export const rosy = ['#ffe1dc', '#e9909c'] as const
+
+/** Lying clips carry a title at their left: the camera looks past the people, so that they stand at the right. */
+export const titleRoom = -12

@@ -94,7 +94,7 @@ export const others: Task[] = [
       }
     },
     0.3,
-    0.11,
+    0.06,
   ),
   clip('autoEnhancePortrait', 3, async () => {
     const after = await photo(as('maya', { turn: { yaw: 14, pitch: 1, roll: -2 } }), {

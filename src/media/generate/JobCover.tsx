@@ -1,0 +1,24 @@
+import type { JobRecord } from '@/backend/jobs/backgroundJobs'
+import { JobTile } from '@/backend/views/JobTile'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import styles from '@/media/generate/JobCover.module.css'
+
+interface JobCoverProps {
+  job: JobRecord
+  /** What the result is made of. */
+  photo?: string | null
+}
+
+/** Fills the place of a result that is on its way, or says there why none came. */
+export const JobCover = ({ job, photo = job.imagePath }: JobCoverProps) => (
+  <div className={styles.cover}>
+    {photo && (
+      <div className={styles.photo}>
+        <MediaImage src={photo} fit="cover" width="100%" height="100%" />
+      </div>
+    )}
+    <div className={`${styles.tile} ${job.status === 'failed' ? styles.failed : ''}`}>
+      <JobTile job={job} ground={photo ? 'picture' : 'surface'} />
+    </div>
+  </div>
+)

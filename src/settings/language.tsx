@@ -1,0 +1,100 @@
+import { useEffect, useRef } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logWarning } from '@/app/logging/log'
+import { navigator } from '@/app/routing/navigator'
+import { userPreferences, usersStore } from '@/app/storage/timedPrefsCache'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { showSheet } from '@/gui_widgets/popups/showAppPopup'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { activeLanguage, changeLanguage, type LanguageCode, languageOf } from '@/l10n/languages'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+import styles from '@/settings/language.module.css'
+
+/** The languages that can be chosen, each in its own words. Hebrew and Thai come only from the device. */
+export const languageNames: { readonly [code in LanguageCode]?: string } = {
+  ar: 'العربية',
+  ca: 'Català',
+  cs: 'Čeština',
+  da: 'Dansk',
+  de: 'Deutsch',
+  el: 'Ελληνικά',
+  en: 'English',
+  es: 'Español',
+  fi: 'Suomi',
+  fr: 'Français',
+  hi: 'हिन्दी',
+  hr: 'Hrvatski',
+  hu: 'Magyar',
+  id: 'Bahasa Indonesia',
+  it: 'Italiano',
+  ja: '日本語',
+  ko: '한국어',
+  ms: 'Bahasa Melayu',
+  nl: 'Nederlands',
+  no: 'Norsk',
+  pl: 'Polski',
+  pt: 'Português',
+  ro: 'Română',
+  ru: 'Русский',
+  sk: 'Slovenčina',
+  sv: 'Svenska',
+  tr: 'Türkçe',
+  uk: 'Українська',
+  vi: 'Tiếng Việt',
+  zh: '中文',
+  zh_Hans: '简体中文',
+  zh_Hant: '繁體中文',
+}
+
+/** Lets a person choose a language and shows the whole app in it. */
+export async function chooseAppLanguage(): Promise<void> {
+  const code = await showSheet<LanguageCode>(<LanguagePicker />, 'language')
+  if (!code) return
+  try {
+    await changeLanguage(code)
+  } catch (error) {
+    logWarning(`The texts of "${code}" could not be loaded`, error)
+    void showMessageBar(textsOf('common').noInternetConnection)
+    return
+  }
+  logAnalyticsEvent('set_lang_change', { language: languageOf(code) })
+  await userPreferences().writeStored('selectedLocale', code)
+  // Notices from the backend come in this language. The app does not wait for that.
+  await usersStore()
+    .writeStored('language', code)
+    .catch((error) => logWarning('The backend does not know the new language yet', error))
+}
+
+function LanguagePicker() {
+  const texts = useTexts('common')
+  const route = useRoute()
+  const current = useValue(activeLanguage)
+  const chosen = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    chosen.current?.scrollIntoView({ block: 'center' })
+    chosen.current?.focus({ preventScroll: true })
+  }, [])
+  return (
+    <div className={styles.picker}>
+      <h2 className="textStyle06">{texts.language}</h2>
+      <ul>
+        {Object.entries(languageNames).map(([code, name]) => (
+          <li key={code}>
+            <button
+              type="button"
+              ref={code === current ? chosen : null}
+              aria-current={code === current || undefined}
+              lang={code.replace('_', '-')}
+              onClick={() => route && navigator().close(route, code)}
+            >
+              <span>{name}</span>
+              {code === current && <AppIcon icon="apply" size={20} label="" />}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

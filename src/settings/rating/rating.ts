@@ -1,0 +1,31 @@
+import { platform } from '@/app/environment'
+import { flavour } from '@/app/flavour'
+import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
+
+const hourMs = 3_600_000
+const [pauseAfterNo, pauseAfterReview] = [24 * hourMs, 30 * 24 * hourMs]
+
+/** Asks whether the person likes the app: after something went well now and then, from the settings always. */
+export async function maybeShowRatingDialog({ fromSettings = false } = {}): Promise<void> {
+  if (!fromSettings && wasAskedLately()) return
+  const { showRateUsDialog } = await import('@/settings/rating/showRateUsDialog')
+  if (await showRateUsDialog()) await requestStoreReview()
+  else await runtimeStore().writeStored('lastRatedTime', new Date())
+}
+
+function wasAskedLately(): boolean {
+  const asked = runtimeStore().readCachedTyped('lastRatedTime', 'time')
+  const reviewed = userPreferences().readCachedTyped('lastStoreRatedTime', 'time')
+  const isWithin = (pause: number, time: Date | undefined) => time !== undefined && Date.now() - time.getTime() < pause
+  return isWithin(pauseAfterNo, asked) || isWithin(pauseAfterReview, reviewed)
+}
+
+/** Leads to the app's page in the store. Outside of any store, what was said has arrived with the tap. */
+export async function requestStoreReview(): Promise<void> {
+  if (flavour.storeListing) platform().handover.openUrl(flavour.storeListing)
+  else void showMessageBar(textsOf('common').feedbackReceived, { success: true })
+  await userPreferences().writeStored('lastStoreRatedTime', new Date())
+  await runtimeStore().writeStored('lastRatedTime', new Date())
+}
