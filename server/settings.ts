@@ -23,7 +23,10 @@ export interface Settings {
   smtp: string | null
   mailFrom: string
   largestUpload: number
-  /** Credits of a new account. There is nobody to buy some from, so that everything can be tried. */
+  /**
+   * Credits of a new account, so that everything can be tried: there is nobody to buy some from. Whoever signs out gets a
+   * new account and with it these credits again; set 0 where credits are worth something.
+   */
   startCredits: number
   /** How many jobs run side by side. */
   workers: number

@@ -1,6 +1,6 @@
 // `npm run bench`: how fast the built app starts, how much it ships, how smoothly home scrolls; then the backend's load run.
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -23,19 +23,14 @@ const { origin, close } = await openBackend(
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
 try {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
+  await context.addInitScript(noteHome)
   for (const start of ['first', 'second']) {
     const page = await context.newPage()
-    const scripts = new Set<string>()
-    page.on('request', (request) => request.resourceType() === 'script' && scripts.add(new URL(request.url()).pathname))
     await page.goto(origin)
-    await page.waitForFunction(() => !document.querySelector('#launch'))
-    const visible = await page.evaluate(() => Math.round(performance.now()))
-    await page.waitForSelector('[data-route="/page_init_base"]')
-    const home = await page.evaluate(() => Math.round(performance.now()))
-    const files = readdirSync('dist/app/code').filter((name) => scripts.has(`/code/${name}`))
-    const shipped = files.reduce((sum, name) => sum + gzipSync(readFileSync(`dist/app/code/${name}`)).length, 0)
+    const { picture, home, scripts } = (await (await page.waitForFunction(startOfPage)).jsonValue())!
+    const size = scripts.reduce((sum, path) => sum + gzipSync(readFileSync(`dist/app${path}`)).length, 0)
     console.log(
-      `${start} start: first page after ${visible} ms, home after ${home} ms, ${Math.round(shipped / 1000)} kB of script`,
+      `${start} start: first picture after ${picture} ms, home after ${home} ms, ${Math.round(size / 1000)} kB of script`,
     )
 
     await page.waitForTimeout(2000)
@@ -52,6 +47,27 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 run('tools/run.mjs', 'tools/bench-backend.ts')
+
+/** Keeps the moment in which home appears. */
+function noteHome(): void {
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector('[data-route="/page_init_base"]')) return
+    performance.mark('home')
+    observer.disconnect()
+  }).observe(document, { subtree: true, childList: true })
+}
+
+/** When the page showed something, when home stood, and the code that was asked for until then; nothing before that. */
+function startOfPage() {
+  const [home] = performance.getEntriesByName('home')
+  const [picture] = performance.getEntriesByName('first-contentful-paint')
+  if (!home || !picture) return null
+  const scripts = performance
+    .getEntriesByType('resource')
+    .filter(({ name, startTime }) => name.endsWith('.js') && startTime < home.startTime)
+    .map(({ name }) => new URL(name).pathname)
+  return { picture: Math.round(picture.startTime), home: Math.round(home.startTime), scripts }
+}
 
 /** Scrolls whatever scrolls most, for two seconds; the time between frames. */
 async function scrollThrough(): Promise<number[]> {

@@ -17,7 +17,7 @@ import { mapPlanes, type Picture, resized } from '@server/generator/pixels/pictu
 import { seedOf } from '@server/generator/pixels/random'
 import { blurred, clamp, luminanceOf, smooth } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { enhanced } from '@server/generator/repair/enhance'
+import { enhanced, enlargedPortrait } from '@server/generator/repair/enhance'
 import { restored } from '@server/generator/repair/restore'
 import { withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
@@ -320,7 +320,8 @@ function tunedByWords(picture: Picture, wish: Wish): Picture | null {
 /** Portraits that come as small crops leave in a size worth looking at. */
 export async function portraitSize(picture: Picture): Promise<Picture> {
   const longer = Math.max(picture.width, picture.height)
-  if (longer > 1600)
+  if (longer > 1600) {
     return resized(picture, Math.round((picture.width * 1600) / longer), Math.round((picture.height * 1600) / longer))
-  return longer >= 1000 ? picture : enhanced(picture, 1024 / longer)
+  }
+  return longer >= 1000 ? picture : enlargedPortrait(picture, 1024 / longer)
 }

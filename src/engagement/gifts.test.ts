@@ -38,9 +38,9 @@ describe('the welcome gift', () => {
     const uid = await signUp('ana')
     const call = vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError('network-request-failed', 'gone'))
     await expect(grantWelcomeCredits()).rejects.toMatchObject({ code: 'network-error' })
-    await retryWelcomeGift()
-    expect([pending(), credit().pro_gift]).toEqual([uid, 0])
     call.mockRestore()
+    await retryWelcomeGift() // in the same run the person may be about to claim it
+    expect([pending(), credit().pro_gift]).toEqual([uid, 0])
     restart()
     await retryWelcomeGift()
     expect([pending(), credit().pro_gift, await grantWelcomeCredits()]).toEqual([undefined, 50, false])

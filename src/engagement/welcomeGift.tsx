@@ -1,4 +1,5 @@
 import { authService, registeredUser } from '@/accounts/authService'
+import { service } from '@/app/environment'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
@@ -9,6 +10,8 @@ import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 
 /** The account whose gift was asked for, until the answer has come. */
 const pendingKey = 'welcomeGiftPendingUid'
+/** Whether that was in this run: then the person may be about to claim it. */
+const thisRun = service(() => ({ hasAsked: false }))
 
 /** The credits that a new account gets; 0 switches the gift off. */
 export const welcomeGiftAmount = (): number => remoteConfigInt('signup_free_credits')
@@ -17,6 +20,7 @@ export const isWelcomeGiftEnabled = (): boolean => welcomeGiftAmount() >= 1
 /** From now on the signed-in account gets its gift at the next start at the latest. */
 export async function markWelcomeGiftPending(): Promise<void> {
   const uid = authService().currentUser?.uid
+  thisRun().hasAsked = true
   if (uid) await userPreferences().writeStored(pendingKey, uid)
   else await userPreferences().remove(pendingKey)
 }
@@ -35,7 +39,7 @@ export async function grantWelcomeCredits(): Promise<boolean> {
 export async function retryWelcomeGift(): Promise<void> {
   const pendingUid = userPreferences().readCachedTyped(pendingKey, 'text')
   const uid = registeredUser()?.uid
-  if (!isWelcomeGiftEnabled() || !pendingUid || !uid) return
+  if (!isWelcomeGiftEnabled() || !pendingUid || !uid || thisRun().hasAsked) return
   if (uid !== pendingUid) return userPreferences().remove(pendingKey)
   await grantWelcomeCredits().catch((error) => logWarning('Welcome-gift grant retry deferred', error))
 }

@@ -1,3 +1,4 @@
+import { createStillCompositor } from '@/engine/compositor/stillCompositor'
 import type { Engine } from '@/engine/engine'
 import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
 import { VisionClient } from '@/engine/vision/visionClient'
@@ -8,8 +9,9 @@ import type { Files } from '@/platform/files'
 export function openEngine(files: Files): Engine {
   return {
     vision: new VisionClient(files),
-    createCompositor: () => Promise.reject(missing('Video editing')),
-    createStillCompositor: () => Promise.reject(missing('The live photo preview')),
+    createCompositor: () =>
+      Promise.reject(new PlatformError('unsupported', 'Video editing is not part of this version')),
+    createStillCompositor,
     registerFallbackFont: async () => {},
     probe: (path) => mediaQuestions().probe(path),
     openThumb,
@@ -20,5 +22,3 @@ export function openEngine(files: Files): Engine {
     }),
   }
 }
-
-const missing = (what: string) => new PlatformError('unsupported', `${what} is not part of this version`)

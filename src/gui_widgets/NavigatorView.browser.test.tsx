@@ -88,3 +88,16 @@ it('takes neither touch nor key while the app is busy', async () => {
   await userEvent.keyboard('{Enter}')
   expect(onTap).toHaveBeenCalledTimes(2)
 })
+
+const Broken = () => {
+  throw new Error('broken')
+}
+
+it('loses only what cannot be drawn', async () => {
+  expect(await navigator().push({ name: 'dialog', kind: 'dialog', content: <Broken /> })).toBeUndefined()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('An error occured')
+  void navigator().push({ name: 'page', kind: 'page', content: <Broken /> })
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'First' }).click()
+  expect(onTap).toHaveBeenCalledOnce()
+})

@@ -116,7 +116,11 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
       {...(modal && { role: 'dialog', 'aria-modal': true })}
       data-route={route.name}
       onFocusCapture={(event) => {
-        if (event.target !== layer.current) lastFocused.current = event.target as HTMLElement
+        const target = event.target as HTMLElement
+        if (target === layer.current) return
+        lastFocused.current = target
+        // Browsers are content with a sliver of it.
+        if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
       }}
     >
       <RouteContext value={context}>

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import type { FeatureKind } from '@/app/features'
 import { routeEntryOf } from '@/app/routing/routeTable'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { AppLogo } from '@/gui_widgets/images/AppLogo'
@@ -17,7 +16,7 @@ import { homeSurfaceData } from '@/home/surfaceData'
 import { textsOf } from '@/l10n/useTexts'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
 import { listProjectsByFeature } from '@/media/projects/projectFolder'
-import { reopenProject } from '@/media/projects/reopenProject'
+import { reopenableFeatures, reopenProject } from '@/media/projects/reopenProject'
 import { mergedSurfaceTexts } from '@/remote_ui/packages/surfaces'
 import { RemotePageHost } from '@/remote_ui/view/RemotePageHost'
 
@@ -53,23 +52,12 @@ const BuiltInHome = () => (
   </HomeFrame>
 )
 
-const projectKinds: readonly FeatureKind[] = [
-  'avatar',
-  'edit',
-  'textToImage',
-  'faceSwap',
-  'imageMotion',
-  'faceMotion',
-  'aiVideoFilter',
-  'aiChatEdit',
-]
-
 const openProjects = () =>
   void showProjectsScreen({
     title: textsOf('common').projects,
     featureKind: 'edit',
     resolveKindPerEntry: true,
-    listProjects: () => listProjectsByFeature(new Set(projectKinds)),
+    listProjects: () => listProjectsByFeature(reopenableFeatures()),
     showClear: true,
     showRename: true,
     showNames: true,

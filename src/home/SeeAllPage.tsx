@@ -6,14 +6,17 @@ import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { useRoute } from '@/gui_widgets/routeContext'
 import { SectionCards } from '@/home/catalogue/SectionCards'
+import { activeLanguage } from '@/l10n/languages'
 import { resolveLanguageCode } from '@/l10n/localizedText'
+import { useValue } from '@/platform/notifier'
 import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 export interface SeeAllRequest {
   /** The package whose page "see_all" draws the cards; without one the app draws them itself. */
   package?: string
-  title: string
+  /** Asked anew when the language changes. */
+  title: () => string
   sections: readonly ContentSection[]
   /** The section that shows first. */
   section: ContentSection
@@ -31,6 +34,7 @@ export const openSeeAll = (request: SeeAllRequest): void =>
 
 function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRequest) {
   const route = useRoute()
+  useValue(activeLanguage)
   const [name, setName] = useState(section.name)
   const index = Math.max(
     0,
@@ -43,7 +47,7 @@ function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRe
     onCard(item, from)
   }
   return (
-    <FeaturePageScaffold title={title} backIcon="back_arrow">
+    <FeaturePageScaffold title={title()} backIcon="back_arrow">
       {key ? (
         <RemoteSurfaceView
           package={key}

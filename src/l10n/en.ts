@@ -187,6 +187,7 @@ export const en = {
     photosQualityEnhanced: 'Your photos quality has been enhanced!',
     imageBackgroundRemoved: 'The background of your image has been removed!',
     selectAtLeastOneFace: 'Please select at least one face',
+    promptTooLong: 'This text is too long. Please use at most <count> characters.',
     contentViolatesRules:
       'Sorry, your content is violates the content rules. Please try again with a different content',
     confirmReportImage: 'Are you sure you want to report this image? Image will be deleted after report',

@@ -1,8 +1,8 @@
+import { openStoreListing } from '@/app/externalLinks'
 import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { useTexts } from '@/l10n/useTexts'
-import { openStoreListing } from '@/startup/storeListing'
 
 /** Stands over the app when the installed version can no longer be used. There is no way around it. */
 export function BuiltInUpdatePage() {

@@ -1,4 +1,5 @@
 import { platform } from '@/app/environment'
+import { launchExternalUrl } from '@/app/externalLinks'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
@@ -13,7 +14,7 @@ export function WebViewPage({ title, url }: { title: string; url: string }) {
     <FeaturePageScaffold title={title} backIcon="back_arrow" scrolls={false}>
       <iframe className={styles.frame} title={title} src={frame.src} sandbox={frame.sandbox} />
       <div className={styles.foot}>
-        <Button wide icon="link" onClick={() => platform().handover.openUrl(url)}>
+        <Button wide icon="link" onClick={() => launchExternalUrl(url)}>
           {texts.openInNewTab}
         </Button>
       </div>

@@ -1,6 +1,7 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logInfo } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
+import { isPortraitLayout } from '@/app/screen'
 import { startTour, type TourAnchor, type TourFlow } from '@/engagement/tours/tours'
 import { type HomeShowcaseAnchor, showcaseAnchors, showcaseAnchorText } from '@/home/showcaseAnchors'
 import { textsOf } from '@/l10n/useTexts'
@@ -22,7 +23,10 @@ const avatarIntro = (): TourFlow => ({
       // The page stays open: the tour goes on there.
       onStepComplete: () => void pushPage('page_init_avatars'),
     },
-    { delayMs: 1500, anchors: [{ id: 'firstAvatarRow', text: textsOf('avatars').avatarTourHint }] },
+    // Only the portrait layout lists the styles.
+    ...(isPortraitLayout().value
+      ? [{ delayMs: 1500, anchors: [{ id: 'firstAvatarRow', text: textsOf('avatars').avatarTourHint }] }]
+      : []),
   ],
   onFinish: () => {
     logInfo('Complete showcase flow finished')

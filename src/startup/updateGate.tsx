@@ -1,3 +1,4 @@
+import { openStoreListing } from '@/app/externalLinks'
 import { flavour } from '@/app/flavour'
 import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
@@ -19,7 +20,6 @@ import { textsOf } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 import { preflightPage } from '@/remote_ui/view/surfaceRequest'
 import { BuiltInUpdatePage } from '@/startup/BuiltInUpdatePage'
-import { openStoreListing } from '@/startup/storeListing'
 
 export type UpdateStatus =
   'newVersionAvailable' | 'forceUpdate' | 'updated' | 'maintenanceMode' | 'noInternetConnection'

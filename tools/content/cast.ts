@@ -103,6 +103,11 @@ export const cast = {
     makeup: { ...soft, lips: '#a3324a' },
     earrings: { kind: 'drop', colour: gold },
   }),
+  raj: member(33, 0.92, 44, 4, 'black', 'bald', {
+    ...{ outfit: 'shirt', clothes: ['#e8e2d4', '#f3ede2'], beard: 'full' },
+    headwear: { kind: 'turban', colours: ['#c8622f', '#f3ede2'] },
+    mimic: { smile: 0.5 },
+  }),
   viktor: member(3, 0.8, 34, 0, 'blond', 'quiff', {
     outfit: 'shirt',
     clothes: ['#7fb0c8', '#f3ede2'],

@@ -8,7 +8,7 @@ registerMediabunnyServer()
 
 export const rate = 24
 
-export interface FilmOptions {
+interface FilmOptions {
   seconds: number
   /** The moment that stands for the whole, as a share. */
   poster?: number

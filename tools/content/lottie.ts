@@ -3,7 +3,7 @@ export type Shape = Record<string, unknown>
 
 type Value = number | readonly number[]
 /** One value, or the values at several frames. */
-export type Track<T extends Value = Value> = T | { readonly [frame: number]: T }
+type Track<T extends Value = Value> = T | { readonly [frame: number]: T }
 
 const rgba = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16) / 255).concat(1)
 
@@ -24,7 +24,7 @@ function track(value: Track): Shape {
   }
 }
 
-export interface Move {
+interface Move {
   at?: Track<readonly number[]>
   size?: Track<readonly number[]>
   turn?: Track<number>

@@ -25,7 +25,7 @@ async function plateOf(image: Sharp): Promise<Plate> {
 export const drawn = (width: number, height: number, shapes: string, box = `0 0 ${width} ${height}`): Promise<Plate> =>
   plateOf(sharp(svgOf(width, height, shapes, box)).resize(width, height, { fit: 'fill' }))
 
-export const svgOf = (width: number, height: number, shapes: string, box = `0 0 ${width} ${height}`) =>
+const svgOf = (width: number, height: number, shapes: string, box = `0 0 ${width} ${height}`) =>
   Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}" viewBox="${box}" preserveAspectRatio="none">${shapes}</svg>`,
   )

@@ -39,7 +39,7 @@ export async function scanned(before: Plate, after: Plate, share: number, tint =
   ])
 }
 
-export interface Stroke {
+interface Stroke {
   /** Places the brush passes, in shares of the picture. */
   path: readonly (readonly [number, number])[]
   size: number

@@ -45,7 +45,7 @@ function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
 }
 
 /** Also draws the proportions of a child: large eyes set low, a small nose and mouth, round cheeks and a short chin. */
-export function youngShape({ picture }: Pick<Study, 'picture'>, face: FaceStudy, young: number): Warp {
+function youngShape({ picture }: Pick<Study, 'picture'>, face: FaceStudy, young: number): Warp {
   const eye = 1 + 0.24 * young
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
@@ -91,6 +91,9 @@ function oldSurface(
   const lean = lightFrom(light, parts.skin, face, width)
   const hairLight = statisticsOf(light, parts.hair).mean
   const grey = smooth(0.12, 0.72, old)
+  // Single hairs leave the rim of the mask; a sharp one would look cut out.
+  const softHair = blurred(parts.hair, width, height, size * 0.007)
+  const rim = blurred(parts.hair, width, height, size * 0.02)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
@@ -105,7 +108,7 @@ function oldSurface(
         const down = relief[at + width < relief.length ? at + width : at]!
         const slope = ((right - left) * lean.x + (down - up) * lean.y) * size * 0.0024
         const own =
-          (light[at]! - fine[at]!) * 1.1 + (fine[at]! - middle[at]!) * 1.35 + (middle[at]! - coarse[at]!) * 0.55
+          (light[at]! - fine[at]!) * 0.35 + (fine[at]! - middle[at]!) * 1.2 + (middle[at]! - coarse[at]!) * 0.55
         const [u, v] = [(x / size) * 46, (y / size) * 46]
         const pores = (layered(noise, u * 3, v * 3, 3, 0.7) - 0.5) * 0.075
         const crepe = (Math.abs(noise(u * 0.9 + noise(u, v) * 2, v * 2.3) - 0.5) - 0.25) * 0.1
@@ -125,13 +128,17 @@ function oldSurface(
         g *= 1 - spot * 0.56
         b *= 1 - spot * 0.7
       }
-      const hair = parts.hair[at]!
+      const hair = softHair[at]!
       if (hair > 0.01 && grey > 0) {
         // Single shining strands turn first; the shine itself stays.
-        const strand = light[at]! - middle[at]!
+        const tone = fine[at]! + (light[at]! - fine[at]!) * 0.35
+        const strand = tone - middle[at]!
         const turned = clamp(grey * (0.75 + 0.35 * grey) + smooth(-0.01, 0.05, strand) * grey * (1 - grey) * 1.6)
-        const silver = Math.max(0.64, hairLight * 0.96) * ((light[at]! + 0.015) / (hairLight + 0.03)) ** 0.64
-        const value = clamp(silver + (light[at]! - coarse[at]!) * 0.5, 0, 0.97)
+        // Along the rim bright skin shows through, which is no shine of the hair.
+        const shine = mix(Math.min(tone, hairLight), tone, smooth(0.82, 1, rim[at]!))
+        const silver = Math.max(0.64, hairLight * 0.96) * ((shine + 0.02) / (hairLight + 0.03)) ** 0.6
+        const strands = (noise((x / size) * 70 + noise((x / size) * 6, (y / size) * 3) * 8, (y / size) * 4) - 0.5) * 0.1
+        const value = clamp((silver + (tone - coarse[at]!) * 0.5) * (1 + strands), 0, 0.97)
         r = mix(r, value * 0.99, hair * turned)
         g = mix(g, value * 0.985, hair * turned)
         b = mix(b, value, hair * turned)

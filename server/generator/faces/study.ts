@@ -141,6 +141,9 @@ function takenApart(study: Study, face: FaceStudy): FaceParts {
   const toSkin = distanceTable(skinTones)
   const toHair = distanceTable(hairTones)
 
+  // Fair hair can have the colour of the face: then the place has to decide.
+  const apart = hairColours.length ? nearestOf(skinTones, medianOf(hairColours)) : 1
+  const telling = smooth(0.06, 0.2, apart)
   // Strands make hair uneven where skin is smooth, also when both have the same colour.
   const even = blurred(light, width, height, size * 0.012)
   const uneven = blurred(
@@ -168,7 +171,9 @@ function takenApart(study: Study, face: FaceStudy): FaceParts {
           ? -0.2 - 0.5 * smooth(0.5, 0.2, Math.hypot(side, below - 0.1))
           : 0.1 * smooth(0.1, -0.5, below)) + (below < -0.78 ? 0.25 : 0)
       const strands = (1 - whole[at]!) * (smooth(0.012, 0.05, uneven[at]!) - 0.35) * 0.75
-      const choice = (skinAway - hairAway) / (skinAway + hairAway + 0.05) + expected + strands
+      const outside = (1 - whole[at]!) * (1 - telling) * smooth(0.3, 0.1, below) * 0.7
+      const choice =
+        ((skinAway - hairAway) / (skinAway + hairAway + 0.05)) * (0.25 + 0.75 * telling) + expected + strands + outside
       const front = smooth(0.46, 0.3, Math.abs(side)) * smooth(0.5, 0.62, below)
       // Dark clothes begin where long hair ends; down there only a close match counts.
       const known = Math.max(
@@ -182,14 +187,17 @@ function takenApart(study: Study, face: FaceStudy): FaceParts {
   const reach = Math.max(3, size * 0.035)
   const hair = guided(hairy, light, width, height, reach, 0.05)
   const flesh = guided(fleshy, light, width, height, reach, 0.05)
-  // Thin seams along jaw and lids are shadows, not hair; small gaps inside the hair are shine.
+  // Thin seams along jaw and lids are shadows, not hair; small gaps inside the hair are shine, or a brow under a fringe.
   const lids = merged(mask(leftEye, 1.9), mask(rightEye, 1.9), mask(leftBrow, 1.3), mask(rightBrow, 1.3))
-  for (let at = 0; at < hair.length; at++) hair[at] = smooth(0.25, 0.7, hair[at]!) * person[at]! * (1 - lids[at]!)
+  for (let at = 0; at < hair.length; at++) hair[at] = smooth(0.25, 0.7, hair[at]!) * person[at]!
   const around = blurred(hair, width, height, size * 0.028)
+  const covered = blurred(hair, width, height, size * 0.06)
   for (let at = 0; at < hair.length; at++) {
-    const filledIn = smooth(0.68, 0.86, around[at]!) * person[at]! * (1 - lids[at]!)
-    hair[at] = Math.max(hair[at]! * smooth(0.2, 0.5, around[at]!), filledIn)
+    const open = 1 - lids[at]! * smooth(0.66, 0.45, covered[at]!)
+    const filledIn = smooth(0.68, 0.86, around[at]!) * person[at]!
+    hair[at] = Math.max(hair[at]! * smooth(0.2, 0.5, around[at]!), filledIn) * open
   }
+  hangingFrom(hair, width, height, face)
   const skin = new Float32Array(light.length)
   const allSkin = new Float32Array(light.length)
   const clothes = new Float32Array(light.length)
@@ -218,6 +226,35 @@ function takenApart(study: Study, face: FaceStudy): FaceParts {
     clothes,
     skinColour: medianOf(skinColours),
     hairColour: hairColours.length ? medianOf(hairColours) : [0.25, 0.18, 0.13],
+  }
+}
+
+/** Hair hangs from the head without a gap: a dark collar or a piece of the background does not. */
+function hangingFrom(hair: Values, width: number, height: number, face: FaceStudy): void {
+  const linked = new Uint8Array(hair.length)
+  const next: number[] = []
+  const reach = (at: number) => {
+    if (linked[at] || hair[at]! < 0.4) return
+    linked[at] = 1
+    next.push(at)
+  }
+  const below = (x: number, y: number) =>
+    ((x - face.centre.x) * face.down.x + (y - face.centre.y) * face.down.y) / face.size
+  for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) if (below(x, y) < 0.1) reach(y * width + x)
+  while (next.length) {
+    const at = next.pop()!
+    const x = at % width
+    if (x > 0) reach(at - 1)
+    if (x < width - 1) reach(at + 1)
+    if (at >= width) reach(at - width)
+    if (at + width < hair.length) reach(at + width)
+  }
+  const soft = blurred(Float32Array.from(linked), width, height, face.size * 0.01)
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const at = y * width + x
+      hair[at]! *= Math.max(smooth(0.2, 0.1, below(x, y)), smooth(0, 0.3, soft[at]!))
+    }
   }
 }
 

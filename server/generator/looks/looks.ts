@@ -348,7 +348,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
 }
 
 /** Dark strokes where light changes: the difference of two blurs, cut off softly. */
-export function inkLines(light: Values, width: number, height: number, unit: number, strength: number): Values {
+function inkLines(light: Values, width: number, height: number, unit: number, strength: number): Values {
   const even = guided(light, light, width, height, Math.max(2, 3 * unit), 0.05)
   const fine = blurred(even, width, height, Math.max(0.5, 0.9 * unit))
   const wide = blurred(even, width, height, Math.max(0.9, 2.1 * unit))

@@ -37,7 +37,7 @@ export type Costume =
   | 'sweater'
   | 'pirate'
 
-export interface Dressed {
+interface Dressed {
   behind: Part[]
   /** Drawn over the head: hats, crowns, the rim of a helmet. */
   before: Part[]

@@ -178,7 +178,7 @@ function displayBase(colour: Colour): Part[] {
 }
 
 /** Skin and hair as painted vinyl: smooth, a little stronger in colour, with the lamp's reflections on the round parts. */
-export function vinyl(head: Head, skin: Colour): Picture {
+function vinyl(head: Head, skin: Colour): Picture {
   const { picture, centre, size } = head
   const { width, height } = picture
   const alpha = picture.alpha!

@@ -60,6 +60,7 @@ function headMask(study: Study, face: FaceStudy, { short }: HeadWishes): Values 
   const { picture, person } = study
   const { width, height } = picture
   const parts = partsOf(study, face)
+  const strands = hangingStrands(parts.hair, width, height, face)
   const noise = noiseFrom(11)
   const chin = face.at(place.chin)
   const mask = new Float32Array(person.length)
@@ -75,8 +76,7 @@ function headMask(study: Study, face: FaceStudy, { short }: HeadWishes): Values 
       const bare = parts.allSkin[at]! * (1 - parts.face[at]!) * smooth(-0.42, -0.28, below) * smooth(0.12, 0.22, side)
       const upper = smooth(-0.1, -0.2, below + parts.clothes[at]! * 0.3) * smooth(1.1, 0.92, side) * (1 - bare)
       const length = short ? smooth(-0.02 + fray, -0.16 + fray, below - smooth(0.3, 0.1, side) * 0.1) : 1
-      const hangs = below > -0.2 ? hairAbove(parts.hair, width, height, face, { x, y }, below) : 1
-      const hair = parts.hair[at]! * length * smooth(0.1, 0.5, hangs)
+      const hair = strands[at]! * length
       const trimmed = short ? Math.max(1 - parts.hair[at]!, length) : 1
       const own = Math.max(parts.face[at]! * smooth(0.04, 0, below), upper * trimmed, hair)
       const edge = Math.min(x, width - 1 - x, height - 1 - y) - fray * soft * 6
@@ -86,15 +86,28 @@ function headMask(study: Study, face: FaceStudy, { short }: HeadWishes): Values 
   return connected(mask, width, height, face.centre)
 }
 
-/** Hair hangs down from the head without a gap; a dark collar has nothing above it. */
-function hairAbove(hair: Values, width: number, height: number, face: FaceStudy, point: Point, below: number): number {
-  let least = 1
-  for (let share = 0.25; share <= 1; share += 0.25) {
-    const { x, y } = face.from(point, 0, (-0.4 - below) * share)
-    const found = hair[Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))]!
-    if (found < least) least = found
+/** Below the jaw only what falls from the hair above, straight or a little aslant: dark clothes beside the neck stay behind. */
+function hangingStrands(hair: Values, width: number, height: number, face: FaceStudy): Values {
+  const above = (side: number, below: number, slant: number) => {
+    let least = 1
+    for (let share = 0.2; share <= 1; share += 0.2) {
+      const point = face.from(face.centre, side * (1 + (slant - 1) * share), below + (0.05 - below) * share)
+      const column = Math.round(clamp(point.x, 0, width - 1))
+      const row = Math.round(clamp(point.y, 0, height - 1))
+      least = Math.min(least, hair[row * width + column]!)
+    }
+    return least
   }
-  return least
+  return hair.map((value, at) => {
+    if (value < 0.01) return 0
+    const [dx, dy] = [(at % width) - face.centre.x, Math.floor(at / width) - face.centre.y]
+    const below = (dx * face.down.x + dy * face.down.y) / face.size
+    if (below < 0.2) return value
+    const side = (dx * face.right.x + dy * face.right.y) / face.size
+    let best = 0
+    for (const slant of [1, 1.15, 0.85, 1.3, 0.7]) if (best < 0.4) best = Math.max(best, above(side, below, slant))
+    return value * Math.max(smooth(0.45, 0.2, below), smooth(0.05, 0.4, best))
+  })
 }
 
 /** Keeps what hangs together with the middle of the face; crumbs of the background go. */

@@ -67,23 +67,6 @@ export function layered(noise: Noise, x: number, y: number, octaves: number, rou
   return sum / total
 }
 
-/** Noise that turns sharp where it is highest: crests, veins, lightning. */
-export function ridged(noise: Noise, x: number, y: number, octaves: number): number {
-  let [sum, strength, total, before] = [0, 1, 0, 1]
-  for (let octave = 0; octave < octaves; octave++) {
-    const crest = 1 - Math.abs(noise(x, y) * 2 - 1)
-    const value = crest * crest * before
-    sum += value * strength
-    total += strength
-    before = value < 0.5 ? 0.5 + value : 1
-    strength *= 0.5
-    const turned = x * 1.6 - y * 1.2
-    y = x * 1.2 + y * 1.6 + 11.7
-    x = turned + 3.9
-  }
-  return sum / total
-}
-
 /** A plane of fine grain around 0 with a spread of 1, a little soft like film. */
 export function grain(width: number, height: number, seed: number): Values {
   const random = randomFrom(seed)

@@ -15,7 +15,7 @@ export interface Warp {
   down: Values
 }
 
-export function emptyWarp(width: number, height: number, step = 4): Warp {
+function emptyWarp(width: number, height: number, step = 4): Warp {
   const columns = Math.ceil(width / step) + 2
   const rows = Math.ceil(height / step) + 2
   return { step, columns, rows, across: new Float32Array(columns * rows), down: new Float32Array(columns * rows) }
@@ -73,21 +73,6 @@ export function warpByPoints(
     warp.down[at]! *= share
   }
   return warp
-}
-
-/** One warp after the other, as a single one. */
-export function chained(first: Warp, second: Warp): Warp {
-  const { step, columns, rows } = second
-  const result = { step, columns, rows, across: second.across.slice(), down: second.down.slice() }
-  for (let row = 0; row < rows; row++) {
-    for (let column = 0; column < columns; column++) {
-      const at = row * columns + column
-      const moved = shiftAt(first, column * step + second.across[at]!, row * step + second.down[at]!)
-      result.across[at]! += moved.x
-      result.down[at]! += moved.y
-    }
-  }
-  return result
 }
 
 export function shiftAt(warp: Warp, x: number, y: number): Point {
@@ -252,7 +237,7 @@ export function placed(picture: Picture, map: Similarity, width: number, height:
   return result
 }
 
-export function halved(picture: Picture): Picture {
+function halved(picture: Picture): Picture {
   const width = Math.max(1, picture.width >> 1)
   const height = Math.max(1, picture.height >> 1)
   const half = (plane: Values) => {

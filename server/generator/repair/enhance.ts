@@ -10,6 +10,22 @@ export async function enhanced(picture: Picture, factor: number): Promise<Pictur
   return sharpened(large, factor)
 }
 
+/**
+ * A small picture several times as large. What compression left behind would grow into squares and worms, so it is
+ * smoothed away first, and edges get back only a part of their sharpness.
+ */
+export async function enlargedPortrait(picture: Picture, factor: number): Promise<Picture> {
+  const { width, height } = picture
+  const [light, warm, rose] = tones(picture)
+  const share = clamp((factor - 1) / 2.5)
+  const even = guided(light, light, width, height, 2, 0.045)
+  const kept = light.map((value, at) => value + (even[at]! - value) * 0.85 * share)
+  const calm = (plane: Values) => guided(plane, light, width, height, 4, 0.03)
+  const clean = { ...picture, ...untoned(kept, calm(warm), calm(rose)) }
+  const large = await resized(clean, Math.round(width * factor), Math.round(height * factor))
+  return sharpened(large, factor, 0.42)
+}
+
 /** Judges the noise first: a clean picture keeps all of its texture. */
 export function denoised(picture: Picture, strength: number): Picture {
   const { width, height } = picture
@@ -55,7 +71,7 @@ export function noiseOf(light: Values, width: number, height: number): number {
 }
 
 /** Edges get steeper instead of brighter: no pixel leaves the range of its neighbours, so there are no halos. */
-export function sharpened(picture: Picture, scale: number): Picture {
+export function sharpened(picture: Picture, scale: number, strength = 1): Picture {
   const { width, height } = picture
   const light = luminanceOf(picture)
   const fine = blurred(light, width, height, 0.75 * scale)
@@ -88,7 +104,7 @@ export function sharpened(picture: Picture, scale: number): Picture {
         ((light[at]! - fine[at]!) * 1.7 + (fine[at]! - middle[at]!) * 0.85) * edge +
         (light[at]! - wide[at]!) * 0.07
       const room = (high - low) * 0.12 + 0.004
-      gain[at] = clamp(wanted, low - room, high + room) - light[at]!
+      gain[at] = (clamp(wanted, low - room, high + room) - light[at]!) * strength
     }
   }
   return mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value + gain[at]!)))

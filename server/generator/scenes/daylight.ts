@@ -20,6 +20,8 @@ export interface Daylight {
   clouds: number // share of the sky
   hazeReach: number // in scene lengths; small is thick
   stars: number
+  /** Without air the sky is black by day, and the earth hangs in it. */
+  airless?: boolean
 }
 
 const skies: Record<TimeOfDay, { colours: string[]; sunHeight: number; stars: number }> = {
@@ -29,6 +31,24 @@ const skies: Record<TimeOfDay, { colours: string[]; sunHeight: number; stars: nu
   dusk: { colours: ['#0e1a40', '#3c4a8c', '#e08a78', '#8f7fb0', '#3d4880', '#5c5a90'], sunHeight: -0.03, stars: 0.35 },
   night: { colours: ['#040816', '#0b1836', '#1c3560', '#b9cdf2', '#1e2d58', '#152848'], sunHeight: 0.32, stars: 1 },
 }
+
+/** White light, black sky, and nothing that softens what is far away. */
+export const moonlit = (sunSide: number): Daylight => ({
+  time: 'day',
+  weather: 'clear',
+  zenith: [0.004, 0.005, 0.009],
+  middle: [0.006, 0.007, 0.012],
+  horizon: [0.008, 0.009, 0.015],
+  sun: [1, 0.98, 0.94],
+  ambient: [0.3, 0.33, 0.4],
+  haze: [0.12, 0.13, 0.16],
+  sunSide: sunSide < 0 ? -1.5 : 1.5,
+  sunHeight: 0.5,
+  clouds: 0,
+  hazeReach: 4,
+  stars: 0.9,
+  airless: true,
+})
 
 export function daylightOf(time: TimeOfDay, weather: Weather, sunSide: number, tint?: Colour): Daylight {
   const { colours, sunHeight, stars } = skies[time]

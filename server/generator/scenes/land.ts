@@ -17,7 +17,7 @@ export interface Land {
   growth: Values // where plants may stand, 0 to 1
 }
 
-export const landSide = 1024
+const landSide = 1024
 
 interface Ground {
   low: Colour

@@ -138,7 +138,7 @@ export function viewLand(scene: Landscape, eye: Eye, view: View, seconds: number
       b0 = b1
     }
   }
-  standSprites(scene, eye, view, picture, distance, reach)
+  standSprites(scene, eye, view, picture, distance, isWater, reach)
   if (land.water !== null) mirrorWater(picture, distance, isWater, eye, view, scene, seconds)
   return picture
 }
@@ -178,7 +178,15 @@ function detailTile(): Values {
   return tile
 }
 
-function standSprites(scene: Landscape, eye: Eye, view: View, picture: Picture, distance: Values, reach: number): void {
+function standSprites(
+  scene: Landscape,
+  eye: Eye,
+  view: View,
+  picture: Picture,
+  distance: Values,
+  isWater: Uint8Array,
+  reach: number,
+): void {
   const { width, height, focal, horizon } = view
   const [cos, sin] = [Math.cos(eye.turn), Math.sin(eye.turn)]
   const seen = scene.sprites
@@ -216,7 +224,10 @@ function standSprites(scene: Landscape, eye: Eye, view: View, picture: Picture, 
         picture.red[at]! += (source.red[from]! * clear + fog[0] * (1 - clear) - picture.red[at]!) * cover
         picture.green[at]! += (source.green[from]! * clear + fog[1] * (1 - clear) - picture.green[at]!) * cover
         picture.blue[at]! += (source.blue[from]! * clear + fog[2] * (1 - clear) - picture.blue[at]!) * cover
-        if (cover > 0.5) distance[at] = far
+        if (cover > 0.5) {
+          distance[at] = far
+          isWater[at] = 0
+        }
       }
     }
   }

@@ -65,7 +65,7 @@ const growths: Record<LandKind, Growth[]> = {
     { kind: 'rock', count: 240, size: [1, 5], near: 260 },
     { kind: 'grass', count: 900, size: [1, 2.4], near: 90 },
   ],
-  moon: [{ kind: 'rock', count: 500, size: [0.4, 4], near: 260, bare: true }],
+  moon: [{ kind: 'rock', count: 420, size: [0.3, 2.6], near: 300, bare: true }],
 }
 
 /** How far the viewer stands above the ground, in cells. */
@@ -170,6 +170,7 @@ function plantAround(
       const size = growth.size[0] + random() ** 1.6 * (growth.size[1] - growth.size[0])
       // Tall plants right at the viewer would hide the view.
       if (size > 5 && far < size * (kind === 'forest' ? 2.2 : 4.5)) continue
+      if (growth.kind === 'rock' && far < size * 14) continue
       sprites.push({ x, y, size, shape: pick(random, forms) })
     }
   }
@@ -234,8 +235,8 @@ function placeSubject(
     const angle = eye.turn + aside * (1 - wide * 0.5) + (random() - 0.5) * (0.12 + wide * 0.6)
     const [x, y] = [eye.x + Math.sin(angle) * far, eye.y + Math.cos(angle) * far]
     const ground = groundAt(land, x, y)
-    const wet = land.water !== null && ground < land.water - 0.4
-    if (wet !== (subject.home === 'water') && subject.home !== 'air') continue
+    const depth = land.water === null ? -1 : land.water - ground
+    if (subject.home === 'water' ? depth < 0.4 : subject.home === 'ground' && depth > -0.3) continue
     let hidden = 0
     for (let step = 0.2; step < 0.95; step += 0.1) {
       const between = groundAt(land, eye.x + (x - eye.x) * step, eye.y + (y - eye.y) * step)

@@ -5,7 +5,7 @@ import { pick, randomFrom, seedOf } from '@server/generator/pixels/random'
 import { abstractStage } from '@server/generator/scenes/abstract'
 import { bloomsStage } from '@server/generator/scenes/blooms'
 import { cityStage } from '@server/generator/scenes/city'
-import { type Daylight, daylightOf, type TimeOfDay, type Weather } from '@server/generator/scenes/daylight'
+import { type Daylight, daylightOf, moonlit, type TimeOfDay, type Weather } from '@server/generator/scenes/daylight'
 import type { LandKind } from '@server/generator/scenes/land'
 import { landscapeStage } from '@server/generator/scenes/landscape'
 import { layersStage } from '@server/generator/scenes/layers'
@@ -47,7 +47,7 @@ export function planScene(wish: Wish, variant = 0): ScenePlan {
   const place =
     wish.find(places) ??
     (named.length
-      ? homeOf(named[0]!)
+      ? (named.map(homeOf).find((home) => home !== 'studio') ?? 'studio')
       : pick(random, ['mountains', 'coast', 'meadow', 'sea', 'space', 'skyline'] as const))
   const weather: Weather = wish.find(weathers) ?? 'clear'
   const time: TimeOfDay =
@@ -57,14 +57,18 @@ export function planScene(wish: Wish, variant = 0): ScenePlan {
       place === 'city' || place === 'skyline' ? ['dusk', 'night', 'sunset'] : ['day', 'sunset', 'dawn', 'day'],
     )
   const side = (0.16 + random() * 0.34) * (random() < 0.5 ? -1 : 1)
-  const daylight = daylightOf(
-    time,
-    weather,
-    side,
-    wish.colours[0] && place !== 'studio'
-      ? mixed(wish.colours[0], daylightOf(time, weather, 0).middle, 0.55)
-      : undefined,
-  )
+  // The colour of a red car is not the colour of its evening.
+  const daylight =
+    place === 'moon'
+      ? moonlit(side)
+      : daylightOf(
+          time,
+          weather,
+          side,
+          wish.colours[named.length] && place !== 'studio'
+            ? mixed(wish.colours[named.length]!, daylightOf(time, weather, 0).middle, 0.55)
+            : undefined,
+        )
   return { place, daylight, colours: wish.colours, subjects: named.slice(0, 3), seed }
 }
 

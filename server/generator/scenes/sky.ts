@@ -2,6 +2,7 @@ import { type Colour, emptyPicture, type Picture, planesOf } from '@server/gener
 import { layered, type Noise, noiseFrom, randomFrom } from '@server/generator/pixels/random'
 import { clamp, mix, smooth, stretchedValues } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
+import { paintEarth } from '@server/generator/scenes/earth'
 
 /** How a scene is looked at; lengths are in pixels, the horizon is a row and may lie outside. */
 export interface View {
@@ -34,6 +35,10 @@ export function paintSky(picture: Picture, view: View, daylight: Daylight, seed:
     for (let y = rows; y < height; y++) planes[index]!.set(last, y * width)
   }
   if (daylight.stars > 0) scatterStars(picture, horizon, daylight.stars, seed)
+  if (daylight.airless) {
+    const side = daylight.sunSide < 0 ? 0.68 : 0.3
+    paintEarth(picture, side * width - seconds * focal * 0.002, horizon * 0.36, Math.min(width, height) * 0.085, seed)
+  }
 }
 
 function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number, seconds: number): void {

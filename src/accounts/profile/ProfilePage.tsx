@@ -10,6 +10,7 @@ import { UserAvatar } from '@/accounts/profile/UserAvatar'
 import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { logScreenView } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
@@ -51,7 +52,7 @@ function ProfileScreen({ uid }: { uid: string }) {
   const show = (index: number) => {
     const { children, scrollLeft } = views.current!
     const offset = children[index]!.getBoundingClientRect().left - views.current!.getBoundingClientRect().left
-    views.current!.scrollTo({ left: scrollLeft + offset, behavior: 'smooth' })
+    views.current!.scrollTo({ left: scrollLeft + offset, behavior: scrollBehavior() })
   }
   return (
     <div className={styles.page}>

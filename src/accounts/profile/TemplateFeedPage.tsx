@@ -15,6 +15,7 @@ import { platform } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import type { RouteArguments } from '@/app/routing/pages'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -39,7 +40,7 @@ export function TemplateFeedPage({ templateIds, initialIndex, source, seed, onIn
   const texts = useTexts('common')
   const feed = useRef<HTMLDivElement>(null)
   const [index, setIndex] = useState(initialIndex)
-  const show = (next: number) => feed.current?.children[next]?.scrollIntoView({ behavior: 'smooth' })
+  const show = (next: number) => feed.current?.children[next]?.scrollIntoView({ behavior: scrollBehavior() })
 
   useLayoutEffect(() => {
     const { current } = feed

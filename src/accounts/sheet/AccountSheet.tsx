@@ -22,6 +22,7 @@ import {
 import { useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+import { openLegalPage } from '@/remote_ui/view/openUrl'
 
 /** A link that was followed in this very tab has steps of its own, which come first. */
 const elsewhereDelayMs = 1500
@@ -130,6 +131,14 @@ function Methods({ sheet, emailLabel, without }: StepProps & { emailLabel: strin
         {emailLabel}
       </SignupSecondaryButton>
       <p className={styles.note}>{texts.byContinuingYouAgree}</p>
+      <p className={`${styles.note} ${styles.legal}`}>
+        <button type="button" onClick={() => void openLegalPage('terms')}>
+          {texts.termsOfUse}
+        </button>
+        <button type="button" onClick={() => void openLegalPage('privacy')}>
+          {texts.privacyPolicy}
+        </button>
+      </p>
     </div>
   )
 }

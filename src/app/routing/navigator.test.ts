@@ -51,7 +51,7 @@ test('a guard that takes its time closes no route that came above meanwhile', as
   const left = navigator().leave()
   void push('result', 'dialog')
   allow(true)
-  await left
+  expect(await left).toBe(false)
   expect(open()).toEqual(['home', 'page', 'result'])
 })
 

@@ -81,7 +81,9 @@ export class Navigator {
     if (!route || this.routes.value.length < 2) return false
     const guard = this.#guards.get(route.key)
     if (guard ? !(await guard()) : route.dismissible === false) return false
-    if (this.top?.key === route.key) this.pop()
+    // Something may have opened above it while the guard asked.
+    if (this.top?.key !== route.key) return false
+    this.pop()
     return true
   }
 

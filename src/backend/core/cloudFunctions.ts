@@ -30,7 +30,8 @@ export async function callCloudFunction<N extends keyof Callables>(
     if (error instanceof ServiceError) throw error
     if (!(error instanceof PlatformError))
       throw new CloudFunctionException(`Failed to call cloud function ${name}: ${error}`)
-    const [code, message] = failures[error.code] ?? [error.code, error.message]
-    throw new CloudFunctionException(message, code)
+    const cause = platform().device.online.value ? error.code : 'unavailable'
+    const [code, message] = failures[cause] ?? [error.code, error.message]
+    throw new CloudFunctionException(cause === 'not-found' ? `${message}: ${name}` : message, code)
   }
 }

@@ -294,7 +294,8 @@ export class BackgroundJobState extends Notifier {
       await this.#download(id, url, outputPath)
       if (isStandIn(job)) await markStandIn(outputPath)
       await removeBackgroundJob(id)
-      if (!this.#jobs.has(id)) return
+      const latest = this.#jobs.get(id)
+      if (!latest || !isActive(latest)) return
       logInfo(`BackgroundJobState: Job ${id} result downloaded to ${outputPath}`)
       this.update(id, { status: 'completed', progress: 1, outputPath, standIn: isStandIn(job) })
       analytics().slotListener?.('job_done', { feature: record.featureName })

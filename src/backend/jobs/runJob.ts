@@ -1,5 +1,6 @@
 import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
+import { withFeature } from '@/app/logging/eventContext'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { JobCancelledException, JobFailedException } from '@/backend/core/errors'
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/backend/jobs/backgroundJobs'
@@ -40,7 +41,7 @@ export async function runTrackedJob(
   const outputPath = request.outputPath ?? `${folder ? procFolderOf(folder) : 'downloads/'}${nextTimeMs()}.${extension}`
   let job: GenerationJob
   try {
-    job = await submitJob({ ...request, kind, outputPath })
+    job = await withFeature(kind, () => submitJob({ ...request, kind, outputPath }))
   } catch (error) {
     // A job that may run all the same brings its result here.
     const mayRun = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)

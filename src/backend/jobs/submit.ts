@@ -16,6 +16,7 @@ import type { JobStep } from '@/backend/jobs/prompts'
 import { uploadJobInputs } from '@/backend/jobs/transfer'
 import { creditPriceFor, runWithCreditCheck } from '@/engagement/credits/creditCheck'
 import { type DataValue, newDocumentId } from '@/platform/cloud/documents'
+import { oneTabAtATime } from '@/platform/oneTabAtATime'
 
 /** What a feature asks for. */
 export interface JobRequest {
@@ -43,8 +44,11 @@ type JobFields = Readonly<Record<string, DataValue | undefined>>
 /** How many avatars a person may make for nothing. */
 export const freeRequestsKey = 'free_avatar_requests'
 
-// Inputs of one person have the same remote names: the next upload waits until the backend has taken the job.
 const submissions = service(() => new FutureStreamer())
+
+/** Inputs of one person have the same remote names: the next upload waits until the backend has taken the job. */
+const inTurn = <T>(submission: () => Promise<T>): Promise<T> =>
+  submissions().enqueue(() => oneTabAtATime('submission', submission))
 
 /** Prices, uploads and submits. Answers the job as the backend accepted it. */
 export async function submitJob(request: JobRequest): Promise<GenerationJob> {
@@ -62,7 +66,7 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
     return await runWithCreditCheck(
       kind,
       () =>
-        submissions().enqueue(async () => {
+        inTurn(async () => {
           await request.prepare?.()
           const names = Object.keys(uploads)
           await uploadJobInputs(uploadMap(uploads))
@@ -80,7 +84,7 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
       price,
     )
   } catch (error) {
-    if (free) await runtimeStore().incrementStoredCounter(freeRequestsKey)
+    if (free) await runtimeStore().writeStored(freeRequestsKey, freeRequestsLeft() + 1)
     throw error
   }
 }
@@ -109,8 +113,11 @@ export function uploadMap(uploads: Readonly<Record<string, string>>): Map<string
   return map
 }
 
+const freeRequestsLeft = (): number => runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0
+
+/** Nothing comes between reading and writing: two runs never spend the same one. */
 async function spendFreeRequest(): Promise<boolean> {
-  const left = await runtimeStore().readStoredValue(freeRequestsKey, 'integer', 0)
+  const left = freeRequestsLeft()
   if (left > 0) await runtimeStore().writeStored(freeRequestsKey, left - 1)
   return left > 0
 }

@@ -1,8 +1,9 @@
 import { platform, service } from '@/app/environment'
-import { logWarning } from '@/app/logging/log'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logError, logWarning } from '@/app/logging/log'
 import { SharedRuns } from '@/app/logging/serialQueue'
 import { isRemoteOnlyPath, storageRootOf } from '@/app/storage/storageRoot'
-import { localDriver, remoteDriverOf, type StorageDriver } from '@/backend/storage/drivers'
+import { localDriver, remoteDriverOf, type StorageDriver, signedDriver } from '@/backend/storage/drivers'
 import { isFolderListingDue, markFolderListed, markPathSynced, storeValidator } from '@/backend/storage/freshness'
 import { bringToDevice } from '@/backend/storage/pull'
 import { PlatformError } from '@/platform/errors'
@@ -58,6 +59,7 @@ export async function mediaFileExists(path: string): Promise<boolean> {
     return (await remoteDriverOf(path).info(path)) !== null
   } catch (error) {
     logWarning(`Error checking file existence: ${path}`, error)
+    if (remoteDriverOf(path) === signedDriver) logAnalyticsEvent('s3_exists_fail', { reason: (error as Error).name })
     return false
   }
 }
@@ -104,7 +106,7 @@ async function listed(
     await markFolderListed(folder, scope, deep)
     return paths
   }
-  if (isRemoteOnlyPath(folder)) return remote()
+  if (isRemoteOnlyPath(folder)) return remote().catch((error) => unlisted(folder, error))
   if (shouldMirrorToCloud(folder) && isFolderListingDue(folder, scope, deep)) {
     try {
       return await remote()
@@ -119,7 +121,16 @@ export async function directoryExists(folder: string): Promise<boolean> {
   const path = folderPath(folder)
   if (!isRemoteOnlyPath(path) && platform().files.has(path)) return true
   if (!shouldMirrorToCloud(path)) return false
-  return (await remoteDriverOf(path).list(path, true)).length > 0
+  const files = await remoteDriverOf(path)
+    .list(path, true)
+    .catch((error) => unlisted(path, error))
+  return files.length > 0
+}
+
+/** A folder that its host does not tell about shows as empty. */
+function unlisted(folder: string, error: unknown): string[] {
+  logError(`Error listing files in directory: ${folder}`, error)
+  return []
 }
 
 export async function copyDirectoryTree(folder: string, target: string): Promise<void> {

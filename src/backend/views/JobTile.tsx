@@ -13,7 +13,7 @@ import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 interface JobTileProps {
   job: JobRecord
-  /** Width divided by height. */
+  /** Width divided by height; a failure with 0 takes only the height that it needs. */
   aspectRatio?: number
   /** What the tile lies on without a card of its own: a dark picture, or the surface of a preview. */
   ground?: 'picture' | 'surface'

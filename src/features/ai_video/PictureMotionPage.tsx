@@ -13,6 +13,7 @@ import { chooseProject } from '@/media/generate/chooseProject'
 import { PortraitFrame } from '@/media/generate/PortraitFrame'
 import { PortraitPage } from '@/media/generate/PortraitPage'
 import { projectOf } from '@/media/generate/projectOf'
+import { isPromptShortEnough } from '@/media/generate/promptLength'
 import { ResultPages } from '@/media/generate/ResultPages'
 import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { getImage } from '@/media/pick/mediaPicker'
@@ -83,6 +84,7 @@ function PictureMotion({ shown, folder }: { shown: ShownResult; folder: string |
   }
   const [first, second] = photos
   const generate = (photo: string) => {
+    if (!isPromptShortEnough(prompt)) return
     logAnalyticsEvent('pictm_process_tap', { text_length: prompt.length, photo_mode: isDouble ? 'double' : 'single' })
     void run.start(async () => {
       const own = project?.photos[0] === first && (!isDouble || project.photos[1] === second)

@@ -76,6 +76,8 @@ export const avatarsModule: FeatureModule = {
     },
     projectNames: { avatar: 'avatar' },
     projectOpeners: {
+      aiFilters: async (folder) =>
+        (await import('@/features/portrait/quick_tools/QuickToolDialogs')).reopenAutoTool(folder),
       avatar: async (folder) => {
         await setSelectedProject(folder)
         void resetToPage(isPortraitLayout().value ? 'page_result_avatars' : 'page_init_avatars')

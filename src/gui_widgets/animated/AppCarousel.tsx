@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import styles from '@/gui_widgets/animated/AppCarousel.module.css'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
 import { WormDots } from '@/gui_widgets/animated/WormDots'
+import { useTexts } from '@/l10n/useTexts'
 
 export interface CarouselDots {
   size: number
@@ -43,6 +44,7 @@ export function AppCarousel({
   overlayCursor = 'none',
   dots,
 }: AppCarouselProps) {
+  const texts = useTexts('common')
   const [index, setIndex] = useState(0)
   if (pages.length === 0) return null
   const action = pageActions[Math.min(index, pages.length - 1)]
@@ -57,6 +59,8 @@ export function AppCarousel({
               <div
                 key={place}
                 role="button"
+                // Names a page that is only a picture.
+                title={texts.stepOfCount({ step: place + 1, count: pages.length })}
                 tabIndex={0}
                 className={styles.page}
                 onClick={open}

@@ -34,6 +34,13 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
   const latest = useLatest(events)
   const [failedUrl, setFailedUrl] = useState<string>()
 
+  // One that is not looked at stands still; it goes on from there.
+  const plays = useRef(() => {})
+  const moves = current && !still
+  const latestMoves = useLatest(moves)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what it reads is the newest value
+  useEffect(() => plays.current(), [moves])
+
   useEffect(() => {
     if (!url || !host.current) return
     const container = host.current
@@ -57,12 +64,15 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
         animation.goToAndStop(repeat ? 0 : animation.totalFrames - 1, true)
         if (!repeat) latest.current.onEnd?.()
       }
+      let onScreen = false
+      plays.current = () => (onScreen && latestMoves.current ? animation.play() : animation.pause())
       const unwatch = watchOnScreen(container, ({ isIntersecting }) => {
-        if (isIntersecting && current && !still) animation.play()
-        else animation.pause()
+        onScreen = isIntersecting
+        plays.current()
       })
       stop = () => {
         unwatch()
+        plays.current = () => {}
         animation.destroy()
       }
     }
@@ -77,7 +87,7 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
       stopped = true
       stop()
     }
-  }, [url, src, fit, repeat, current, still, latest])
+  }, [url, src, fit, repeat, still, latest, latestMoves])
 
   const style: CSSProperties = {
     display: 'block',

@@ -3,6 +3,7 @@ import { type Curve, linear } from '@/gui_widgets/animated/curves'
 import styles from '@/gui_widgets/animated/PageCarousel.module.css'
 import { useSlideMedia } from '@/gui_widgets/animated/slideMedia'
 import { useWheel, type Wheel, wheelOffset } from '@/gui_widgets/animated/wheel'
+import { useTexts } from '@/l10n/useTexts'
 
 export interface PageCarouselProps {
   pages: readonly ReactNode[]
@@ -72,6 +73,7 @@ export function PageCarousel({
     active: autoPlayMs !== undefined && autoPlayMs > 0,
     next: () => wheel.advance(1),
   })
+  const texts = useTexts('common')
   const shown = useRef(wheel.index)
   useEffect(() => {
     if (shown.current === wheel.index) return
@@ -80,8 +82,10 @@ export function PageCarousel({
   }, [wheel.index, onChange])
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: arrow keys move it
-    <section
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
+    <div
+      role="group"
+      aria-label={texts.stepOfCount({ step: wheel.index + 1, count })}
       ref={host}
       className={styles.carousel}
       style={{ overflow, ...style }}
@@ -107,6 +111,6 @@ export function PageCarousel({
         </div>
       ))}
       {children}
-    </section>
+    </div>
   )
 }

@@ -7,6 +7,9 @@ import { type Stop, useValue } from '@/platform/notifier'
 
 export const useReducedMotion = (): boolean => useValue(platform().device.reducedMotion)
 
+/** How a page scrolls to a place by itself: at once for people who want no motion. */
+export const scrollBehavior = (): ScrollBehavior => (platform().device.reducedMotion.value ? 'instant' : 'smooth')
+
 export interface ClockTimes {
   /** One run from 0 to 1. */
   durationMs: number

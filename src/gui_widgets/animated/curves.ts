@@ -28,8 +28,6 @@ export const standard = cubic(0.4, 0, 0.2, 1)
 export const settle = cubic(0.2, 0.8, 0.2, 1)
 export const arrive = cubic(0.22, 1, 0.36, 1)
 export const overshoot = cubic(0.22, 1.15, 0.36, 1)
-/** For CSS transitions that pop a little beyond their end. */
-export const easeOutBackCss = 'cubic-bezier(0.175, 0.885, 0.32, 1.275)'
 
 /** The share at which a rising curve reaches `value`. */
 export function inverse(curve: Curve, value: number): number {

@@ -60,6 +60,8 @@ export interface Wheel {
   advance: (by: number) => void
   /** Brings an item to the middle the short way round. */
   choose: (index: number) => void
+  /** The same, without a move that anybody sees. */
+  jump: (index: number) => void
 }
 
 /** A ring of items that is dragged, flung and moved one by one. */
@@ -77,8 +79,8 @@ export function useWheel(host: RefObject<HTMLElement | null>, settings: WheelSet
     state.position = position
     latest.current.draw(position)
   }
-  const goTo = (wanted: number) => {
-    const { count, durationMs, curve, loop = true } = latest.current
+  const goTo = (wanted: number, durationMs = latest.current.durationMs) => {
+    const { count, curve, loop = true } = latest.current
     if (count === 0) return
     const target = loop ? wanted : clamp(wanted, 0, count - 1)
     state.stop?.()
@@ -128,9 +130,11 @@ export function useWheel(host: RefObject<HTMLElement | null>, settings: WheelSet
   }, [count, state, latest])
   useEffect(() => () => state.stop?.(), [state])
 
+  const turnTo = (next: number) => (loop ? nearestTurn(next, state.position, count) : next)
   return {
     index: Math.min(index, Math.max(count - 1, 0)),
     advance: (by) => goTo(Math.round(state.target) + by),
-    choose: (next) => goTo(loop ? nearestTurn(next, state.position, count) : next),
+    choose: (next) => goTo(turnTo(next)),
+    jump: (next) => goTo(turnTo(next), 0),
   }
 }

@@ -1,4 +1,5 @@
-import { platform, service } from '@/app/environment'
+import { service } from '@/app/environment'
+import { launchExternalUrl } from '@/app/externalLinks'
 import type { FeatureKind } from '@/app/features'
 import { flavour } from '@/app/flavour'
 import { pushPage } from '@/app/routing/pages'
@@ -23,7 +24,7 @@ export const barServices = service(
     readCreditBalance: async () => 0,
     signIn: () => void pushPage('page_login'),
     openAccount: () => void pushPage('page_profile'),
-    openMoreApps: () => void platform().handover.openUrl(flavour.webSite),
+    openMoreApps: () => launchExternalUrl(flavour.webSite),
     toggleLogging: () => {},
   }),
 )

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { service } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
-import { type Value, ValueNotifier } from '@/platform/notifier'
+import { ValueNotifier } from '@/platform/notifier'
 
 interface AppPopupOptions<T> {
   /** The name that analytics record; without it nothing is recorded. */
@@ -24,9 +24,6 @@ const markedDialogs = service(() => new ValueNotifier(0))
 
 /** Whether a popup is open that holds back others. */
 export const isDialogOpen = (): boolean => markedDialogs().value > 0
-
-/** The number of popups open now that hold back others, to listen to. */
-export const openDialogs = (): Value<number> => markedDialogs()
 
 /** Opens a dialog above everything; answers with what it is closed with, or nothing when it was dismissed. */
 export async function showAppPopup<T = unknown>(

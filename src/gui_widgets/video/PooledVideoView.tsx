@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
+import { useReducedMotion } from '@/gui_widgets/animated/clock'
 import { useIsCurrentFlowPage } from '@/gui_widgets/animated/flowPageScope'
 import { useLatest, watchOnScreen } from '@/gui_widgets/animated/onScreen'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -46,9 +47,12 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
   }, [src, latestSettings])
 
   const { muted, looping, autoPlay, showPlayButton, pauseAtEnd } = settings
+  const still = useReducedMotion()
   useEffect(() => {
-    video?.update({ ...video.settings, muted, looping, autoPlay, showPlayButton, pauseAtEnd })
-  }, [video, muted, looping, autoPlay, showPlayButton, pauseAtEnd])
+    // On a button a clip is decoration, which stands still for people who want no motion.
+    const plays = still && host.current?.closest('button, [role="button"]') ? false : autoPlay
+    video?.update({ ...video.settings, muted, looping, autoPlay: plays, showPlayButton, pauseAtEnd })
+  }, [video, muted, looping, autoPlay, showPlayButton, pauseAtEnd, still])
 
   const pageCurrent = useIsCurrentFlowPage()
   const foreground = useValue(platform().device.lifecycle) === 'resumed'

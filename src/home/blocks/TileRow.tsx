@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/home/blocks/TileRow.module.css'
 
@@ -21,7 +22,7 @@ export function TileRow({ children, gap }: { children: ReactNode; gap?: number }
   const turn = (by: 1 | -1) => {
     const element = row.current!
     const way = getComputedStyle(element).direction === 'rtl' ? -by : by
-    element.scrollBy({ left: way * element.clientWidth * 0.8, behavior: 'smooth' })
+    element.scrollBy({ left: way * element.clientWidth * 0.8, behavior: scrollBehavior() })
   }
   const arrow = (by: 1 | -1, shown: boolean) =>
     shown && (

@@ -3,6 +3,7 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { videoThumbName } from '@/backend/content/browseModel'
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
 import { AppCarousel } from '@/gui_widgets/animated/AppCarousel'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { Button } from '@/gui_widgets/controls/Button'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -48,7 +49,7 @@ function Category({
   const tap = (item: MediaItem, index: number) => {
     const { scrollTop: top, clientHeight: height, scrollHeight } = scroller.current!
     const target = tappedRowTop(index, { top, height, highest: Math.max(scrollHeight - height, 0) })
-    scroller.current!.scrollTo({ top: target, behavior: 'smooth' })
+    scroller.current!.scrollTo({ top: target, behavior: scrollBehavior() })
     onItemTap(item)
   }
   return (
@@ -141,7 +142,7 @@ function Row({ section, sections, onItemTap }: SectionProps & { sections: readon
   const texts = useTexts('common')
   const seeAll = () => {
     logAnalyticsEvent('ps_all_tap', { category: sectionEnglishTitle(section) })
-    openSeeAll({ title: nameOfSection(section), sections, section, onCard: onItemTap })
+    openSeeAll({ title: () => nameOfSection(section), sections, section, onCard: onItemTap })
   }
   return (
     <section className={styles.row}>

@@ -44,7 +44,7 @@ export function openAiVideoSeeAll(sections: readonly ContentSection[], section: 
   logAnalyticsEvent('ps_all_tap', { category: sectionEnglishTitle(section) })
   openSeeAll({
     package: 'aivideofilter',
-    title: textsOf('common').seeAll,
+    title: () => textsOf('common').seeAll,
     sections,
     section,
     onCard: (item) => void openAiVideoFilter(item),
@@ -81,7 +81,7 @@ export function openMotionSeeAll(sections: readonly ContentSection[], section: C
   logAnalyticsEvent('home_seeall_tap', { category: section.name })
   openSeeAll({
     package: 'motion',
-    title: textsOf('common').motion,
+    title: () => textsOf('common').motion,
     sections,
     section,
     onCard: (item, from) => void openMotionCard(item, from),

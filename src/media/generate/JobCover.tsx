@@ -10,15 +10,18 @@ interface JobCoverProps {
 }
 
 /** Fills the place of a result that is on its way, or says there why none came. */
-export const JobCover = ({ job, photo = job.imagePath }: JobCoverProps) => (
-  <div className={styles.cover}>
-    {photo && (
-      <div className={styles.photo}>
-        <MediaImage src={photo} fit="cover" width="100%" height="100%" />
+export const JobCover = ({ job, photo = job.imagePath }: JobCoverProps) => {
+  const hasFailed = job.status === 'failed'
+  return (
+    <div className={styles.cover}>
+      {photo && (
+        <div className={styles.photo}>
+          <MediaImage src={photo} fit="cover" width="100%" height="100%" />
+        </div>
+      )}
+      <div className={`${styles.tile} ${hasFailed ? styles.failed : ''}`}>
+        <JobTile job={job} ground={photo ? 'picture' : 'surface'} aspectRatio={hasFailed ? 0 : 1} />
       </div>
-    )}
-    <div className={`${styles.tile} ${job.status === 'failed' ? styles.failed : ''}`}>
-      <JobTile job={job} ground={photo ? 'picture' : 'surface'} />
     </div>
-  </div>
-)
+  )
+}

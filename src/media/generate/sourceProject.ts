@@ -1,14 +1,13 @@
 import { platform } from '@/app/environment'
-import type { FeatureKind } from '@/app/features'
 import { projectOf } from '@/media/generate/projectOf'
 import { convertImageToPng } from '@/media/pick/convertImage'
 import { sourcePhotoPath } from '@/media/projects/inputProject'
-import { createProjectFolder } from '@/media/projects/projectFolder'
+import { createProjectFolder, type ProjectConfig } from '@/media/projects/projectFolder'
 import { nameOf } from '@/platform/filePaths'
 
 /** Makes a project of one photo, for a tool that works on it. Nothing is left of one whose photo cannot be read. */
-export async function createSourceProject(feature: FeatureKind, photo: string): Promise<string> {
-  const folder = await createProjectFolder({ feature })
+export async function createSourceProject(config: ProjectConfig, photo: string): Promise<string> {
+  const folder = await createProjectFolder(config)
   try {
     await convertImageToPng(photo, sourcePhotoPath(folder))
     return folder

@@ -63,8 +63,11 @@ function isOpaque(data: Uint8ClampedArray): boolean {
  * replaced by a copy in a common format.
  */
 export async function makeShowable(path: string): Promise<string> {
-  if (mediaKindOf(path) !== 'unknown') return path
   const { codec, files } = platform()
+  const kind = mediaKindOf(path)
+  // Whatever calls itself a picture and is none fails here, not as an empty place in a page.
+  if (kind === 'image' || kind === 'gif') await codec.size(path)
+  if (kind !== 'unknown') return path
   const type = mediaTypeOf(path)
   if (type.startsWith('video/')) {
     const video = withExtension(path, '.mp4')

@@ -48,6 +48,9 @@ describe('picking', () => {
     expect(await getImage()).toBeNull()
     expect(navigator().top?.kind).toBe('dialog')
     platform.picker.photo = photo
+    await platform.files.write('picked/letter.png', 'Dear Ana')
+    platform.picker.answers.push(['picked/letter.png'])
+    expect(await getImage()).toBeNull()
     platform.picker.answers.push(['picked/a.jpg'])
     expect(await getImage()).toBe('picked/a.jpg')
   })

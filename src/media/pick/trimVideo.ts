@@ -26,8 +26,8 @@ export async function videoSeconds(path: string): Promise<number | null> {
  * when they left or it could not be cut.
  */
 export async function trimVideoToMax(path: string, maxSeconds: number): Promise<TrimmedVideo | null> {
-  const seconds = await videoSeconds(path)
-  if (seconds === null) return null
+  const seconds = await runWithBusyIndicator(() => videoSeconds(path))
+  if (!seconds) return null
   if (seconds <= maxSeconds) return { path, seconds }
   const start = await pushPage<number>('page_template_trim', {
     sourcePath: path,

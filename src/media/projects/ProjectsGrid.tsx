@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
@@ -30,7 +31,9 @@ export function ProjectsGrid({ entries, rules, selected, showNames, addTile, onT
   const grid = useRef<HTMLUListElement>(null)
   useEffect(() => {
     if (selected)
-      grid.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+      grid.current
+        ?.querySelector('[aria-pressed="true"]')
+        ?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() })
   }, [selected])
   return (
     <ul ref={grid} className={styles.grid}>

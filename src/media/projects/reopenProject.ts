@@ -14,7 +14,9 @@ export async function reopenProject(folder: string): Promise<void> {
   const config = await readProjectConfig(folder)
   if (!config) {
     await showMessageBar(textsOf('common').projectIsDamaged)
-    await pushPage('page_folder_displayer', { folderPath: projectResults(folder).length ? procFolderOf(folder) : folder })
+    await pushPage('page_folder_displayer', {
+      folderPath: projectResults(folder).length ? procFolderOf(folder) : folder,
+    })
     return
   }
   const feature = featureForConfigName(config.feature)

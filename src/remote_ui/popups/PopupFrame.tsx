@@ -4,14 +4,14 @@ import { usePortraitLayout } from '@/app/screen'
 import { useRoute } from '@/gui_widgets/routeContext'
 import { cssColor } from '@/gui_widgets/theme/color'
 import { useSheetDrag } from '@/gui_widgets/useSheetDrag'
+import { FlowRunner } from '@/remote_ui/flows/FlowRunner'
 import type { PopupStyle } from '@/remote_ui/packages/copies'
 import type { PopupAttempt } from '@/remote_ui/popups/attempt'
 import type { PopupDesign, PopupDesigns } from '@/remote_ui/popups/designs'
-import { popupHooks } from '@/remote_ui/popups/hooks'
 import styles from '@/remote_ui/popups/PopupFrame.module.css'
 import { handlePopupEvent, type PopupResult } from '@/remote_ui/popups/popupEvents'
 import type { Values } from '@/remote_ui/view/liveValues'
-import { type LayoutFailure, RemoteLayoutView } from '@/remote_ui/view/RemoteLayoutView'
+import { type LayoutFailure, type LayoutReporter, RemoteLayoutView } from '@/remote_ui/view/RemoteLayoutView'
 import { useSurroundings } from '@/remote_ui/view/surfaceData'
 
 interface PopupFrameProps {
@@ -55,7 +55,7 @@ function SingleScreen({ designs, attempt, data, close }: ContentProps) {
   )
 }
 
-/** Events that move the pages of a flow; the popup does not answer them. */
+/** A flow's own steps; the popup does not answer them. */
 const flowEvents = ['next', 'upload', 'back', 'skip', 'selection', 'pageShow']
 
 /** Shows one design after the other until one works; a design of several screens is walked through. */
@@ -64,42 +64,42 @@ function PopupPager({ designs, attempt, data, close }: ContentProps) {
   const failures = useRef<LayoutFailure[]>([])
   const skipped = useRef(false)
   const { flow } = designs[index]!
-  const Flow = popupHooks().flow
-
-  const giveUp = (news: readonly LayoutFailure[]) => {
+  const onChosen: LayoutReporter = (shown, news) => {
+    if (shown !== null) return attempt.reportScreens(index, failures.current)
+    // One page of it is enough: the others of this design have nothing more to tell.
+    if (failures.current.some((one) => one.index === index)) return
     failures.current.push(...news.map((one) => ({ ...one, index })))
     if (index + 1 < designs.length) return setIndex(index + 1)
     attempt.reportScreens(null, failures.current)
     close({ action: 'fail' })
   }
   const onEvent = (name: string, args: Values) => handlePopupEvent(attempt.popupId, close, name, args)
-  if (flow.screens.length > 1 && Flow)
+  if (flow.screens.length === 1)
     return (
-      <Flow
+      <RemoteLayoutView
         key={index}
-        flow={flow}
+        layouts={flow.screens}
         data={data}
+        onEvent={onEvent}
+        fallback={null}
+        onChosen={onChosen}
+      />
+    )
+  return (
+    <div className={styles.flow}>
+      <FlowRunner
+        key={index}
+        flow={{ ...flow, progressHeader: false, pageBackdrop: 0 }}
+        data={data}
+        fallback={null}
+        onScreen={(_, ...outcome) => onChosen(...outcome)}
         onEvent={(name, args) => {
           if (name === 'skip') skipped.current = true
           if (!flowEvents.includes(name)) onEvent(name, args)
         }}
         onFinish={() => close(skipped.current ? { action: 'skip', result: 'skip' } : undefined)}
-        onFailures={giveUp}
-        fallback={null}
       />
-    )
-  return (
-    <RemoteLayoutView
-      key={index}
-      layouts={flow.screens.slice(0, 1)}
-      data={data}
-      onEvent={onEvent}
-      fallback={null}
-      onChosen={(shown, news) => {
-        if (shown === null) giveUp(news)
-        else attempt.reportScreens(index, failures.current)
-      }}
-    />
+    </div>
   )
 }
 

@@ -59,7 +59,7 @@ interface ResolveOptions {
 
 /** Finds the copies of a popup and checks, without drawing them, which can show. Never fails. */
 export async function resolvePopupDesigns(id: string, options: ResolveOptions = {}): Promise<PopupDesigns> {
-  const { loader, args = {}, extra = {}, singleScreenOnly = !popupHooks().flow } = options
+  const { loader, args = {}, extra = {}, singleScreenOnly = false } = options
   if (!isValidSurfaceId(id))
     return { designs: [], dataOf: () => ({}), notes: [{ copy: 'remote', reason: 'download', detail: 'id' }] }
   const shipped = loader ?? (isDeclaredPopup(id) ? new PackageLoader(id) : null)

@@ -1,4 +1,4 @@
-import { platform } from '@/app/environment'
+import { launchExternalUrl } from '@/app/externalLinks'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
@@ -41,7 +41,7 @@ export async function handleRemoteOpenUrl(args: Readonly<Record<string, unknown>
   if (isLegalPage(args.url)) return openLegalPage(args.url)
   const url = webAddressOf(args.url)
   if (!url) logWarning(`rfw screen fired openUrl with an address it cannot open "${args.url}"`)
-  else if (args.external === true) platform().handover.openUrl(url.href)
+  else if (args.external === true) launchExternalUrl(url.href)
   else await openWebViewPage(titleOf(args.title) || url.host, url.href)
 }
 

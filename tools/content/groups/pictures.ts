@@ -159,7 +159,7 @@ const collageApp: Task[] = [
           const y = Math.round(((((place + share * 4) % 4) + 4) % 4) * 210 - 200)
           return y <= -200 || y >= height ? [] : [{ plate: all[from + place]!, x, y }]
         })
-      const still = await film(path, { seconds: 8, quality: 0.05 }, async (share) => {
+      const still = await film(path, { seconds: 8, quality: 0.03 }, async (share) => {
         const cut = await Promise.all(
           [...column(11, 0, share), ...column(173, 4, 0.12 - share)].map(async ({ plate, x, y }) => {
             const top = Math.max(0, -y)

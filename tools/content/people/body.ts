@@ -65,7 +65,6 @@ export function skinBody(tone: Light, build: Build): Mesh {
     54,
     (u, v) => bodyAt((u - 0.5) * 2 * Math.PI, v, build),
     {
-      part: 'skin',
       paint(spot) {
         ;[spot.red, spot.green, spot.blue] = tone
         spot.soft = 1
@@ -113,7 +112,6 @@ export async function clothBody(
   }
   const noise = noiseFrom(seed)
   const surface: Surface = {
-    part: 'cloth',
     cut: (u, v) => picture[at(u, v) + 3]! < 128,
     paint(spot) {
       const index = at(spot.u, spot.v)

@@ -6,7 +6,6 @@ export const cloth = (
   colour: Light,
   more: { gloss?: number; tight?: number; bumps?: (spot: Spot) => void } = {},
 ): Surface => ({
-  part: 'cloth',
   paint(spot) {
     ;[spot.red, spot.green, spot.blue] = colour
     spot.gloss = more.gloss ?? 0
@@ -42,23 +41,21 @@ function turnedDown(build: Build, surface: Surface, open = 0.3, points = 0.13): 
   ]
 }
 
-export const outfits = [
-  'tee',
-  'stripes',
-  'turtleneck',
-  'sweater',
-  'shirt',
-  'blazer',
-  'hoodie',
-  'blouse',
-  'straps',
-  'denim',
-  'suit',
-  'dungarees',
-  'polka',
-  'cardigan',
-] as const
-export type Outfit = (typeof outfits)[number]
+export type Outfit =
+  | 'tee'
+  | 'stripes'
+  | 'turtleneck'
+  | 'sweater'
+  | 'shirt'
+  | 'blazer'
+  | 'hoodie'
+  | 'blouse'
+  | 'straps'
+  | 'denim'
+  | 'suit'
+  | 'dungarees'
+  | 'polka'
+  | 'cardigan'
 
 /** Clothes in a main and a second colour. */
 export async function dressed(

@@ -75,16 +75,6 @@ export const cuts = {
     ...{ strands: 1600, width: 0.95, lift: 0.8, fall: 0.3, cling: 0.6, comb: sideways(-1), fringe: 3.4 },
     length: ({ high, chance }) => 2.6 + top(high) * 6 + chance,
   },
-  crest: {
-    ...{ strands: 1100, width: 1.1, lift: 1.6, fall: 0, cling: 0, only: ({ side }) => Math.abs(side) < 0.3 },
-    comb: ({ side, front }) => unit([side * 0.7, 1, -0.3 + front * 0.2]),
-    length: ({ side, chance }) => 4.6 - Math.abs(side) * 3 + chance,
-  },
-  ring: {
-    ...{ strands: 700, width: 0.9, lift: 0.5, fall: 0.2, cling: 0.6, recede: 0.6, only: ({ high }) => high < 0.36 },
-    comb: ({ side, out }) => unit([side * 0.3, -0.8, out[2] * 0.3 - 0.4]),
-    length: ({ chance }) => 2 + chance,
-  },
   bun: { ...tied, tie: [0, 12.6, -10.5] },
   knot: { ...tied, tie: [0, 3, -14.4] },
   tail: { ...tied, tie: [0, 8, -14.6] },

@@ -6,7 +6,6 @@ import { canon, type FaceForm, skull, skullReach } from './face'
 import { bands, type HairColour, hairSurface, type Strand } from './hair'
 
 export const solid = (colour: Light, gloss = 0.1, tight = 30, bumps?: (spot: Spot) => void): Surface => ({
-  part: 'extra',
   paint(spot) {
     ;[spot.red, spot.green, spot.blue] = colour
     spot.gloss = gloss
@@ -195,7 +194,7 @@ export function cover(
   )
 }
 
-export type Headwear = 'beanie' | 'cap' | 'headscarf' | 'turban' | 'hat' | 'flowers' | 'headphones' | 'band'
+export type Headwear = 'beanie' | 'headscarf' | 'turban' | 'hat' | 'flowers' | 'headphones' | 'band'
 
 export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
   const noise = noiseFrom(7)
@@ -229,31 +228,6 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
         ),
       ]
     }
-    case 'cap':
-      return [
-        cover(
-          () => 0.3,
-          (high) => 0.9 + Math.sin(high * Math.PI) * 0.6,
-          solid(colour, 0.04, 12, (spot) => {
-            const panel = Math.abs(((spot.u * 6 + 0.5) % 1) - 0.5)
-            if (panel < 0.012) spot.red *= 0.6
-          }),
-        ),
-        sheet(
-          40,
-          8,
-          (u, v) => {
-            const side = (u - 0.5) * 2
-            return [
-              side * 7.6 * (1 - v * 0.12),
-              7.9 - side * side * 1.6 - v * 0.9,
-              3.4 - side * side * 3.6 + v * 6.6 * (1 - side * side * 0.55),
-            ]
-          },
-          solid(second, 0.04, 12),
-        ),
-        ball([0, 14.6, -4], [0.6, 0.35, 0.6], solid(second), 8),
-      ]
     case 'headscarf': {
       const silk = solid(colour, 0.06, 10, (spot) => {
         const fold = noise(spot.u * 26, spot.v * 5) - 0.5
@@ -294,14 +268,24 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
         ),
       ]
     }
-    case 'turban':
-      return [0, 1, 2, 3, 4].map((layer) =>
+    case 'turban': {
+      const ahead = (turn: number) => 0.5 + 0.5 * Math.cos(turn)
+      return [
+        // The cloth lies close around ears and neck, the turns of the wrap above it.
         cover(
-          (turn) => 0.24 + layer * 0.12 + Math.cos(turn) * 0.06 + Math.sin(turn) * (layer % 2 ? 0.1 : -0.1),
-          (high) => (high < 0.5 ? 2.1 - layer * 0.1 + Math.sin(Math.min(1, high * 3) * Math.PI) * 0.9 : 1.6),
-          solid(layer % 2 ? scaled(colour, 0.93) : colour, 0.03, 12, folds),
+          (turn) => mix(-0.55, 0.3, smooth(0.1, 0.8, ahead(turn))),
+          () => 1,
+          solid(scaled(colour, 0.8), 0.03, 12, folds),
         ),
-      )
+        ...[0, 1, 2, 3, 4].map((layer) =>
+          cover(
+            (turn) => -0.06 + 0.26 * ahead(turn) + layer * 0.13 + Math.sin(turn) * (layer % 2 ? 0.12 : -0.12),
+            (high) => 1.5 + layer * 0.12 + Math.sin(Math.min(1, high * 2.6) * Math.PI) * 0.9,
+            solid(layer % 2 ? scaled(colour, 0.92) : colour, 0.03, 12, folds),
+          ),
+        ),
+      ]
+    }
     case 'hat':
       return [
         cover(

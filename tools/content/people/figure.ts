@@ -11,7 +11,7 @@ const moulded = (surface: Surface): Surface => ({
   paint(spot) {
     surface.paint(spot)
     spot.soft *= 0.4
-    if (surface.part !== 'eye') {
+    if (!surface.light) {
       spot.gloss = Math.max(spot.gloss, surface.strands ? 0.5 : 0.3)
       spot.tight = surface.strands ? 30 : 26
     }

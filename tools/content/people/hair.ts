@@ -38,10 +38,6 @@ export interface HairCut {
   behind?: boolean
   /** How far a fringe hangs over the forehead. */
   fringe?: number
-  /** Higher hairline at the temples. */
-  recede?: number
-  /** Only this part of the head has hair. */
-  only?(root: Root): boolean
 }
 
 export interface HairColour {
@@ -58,9 +54,8 @@ const hash = (value: number) => {
 }
 
 /** Strands differ a little from each other; each is darker at its root and along its edges. */
-export function hairSurface({ dark, light, grey, gloss }: HairColour, part: 'hair' | 'brow' = 'hair'): Surface {
+export function hairSurface({ dark, light, grey, gloss }: HairColour): Surface {
   return {
-    part,
     strands: true,
     paint(spot) {
       const strand = Math.floor(spot.u)
@@ -80,13 +75,13 @@ export function hairSurface({ dark, light, grey, gloss }: HairColour, part: 'hai
 }
 
 /** Height of the hairline, as a sine, for a turn from the forehead (0) to the back (π). */
-function hairline(turn: number, recede: number): number {
+function hairline(turn: number): number {
   const share = Math.abs(turn) / Math.PI
   const points: [number, number][] = [
     [0, 0.35],
-    [0.1, 0.37 + recede * 0.22],
-    [0.18, 0.32 + recede * 0.26],
-    [0.26, 0.15 + recede * 0.14],
+    [0.1, 0.37],
+    [0.18, 0.32],
+    [0.26, 0.15],
     [0.34, -0.06],
     [0.42, -0.22],
     [0.5, -0.32],
@@ -95,14 +90,14 @@ function hairline(turn: number, recede: number): number {
     [1, -0.96],
   ]
   const next = points.findIndex(([at]) => at >= share)
-  if (next <= 0) return points[0]![1] + recede * 0.12
+  if (next <= 0) return points[0]![1]
   const [[from, low], [to, high]] = [points[next - 1]!, points[next]!]
   return mix(low, high, smooth(from, to, share))
 }
 
-function rootAt(turn: number, high: number, recede: number, chance: number): Root {
+function rootAt(turn: number, high: number, chance: number): Root {
   // Even steps of the sine are even areas of the skull.
-  const tilt = Math.asin(clamp(mix(hairline(turn, recede), 1, high), -1, 1))
+  const tilt = Math.asin(clamp(mix(hairline(turn), 1, high), -1, 1))
   const way: Vec = [Math.sin(turn) * Math.cos(tilt), Math.sin(tilt), Math.cos(turn) * Math.cos(tilt)]
   const reach = skullReach(way)
   const place = plus(skull.centre, times(way, reach))
@@ -278,8 +273,8 @@ export function hairMeshes(cut: HairCut, colour: HairColour, pose: Pose, seed: n
   for (let index = 0; index < cut.strands; index++) {
     const high = (index + 0.5) / cut.strands
     const turn = ((index * 2.399963 + (random() - 0.5) * 0.3 + Math.PI) % (2 * Math.PI)) - Math.PI
-    const root = rootAt(turn, high, cut.recede ?? 0, random())
-    if (root.high > highest || (cut.only && !cut.only(root))) continue
+    const root = rootAt(turn, high, random())
+    if (root.high > highest) continue
     if (cut.length(root) < 0.3) continue
     strands.push(grown(root, cut, pose, wind))
     widths.push(cut.width * (0.7 + random() * 0.6))
@@ -291,7 +286,7 @@ export function hairMeshes(cut: HairCut, colour: HairColour, pose: Pose, seed: n
     const root = mix(0.25, 1, smooth(0, mix(0.3, 0.1, long), share))
     return widths[index]! * swell * root * (1 - smooth(mix(0.3, 0.72, long), 1, share) * 0.94)
   }
-  return [scalp(cut, colour, pose), bands(strands, shape, cut.curl, surface, seed + 1)]
+  return [scalp(colour, pose), bands(strands, shape, cut.curl, surface, seed + 1)]
 }
 
 export interface Cloud {
@@ -299,7 +294,6 @@ export interface Cloud {
   high(root: Root): number
   /** Size of the single curls. */
   curls: number
-  recede?: number
 }
 
 /** Dense curls: one round cloud with a surface of many small ones. */
@@ -310,7 +304,7 @@ export function cloudMesh(cloud: Cloud, colour: HairColour, pose: Pose, seed: nu
     220,
     110,
     (u, v) => {
-      const root = rootAt(u * 2 * Math.PI - Math.PI, Math.max(0, v * 1.06 - 0.06), cloud.recede ?? 0, 0.5)
+      const root = rootAt(u * 2 * Math.PI - Math.PI, Math.max(0, v * 1.06 - 0.06), 0.5)
       const thick = v < 0.057 ? 0 : cloud.high(root) * smooth(0.04, 0.3, v) ** 0.55 + 0.2
       const [x, y, z] = root.place
       const curl = bump(x / curls, y / curls, z / curls)
@@ -321,7 +315,6 @@ export function cloudMesh(cloud: Cloud, colour: HairColour, pose: Pose, seed: nu
       return pose.to(place)
     },
     {
-      part: 'hair',
       paint(spot) {
         const local = pose.back([spot.x, spot.y, spot.z])
         const fine = bump((local[0] / curls) * 2.3, (local[1] / curls) * 2.3, (local[2] / curls) * 2.3)
@@ -360,7 +353,7 @@ function puffs(seed: number): (x: number, y: number, z: number) => number {
 }
 
 /** The skin under the hair takes its colour; at the hairline it runs out in single hairs. */
-export function scalp(cut: Pick<HairCut, 'recede' | 'only'>, colour: HairColour, pose: Pose, thick = 1): Mesh {
+export function scalp(colour: HairColour, pose: Pose, thick = 1): Mesh {
   const [columns, rows] = [96, 20]
   const surface = hairSurface({ ...colour, gloss: 0 })
   const mesh = {
@@ -384,15 +377,13 @@ export function scalp(cut: Pick<HairCut, 'recede' | 'only'>, colour: HairColour,
   for (let row = 0; row <= rows; row++) {
     for (let column = 0; column <= columns; column++) {
       const at = row * (columns + 1) + column
-      const root = rootAt((column / columns) * 2 * Math.PI - Math.PI, row / rows, cut.recede ?? 0, 0.5)
+      const root = rootAt((column / columns) * 2 * Math.PI - Math.PI, row / rows, 0.5)
       mesh.points.set(pose.to(plus(root.place, times(root.out, 0.16))), at * 3)
       mesh.normals.set(minus(pose.to(root.out), zero), at * 3)
       mesh.along.set([0, 1, 0], at * 3)
       mesh.uv.set([column / columns, row / rows], at * 2)
       if (row === rows || column === columns) continue
-      const hidden = cut.only && !cut.only(root)
-      if (!hidden)
-        mesh.triangles.set([at, at + 1, at + columns + 1, at + 1, at + columns + 2, at + columns + 1], triangle)
+      mesh.triangles.set([at, at + 1, at + columns + 1, at + 1, at + columns + 2, at + columns + 1], triangle)
       triangle += 6
     }
   }

@@ -74,7 +74,6 @@ export function earMesh(side: number, size: number, tone: Light): Mesh {
       ]
     },
     {
-      part: 'skin',
       paint(spot) {
         // Ears are thin: they glow a little red.
         ;[spot.red, spot.green, spot.blue] = [tone[0], tone[1] * 0.88, tone[2] * 0.86]
@@ -86,7 +85,7 @@ export function earMesh(side: number, size: number, tone: Light): Mesh {
   )
 }
 
-export interface EyeColours {
+interface EyeColours {
   iris: Light
   white: Light
 }
@@ -101,7 +100,6 @@ export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iri
       eye.centre,
       [eye.radius, eye.radius, eye.radius],
       {
-        part: 'eye',
         light: true,
         paint(spot) {
           const facing = spot.nx * gaze[0] + spot.ny * gaze[1] + spot.nz * gaze[2]
@@ -143,7 +141,6 @@ export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iri
 /** Lashes and the dark line at their roots, thicker towards the outer corner. */
 export function lashMeshes(form: FaceForm, strength: number, colour: Light): Mesh[] {
   const surface: Surface = {
-    part: 'brow',
     light: true,
     paint(spot) {
       ;[spot.red, spot.green, spot.blue] = colour
@@ -174,7 +171,7 @@ export function lashMeshes(form: FaceForm, strength: number, colour: Light): Mes
 }
 
 /** A smooth line through the given places, at a share of its length. */
-export function curveAt(places: readonly Vec[], share: number): Vec {
+function curveAt(places: readonly Vec[], share: number): Vec {
   const way = clamp(share) * (places.length - 1)
   const from = Math.min(places.length - 2, Math.floor(way))
   const t = way - from
@@ -196,8 +193,7 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
   const [top, bottom] = [form.points[13]!, form.points[14]!]
   const middle: Vec = [0, (top[1] + bottom[1]) / 2, 0]
   const width = right[0] - left[0]
-  const plain = (part: 'mouth', [red, green, blue]: Light): Surface => ({
-    part,
+  const plain = ([red, green, blue]: Light): Surface => ({
     light: true,
     paint(spot) {
       spot.red = red
@@ -205,7 +201,7 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
       spot.blue = blue
     },
   })
-  const hole = ball([0, middle[1] - 0.3, top[2] - 3.2], [width * 0.62, 2, 2.4], plain('mouth', [0.06, 0.008, 0.008]))
+  const hole = ball([0, middle[1] - 0.3, top[2] - 3.2], [width * 0.62, 2, 2.4], plain([0.06, 0.008, 0.008]))
   const row = sheet(
     48,
     4,
@@ -218,7 +214,6 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
       ]
     },
     {
-      part: 'mouth',
       light: true,
       paint(spot) {
         const tooth = Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5)

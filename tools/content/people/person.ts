@@ -35,7 +35,7 @@ export interface Person {
   turn: Turn
 }
 
-export const skins = [
+const skins = [
   '#f0c9b0',
   '#eabb9a',
   '#e6b08c',
@@ -59,21 +59,6 @@ export const hairs = {
   white: ['#8b8b90', '#e8e8ec'],
 } as const
 export type HairName = keyof typeof hairs
-
-export const plainShape: FaceShape = {
-  age: 28,
-  strong: 0.2,
-  jaw: 0,
-  chin: 0,
-  length: 0,
-  cheeks: 0,
-  nose: 0,
-  noseLength: 0,
-  lips: 0,
-  eyes: 0,
-  tilt: 0,
-  brows: 0,
-}
 
 /** Changes to a person, also deep in its parts. */
 export type Changes = {

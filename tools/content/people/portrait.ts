@@ -1,6 +1,6 @@
 import { blend, hex, type Light, scaled } from '../render/colour'
 import { type Mesh, moved, tube } from '../render/mesh'
-import { type Lamps, photographed, type Shot } from '../render/picture'
+import type { Lamps } from '../render/picture'
 import type { Camera } from '../render/raster'
 import { clamp, type Pose, plus, posed, smooth, type Vec } from '../render/vector'
 import { type Build, skinBody } from './body'
@@ -95,9 +95,9 @@ function hairOf(person: Person, colour: HairColour, pose: Pose, wind: number, ha
   const { seed } = person
   const kind = person.headwear?.kind
   if (style === 'bald' || kind === 'headscarf' || kind === 'turban') return []
-  if (style === 'shaved') return [scalp({}, colour, pose, 0.62)]
+  if (style === 'shaved') return [scalp(colour, pose, 0.62)]
   // Under a hat only what hangs below it shows.
-  const covered = hatted || kind === 'beanie' || kind === 'cap' || kind === 'hat'
+  const covered = hatted || kind === 'beanie' || kind === 'hat'
   if (style in clouds) {
     const cloud: Cloud = clouds[style as keyof typeof clouds]
     return [
@@ -141,7 +141,6 @@ function knot(tie: Vec, colour: HairColour, pose: Pose, seed: number): Mesh {
     }),
   )
   const mesh = tube(path, () => 1.05, {
-    part: 'hair',
     paint(spot) {
       const fine = Math.sin(spot.u * 50 + spot.v * 30 + seed)
       const share = clamp(0.35 + fine * 0.18)
@@ -169,7 +168,6 @@ function tail(tie: Vec, colour: HairColour, pose: Pose, seed: number, wind: numb
     path,
     (share) => 0.8 + 2.6 * Math.sin(Math.min(1, share * 1.25 + 0.08) * Math.PI) ** 0.8,
     {
-      part: 'hair',
       paint(spot) {
         const fine = Math.sin(spot.u * 75 + Math.sin(spot.v * 9) * 2 + seed)
         const own = blend(colour.dark, colour.light, clamp(0.4 + fine * 0.2))
@@ -203,16 +201,4 @@ export function lampsOf({ ground, key = [1.28, 1.14, 0.98], strength = 1 }: Mood
 /** Head and shoulders for a picture of this shape; `near` above 1 comes closer. */
 export function portraitCamera(near = 1, shift: Vec = [0, 0, 0]): Camera {
   return { eye: [shift[0], 1 + shift[1], 120], target: [shift[0], -1.6 + shift[1], -2], opening: 41 / near }
-}
-
-export async function shotOf(
-  person: Person,
-  mood: Mood,
-  width: number,
-  height: number,
-  camera = portraitCamera(),
-  moment?: Moment,
-  fine = 2,
-): Promise<Shot> {
-  return photographed({ meshes: await bust(person, moment), camera, lamps: lampsOf(mood) }, width, height, fine)
 }

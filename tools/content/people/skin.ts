@@ -6,7 +6,7 @@ import { clamp, mix } from '../render/vector'
 import { outline } from './canon'
 import { canon, type FaceForm } from './face'
 
-export interface Makeup {
+interface Makeup {
   lips: Light
   lipStrength: number
   lids: Light
@@ -15,7 +15,7 @@ export interface Makeup {
   liner: number
 }
 
-export interface SkinLook {
+interface SkinLook {
   tone: Light
   /** Colour of the brows and of stubble. */
   hair: Light
@@ -39,7 +39,7 @@ const at = (index: number, dx = 0, dy = 0) => {
 }
 
 /** A closed or open soft line through places on the map. */
-export function softLine(points: readonly (readonly [number, number])[], closed = false): string {
+function softLine(points: readonly (readonly [number, number])[], closed = false): string {
   const count = points.length
   const get = (index: number) => points[closed ? (index + count) % count : clamp(index, 0, count - 1)]!
   let path = `M${get(0)
@@ -62,7 +62,6 @@ export async function skinSurface(look: SkinLook, form: FaceForm): Promise<Surfa
   const picture = await texture(skinDrawing(look, form))
   const { childhood, oldAge } = form
   return {
-    part: 'skin',
     paint(spot) {
       sample(picture, spot)
       spot.soft = 1

@@ -25,8 +25,6 @@ export interface Spot {
 }
 
 export interface Surface {
-  /** Names what belongs together, for outlines and cut paper. */
-  part: Part
   paint(spot: Spot): void
   /** True where the surface has a gap. */
   cut?(u: number, v: number): boolean
@@ -35,8 +33,6 @@ export interface Surface {
   /** Throws no shadow. */
   light?: boolean
 }
-
-export type Part = 'skin' | 'eye' | 'mouth' | 'hair' | 'brow' | 'cloth' | 'extra' | 'ground'
 
 export interface Mesh {
   points: Float32Array
@@ -69,7 +65,7 @@ export function meshOf(
 }
 
 /** Normals as the mean of the faces around each corner. */
-export function smoothed(mesh: Mesh): Mesh {
+function smoothed(mesh: Mesh): Mesh {
   const { points, normals, triangles } = mesh
   normals.fill(0)
   const at = (index: number): Vec => [points[index * 3]!, points[index * 3 + 1]!, points[index * 3 + 2]!]

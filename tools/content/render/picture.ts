@@ -21,15 +21,11 @@ export interface Stage {
   lamps: Lamps
 }
 
-/** Straight colours with transparency, and what stands where, for outlines and other hands. */
+/** Straight colours with transparency. */
 export interface Shot {
   width: number
   height: number
   pixels: Uint8ClampedArray
-  /** Index of the mesh in each pixel, -1 for nothing. */
-  mesh: Int16Array
-  /** Distance from the viewer in centimetres, 0 for nothing. */
-  far: Float32Array
 }
 
 /** Every pixel is seen through `fine` × `fine` rays. */
@@ -43,8 +39,6 @@ export function photographed(stage: Stage, width: number, height: number, fine =
     width,
     height,
     pixels: new Uint8ClampedArray(width * height * 4),
-    mesh: new Int16Array(width * height),
-    far: new Float32Array(width * height),
   }
   const share = 1 / (fine * fine)
   const colour = new Float32Array(3)
@@ -62,9 +56,6 @@ export function photographed(stage: Stage, width: number, height: number, fine =
         blue += Math.min(1.2, colour[2]!)
       }
       const to = y * width + x
-      const middle = (y * fine + (fine >> 1)) * w + x * fine + (fine >> 1)
-      shot.mesh[to] = hits.mesh[middle]!
-      shot.far[to] = hits.near[middle]! && 1 / hits.near[middle]!
       if (!cover) continue
       shot.pixels[to * 4] = signalOf(red / cover)
       shot.pixels[to * 4 + 1] = signalOf(green / cover)

@@ -146,7 +146,7 @@ function hole(
 }
 
 /** How far each place is from the light, seen from the light. */
-export interface Shade {
+interface Shade {
   /** 0 in the dark, 1 in the light; soft at the edges. */
   lit(x: number, y: number, z: number): number
 }

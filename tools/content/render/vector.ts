@@ -10,7 +10,7 @@ export const cross = (a: Vec, b: Vec): Vec => [
   a[2] * b[0] - a[0] * b[2],
   a[0] * b[1] - a[1] * b[0],
 ]
-export const lengthOf = (a: Vec) => Math.hypot(a[0], a[1], a[2])
+const lengthOf = (a: Vec) => Math.hypot(a[0], a[1], a[2])
 export const unit = (a: Vec): Vec => times(a, 1 / (lengthOf(a) || 1))
 export const between = (a: Vec, b: Vec, share: number): Vec => [
   a[0] + (b[0] - a[0]) * share,

@@ -38,6 +38,7 @@ import { useRoute } from '@/gui_widgets/routeContext'
 import { cssColor, withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { textsOf, useTexts } from '@/l10n/useTexts'
+import { isPromptShortEnough } from '@/media/generate/promptLength'
 import { getMedia, getMediaMulti } from '@/media/pick/mediaPicker'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { useValue } from '@/platform/notifier'
@@ -65,7 +66,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   const strip = stripPaths(chat)
 
   const send = () => {
-    if (!canSend(chat, prompt)) return
+    if (!canSend(chat, prompt) || !isPromptShortEnough(prompt)) return
     setPrompt('')
     void session.send(prompt)
   }

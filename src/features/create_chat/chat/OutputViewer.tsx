@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react'
 import { StandInNote } from '@/backend/views/StandInNote'
 import { ChatVideoPlayer } from '@/features/create_chat/chat/ChatVideoPlayer'
 import { isVideo } from '@/features/create_chat/chat/chatState'
@@ -10,6 +10,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
+import { usePictureSize } from '@/media/generate/pictureShape'
 
 interface OutputViewerProps {
   outputs: readonly string[]
@@ -66,12 +67,15 @@ export function OutputViewer(props: OutputViewerProps) {
         onChange={onSelect}
         pages={media.map((path) => (
           <div key={path} className={styles.page}>
-            <div className={styles.medium}>
+            <FittedMedium path={path}>
               <button type="button" className={styles.tap} aria-label={zoomIn} onClick={() => onFullView(true)}>
-                <MediaImage src={path} fit="contain" radius={16} />
+                <MediaImage src={path} fit="contain" />
               </button>
               <StandInNote path={path} />
-            </div>
+              {outputs.length > 0 && (
+                <IconButton icon="edit" surface="glass" className={styles.edit} label={texts.edit} onClick={onEdit} />
+              )}
+            </FittedMedium>
           </div>
         ))}
       />
@@ -95,9 +99,18 @@ export function OutputViewer(props: OutputViewerProps) {
           onClick={() => wheel.current?.advance(1)}
         />
       )}
-      {outputs.length > 0 && (
-        <IconButton icon="edit" surface="glass" className={styles.edit} label={texts.edit} onClick={onEdit} />
-      )}
+    </div>
+  )
+}
+
+/** As large as the room allows in the medium's own shape, so that its corners are round and what lies over it stays on it. */
+function FittedMedium({ path, children }: { path: string; children: ReactNode }) {
+  const size = usePictureSize(path)
+  if (!size) return <div className={styles.medium}>{children}</div>
+  const shape = { '--shape': size.width / size.height } as CSSProperties
+  return (
+    <div className={`${styles.medium} ${styles.fitted}`} style={shape}>
+      {children}
     </div>
   )
 }

@@ -10,6 +10,7 @@ import { runAiCreateJob, useAiCreatePriceText } from '@/features/create_chat/cre
 import { optionsFor } from '@/features/create_chat/create/options'
 import { openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { useCreateForm } from '@/features/create_chat/create/useCreateForm'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { RecentArtsStrip, recentArts } from '@/gui_widgets/animated/RecentArtsStrip'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -59,7 +60,7 @@ export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
     if (result) void pushPage('page_result_imgen', { resultImagePath: result, form })
   }
   const promptHost = useRef<HTMLDivElement>(null)
-  const showPrompt = () => promptHost.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  const showPrompt = () => promptHost.current?.scrollIntoView({ behavior: scrollBehavior(), block: 'nearest' })
   const tiles = styles.map((style, index) => ({
     index,
     row: index % stylesInColumn,

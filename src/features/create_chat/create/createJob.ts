@@ -5,6 +5,7 @@ import { runTrackedJob } from '@/backend/jobs/runJob'
 import { aiPrices } from '@/engagement/credits/prices'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { isPromptShortEnough } from '@/media/generate/promptLength'
 import { useValue } from '@/platform/notifier'
 
 /** What a picture or video costs: that of its kind, and more for a large picture or a video with sound. */
@@ -35,7 +36,7 @@ interface CreateRequest {
 /** Starts a picture or video. Answers where it will lie; nothing when there is no prompt or it could not start. */
 export async function runAiCreateJob(request: CreateRequest): Promise<string | null> {
   const { prompt, styleName, options, project, fromResultPage = false } = request
-  if (!prompt.trim()) return null
+  if (!prompt.trim() || !isPromptShortEnough(prompt)) return null
   const { isVideo, ratio, resolution, audio } = options
   const event = isVideo ? 'ac_video' : 'ac_async'
   const whole = styleName ? `${prompt}, ${styleName}` : prompt

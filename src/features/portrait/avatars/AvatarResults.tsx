@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import type { JobKind } from '@/app/jobKind'
 import { pushPage } from '@/app/routing/pages'
 import { useJobFeed, useProjectResults } from '@/backend/views/useJobFeed'
 import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
@@ -11,10 +12,18 @@ import { ResultCarousel } from '@/remote_ui/widgets/ResultCarousel'
 /** Takes no jobs of other projects while none is selected. */
 const noProject = 'none/'
 
-/** What a project has made and is making, and which of it shows. */
-export function useAvatarResults(project: AvatarProject | null) {
+const styleJobs: readonly JobKind[] = ['avatar', 'flow']
+const pageJobs: readonly JobKind[] = ['ageChanging', 'coupleChild', 'emotions', 'littleFigure']
+
+/**
+ * What a project has made and is making, and which of it shows. Portrait pages work in the same projects: `besidePage`
+ * leaves their jobs to the one that is open at the same time.
+ */
+export function useAvatarResults(project: AvatarProject | null, besidePage = false) {
   const results = useProjectResults(project?.folder)
-  const feed = useJobFeed(['avatar', 'flow'], { project: project?.folder ?? noProject })
+  const feed = useJobFeed(besidePage ? styleJobs : [...styleJobs, ...pageJobs], {
+    project: project?.folder ?? noProject,
+  })
   const jobs = [...feed.failed, ...feed.running]
   const wheel = useRef<Wheel>(null)
   const [index, setIndex] = useState(0)

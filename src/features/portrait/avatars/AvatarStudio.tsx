@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
-import { creditPriceText } from '@/app/features'
 import { logScreenView } from '@/app/logging/analytics'
 import type { PageId } from '@/app/routing/pageId'
 import { buildPage, pushPage } from '@/app/routing/pages'
@@ -59,8 +58,8 @@ export function AvatarStudio(args: AvatarsArguments) {
   const project = useAvatarProject()
   const latestProject = useRef<AvatarProject | null>(null)
   latestProject.current = project
-  const results = useAvatarResults(project)
   const [embedded, setEmbedded] = useState<Embedded | null>(null)
+  const results = useAvatarResults(project, embedded !== null)
   const ownResult = useValue(embedded?.shown ?? nothingShown)
   const current = embedded ? ownResult : results.current
 
@@ -94,7 +93,15 @@ export function AvatarStudio(args: AvatarsArguments) {
     const isOpen = popup.showing.value !== null && lastTemplate.current === item
     lastTemplate.current = item
     if (isOpen) return popup.close()
-    void popup.renderRemoteSurface(templateRequest(item, section, 'left', () => latestProject.current))
+    const request = templateRequest(item, section, 'left', () => latestProject.current)
+    void popup.renderRemoteSurface({
+      ...request,
+      onGenerate: (texts) => {
+        // What is made now shows among the results.
+        setEmbedded(null)
+        request.onGenerate(texts)
+      },
+    })
   }
 
   const embed = async (page: PageId, more: Record<string, unknown> = {}) => {
@@ -113,7 +120,8 @@ export function AvatarStudio(args: AvatarsArguments) {
     }
     await popup.renderRemoteSurface({
       label: common.tryNow,
-      credit: creditPriceText(feature.kind),
+      // The feature's own button names the price.
+      credit: '',
       inputs: [],
       media: <MediaImage src={feature.introVideo} fit="cover" width="100%" height="100%" muted looping />,
       pointer: 'left',
@@ -200,7 +208,7 @@ export function AvatarStudio(args: AvatarsArguments) {
                 else
                   openSeeAll({
                     package: 'avatars',
-                    title: resolveLanguageCode(section.title ?? {}),
+                    title: () => resolveLanguageCode(section.title ?? {}),
                     sections: templates,
                     section,
                     onCard: openTemplate,

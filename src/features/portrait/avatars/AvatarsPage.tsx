@@ -24,7 +24,7 @@ import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { openSeeAll } from '@/home/SeeAllPage'
-import { useTexts } from '@/l10n/useTexts'
+import { textsOf, useTexts } from '@/l10n/useTexts'
 import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
 import { chooseAvatarProject } from '@/media/projects/categoryStart'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -102,7 +102,7 @@ function BrowsePage({ category }: { category?: string }) {
             onSeeAll: (section) =>
               openSeeAll({
                 package: 'avatars',
-                title: common.avatar,
+                title: () => textsOf('common').avatar,
                 sections: sections ?? [],
                 section,
                 onCard: start,

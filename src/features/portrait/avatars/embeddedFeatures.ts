@@ -1,4 +1,3 @@
-import type { JobKind } from '@/app/jobKind'
 import type { PageId } from '@/app/routing/pageId'
 import { textsOf } from '@/l10n/useTexts'
 import type { FaceMode } from '@/media/pick/mediaPickSpec'
@@ -8,8 +7,6 @@ interface EmbeddedFeature {
   introVideo: string
   /** The photos that it begins with; "none" brings its own. */
   mode: FaceMode
-  /** What it is charged as. */
-  kind: JobKind
 }
 
 const video = (name: string) => `assets/home/videos/${name}Portrait.mp4`
@@ -20,30 +17,25 @@ export const embeddedFeatures: { readonly [page in PageId]?: EmbeddedFeature } =
     title: () => textsOf('avatars').littleFigures,
     introVideo: video('littleFigures'),
     mode: 'face1',
-    kind: 'littleFigure',
   },
   page_init_child_maker: {
     title: () => textsOf('avatars').futureChild,
     introVideo: video('futureChild'),
     mode: 'face2',
-    kind: 'coupleChild',
   },
   page_faceswap: {
     title: () => textsOf('common').faceSwap,
     introVideo: video('faceswap'),
     mode: 'none',
-    kind: 'faceSwap',
   },
   page_init_age_changer: {
     title: () => textsOf('avatars').ageChanger,
     introVideo: video('ageChanger'),
     mode: 'face1',
-    kind: 'ageChanging',
   },
   page_parallax: {
     title: () => textsOf('common').parallaxEffect,
     introVideo: video('parallax'),
     mode: 'none',
-    kind: 'parallax',
   },
 }

@@ -1,6 +1,8 @@
 import { creditPriceOf } from '@/app/features'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
 import { generateFromSelectedProject, jobKindOfItem } from '@/backend/jobs/flowJobs'
+import { freeRequestsKey } from '@/backend/jobs/submit'
 import { type AvatarProject, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -9,8 +11,9 @@ import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
 import { nameOf } from '@/platform/filePaths'
 import type { TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
 
-/** What a style costs, as its popup says it; empty when it is free. */
+/** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
 export function avatarPriceText(item: MediaItem): string {
+  if ((runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0) > 0) return ''
   const price = item.credit ?? creditPriceOf(jobKindOfItem(item))
   return price > 0 ? String(price) : ''
 }

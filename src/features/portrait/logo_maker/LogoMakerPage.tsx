@@ -20,6 +20,7 @@ import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 import { chooseProject } from '@/media/generate/chooseProject'
 import { projectOf } from '@/media/generate/projectOf'
+import { isPromptShortEnough } from '@/media/generate/promptLength'
 import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { ValueNotifier } from '@/platform/notifier'
@@ -55,7 +56,7 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
   useEffect(() => setSelected(0), [results.length])
 
   const create = () => {
-    if (!description.trim()) return
+    if (!description.trim() || !isPromptShortEnough(description)) return
     logAnalyticsEvent('logo_create_tap')
     const wish = {
       description,

@@ -79,7 +79,7 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
   const pickTarget = async () => {
     logAnalyticsEvent('fswp_img_pick')
     const photo = await getImage()
-    const project = photo && (await runWithBusyIndicator(() => createSourceProject('faceSwap', photo)))
+    const project = photo && (await runWithBusyIndicator(() => createSourceProject({ feature: 'faceSwap' }, photo)))
     if (!project) return
     if (await open(project)) setUsedFace(null)
     else await platform().files.remove(project)

@@ -42,7 +42,7 @@ function Enhancer({ shown }: { shown: ShownResult }) {
   }
   const generate = (source: string) => {
     logAnalyticsEvent('enh_btn_tap')
-    void run.start(async () => startToolJob('enhance', await createSourceProject('edit', source)))
+    void run.start(async () => startToolJob('enhance', await createSourceProject({ feature: 'edit' }, source)))
   }
   // A result of an earlier visit brings its photo along.
   const before = photoOfResult(result) ?? photo

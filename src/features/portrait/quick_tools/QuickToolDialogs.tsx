@@ -1,8 +1,11 @@
 import { useEffect } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { navigator } from '@/app/routing/navigator'
+import { pushPage } from '@/app/routing/pages'
 import { ToolDialog, type ToolDialogProps } from '@/features/portrait/quick_tools/ToolDialog'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
 import { textsOf, useTexts } from '@/l10n/useTexts'
+import { procFolderOf, readProjectConfig } from '@/media/projects/projectFolder'
 
 interface EntryProps {
   /** Without a photo the dialog asks for one as soon as it opens. */
@@ -68,10 +71,27 @@ export const autoTools = {
 
 /** Opens one of home's tools; ends when its dialog closes. */
 export async function openAutoTool(name: keyof typeof autoTools): Promise<void> {
-  const { tapEvent, title, ...request }: AutoTool = autoTools[name]
-  logAnalyticsEvent(tapEvent)
-  await showAppDialog(
-    <ToolDialog {...request} title={textsOf('common')[title]} projectFeature="aiFilters" resultFeature="aiFilters" />,
+  logAnalyticsEvent(autoTools[name].tapEvent)
+  await showAutoTool(autoTools[name])
+}
+
+/** Shows what a photo has become, or how far its tool is. */
+export async function reopenAutoTool(project: string): Promise<void> {
+  const config = await readProjectConfig(project)
+  const request = Object.values(autoTools).find(({ tool }) => tool === config?.tool)
+  navigator().popToFirst()
+  if (request) await showAutoTool(request, project)
+  else await pushPage('page_folder_displayer', { folderPath: procFolderOf(project) })
+}
+
+const showAutoTool = ({ tapEvent: _, title, ...request }: AutoTool, project?: string) =>
+  showAppDialog(
+    <ToolDialog
+      {...request}
+      project={project}
+      title={textsOf('common')[title]}
+      projectFeature="aiFilters"
+      resultFeature="aiFilters"
+    />,
     { routeName: request.eventKey },
   )
-}

@@ -30,7 +30,7 @@ import { usePictureSize } from '@/media/generate/pictureShape'
 import { createSourceProject, sourceOf } from '@/media/generate/sourceProject'
 import { getImage } from '@/media/pick/mediaPicker'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
-import { deleteProject } from '@/media/projects/projectFolder'
+import { deleteProject, projectResults } from '@/media/projects/projectFolder'
 import { ComparisonSlider } from '@/media/views/ComparisonSlider'
 
 /** What a tool's dialog is closed with. */
@@ -47,6 +47,8 @@ export interface ToolDialogProps {
   projectFeature: FeatureKind
   resultFeature: FeatureKind
   resultAction?: 'openInEditor' | 'share'
+  /** A project to go on with: what it has come to shows. */
+  project?: string
   /** Begins with a photo at once: this one, or one that the person picks. Else the person picks and starts. */
   autoStart?: { photo: string | null }
 }
@@ -60,9 +62,9 @@ export function ToolDialog(props: ToolDialogProps) {
   const texts = useTexts('common')
   const { openInEditor: openLabel } = useTexts('homepage')
   const route = useRoute()
-  const [photo, setPhoto] = useState<string | null>(autoStart?.photo ?? null)
-  const [project, setProject] = useState<string | null>(null)
-  const [result, setResult] = useState<string | null>(null)
+  const [project, setProject] = useState<string | null>(props.project ?? null)
+  const [photo, setPhoto] = useState<string | null>(() => (project ? sourceOf(project) : (autoStart?.photo ?? null)))
+  const [result, setResult] = useState<string | null>(() => (project && projectResults(project).at(-1)) || null)
   const [hint, setHint] = useState(false)
   const show = async (path: string) => {
     setResult(path)
@@ -82,7 +84,7 @@ export function ToolDialog(props: ToolDialogProps) {
 
   /** Runs the tool. Answers how it ended when there will be no result. */
   const start = async (source: string): Promise<PageOutcome | undefined> => {
-    const folder = await runWithBusyIndicator(() => createSourceProject(projectFeature, source))
+    const folder = await runWithBusyIndicator(() => createSourceProject({ feature: projectFeature, tool }, source))
     if (!folder) return 'failed'
     setProject(folder)
     const made = tool === 'backgroundImage' && (await runWithBusyIndicator(() => removeBackgroundOnDevice(folder)))

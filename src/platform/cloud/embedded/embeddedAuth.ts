@@ -2,6 +2,7 @@ import type { Auth, Credential, MailSettings, SignIn, User } from '@/platform/cl
 import type { BackendClient } from '@/platform/cloud/embedded/backendClient'
 import { PlatformError } from '@/platform/errors'
 import { ValueNotifier } from '@/platform/notifier'
+import { oneTabAtATime } from '@/platform/oneTabAtATime'
 import type { Preferences } from '@/platform/preferences'
 
 const sessionKey = 'cloudSession'
@@ -42,7 +43,8 @@ export class EmbeddedAuth implements Auth {
 
   signInAnonymously(): Promise<SignIn> {
     const before = this.user.value?.uid
-    this.#signingIn ??= oneTabAtATime(async () => {
+    // Two tabs of a first start would otherwise make two accounts, and one of them would be lost.
+    this.#signingIn ??= oneTabAtATime('sign-in', async () => {
       this.#restore()
       const { value } = this.user
       // Another tab may have signed in while this one waited.
@@ -221,10 +223,4 @@ export class EmbeddedAuth implements Auth {
     // The same person with the same facts is no news.
     if (JSON.stringify(user) !== JSON.stringify(this.user.value)) this.user.value = user
   }
-}
-
-/** Two tabs of a first start would otherwise make two accounts, and one of them would be lost. */
-function oneTabAtATime<T>(steps: () => Promise<T>): Promise<T> {
-  const locks = globalThis.navigator?.locks
-  return locks ? (locks.request('tavimo-sign-in', steps) as Promise<T>) : steps()
 }

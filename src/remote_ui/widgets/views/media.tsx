@@ -77,9 +77,11 @@ export interface GroupedVideoCardProps {
   buttonColor: string | undefined
   iconColor: string | undefined
 }
-export const GroupedVideoCard = ({ group, ...card }: GroupedVideoCardProps) => (
-  <VideoCard {...card} registry={videoGroup(group)} />
-)
+export const GroupedVideoCard = ({
+  group,
+  buttonColor = 'color-mix(in srgb, var(--on-primary) 70%, transparent)',
+  ...card
+}: GroupedVideoCardProps) => <VideoCard {...card} buttonColor={buttonColor} registry={videoGroup(group)} />
 
 interface GalleryProps {
   srcs: readonly string[]

@@ -21,7 +21,7 @@ export interface Template {
   air?: string
 }
 
-export interface Shelf {
+interface Shelf {
   title: string
   subtitle: string
   colours: readonly (readonly [string, string])[]
@@ -76,7 +76,7 @@ export const shelves: Record<string, Shelf> = {
       },
       shirt: {
         name: 'Open collar|Offener Kragen|Col ouvert|Cuello abierto|Colletto aperto|Colarinho aberto',
-        who: ['viktor'],
+        who: ['raj'],
         setting: { form: 'window' },
         prompt: 'in a blue shirt, plain white studio',
         style: 'photo',

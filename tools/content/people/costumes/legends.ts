@@ -96,7 +96,6 @@ export const legends = {
             return [base[0] * (1 + v * 0.42), base[1] + rise, base[2] * (1 + v * 0.08) - v * 1.6]
           },
           {
-            part: 'cloth',
             paint: (spot) => {
               ;[spot.red, spot.green, spot.blue] = second
               spot.gloss = 0.1
@@ -112,7 +111,6 @@ export const legends = {
   queen: court('queen'),
   knight: async ({ a, body, build, dark, full, gold, main, seams }: SewingKit) => {
     const steel = {
-      part: 'cloth' as const,
       paint: (spot: Spot) => {
         ;[spot.red, spot.green, spot.blue] = main
         spot.gloss = 0.6

@@ -1,0 +1,178 @@
+import { PlatformError } from '@/platform/errors'
+
+/** A picture on the graphics card: premultiplied, top row first. */
+export interface Layer {
+  readonly texture: WebGLTexture
+  readonly width: number
+  readonly height: number
+}
+
+interface Target extends Layer {
+  readonly framebuffer: WebGLFramebuffer
+}
+
+type Uniform = number | readonly number[] | Float32Array | Layer | { readonly table: WebGLTexture }
+
+interface Program {
+  readonly program: WebGLProgram
+  readonly uniforms: readonly { name: string; type: number; place: WebGLUniformLocation }[]
+}
+
+/** One triangle that covers everything. */
+const vertexText = `#version 300 es
+out vec2 uv;
+void main() {
+  uv = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;
+  gl_Position = vec4(uv * 2.0 - 1.0, 0.0, 1.0);
+}`
+
+/** For shaders that draw from the layer `image` at `uv`. */
+export const passFront = `#version 300 es
+precision highp float; precision highp sampler2D;
+in vec2 uv; out vec4 color; uniform sampler2D image;
+`
+
+/** Runs shaders over whole pictures. Layers that are given back are used again. */
+export class Gpu {
+  readonly gl: WebGL2RenderingContext
+  readonly #programs = new Map<string, Program | null>()
+  readonly #free: Target[] = []
+
+  constructor(readonly canvas: OffscreenCanvas) {
+    const gl = canvas.getContext('webgl2', { antialias: false, depth: false, preserveDrawingBuffer: true })
+    if (!gl) throw new PlatformError('unsupported', 'This browser draws no live previews')
+    this.gl = gl
+    gl.bindVertexArray(gl.createVertexArray())
+  }
+
+  /** The bitmap has to be premultiplied already: the card takes bitmaps as they are. */
+  upload(image: ImageBitmap): Layer {
+    const { gl } = this
+    const { width, height } = image
+    const texture = this.#texture()
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image)
+    return { texture, width, height }
+  }
+
+  /** A colour table with `size` steps for each channel; red changes fastest. */
+  uploadTable(values: Float32Array, size: number): WebGLTexture {
+    const { gl } = this
+    const texture = gl.createTexture()
+    gl.bindTexture(gl.TEXTURE_3D, texture)
+    gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGB16F, size, size, size, 0, gl.RGB, gl.FLOAT, values)
+    for (const wrap of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T, gl.TEXTURE_WRAP_R])
+      gl.texParameteri(gl.TEXTURE_3D, wrap, gl.CLAMP_TO_EDGE)
+    for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER])
+      gl.texParameteri(gl.TEXTURE_3D, filter, gl.LINEAR)
+    return texture
+  }
+
+  /** Draws into a layer of its own, or nothing when the shader is broken: whoever drew before stays. */
+  draw(fragment: string, uniforms: Readonly<Record<string, Uniform>>, width: number, height: number): Layer | null {
+    const program = this.#program(fragment)
+    if (!program) return null
+    const target = this.#target(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))
+    this.#run(program, uniforms, target)
+    return target
+  }
+
+  /** Shows a layer on the canvas, whose first row is the lowest. */
+  show(image: Layer): void {
+    const { canvas } = this
+    if (canvas.width !== image.width || canvas.height !== image.height)
+      Object.assign(canvas, { width: image.width, height: image.height })
+    this.#run(
+      this.#program(`${passFront}void main() { color = texture(image, vec2(uv.x, 1.0 - uv.y)); }`)!,
+      { image },
+      null,
+    )
+  }
+
+  /** The layer may be drawn over from now on. One that was uploaded is freed. */
+  release(layer: Layer): void {
+    if ('framebuffer' in layer) this.#free.push(layer as Target)
+    else this.gl.deleteTexture(layer.texture)
+  }
+
+  #run({ program, uniforms }: Program, values: Readonly<Record<string, Uniform>>, target: Target | null): void {
+    const { gl, canvas } = this
+    // biome-ignore lint/correctness/useHookAtTopLevel: no hook, it only sounds like one
+    gl.useProgram(program)
+    let unit = 0
+    for (const { name, type, place } of uniforms) {
+      const value = values[name]
+      if (value === undefined) continue
+      if (typeof value === 'object' && ('texture' in value || 'table' in value)) {
+        gl.activeTexture(gl.TEXTURE0 + unit)
+        if ('table' in value) gl.bindTexture(gl.TEXTURE_3D, value.table)
+        else gl.bindTexture(gl.TEXTURE_2D, value.texture)
+        gl.uniform1i(place, unit++)
+        continue
+      }
+      const numbers = typeof value === 'number' ? [value] : (value as readonly number[])
+      if (type === gl.FLOAT_VEC2) gl.uniform2fv(place, numbers)
+      else if (type === gl.FLOAT_VEC3) gl.uniform3fv(place, numbers)
+      else if (type === gl.FLOAT_VEC4) gl.uniform4fv(place, numbers)
+      else gl.uniform1fv(place, numbers)
+    }
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null)
+    gl.viewport(0, 0, target?.width ?? canvas.width, target?.height ?? canvas.height)
+    gl.drawArrays(gl.TRIANGLES, 0, 3)
+  }
+
+  #program(fragment: string): Program | null {
+    const known = this.#programs.get(fragment)
+    if (known !== undefined) return known
+    const { gl } = this
+    const program = gl.createProgram()
+    for (const [type, text] of [
+      [gl.VERTEX_SHADER, vertexText],
+      [gl.FRAGMENT_SHADER, fragment],
+    ] as const) {
+      const shader = gl.createShader(type)!
+      gl.shaderSource(shader, text)
+      gl.compileShader(shader)
+      gl.attachShader(program, shader)
+      if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS))
+        console.warn(`A shader cannot be used: ${gl.getShaderInfoLog(shader)}`)
+    }
+    gl.linkProgram(program)
+    const linked = gl.getProgramParameter(program, gl.LINK_STATUS) as boolean
+    const count = linked ? (gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) as number) : 0
+    const uniforms = Array.from({ length: count }, (_, index) => {
+      const { name, type } = gl.getActiveUniform(program, index)!
+      return { name: name.replace('[0]', ''), type, place: gl.getUniformLocation(program, name)! }
+    })
+    const made = linked ? { program, uniforms } : null
+    this.#programs.set(fragment, made)
+    return made
+  }
+
+  #target(width: number, height: number): Target {
+    const at = this.#free.findIndex((one) => one.width === width && one.height === height)
+    if (at >= 0) return this.#free.splice(at, 1)[0]!
+    const { gl } = this
+    // Layers of another size are left from an earlier picture.
+    for (const { texture, framebuffer } of this.#free.splice(8)) {
+      gl.deleteTexture(texture)
+      gl.deleteFramebuffer(framebuffer)
+    }
+    const texture = this.#texture()
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height)
+    const framebuffer = gl.createFramebuffer()
+    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer)
+    gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0)
+    return { texture, framebuffer, width, height }
+  }
+
+  #texture(): WebGLTexture {
+    const { gl } = this
+    const texture = gl.createTexture()
+    gl.activeTexture(gl.TEXTURE0)
+    gl.bindTexture(gl.TEXTURE_2D, texture)
+    for (const wrap of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) gl.texParameteri(gl.TEXTURE_2D, wrap, gl.CLAMP_TO_EDGE)
+    for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER])
+      gl.texParameteri(gl.TEXTURE_2D, filter, gl.LINEAR)
+    return texture
+  }
+}

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import { logBook } from '@/app/logging/log'
+import { buildPage } from '@/app/routing/pages'
+import { remoteConfigBool, remoteConfigInt } from '@/app/storage/remoteConfig'
+import { rootSyncDelay, storageRoots } from '@/app/storage/storageRoot'
+import type { Engine } from '@/engine/engine'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { appConfigDefaults, baseConfigDefaults } from '@/startup/appConfig'
+import { appPages, corePages } from '@/startup/corePages'
+import {
+  mergePageBuilders,
+  mergeRemoteConfigDefaults,
+  registerConfigDefaults,
+  registerModules,
+} from '@/startup/mergeModules'
+import { featureModules } from '@/startup/modules'
+
+const page = (text: string) => async () => text
+const day = 86_400_000
+
+beforeEach(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
+
+test('two ways to build one page stop the start, the same way twice does not', () => {
+  const shared = page('shared')
+  const modules = [
+    { key: 'editor', pages: { page_editor_init: shared } },
+    { key: 'collage', pages: { page_editor_init: shared }, claimedPages: ['page_editor_init'] as const },
+  ]
+  const { owners, claims } = mergePageBuilders(modules)
+  expect([owners.get('page_editor_init'), claims.get('page_editor_init')]).toEqual(['collage', 'collage'])
+  expect(() => mergePageBuilders(modules, { page_editor_init: page('other') })).toThrow(
+    'Funnel route conflict on page_editor_init: two different factories (latest from app). Funnels must agree on shared routes.',
+  )
+})
+
+test('a contradiction between modules is told, the later value holds, and the app has the last word', () => {
+  const warnings = logBook.warnings.value
+  const merged = mergeRemoteConfigDefaults(
+    { base: 1, crop: 0 },
+    [
+      { crop: true, same: 1 },
+      { crop: false, same: 1 },
+    ],
+    { same: 2 },
+  )
+  expect(merged).toEqual({ base: 1, crop: false, same: 2 })
+  expect(logBook.warnings.value).toBe(warnings + 1)
+})
+
+test('no module can put its page in place of the app’s own, and an open page names its owner', async () => {
+  const modules = [{ key: 'avatars', pages: { page_settings: page('theirs'), page_faceswap: page('swap') } }]
+  registerModules(modules, { page_settings: page('ours') }, {})
+  expect(await buildPage('page_settings')).toBe('ours')
+  expect(await buildPage('page_faceswap')).toBe('swap')
+  expect(appRegistry().activeFunnel).toBe('avatars')
+})
+
+test('the real modules fit together', () => {
+  registerModules(featureModules, corePages, appPages)
+  registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
+  expect([remoteConfigBool('is_crop', true), remoteConfigInt('signup_free_credits')]).toEqual([false, 50])
+  const prefixes = storageRoots().map(({ prefix }) => prefix)
+  expect(new Set(prefixes).size).toBe(prefixes.length)
+  // The longest prefix decides, wherever it stands in the list.
+  expect(
+    [
+      'packages/gui_editor/assets/text_overlay/styles.json',
+      'packages/gui_editor/assets/filters/1.png',
+      '/assets/models/a.onnx',
+      'assets/home/1.png',
+      'projects/1/config.json',
+    ].map((path) => rootSyncDelay(path) / day),
+  ).toEqual([1, 7, 365, 7, 300_000 / day])
+})
