@@ -1,4 +1,4 @@
-import { platform, service } from '@/app/environment'
+import { service } from '@/app/environment'
 import { appRegistry, type EntranceName } from '@/app/features'
 import { flavour } from '@/app/flavour'
 import type { JobKind } from '@/app/jobKind'
@@ -13,6 +13,7 @@ import { contentFeedActions } from '@/home/contentFeeds'
 import type { HomeTile } from '@/home/sections'
 import { navigateFromHome, openItemRoute } from '@/remote_ui/view/navigation'
 import { openUrlAction } from '@/remote_ui/view/openUrl'
+import { shareApp } from '@/settings/shareApp'
 
 type HomeAction = (args: RouteArguments) => unknown
 
@@ -88,12 +89,7 @@ export const homeActions = service(
     autoBackground: entering('autoBackground'),
     collageCard: logged('home_collage_tap', showCollagePromo),
     tutorial: logged('home_walk_tap', entering('walkthrough')),
-    share: logged('home_app_share', () =>
-      platform().handover.share({
-        title: flavour.productName,
-        url: flavour.storeListing || globalThis.location.origin,
-      }),
-    ),
+    share: logged('home_app_share', shareApp),
     aiChat: logged('home_aichat_tap', opening('page_aichat')),
     openUrl: ({ url, title }) => openUrlAction(url, title),
     ...contentFeedActions(),

@@ -16,7 +16,6 @@ const examples = {
   stylmo: homeVideo('dress'),
   oldCam: homeVideo('restoreoldlandscape'),
   tutorial: homeVideo('eraser1'),
-  settings: null,
   other: null,
 } as const satisfies Record<string, Media | null>
 
@@ -37,7 +36,6 @@ export function ComingPage({ feature }: { feature: ComingFeature }) {
     stylmo: ['Stylmo', app.styleCaption],
     oldCam: [oldCam, app.vintageCameraCaption],
     tutorial: [common.tutorial, ''],
-    settings: [common.settings, ''],
     other: [app.comingSoon, ''],
   }
   const [title, caption] = names[feature]

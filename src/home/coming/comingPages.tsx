@@ -14,7 +14,7 @@ function featureOf(name: PageId | EntranceName, args: RouteArguments = {}): Comi
   if (name === 'page_parallax') return 'parallax'
   if (name === 'vintageCamera') return 'oldCam'
   if (name === 'walkthrough') return 'tutorial'
-  return name === 'page_settings' ? 'settings' : 'other'
+  return 'other'
 }
 
 const contentOf = async (feature: ComingFeature) => {
