@@ -42,9 +42,9 @@ const opening =
 
 /** Starts what a feature offers beside its pages; until the feature is there, tells what it will do. */
 const entering =
-  (name: EntranceName): HomeAction =>
+  (name: EntranceName, otherwise: () => unknown = () => showComingPage(name)): HomeAction =>
   () =>
-    (appRegistry().contributions.entrances[name] ?? (() => showComingPage(name)))()
+    (appRegistry().contributions.entrances[name] ?? otherwise)()
 
 /** Opens a feature, and behind it the advertisement that may follow. */
 const withAd =
@@ -54,6 +54,12 @@ const withAd =
     void appRegistry().contributions.entrances.interstitialAd?.()
     return opened
   }
+
+/** Shows on a few cards what the app is good for. */
+async function showTour(): Promise<unknown> {
+  const { popupHost } = await import('@/remote_ui/popups/popupHost')
+  return popupHost().showPopup('onb_tour', 'home')
+}
 
 /** Announces the sibling app for collages. Without a store page for it, collages are made here. */
 async function showCollagePromo(): Promise<unknown> {
@@ -88,7 +94,7 @@ export const homeActions = service(
     restoreOld: entering('restoreOld'),
     autoBackground: entering('autoBackground'),
     collageCard: logged('home_collage_tap', showCollagePromo),
-    tutorial: logged('home_walk_tap', entering('walkthrough')),
+    tutorial: logged('home_walk_tap', entering('walkthrough', showTour)),
     share: logged('home_app_share', shareApp),
     aiChat: logged('home_aichat_tap', opening('page_aichat')),
     openUrl: ({ url, title }) => openUrlAction(url, title),

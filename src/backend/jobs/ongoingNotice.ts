@@ -27,32 +27,17 @@ function titleOf(job: JobRecord): string {
   return (jobTitles[kind] ?? (feature && featureTitles[feature]))?.() ?? flavour.productName
 }
 
-/** What is said once a job has come to its end. */
-export function endedActivity(job: JobRecord, hasFailed: boolean): JobActivity {
-  const texts = textsOf('io')
-  const item = titleOf(job)
-  if (hasFailed)
-    return { phase: 'failed', title: texts.itemDidntFinish({ item }), subtitle: texts.tapToTryAgain, jobCount: 1 }
-  return {
-    phase: 'succeeded',
-    title: texts.itemIsReady({ item }),
-    subtitle: mediaKindOf(job.outputPath) === 'video' ? texts.tapToWatchIt : texts.tapToSeeYourNewLook,
-    jobCount: 1,
-    progress: 1,
-  }
-}
-
 /** Sums up the jobs: the newest running one speaks for all, and the end tells how it went. */
 export class JobActivities {
   readonly #seen = new Set<string>()
-  #failed: JobRecord | null = null
-  #last: JobRecord | null = null
+  #failed: string | null = null
+  #last: { title: string; isVideo: boolean } | null = null
 
   /** The news after a change; nothing while no job has run. */
   next(jobs: readonly JobRecord[]): JobActivity | null {
     for (const job of jobs) {
       if (isActive(job)) this.#seen.add(job.id)
-      else if (job.status === 'failed' && this.#seen.has(job.id)) this.#failed ??= job
+      else if (job.status === 'failed' && this.#seen.has(job.id)) this.#failed ??= titleOf(job)
     }
     const active = jobs.filter(isActive).sort((one, other) => one.createdAt.getTime() - other.createdAt.getTime())
     const newest = active.at(-1)
@@ -63,7 +48,7 @@ export class JobActivities {
     const texts = textsOf('io')
     const isVideo = mediaKindOf(job.outputPath) === 'video'
     const title = titleOf(job)
-    this.#last = job
+    this.#last = { title, isVideo }
     const running = isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto
     const { expectedEnd } = job
     return {
@@ -81,7 +66,17 @@ export class JobActivities {
     this.#seen.clear()
     this.#failed = null
     this.#last = null
-    return last && endedActivity(failed ?? last, failed !== null)
+    if (!last) return null
+    const texts = textsOf('io')
+    return failed
+      ? { phase: 'failed', title: texts.itemDidntFinish({ item: failed }), subtitle: texts.tapToTryAgain, jobCount: 1 }
+      : {
+          phase: 'succeeded',
+          title: texts.itemIsReady({ item: last.title }),
+          subtitle: last.isVideo ? texts.tapToWatchIt : texts.tapToSeeYourNewLook,
+          jobCount: 1,
+          progress: 1,
+        }
   }
 }
 

@@ -15,7 +15,6 @@ const examples = {
   parallax: homeVideo('parallaxPortrait'),
   stylmo: homeVideo('dress'),
   oldCam: homeVideo('restoreoldlandscape'),
-  tutorial: homeVideo('eraser1'),
   other: null,
 } as const satisfies Record<string, Media | null>
 
@@ -35,7 +34,6 @@ export function ComingPage({ feature }: { feature: ComingFeature }) {
     parallax: [common.parallax, app.parallaxCaption],
     stylmo: ['Stylmo', app.styleCaption],
     oldCam: [oldCam, app.vintageCameraCaption],
-    tutorial: [common.tutorial, ''],
     other: [app.comingSoon, ''],
   }
   const [title, caption] = names[feature]

@@ -13,7 +13,6 @@ function featureOf(name: PageId | EntranceName, args: RouteArguments = {}): Comi
   if (name.includes('motion')) return 'motion'
   if (name === 'page_parallax') return 'parallax'
   if (name === 'vintageCamera') return 'oldCam'
-  if (name === 'walkthrough') return 'tutorial'
   return 'other'
 }
 
