@@ -30,6 +30,15 @@ export default mergeConfig(
         {
           extends: true,
           test: {
+            name: 'e2e',
+            environment: 'node',
+            testTimeout: 60_000,
+            include: ['e2e/**/*.test.ts'],
+          },
+        },
+        {
+          extends: true,
+          test: {
             name: 'browser',
             include: ['src/**/*.browser.test.{ts,tsx}'],
             testTimeout: 30_000,

@@ -94,7 +94,7 @@ function ruleFor(segments: string[]): Rule {
   return rule
 }
 
-export function ownerOfJob(fields: WireMap): string | null {
+function ownerOfJob(fields: WireMap): string | null {
   const owner = isMap(fields.metadata_in) ? fields.metadata_in.user_id : null
   return typeof owner === 'string' && owner ? owner : null
 }

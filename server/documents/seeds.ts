@@ -16,7 +16,7 @@ interface Template {
 }
 
 /** The starter templates. Their pictures lie in assets/templates/ under the same names. */
-export const starterTemplates: Record<string, Template> = {
+const starterTemplates: Record<string, Template> = {
   golden_hour: {
     name: 'Golden hour',
     description: 'Warm evening light over rolling hills at sunset',

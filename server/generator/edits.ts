@@ -7,6 +7,7 @@ import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import { looked } from '@server/generator/looks/looks'
 import { newOutfit, recloaked } from '@server/generator/people/clothes'
+import { usualColours } from '@server/generator/people/costumes'
 import { figurineOf } from '@server/generator/people/figurine'
 import { headOf } from '@server/generator/people/head'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
@@ -209,7 +210,8 @@ export function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promi
 
 export async function clothesByWords(study: Study, face: FaceStudy, wish: Wish): Promise<Edited> {
   const costume = wish.find(costumes)
-  const colour = wish.colours[0] ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4)
+  const usual = costume && usualColours[costume]
+  const colour = wish.colours[0] ?? usual ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4)
   if (costume && costume !== 'shirt') {
     const outfit = await newOutfit(study, face, costume, colour)
     if (outfit) return { picture: outfit, standIn: false }

@@ -22,7 +22,13 @@ import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
 import { cameraMoves } from '@server/generator/video/camera'
 import { type Film, type FilmFrame, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
-import type { FrameEdits, FrameInput, FrameWork, Shot } from '@server/generator/video/frameWork'
+import {
+  type FrameEdits,
+  type FrameInput,
+  type FrameWork,
+  frameMaker,
+  type Shot,
+} from '@server/generator/video/frameWork'
 import { reliefOf } from '@server/generator/video/relief'
 import { lights, looks, places, weathers } from '@server/generator/words/vocabulary'
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
@@ -48,11 +54,15 @@ export async function sceneFilm(request: GenerationRequest, { prompt, output }: 
   const work: FrameWork = {
     kind: 'scene',
     plan,
+    works: new Map(),
     look,
     weather,
     width: even(width * scale),
     height: even(height * scale),
   }
+  // One frame builds the scene, which then goes to every thread.
+  await frameMaker(work)({ seconds: 1 / newFilmRate })
+  request.onProgress(0.1)
   const sound = output.audio ? soundOf(ambienceOf(plan, newFilmSeconds), ambienceRate) : null
   await writeFilm(file, newFrames(request, work, newFilmSeconds), sound)
   return { file, standIn: !wish.understood() }
@@ -61,7 +71,9 @@ export async function sceneFilm(request: GenerationRequest, { prompt, output }: 
 /** Looks that a scene already brings along would be put on twice. */
 export const lookOf = (wish: Wish, place: string): Look | undefined => {
   const look = wish.find(looks)
-  return (look === 'neon' && place === 'city') || (look === 'toy' && place === 'studio') ? undefined : look
+  return (look === 'neon' && (place === 'city' || place === 'skyline')) || (look === 'toy' && place === 'studio')
+    ? undefined
+    : look
 }
 
 /** One or two photos as a film: the camera moves through their depth, faces blink, and one fades into the next. */

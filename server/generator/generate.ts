@@ -27,6 +27,7 @@ import { filledIn } from '@server/generator/repair/inpaint'
 import { type Asked, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
+import { withWeather } from '@server/generator/scenes/weather'
 import { speechIn } from '@server/generator/video/speech'
 import { costumes, looks, places } from '@server/generator/words/vocabulary'
 import { ownWords, readWish } from '@server/generator/words/wish'
@@ -198,7 +199,8 @@ async function newPicture({ prompt, output }: Step): Promise<Edited> {
   const large = await stageOf(plan).frame(Math.round(width * scale), Math.round(height * scale), 0)
   const scene = finished(await resized(large, width, height), plan.seed, { grainy: modelled ? 0.004 : 0.009 })
   const look = lookOf(wish, plan.place)
-  return { picture: look ? looked(scene, look, plan.seed) : scene, standIn: !wish.understood() }
+  const outside = withWeather(scene, modelled ? 'clear' : plan.daylight.weather, plan.seed, 0)
+  return { picture: look ? looked(outside, look, plan.seed) : outside, standIn: !wish.understood() }
 }
 
 /** Without steps the flow's id decides: one of the backend's own, or one whose words name a portrait. */
@@ -345,7 +347,7 @@ export const estimateSeconds: EstimateSeconds = (request) => {
   const id = String(request.parameters.flow_id ?? '')
   if (request.extension === 'mp4') {
     const length = Number(request.parameters.video_seconds) || newFilmSeconds
-    return request.inputs.video || request.route.startsWith('/video/') ? 4 + length * 5 : 16
+    return request.inputs.video || request.route.startsWith('/video/') ? 4 + length * 2.2 : 14
   }
   return 1 + Math.max(1, steps.length) * pictureSeconds(request, id, steps)
 }

@@ -48,7 +48,7 @@ export function sendError(request: IncomingMessage, response: ServerResponse, er
 }
 
 /** Without the query, which can hold a signature or a code. */
-export function pathOf(request: IncomingMessage): string {
+function pathOf(request: IncomingMessage): string {
   return (request.url ?? '').split('?')[0]!
 }
 

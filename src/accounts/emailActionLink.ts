@@ -7,7 +7,7 @@ export type EmailAction = 'signIn' | 'verifyEmail' | 'resetPassword'
 const actions: readonly string[] = ['signIn', 'verifyEmail', 'resetPassword'] satisfies EmailAction[]
 
 /** The address that a mailed link stands for: mails carry it within the address of the page that hands it on. */
-export function emailActionTarget(link: URL): URL {
+function emailActionTarget(link: URL): URL {
   const segments = link.pathname.split('/')
   const inner = link.searchParams.get('link')
   const isWrapper = ['__', 'auth', 'links'].every((part) => segments.includes(part))

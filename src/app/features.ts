@@ -7,7 +7,7 @@ import type { ConfigValues } from '@/app/storage/remoteConfig'
 import type { StorageRoot } from '@/app/storage/storageRoot'
 
 /** Features that own projects; each project's "config.json" names one of them. */
-export const featureKinds = [
+const featureKinds = [
   'edit',
   'videoEdit',
   'faceMotion',

@@ -24,7 +24,3 @@ export const flavour = {
     interstitial: env.VITE_AD_INTERSTITIAL ?? 'house-interstitial',
   },
 } as const
-
-export const standardAnimationMs = 300
-export const defaultFrameRate = 30
-export const sizeBase = 10

@@ -6,7 +6,7 @@ type Moment = 'onPause' | 'onResume' | 'onDetach'
 const marks: Record<Moment, string> = { onPause: '⏸️', onResume: '▶️', onDetach: '🚫' }
 
 /** Steps that other code enters for the moments when the app leaves the screen, comes back, or ends. */
-export class Lifecycle {
+class Lifecycle {
   readonly onPause = new Set<() => void>()
   readonly onResume = new Set<() => void>()
   readonly onDetach = new Set<() => void>()

@@ -3,9 +3,6 @@ import { logInfo } from '@/app/logging/log'
 import type { Metrics } from '@/platform/device'
 import { useValue, type Value, ValueNotifier } from '@/platform/notifier'
 
-/** Height of the row of controls in a page's top bar. */
-export const appBarHeight = 41
-
 export interface ScreenMetrics {
   width: number
   height: number
@@ -45,8 +42,7 @@ export function updateScreenMetrics(size: Pick<Metrics, 'width' | 'height' | 'sa
 export const isLargeScreen = ({ width, height }: Pick<Metrics, 'width' | 'height'> = screenMetrics().value): boolean =>
   Math.hypot(width / 160, height / 160) >= 6.5
 
-export const aspectOfUsableArea = ({ usableWidth, usableHeight } = screenMetrics().value): number =>
-  usableWidth / usableHeight
+const aspectOfUsableArea = ({ usableWidth, usableHeight } = screenMetrics().value): number => usableWidth / usableHeight
 
 /** Heights of the parts that tall pages are divided into. */
 export const heightBands = ({ usableHeight: height } = screenMetrics().value) => ({

@@ -24,7 +24,7 @@ export function readSignupPendingPlacement(): SignupPlacement | null {
 }
 
 /** Reads a stored placement. An unknown reason counts as the free credits that everybody is offered. */
-export function parseSignupPendingPlacement(text: string): SignupPlacement {
+function parseSignupPendingPlacement(text: string): SignupPlacement {
   const bar = text.indexOf('|')
   const reason = text.slice(0, Math.max(bar, 0))
   return {

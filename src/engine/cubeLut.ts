@@ -1,3 +1,5 @@
+import { clamp } from '@/platform/numbers'
+
 /** Four rows of five columns: red, green, blue and alpha out of red, green, blue, alpha and an offset up to 255. */
 export type ColorMatrix = number[]
 
@@ -9,7 +11,7 @@ type Row = [number, number, number]
 export function readCubeLut(text: string): { size: number; values: Float32Array } | null {
   const table = readRows(text)
   if (!table) return null
-  const values = table.rows.flat().map((value) => (Number.isNaN(value) ? 1 : Math.min(1, Math.max(0, value))))
+  const values = table.rows.flat().map((value) => (Number.isNaN(value) ? 1 : clamp(value)))
   return { size: table.size, values: Float32Array.from(values) }
 }
 
@@ -71,7 +73,7 @@ function solve(rows: number[][]): number[][] | null {
 
 /** The matrix at a strength in percent. */
 export function lerpColorMatrix(matrix: ColorMatrix, percent: number): ColorMatrix {
-  const share = Math.min(1, Math.max(0, percent / 100))
+  const share = clamp(percent / 100)
   return matrix.map((value, at) => identityMatrix[at]! + (value - identityMatrix[at]!) * share)
 }
 

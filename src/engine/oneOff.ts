@@ -3,8 +3,6 @@ import type { StillClipJob, TrimJob } from '@/engine/media/mediaWorker'
 import type { Watch } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 
-export { evenFitSize } from '@/engine/media/frameSize'
-
 /** Writes the part of a video between two times as a file of its own. */
 export const trimVideoRange = (files: Files, job: TrimJob, watch: Watch = {}): Promise<void> =>
   runMediaJob(files, job.outPath, watch, (calls, port) => calls.trim(job, port))

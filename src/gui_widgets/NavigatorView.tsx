@@ -6,12 +6,13 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import styles from '@/gui_widgets/NavigatorView.module.css'
 import { BusyOverlay } from '@/gui_widgets/popups/BusyOverlay'
+import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { NoticeHost } from '@/gui_widgets/popups/NoticeHost'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { RenderGuard } from '@/gui_widgets/RenderGuard'
 import { RouteContext } from '@/gui_widgets/routeContext'
-import { useSheetDrag } from '@/gui_widgets/useSheetDrag'
-import { textsOf, useTexts } from '@/l10n/useTexts'
+import { SheetHandle } from '@/gui_widgets/SheetHandle'
+import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
 /** How long a closed route stays on the screen for its way out. */
@@ -157,7 +158,7 @@ function reportBroken(route: Route, error: unknown): void {
   logError(`${route.name} could not be drawn`, error)
   if (route.kind === 'page') return
   navigator().close(route)
-  showOverlayToast(textsOf('common').anErrorOccurred, { type: 'error' })
+  showOverlayToast(generalErrorText(), { type: 'error' })
 }
 
 function BrokenPage({ route }: { route: Route }) {
@@ -176,10 +177,9 @@ function BrokenPage({ route }: { route: Route }) {
 
 function Sheet({ route }: { route: Route }) {
   const card = useRef<HTMLDivElement>(null)
-  const drag = useSheetDrag(card, () => navigator().leave())
   return (
     <div ref={card} className={styles.sheetCard}>
-      {route.dismissible !== false && <div className={styles.handle} {...drag} />}
+      {route.dismissible !== false && <SheetHandle sheet={card} />}
       {route.content}
     </div>
   )

@@ -117,7 +117,7 @@ export const homeSections = {
 export type HomeSection = keyof typeof homeSections
 
 /** What comes first depends on what brought the person here. */
-export const sectionOrders: Readonly<Record<OnboardingVariant, readonly HomeSection[]>> = {
+const sectionOrders: Readonly<Record<OnboardingVariant, readonly HomeSection[]>> = {
   editor: ['eraser', 'autoTools', 'newFeatured', 'beauty', 'aiTools', 'aiCreate', 'aiPhoto'],
   avatar: ['newFeatured', 'aiPhoto', 'aiCreate', 'beauty', 'eraser', 'aiTools', 'autoTools'],
   beauty: ['beauty', 'aiTools', 'autoTools', 'newFeatured', 'eraser', 'aiCreate', 'aiPhoto'],

@@ -1,4 +1,5 @@
 import { service } from '@/app/environment'
+import type { JsonObject } from '@/app/json'
 import { isPortraitLayout, screenMetrics } from '@/app/screen'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { textForKey } from '@/gui_widgets/images/iconLabels'
@@ -9,13 +10,13 @@ import { hubButtons } from '@/home/hub'
 import { homeToolGroups } from '@/home/quickEdit'
 import { homePicture, homeSections, homeVideo, toolIconOf } from '@/home/sections'
 import { languageOf } from '@/l10n/languages'
-import type { JsonMap } from '@/remote_ui/packages/copies'
+import { nameOf } from '@/platform/filePaths'
 import { readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
 import type { Values } from '@/remote_ui/view/liveValues'
 import { localeTextsPayload, type Surroundings } from '@/remote_ui/view/surfaceData'
 
 /** What a layout of the home reads: where it stands, what is switched on, and the home's own media, icons and colours. */
-export function homeSurfaceData({ palette, locale }: Surroundings, texts: JsonMap | null): Values {
+export function homeSurfaceData({ palette, locale }: Surroundings, texts: JsonObject | null): Values {
   const dark = palette.brightness === 'dark'
   const lights = lightTops()
   return {
@@ -48,7 +49,7 @@ const videos = `addtext ageChangerLandscape ageChangerPortrait aitools1 aitools2
 const pictures = `header1before header1after header2before header2after header3before header3after beauty2before
   beauty2after aitools3before aitools3after`.split(/\s+/)
 
-export const homeMedia: Readonly<Record<string, string>> = {
+const homeMedia: Readonly<Record<string, string>> = {
   ...Object.fromEntries(videos.map((name) => [name, homeVideo(name)])),
   ...Object.fromEntries(pictures.map((name) => [name, homePicture(name)])),
   a1: homeVideo('1'),
@@ -58,7 +59,7 @@ export const homeMedia: Readonly<Record<string, string>> = {
 }
 
 const iconData = (asset: SvgAssetRef, label = textForKey(asset)) => ({ ...asset, label })
-const fileOf = ({ path }: SvgAssetRef) => path.slice(path.lastIndexOf('/') + 1, -'.svg'.length)
+const fileOf = ({ path }: SvgAssetRef) => nameOf(path).slice(0, -'.svg'.length)
 
 function homeIcons(): Values {
   const tools = Object.values(homeSections).flatMap((section) =>

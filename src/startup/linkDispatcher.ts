@@ -9,6 +9,7 @@ import { type IncomingLink, launchContext } from '@/app/routing/links/launchCont
 import { pushPage } from '@/app/routing/pages'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { callCloudFunction } from '@/backend/core/cloudFunctions'
+import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { changeLanguage, languageCodeFor } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
@@ -64,7 +65,7 @@ async function homeReady(link: IncomingLink): Promise<void> {
 }
 
 const tellFailure = (error?: unknown): void =>
-  showOverlayToast(error instanceof AccountError ? error.userMessage : textsOf('common').anErrorOccurred, {
+  showOverlayToast(error instanceof AccountError ? error.userMessage : generalErrorText(), {
     type: 'error',
     duration: 4000,
   })

@@ -2,6 +2,7 @@ import { platform, service } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
+import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import type { PermissionStatus } from '@/platform/permissions'
 
@@ -27,7 +28,6 @@ export async function askNotificationsAtStart(): Promise<PermissionStatus> {
 export async function askNotifications(): Promise<PermissionStatus> {
   const status = await askNotificationsAtStart()
   if (status === 'permanentlyDenied') {
-    const { showWarningConfirm } = await import('@/gui_widgets/popups/messages')
     const confirmLabel = textsOf('common').ok
     await showWarningConfirm(textsOf('io').notificationsAreBlocked, { confirmLabel, harmless: true })
   }

@@ -1,8 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { JsonObject } from '@/app/json'
 import { pageIds } from '@/app/routing/pageId'
-import { type ContentData, type JsonObject, parseContentFile, parseContentSections } from '@/backend/content/catalogue'
+import { type ContentData, parseContentFile, parseContentSections } from '@/backend/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 

@@ -56,11 +56,13 @@ export async function studied(picture: Picture, contentFolder: string): Promise<
   const models = visionModels(contentFolder)
   const pixels = toPixels(picture)
   const faces = await models.findFaces(pixels)
-  const person = await models.findPerson(pixels, faces)
+  const found = await models.findPerson(pixels, faces)
+  const person = new Float32Array(found.length)
+  for (let at = 0; at < person.length; at++) person[at] = found[at]! / 255
   return {
     picture,
     faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
-    person: Float32Array.from(person, (value) => value / 255),
+    person,
     light: luminanceOf(picture),
   }
 }

@@ -1,5 +1,5 @@
-import { emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { luminanceOf } from '@server/generator/pixels/values'
+import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { luminanceOf, product } from '@server/generator/pixels/values'
 
 /**
  * Paints with a broad brush: each pixel takes the mean of the most even of its four neighbouring squares. Areas become
@@ -7,57 +7,62 @@ import { luminanceOf } from '@server/generator/pixels/values'
  */
 export function brushed(picture: Picture, radius: number): Picture {
   const { width, height } = picture
+  const size = Math.min(radius + 1, width, height)
   const light = luminanceOf(picture)
-  const sums = planesOf(picture).map((plane) => summed(plane, width, height))
-  const [lights, squares] = [
-    summed(light, width, height),
-    summed(
-      light.map((value) => value * value),
-      width,
-      height,
-    ),
-  ]
+  const means = planesOf(picture).map((plane) => squareMeans(plane, width, height, size))
+  const [reds, greens, blues] = means as [Values, Values, Values]
+  const spreads = squareMeans(product(light, light), width, height, size)
+  const lights = squareMeans(light, width, height, size)
+  for (let at = 0; at < spreads.length; at++) spreads[at]! -= lights[at]! * lights[at]!
   const result = emptyPicture(width, height)
-  const planes = planesOf(result)
-  const row = width + 1
-  const size = radius + 1
+  const { red, green, blue } = result
+  const [lastX, lastY] = [width - size, height - size]
   for (let y = 0; y < height; y++) {
-    const [above, below] = [Math.max(0, y - radius), Math.min(height, y + size)]
+    // A square is named by its upper left corner; at the rim both are the same one.
+    const above = Math.max(0, y - size + 1) * width
+    const below = Math.min(lastY, y) * width
     for (let x = 0; x < width; x++) {
-      const [left, right] = [Math.max(0, x - radius), Math.min(width, x + size)]
-      let [best, least] = [0, 1e9]
-      for (let square = 0; square < 4; square++) {
-        const [x0, x1] = square & 1 ? [x, right] : [left, x + 1]
-        const [y0, y1] = square & 2 ? [y, below] : [above, y + 1]
-        const count = (x1 - x0) * (y1 - y0)
-        const [a, b, c, d] = [y0 * row + x0, y0 * row + x1, y1 * row + x0, y1 * row + x1]
-        const mean = (lights[d]! - lights[b]! - lights[c]! + lights[a]!) / count
-        const spread = (squares[d]! - squares[b]! - squares[c]! + squares[a]!) / count - mean * mean
-        if (spread < least) [best, least] = [square, spread]
-      }
-      const [x0, x1] = best & 1 ? [x, right] : [left, x + 1]
-      const [y0, y1] = best & 2 ? [y, below] : [above, y + 1]
-      const share = 1 / ((x1 - x0) * (y1 - y0))
-      const [a, b, c, d] = [y0 * row + x0, y0 * row + x1, y1 * row + x0, y1 * row + x1]
+      const left = x < size ? 0 : x - size + 1
+      const right = Math.min(lastX, x)
+      let best = above + left
+      if (spreads[above + right]! < spreads[best]!) best = above + right
+      if (spreads[below + left]! < spreads[best]!) best = below + left
+      if (spreads[below + right]! < spreads[best]!) best = below + right
       const at = y * width + x
-      for (let index = 0; index < 3; index++) {
-        const sum = sums[index]!
-        planes[index]![at] = (sum[d]! - sum[b]! - sum[c]! + sum[a]!) * share
-      }
+      red[at] = reds[best]!
+      green[at] = greens[best]!
+      blue[at] = blues[best]!
     }
   }
   return result
 }
 
-/** For every place the sum of all values above and left of it; any rectangle's sum is then four readings. */
-function summed(values: ArrayLike<number>, width: number, height: number): Float64Array {
-  const sums = new Float64Array((width + 1) * (height + 1))
+/** For every place the mean of the square that begins there and goes on to the right and down. */
+function squareMeans(values: Values, width: number, height: number, size: number): Values {
+  const rows = new Float32Array(values.length)
+  const [lastX, lastY] = [width - size, height - size]
   for (let y = 0; y < height; y++) {
-    let line = 0
-    for (let x = 0; x < width; x++) {
-      line += values[y * width + x]!
-      sums[(y + 1) * (width + 1) + x + 1] = sums[y * (width + 1) + x + 1]! + line
+    const row = y * width
+    let sum = 0
+    for (let x = 0; x < size; x++) sum += values[row + x]!
+    for (let x = 0; x < lastX; x++) {
+      rows[row + x] = sum
+      sum += values[row + x + size]! - values[row + x]!
+    }
+    rows[row + lastX] = sum
+  }
+  const result = new Float32Array(values.length)
+  const sums = new Float64Array(width)
+  const share = 1 / (size * size)
+  for (let y = 0; y < size; y++) for (let x = 0; x <= lastX; x++) sums[x]! += rows[y * width + x]!
+  for (let y = 0; y <= lastY; y++) {
+    const row = y * width
+    const next = Math.min(height - 1, y + size) * width
+    for (let x = 0; x <= lastX; x++) {
+      const sum = sums[x]!
+      result[row + x] = sum * share
+      sums[x] = sum + rows[next + x]! - rows[row + x]!
     }
   }
-  return sums
+  return result
 }

@@ -1,11 +1,11 @@
 import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
 import { looked } from '@server/generator/looks/looks'
 import { backdrop } from '@server/generator/people/backdrop'
-import type { Costume } from '@server/generator/people/costumes'
+import { type Costume, usualColours } from '@server/generator/people/costumes'
 import { type Head, headOf } from '@server/generator/people/head'
 import { bust } from '@server/generator/people/portrait'
 import { over } from '@server/generator/pixels/blend'
-import { fromHsl, graded, hex } from '@server/generator/pixels/colour'
+import { fromHsl, graded } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture } from '@server/generator/pixels/picture'
 import { pick, randomFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
@@ -14,18 +14,6 @@ import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { costumes, looks } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
-
-/** What people expect of a costume when no colour is named. */
-const usualColours: Partial<Record<Costume, string>> = {
-  suit: '#34507f',
-  hero: '#c22f2f',
-  royal: '#8f1f34',
-  wizard: '#3d3f9a',
-  astronaut: '#d8572f',
-  chef: '#c23a34',
-  kimono: '#c2415a',
-  pirate: '#a33530',
-}
 
 export interface Sitter {
   study: Study
@@ -50,7 +38,7 @@ export async function avatarOf(
   if (plan.place === 'studio') {
     picture = backdrop(width, height, wish.colours[1] ?? fromHsl(random(), 0.3, 0.62), seed, 8)
   } else {
-    const scene = await stageOf({ ...plan, subjects: scenery }).frame(
+    const scene = await stageOf({ ...plan, subjects: scenery, colours: plan.colours.slice(1) }).frame(
       Math.round(width * 1.4),
       Math.round(height * 1.4),
       0,
@@ -60,15 +48,17 @@ export async function avatarOf(
 
   const costume: Costume =
     wish.find(costumes) ?? pick(random, ['shirt', 'sweater', 'hoodie', 'suit', 'leather'] as const)
-  const colour = wish.colours[0] ?? (usualColours[costume] ? hex(usualColours[costume]) : fromHsl(random(), 0.5, 0.42))
+  const colour = wish.colours[0] ?? usualColours[costume] ?? fromHsl(random(), 0.5, 0.42)
+  // High hats belong into the picture as well.
+  const hat = ['wizard', 'chef', 'santa', 'cowboy'].includes(costume)
   const light = personLight(plan.daylight)
   const count = Math.min(2, sitters.length)
   for (const [index, { study, face }] of sitters.slice(0, count).entries()) {
-    const head = headOf(study, face, Math.round(width * (count === 1 ? 0.3 : 0.235)))
+    const head = headOf(study, face, Math.round(width * (count === 2 ? 0.28 : hat ? 0.3 : 0.35)))
     const tone = index ? fromHsl(random(), 0.5, 0.42) : colour
     const chin = {
       x: width * (count === 1 ? 0.5 : index ? 0.71 : 0.29),
-      y: height * (count === 1 ? 0.585 : 0.6 + index * 0.03),
+      y: height * (count === 1 ? (hat ? 0.68 : 0.62) : 0.57 + index * 0.035),
     }
     const skin = litBy(partsOf(study, face).skinColour, light.skin)
     const person = await bust(
@@ -84,7 +74,7 @@ export async function avatarOf(
     picture = over(picture, person)
   }
   const look = wish.find(looks)
-  const whole = finished(picture, seed, { bloom: 0.35, grainy: 0.006 })
+  const whole = finished(picture, seed, { bloom: 0.35, grainy: 0.006, colourful: 1 })
   return look && look !== 'toy'
     ? looked(whole, look, seed)
     : graded(whole, { contrast: 1.08, saturation: 1.08, vignette: 0.16 })

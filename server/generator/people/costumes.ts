@@ -36,6 +36,23 @@ export type Costume =
   | 'chef'
   | 'sweater'
   | 'pirate'
+  | 'santa'
+  | 'cowboy'
+
+/** What people expect of a costume when no colour is named. */
+export const usualColours: Partial<Record<Costume, Colour>> = {
+  suit: hex('#34507f'),
+  hero: hex('#c22f2f'),
+  royal: hex('#8f1f34'),
+  wizard: hex('#3d3f9a'),
+  astronaut: hex('#d8572f'),
+  chef: hex('#c23a34'),
+  kimono: hex('#c2415a'),
+  leather: hex('#1d1b1c'),
+  pirate: hex('#a33530'),
+  santa: hex('#b3141f'),
+  cowboy: hex('#4a6f94'),
+}
 
 interface Dressed {
   behind: Part[]
@@ -56,7 +73,7 @@ const folds =
 
 export function dressed(costume: Costume, colour: Colour, skin: Colour): Dressed {
   const { body, neck } = figure()
-  const naked: Part = { solid: neck, material: { colour: skin, gloss: 0.12 } }
+  const naked: Part = { solid: neck, material: { colour: skin, gloss: 0.12, glow: 0.3 } }
   const cloth = (paint: Paint | Colour, more: Partial<Material> = {}): Part => ({
     solid: body,
     material: { colour: paint, gloss: 0.04, bumps: folds(0.05), ...more },
@@ -182,17 +199,18 @@ export function dressed(costume: Costume, colour: Colour, skin: Colour): Dressed
         before: [],
       }
     }
-    case 'leather':
+    case 'leather': {
+      const hide = mixed(colour, hex('#1d1b1c'), 0.3)
       return {
         behind: [
           naked,
-          cloth(
-            (x, y, z) => (z > -0.1 && Math.abs(x) < smooth(-2.4, -0.5, y) * 0.5 ? hex('#d9d6d0') : hex('#1d1b1c')),
-            { gloss: 0.62, bumps: folds(0.085) },
-          ),
+          cloth((x, y, z) => (z > -0.1 && Math.abs(x) < smooth(-2.4, -0.5, y) * 0.5 ? hex('#d9d6d0') : hide), {
+            gloss: 0.62,
+            bumps: folds(0.085),
+          }),
           {
             solid: mirrored(tilted(box([0.4, -0.82, 0.26], [0.15, 0.3, 0.05], 0.04), -0.35, [0.4, -0.82])),
-            material: { colour: hex('#232021'), gloss: 0.66, bumps: folds(0.04) },
+            material: { colour: scaled(hide, 1.15), gloss: 0.66, bumps: folds(0.04) },
           },
           {
             solid: mirrored(joinedSolids(ball([0.47, -0.98, 0.36], 0.025), ball([0.33, -0.66, 0.3], 0.025))),
@@ -201,6 +219,7 @@ export function dressed(costume: Costume, colour: Colour, skin: Colour): Dressed
         ],
         before: [],
       }
+    }
     case 'astronaut':
       return {
         behind: [
@@ -292,24 +311,38 @@ export function dressed(costume: Costume, colour: Colour, skin: Colour): Dressed
       }
     }
     case 'royal': {
-      const fur = (x: number, y: number, z: number) => (weave(x * 21, y * 21 + z * 13) - 0.5) * 0.07
+      const fur = (x: number, y: number, z: number) =>
+        (weave(x * 12, y * 7 + z * 5) - 0.5) * 0.05 + (weave(x * 40, y * 22 + z * 9) - 0.5) * 0.012
       const gold: Material = { colour: hex('#e2ab3f'), metal: true, gloss: 0.9 }
-      const robe = mixed(colour, [0.25, 0.02, 0.06], 0.3)
+      const robe = mixed(colour, [0.25, 0.02, 0.06], 0.18)
+      // White fur with the few black tails that only a crown may wear.
+      const ermine: Paint = (x, y) => {
+        const row = Math.floor(y * 2.6)
+        const [u, v] = [x * 2.4 + (row & 1) * 0.5, y * 2.6 - row]
+        const aside = Math.abs(u - Math.floor(u) - 0.5)
+        return aside < 0.07 * smooth(0.2, 0.5, v) && v < 0.72 ? [0.1, 0.08, 0.09] : [0.96, 0.94, 0.9]
+      }
+      const cape = (x: number, y: number) => Math.hypot(x * 0.62, (y + 0.3) * 1.02)
       return {
         behind: [
           naked,
-          cloth(robe, { bumps: folds(0.1), gloss: 0.2 }),
-          {
-            solid: melted(
-              0.2,
-              ring([0, -0.72, -0.14], 0.66, 0.24, 1.2),
-              mirrored(rod([0.4, -0.9, 0.34], [0.2, -2.6, 0.58], 0.2)),
-            ),
-            material: {
-              colour: (x, y, z) => (weave(x * 6.2 + 3, y * 4.4 + z) > 0.83 ? [0.08, 0.07, 0.08] : [0.94, 0.92, 0.88]),
-              gloss: 0.02,
-              bumps: fur,
+          cloth(
+            (x, y, z) => {
+              const away = cape(x, y)
+              if (z > 0 && Math.abs(x) < 0.2 + Math.max(0, -y - 1) * 0.16 && y < -0.9)
+                return Math.abs(x) < 0.05 || Math.abs(x) > 0.14 + Math.max(0, -y - 1) * 0.16
+                  ? hex('#d9a441')
+                  : mixed(robe, [1, 1, 1], 0.12)
+              return away < 0.98 ? ermine(x, y, z) : away < 1.03 ? hex('#d9a441') : robe
             },
+            {
+              bumps: (x, y, z) => (cape(x, y) < 0.98 ? fur(x, y, z) - 0.05 : folds(0.1)(x, y, z)),
+              gloss: 0.1,
+            },
+          ),
+          {
+            solid: ring([0, -0.62, -0.16], 0.5, 0.17, 1.2),
+            material: { colour: ermine, gloss: 0.02, bumps: fur, glow: 0.28 },
           },
           {
             solid: joinedSolids(
@@ -417,6 +450,64 @@ export function dressed(costume: Costume, colour: Colour, skin: Colour): Dressed
           },
         ],
       }
+    case 'santa': {
+      const red = mixed(colour, hex('#b3141f'), 0.5)
+      const fur: Material = {
+        colour: [0.97, 0.96, 0.94],
+        gloss: 0.02,
+        glow: 0.28,
+        bumps: (x, y, z) => (weave(x * 15, y * 15 + z * 9) - 0.5) * 0.07,
+      }
+      return {
+        behind: [
+          naked,
+          cloth((x, _, z) => (z > 0 && Math.abs(x) < 0.17 ? [0.97, 0.96, 0.94] : red), { bumps: folds(0.08) }),
+          { solid: ring([0, -0.56, -0.16], 0.48, 0.19, 1.2), material: fur },
+        ],
+        before: [
+          {
+            solid: melted(
+              0.2,
+              cone([0, 1.72, -0.12], 0.66, 0.34, 0.36, 0.06),
+              rod([0.1, 2, -0.12], [0.62, 1.98, -0.05], 0.3, 0.15),
+              rod([0.62, 1.98, -0.05], [0.86, 1.6, 0.02], 0.15, 0.08),
+            ),
+            material: { colour: red, gloss: 0.05, bumps: folds(0.08) },
+          },
+          { solid: ring([0, 1.32, -0.1], 0.62, 0.14, 1.1), material: fur },
+          { solid: ball([0.88, 1.46, 0.04], 0.17), material: fur },
+        ],
+      }
+    }
+    case 'cowboy': {
+      const leather: Material = { colour: hex('#7a4e2c'), gloss: 0.14, bumps: folds(0.03) }
+      return {
+        behind: [
+          naked,
+          cloth(neckline((x, _, z) => (z > 0 && Math.abs(x) < 0.03 ? scaled(colour, 0.6) : colour), 0.42, 0.4)),
+          {
+            solid: melted(0.2, ring([0, -0.5, -0.14], 0.42, 0.11, 1.3), egg([0, -0.86, 0.36], [0.3, 0.3, 0.09])),
+            material: { colour: hex('#b32d28'), gloss: 0.04, bumps: folds(0.09) },
+          },
+        ],
+        before: [
+          {
+            // The brim rises at both sides.
+            solid: (x, y, z) => egg([0, 1.36, -0.08], [1.24, 0.07, 0.9])(x, y - 0.26 * x * x, z) * 0.7,
+            material: leather,
+          },
+          {
+            solid: melted(
+              0.14,
+              egg([-0.2, 1.66, -0.12], [0.44, 0.44, 0.54]),
+              egg([0.2, 1.66, -0.12], [0.44, 0.44, 0.54]),
+            ),
+            material: leather,
+          },
+          { solid: ring([0, 1.47, -0.12], 0.58, 0.05, 1.6), material: { colour: hex('#3a2417'), gloss: 0.4 } },
+        ],
+      }
+    }
     case 'pirate':
       return {
         behind: [
@@ -483,7 +574,7 @@ function figure(): { body: Solid; neck: Solid } {
   return {
     neck: melted(
       0.18,
-      rod([0, -0.95, -0.24], [0, 0.22, -0.2], 0.37, 0.33),
+      rod([0, -0.95, -0.24], [0, 0.22, -0.2], 0.41, 0.36),
       shoulder([0.2, -0.72, -0.3], [0.75, -0.98, -0.28], 0.16, 0.14),
     ),
     body: melted(

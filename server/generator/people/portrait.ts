@@ -2,8 +2,7 @@ import { type Costume, dressed } from '@server/generator/people/costumes'
 import type { Head } from '@server/generator/people/head'
 import { over, stamp } from '@server/generator/pixels/blend'
 import { scaled } from '@server/generator/pixels/colour'
-import type { Colour, Picture } from '@server/generator/pixels/picture'
-import { resized } from '@server/generator/pixels/picture'
+import { type Colour, copyOf, type Picture, resized } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, smooth } from '@server/generator/pixels/values'
 import { type Part, photographed } from '@server/generator/solids/photograph'
@@ -13,7 +12,7 @@ import { egg } from '@server/generator/solids/shapes'
 const unlit = 0.76
 
 /** So much of the neck is hidden behind the chin when one looks at a person from the front. */
-const neckTucked = 0.27
+const neckTucked = 0.34
 
 export interface Light {
   key: Colour
@@ -54,16 +53,36 @@ export async function bust(
   }
   // The hidden head throws its shadow onto neck and collar.
   const shadowCaster: Part = {
-    solid: (x, y, z) => Math.hypot(x / 0.52, (y - 0.4) / 0.78, (z + 0.05) / 0.55) * 0.5 - 0.5,
+    solid: (x, y, z) => Math.hypot(x / 0.5, (y - 0.72) / 0.7, (z - 0.02) / 0.55) * 0.5 - 0.5,
     material: { colour: skin },
     hidden: true,
   }
   if (head.longHair) behind.push(hairBehind(head.longHair))
   const body = await resized(render([...behind, shadowCaster], shoulders * 0.94, tucked), width, height)
-  const picture = { ...body }
+  const picture = underChin(body, chin, head.size)
   stamp(picture, settled(head), Math.round(chin.x - head.chin.x), Math.round(chin.y - head.chin.y))
   if (!before.length) return picture
   return over(picture, await resized(render(before, 1), width, height))
+}
+
+/** The chin shades the neck, softly at its lower end: without it a head seems to float. */
+function underChin(body: Picture, chin: { x: number; y: number }, size: number): Picture {
+  const { width, height } = body
+  const picture = copyOf(body)
+  const end = Math.min(height, Math.ceil(chin.y + size * 0.5))
+  for (let y = Math.max(0, Math.floor(chin.y - size * 0.5)); y < end; y++) {
+    for (let x = Math.max(0, Math.floor(chin.x - size * 0.6)); x < Math.min(width, chin.x + size * 0.6); x++) {
+      const [aside, below] = [(x - chin.x) / size, (y - chin.y) / size]
+      // The shadow follows the jaw, which rises to both sides.
+      const depth = below + aside * aside * 1.5
+      const dark = 0.46 * smooth(0.34, 0.03, depth) * smooth(0.6, 0.42, Math.abs(aside))
+      const at = y * width + x
+      picture.red[at]! *= 1 - dark * 0.86
+      picture.green[at]! *= 1 - dark
+      picture.blue[at]! *= 1 - dark
+    }
+  }
+  return picture
 }
 
 function hairBehind(colour: Colour): Part {

@@ -1,5 +1,5 @@
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { clamp, luminanceOf, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { clamp, curveOf, luminanceOf, mix, onCurve, smooth, statisticsOf } from '@server/generator/pixels/values'
 
 /** The usual six-digit form. */
 export function hex(text: string): Colour {
@@ -45,6 +45,7 @@ export function graded(picture: Picture, grade: Grade): Picture {
   const { contrast = 1, saturation = 1, warmth = 0, fade = 0, tint = 0, vignette = 0 } = grade
   const [shadows, lights] = [grade.shadows ?? [0.5, 0.5, 0.5], grade.lights ?? [0.5, 0.5, 0.5]]
   const gains: Colour = [gain * (1 + warmth * 0.18), gain * (1 + warmth * 0.02), gain * (1 - warmth * 0.18)]
+  const bending = curveOf((value) => bend(value, contrast))
   for (let y = 0; y < height; y++) {
     const v = (y / height - 0.5) * 2
     for (let x = 0; x < width; x++) {
@@ -54,7 +55,7 @@ export function graded(picture: Picture, grade: Grade): Picture {
       let b = blue[at]! * gains[2]
       const light = 0.299 * r + 0.587 * g + 0.114 * b
       // Contrast bends instead of cutting: black and white stay where they are.
-      const bent = contrast === 1 ? light : bend(light, contrast)
+      const bent = contrast === 1 || light > 1 ? light : onCurve(bending, light)
       const factor = light > 0.001 ? bent / light : 1
       r = bent + (r * factor - bent) * saturation
       g = bent + (g * factor - bent) * saturation
@@ -81,9 +82,7 @@ export function graded(picture: Picture, grade: Grade): Picture {
 }
 
 function bend(light: number, contrast: number): number {
-  const value = clamp(light)
-  const curved = value < 0.5 ? 0.5 * (2 * value) ** contrast : 1 - 0.5 * (2 - 2 * value) ** contrast
-  return light > 1 ? light : curved
+  return light < 0.5 ? 0.5 * (2 * light) ** contrast : 1 - 0.5 * (2 - 2 * light) ** contrast
 }
 
 /** Brings the colours of one picture's part near those of another's: mean and spread of light and of both tones. */

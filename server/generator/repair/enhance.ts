@@ -34,10 +34,8 @@ export function denoised(picture: Picture, strength: number): Picture {
   if (noise < 0.002) return picture
   const fine = guided(light, light, width, height, 2, Math.min(0.12, noise * 1.5))
   const wide = guided(fine, fine, width, height, 5, Math.min(0.1, noise))
-  const kept = light.map((_, at) => {
-    const even = fine[at]! * 0.45 + wide[at]! * 0.55
-    return even + (light[at]! - even) * 0.3
-  })
+  const kept = new Float32Array(light.length)
+  for (let at = 0; at < kept.length; at++) kept[at] = (fine[at]! * 0.45 + wide[at]! * 0.55) * 0.7 + light[at]! * 0.3
   // Colour noise is coarser and less missed than brightness: it may go further.
   const calm = (plane: Values) => guided(plane, light, width, height, 6, 0.035)
   return { ...picture, ...untoned(kept, calm(warm), calm(rose)) }
@@ -80,24 +78,17 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
   const reach = Math.max(1, Math.round(scale))
   const gain = new Float32Array(light.length)
   for (let y = 0; y < height; y++) {
+    const row = y * width
+    const above = Math.max(0, y - reach) * width
+    const below = Math.min(height - 1, y + reach) * width
     for (let x = 0; x < width; x++) {
-      const at = y * width + x
-      let [low, high] = [light[at]!, light[at]!]
-      for (const [dx, dy] of [
-        [-reach, 0],
-        [reach, 0],
-        [0, -reach],
-        [0, reach],
-        [-reach, -reach],
-        [reach, reach],
-        [-reach, reach],
-        [reach, -reach],
-      ] as const) {
-        const value =
-          light[Math.min(height - 1, Math.max(0, y + dy)) * width + Math.min(width - 1, Math.max(0, x + dx))]!
-        if (value < low) low = value
-        if (value > high) high = value
-      }
+      const at = row + x
+      const left = x < reach ? 0 : x - reach
+      const right = Math.min(width - 1, x + reach)
+      const [a, b, c, d] = [light[above + left]!, light[above + x]!, light[above + right]!, light[row + left]!]
+      const [e, f, g, h] = [light[row + right]!, light[below + left]!, light[below + x]!, light[below + right]!]
+      const low = Math.min(a, b, c, d, e, f, g, h, light[at]!)
+      const high = Math.max(a, b, c, d, e, f, g, h, light[at]!)
       const edge = smooth(0.006, 0.03, high - low)
       const wanted =
         light[at]! +
@@ -107,5 +98,9 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
       gain[at] = (clamp(wanted, low - room, high + room) - light[at]!) * strength
     }
   }
-  return mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value + gain[at]!)))
+  return mapPlanes(picture, (plane) => {
+    const result = new Float32Array(plane.length)
+    for (let at = 0; at < result.length; at++) result[at] = clamp(plane[at]! + gain[at]!)
+    return result
+  })
 }

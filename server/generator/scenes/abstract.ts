@@ -1,7 +1,7 @@
 import { fromHsl, hex, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, pick, randomFrom } from '@server/generator/pixels/random'
-import { clamp, smooth } from '@server/generator/pixels/values'
+import { blurred, clamp, smooth, stretchedValues } from '@server/generator/pixels/values'
 import type { Stage } from '@server/generator/scenes/stage'
 
 const palettes = [
@@ -33,26 +33,29 @@ export function abstractStage(seed: number, colours: Colour[]): Stage {
       const noise = noiseFrom(seed)
       const picture = emptyPicture(width, height)
       const unit = Math.max(width, height)
-      const relief = new Float32Array(width * height)
-      const tone = new Float32Array(width * height)
+      // The folds are soft: half the size is enough for their shape, light is added at full size.
+      const [w, h] = [Math.ceil(width / 2), Math.ceil(height / 2)]
+      const [folded, shades] = [new Float32Array(w * h), new Float32Array(w * h)]
       const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
-      for (let y = 0; y < height; y++) {
-        for (let x = 0; x < width; x++) {
-          const [a, b] = [(x / unit) * 2.2, (y / unit) * 2.2]
+      for (let y = 0; y < h; y++) {
+        for (let x = 0; x < w; x++) {
+          const [a, b] = [(x / unit) * 4.4, (y / unit) * 4.4]
           const [u, v] = [(a * cos - b * sin) * stretch, a * sin + b * cos]
           const p = layered(noise, u + seconds * 0.05, v, 3, 0.4)
           const q = layered(noise, u + 5.2, v + 1.3 - seconds * 0.04, 3, 0.4)
           const fold = layered(noise, u + p * folds, v + q * folds, 3, 0.38)
-          relief[y * width + x] = fold
-          tone[y * width + x] = clamp(fold * 1.5 - 0.25 + (p - q) * 0.9)
+          folded[y * w + x] = fold
+          shades[y * w + x] = clamp(fold * 1.5 - 0.25 + (p - q) * 0.9)
         }
       }
+      const relief = blurred(stretchedValues(folded, w, h, width, height), width, height, 1.2)
+      const tone = stretchedValues(shades, w, h, width, height)
       for (let y = 0; y < height; y++) {
         for (let x = 0; x < width; x++) {
           const at = y * width + x
           const slopeX = (relief[x ? at - 1 : at]! - relief[x < width - 1 ? at + 1 : at]!) * unit
           const slopeY = (relief[y ? at - width : at]! - relief[y < height - 1 ? at + width : at]!) * unit
-          const length = Math.hypot(slopeX, slopeY, 9)
+          const length = Math.sqrt(slopeX * slopeX + slopeY * slopeY + 81)
           const light = clamp((-slopeX * 0.5 - slopeY * 0.62 + 9 * 0.6) / length)
           const gloss = smooth(0.9, 1, light) * 0.5
           const place = tone[at]! * (palette.length - 1)

@@ -1,11 +1,11 @@
 import { stamp } from '@server/generator/pixels/blend'
 import { fromHsl, mixed, scaled } from '@server/generator/pixels/colour'
 import { clearPicture, strand } from '@server/generator/pixels/dabs'
-import { type Colour, emptyPicture, mapPlanes, type Picture } from '@server/generator/pixels/picture'
-import { layered, noiseFrom, randomFrom } from '@server/generator/pixels/random'
+import { type Colour, copyOf, emptyPicture, mapPlanes, type Picture } from '@server/generator/pixels/picture'
+import { layered, noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, smooth } from '@server/generator/pixels/values'
 import { addGlow } from '@server/generator/scenes/sky'
-import type { Stage } from '@server/generator/scenes/stage'
+import { builtOnce, type Stage, type Works } from '@server/generator/scenes/stage'
 
 interface Bloom {
   x: number
@@ -16,12 +16,83 @@ interface Bloom {
 }
 
 /** Flowers from close by: some in focus, the others melting into soft discs of colour. */
-export function bloomsStage(seed: number, wished: Colour[], dark: boolean): Stage {
+export function bloomsStage(seed: number, wished: Colour[], dark: boolean, works: Works): Stage {
   const random = randomFrom(seed)
   const hue = random()
   const colours = wished.length
     ? wished
     : [fromHsl(hue, 0.75, 0.62), fromHsl(hue + 0.08, 0.8, 0.68), fromHsl(hue - 0.1, 0.6, 0.75)]
+  const blooms = builtOnce(works, 'blooms', () => arranged(colours, seed, random))
+  const ground: Colour = dark ? [0.05, 0.08, 0.07] : mixed([0.3, 0.42, 0.24], colours[0]!, 0.12)
+  return {
+    frame: (width, height, seconds) => {
+      const picture = copyOf(
+        builtOnce(works, `garden ${width} ${height}`, () => garden(width, height, blooms, ground, seed, dark)),
+      )
+      const unit = Math.max(width, height)
+      for (const bloom of blooms) {
+        const sway = Math.sin(seconds * 0.9 + bloom.x * 9) * unit * 0.006 * (1.2 - bloom.far)
+        draw(
+          picture,
+          bloom.picture,
+          bloom.x * width + sway,
+          bloom.y * height,
+          bloom.size * unit * (1 + seconds * 0.012 * (1 - bloom.far)),
+          1 - bloom.far * 0.25,
+        )
+      }
+      return picture
+    },
+  }
+}
+
+/** What does not move: the light of the ground, spots of sun, stems and leaves. */
+function garden(width: number, height: number, blooms: Bloom[], ground: Colour, seed: number, dark: boolean): Picture {
+  const picture = emptyPicture(width, height)
+  const noise = noiseFrom(seed)
+  const unit = Math.max(width, height)
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const [u, v] = [x / unit, y / unit]
+      const light = 1.35 - Math.sqrt((u - 0.24) ** 2 + (v - 0.16) ** 2) * 1.15
+      const tone = mixed(ground, scaled(ground, 1.75), smooth(0.35, 0.7, layered(noise, u * 4, v * 4, 2)))
+      const at = y * width + x
+      picture.red[at] = tone[0] * light
+      picture.green[at] = tone[1] * light
+      picture.blue[at] = tone[2] * light
+    }
+  }
+  const spots = randomFrom(seed + 1)
+  for (let spot = 0; spot < 34; spot++)
+    addGlow(
+      picture,
+      spots() * width,
+      spots() * height,
+      unit * (0.012 + spots() * 0.03),
+      dark ? [0.5, 0.6, 0.9] : [1, 0.96, 0.72],
+      0.05 + spots() * 0.16,
+    )
+  const leaves = clearPicture(width, height)
+  const stems = randomFrom(seed + 2)
+  for (const bloom of blooms) {
+    if (bloom.far > 0.6) continue
+    const tone: Colour = [0.2 + stems() * 0.14, 0.38 + stems() * 0.16, 0.16]
+    strand(
+      leaves,
+      { x: bloom.x * width, y: bloom.y * height },
+      { x: (bloom.x + (stems() - 0.5) * 0.2) * width, y: height * 1.05 },
+      (stems() - 0.5) * unit * 0.06,
+      unit * 0.012,
+      scaled(tone, 1 - bloom.far * 0.5),
+      1,
+      0.8,
+    )
+  }
+  stamp(picture, softened(leaves, unit * 0.0012), 0, 0)
+  return picture
+}
+
+function arranged(colours: Colour[], seed: number, random: Random): Bloom[] {
   const blooms: Bloom[] = []
   for (let index = 0; index < 17; index++) {
     const far = index < 11 ? 0.35 + random() * 0.65 : 0
@@ -38,65 +109,7 @@ export function bloomsStage(seed: number, wished: Colour[], dark: boolean): Stag
       picture: far ? softened(picture, soft) : picture,
     })
   }
-  blooms.sort((one, other) => other.far - one.far)
-  const ground: Colour = dark ? [0.05, 0.08, 0.07] : mixed([0.3, 0.42, 0.24], colours[0]!, 0.12)
-  return {
-    frame: (width, height, seconds) => {
-      const picture = emptyPicture(width, height)
-      const noise = noiseFrom(seed)
-      const unit = Math.max(width, height)
-      for (let y = 0; y < height; y++) {
-        for (let x = 0; x < width; x++) {
-          const [u, v] = [x / unit, y / unit]
-          const light = 1.35 - Math.sqrt((u - 0.24) ** 2 + (v - 0.16) ** 2) * 1.15
-          const tone = mixed(ground, scaled(ground, 1.75), smooth(0.35, 0.7, layered(noise, u * 4, v * 4, 2)))
-          const at = y * width + x
-          picture.red[at] = tone[0] * light
-          picture.green[at] = tone[1] * light
-          picture.blue[at] = tone[2] * light
-        }
-      }
-      const spots = randomFrom(seed + 1)
-      for (let spot = 0; spot < 34; spot++)
-        addGlow(
-          picture,
-          spots() * width,
-          spots() * height,
-          unit * (0.012 + spots() * 0.03),
-          dark ? [0.5, 0.6, 0.9] : [1, 0.96, 0.72],
-          0.05 + spots() * 0.16,
-        )
-      const leaves = clearPicture(width, height)
-      const stems = randomFrom(seed + 2)
-      for (const bloom of blooms) {
-        if (bloom.far > 0.6) continue
-        const tone: Colour = [0.2 + stems() * 0.14, 0.38 + stems() * 0.16, 0.16]
-        strand(
-          leaves,
-          { x: bloom.x * width, y: bloom.y * height },
-          { x: (bloom.x + (stems() - 0.5) * 0.2) * width, y: height * 1.05 },
-          (stems() - 0.5) * unit * 0.06,
-          unit * 0.012,
-          scaled(tone, 1 - bloom.far * 0.5),
-          1,
-          0.8,
-        )
-      }
-      stamp(picture, softened(leaves, unit * 0.0012), 0, 0)
-      for (const bloom of blooms) {
-        const sway = Math.sin(seconds * 0.9 + bloom.x * 9) * unit * 0.006 * (1.2 - bloom.far)
-        draw(
-          picture,
-          bloom.picture,
-          bloom.x * width + sway,
-          bloom.y * height,
-          bloom.size * unit * (1 + seconds * 0.012 * (1 - bloom.far)),
-          1 - bloom.far * 0.25,
-        )
-      }
-      return picture
-    },
-  }
+  return blooms.sort((one, other) => other.far - one.far)
 }
 
 const softened = (picture: Picture, spread: number): Picture => {

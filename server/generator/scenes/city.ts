@@ -206,12 +206,12 @@ function drawCity(
       const metre = focal / far
       for (let y = Math.max(0, Math.ceil(top)); y < foot; y++) {
         const up = eye.z + ((horizon - y) * far) / focal
-        const [r, g, b] = wallAt(building, along, up, metre, facing, daylight, dark, sunZ, noise, side)
         const at = y * width + column
+        paintWall(picture, at, building, along, up, metre, facing, daylight, dark, sunZ, noise, side)
         // Low haze is thicker; lights at street level glow in it.
-        picture.red[at] = r * clear + fog[0] * (1 - clear)
-        picture.green[at] = g * clear + fog[1] * (1 - clear)
-        picture.blue[at] = b * clear + fog[2] * (1 - clear)
+        picture.red[at] = picture.red[at]! * clear + fog[0] * (1 - clear)
+        picture.green[at] = picture.green[at]! * clear + fog[1] * (1 - clear)
+        picture.blue[at] = picture.blue[at]! * clear + fog[2] * (1 - clear)
         distance[at] = far
       }
       free = Math.min(free, Math.max(0, Math.ceil(top)))
@@ -232,7 +232,10 @@ function drawCity(
   return distance
 }
 
-function wallAt(
+/** Writes straight into the picture: this runs for every pixel of every wall. */
+function paintWall(
+  picture: Picture,
+  at: number,
   building: Building,
   along: number,
   up: number,
@@ -243,35 +246,40 @@ function wallAt(
   sunZ: number,
   noise: (x: number, y: number) => number,
   side: boolean,
-): Colour {
+): void {
   const floor = Math.floor(up / building.floor)
   const column = Math.floor(along / building.window)
-  const [u, v] = [along / building.window - column, up / building.floor - floor]
+  const u = along / building.window - column
+  const v = up / building.floor - floor
   const edge = Math.min(0.5, 0.7 / (metre * building.window))
   const pane =
     smooth(0.14 - edge, 0.14 + edge, u) *
     smooth(0.9 + edge, 0.9 - edge, u) *
     smooth(0.2 - edge, 0.2 + edge, v) *
     smooth(0.86 + edge, 0.86 - edge, v)
-  const chance = hashed(building.id, floor, column + (side ? 500 : 0))
-  const lit = up > 0.5 && chance < building.litShare
-  const sun = facing * 0.95 + sunZ * 0.1
-  const stain = 0.86 + 0.28 * noise(along * 0.35, up * 0.12)
-  const shade = [0, 1, 2].map(
-    (index) => daylight.ambient[index]! * 0.62 + daylight.sun[index]! * sun * (dark ? 0.35 : 0.9),
-  )
-  const warm = hashed(building.id, floor, column * 3 + 1)
-  const glow: Colour = warm < 0.7 ? [1, 0.78 + warm * 0.1, 0.46 + warm * 0.2] : [0.8, 0.92, 1]
-  const strength = dark ? 0.55 + hashed(building.id, column, floor + 9) * 0.75 : 0.5
+  const sun = (facing * 0.95 + sunZ * 0.1) * (dark ? 0.35 : 0.9)
+  const stain = (0.86 + 0.28 * noise(along * 0.35, up * 0.12)) * (1 - pane)
+  let [inside, red, green, blue] = [0, 0, 0, 0]
   // By day a pane shows the sky, brighter towards the top of the wall.
-  const mirror = clamp(0.25 + up / 160)
-  return [0, 1, 2].map((index) => {
-    const wall = building.wall[index]! * shade[index]! * stain
-    const reflection =
-      building.glass[index]! * shade[index]! * 0.6 + daylight.middle[index]! * mirror * (dark ? 0.25 : 0.42)
-    const room = lit ? glow[index]! * strength * (0.8 + 0.3 * v) : reflection
-    return wall * (1 - pane) + room * pane
-  }) as unknown as Colour
+  let mirror = clamp(0.25 + up / 160) * (dark ? 0.25 : 0.42) * pane
+  let glass = 0.6 * pane
+  if (pane > 0 && up > 0.5 && hashed(building.id, floor, column + (side ? 500 : 0)) < building.litShare) {
+    const warm = hashed(building.id, floor, column * 3 + 1)
+    inside = (dark ? 0.55 + hashed(building.id, column, floor + 9) * 0.75 : 0.5) * (0.8 + 0.3 * v) * pane
+    red = warm < 0.7 ? 1 : 0.8
+    green = warm < 0.7 ? 0.78 + warm * 0.1 : 0.92
+    blue = warm < 0.7 ? 0.46 + warm * 0.2 : 1
+    mirror = 0
+    glass = 0
+  }
+  const { ambient, sun: sunlight, middle } = daylight
+  const { wall, glass: tint } = building
+  picture.red[at] =
+    (ambient[0] * 0.62 + sunlight[0] * sun) * (wall[0] * stain + tint[0] * glass) + middle[0] * mirror + red * inside
+  picture.green[at] =
+    (ambient[1] * 0.62 + sunlight[1] * sun) * (wall[1] * stain + tint[1] * glass) + middle[1] * mirror + green * inside
+  picture.blue[at] =
+    (ambient[2] * 0.62 + sunlight[2] * sun) * (wall[2] * stain + tint[2] * glass) + middle[2] * mirror + blue * inside
 }
 
 const hashed = (one: number, two: number, three: number): number => {
@@ -403,40 +411,39 @@ function mirrorGround(
     : wishes.neon || daylight.weather === 'rain' || daylight.weather === 'storm'
       ? 0.8
       : 0.1
+  const water = wishes.acrossWater
+  const lit = [0, 1, 2].map((index) => daylight.ambient[index]! * 0.9 + daylight.sun[index]! * 0.3) as unknown as Colour
   const source = { red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let y = Math.floor(horizon) + 1; y < height; y++) {
     const far = (eye.z * focal) / (y - horizon)
+    const near = Math.min(1, 80 / far)
+    const flat = 1 - Math.min(1, (y - horizon) / focal)
+    const clear = Math.exp(-((far / (water ? 1500 : 700)) ** 1.2))
+    const along = eye.y + far
     for (let x = 0; x < width; x++) {
       const at = y * width + x
       if (distance[at]) continue
-      const [across, along] = [eye.x + ((x - width / 2) * far) / focal, eye.y + far]
-      const water = wishes.acrossWater
+      const across = eye.x + ((x - width / 2) * far) / focal
       const wave = water
         ? layered(noise, across * 0.05 + seconds * 0.2, along * 0.12 - seconds * 0.4, 4, 0.62) - 0.5
         : (layered(noise, across * 0.5, along * 0.5, 3) - 0.5) * 0.4
-      const fromY = Math.round(clamp(2 * horizon - y - wave * (water ? 90 : 60) * Math.min(1, 80 / far), 0, horizon))
+      const fromY = Math.round(clamp(2 * horizon - y - wave * (water ? 90 : 60) * near, 0, horizon))
       const fromX = Math.round(clamp(x + wave * (water ? 26 : 14), 0, width - 1))
       const from = fromY * width + fromX
-      const flat = 1 - Math.min(1, (y - horizon) / focal)
       const mirror =
         wet *
         (water
           ? 0.35 + 0.5 * flat
           : (0.22 + 0.5 * flat * flat) * smooth(0.3, 0.6, layered(noise, across * 0.12, along * 0.06, 3)))
+      const out = Math.abs(across)
       const lane =
-        Math.abs(Math.abs(across) - 3.6) < 0.1 && along % 7 < 3.4
-          ? 0.5
-          : Math.abs(across) < 0.09 || (Math.abs(across) > 0.26 && Math.abs(across) < 0.4)
-            ? 0.45
-            : 0
-      const walk = Math.abs(across) > 9.6 ? 0.14 : 0
-      const tone = water ? 0.05 : 0.16 + walk + lane + (noise(across * 4, along * 4) - 0.5) * 0.05
-      const clear = Math.exp(-((far / (water ? 1500 : 700)) ** 1.2))
-      for (const [index, plane] of [picture.red, picture.green, picture.blue].entries()) {
-        const ground = tone * (daylight.ambient[index]! * 0.9 + daylight.sun[index]! * 0.3)
-        const image = [source.red, source.green, source.blue][index]![from]!
-        plane[at] = (ground * (1 - mirror) + image * mirror) * clear + daylight.haze[index]! * (1 - clear)
-      }
+        Math.abs(out - 3.6) < 0.1 && along % 7 < 3.4 ? 0.5 : out < 0.09 || (out > 0.26 && out < 0.4) ? 0.45 : 0
+      const tone = water ? 0.05 : 0.16 + (out > 9.6 ? 0.14 : 0) + lane + (noise(across * 4, along * 4) - 0.5) * 0.05
+      const ground = tone * (1 - mirror) * clear
+      const image = mirror * clear
+      picture.red[at] = lit[0] * ground + source.red[from]! * image + daylight.haze[0] * (1 - clear)
+      picture.green[at] = lit[1] * ground + source.green[from]! * image + daylight.haze[1] * (1 - clear)
+      picture.blue[at] = lit[2] * ground + source.blue[from]! * image + daylight.haze[2] * (1 - clear)
     }
   }
 }

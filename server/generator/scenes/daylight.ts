@@ -20,14 +20,18 @@ export interface Daylight {
   clouds: number // share of the sky
   hazeReach: number // in scene lengths; small is thick
   stars: number
+  /** Snow lies, whether or not some is falling. */
+  snowy?: boolean
+  /** Northern lights. */
+  aurora?: boolean
   /** Without air the sky is black by day, and the earth hangs in it. */
   airless?: boolean
 }
 
 const skies: Record<TimeOfDay, { colours: string[]; sunHeight: number; stars: number }> = {
-  dawn: { colours: ['#4a6fa8', '#d7a3b4', '#ffd9ae', '#ffcf9c', '#8d93bd', '#e9bfae'], sunHeight: 0.07, stars: 0 },
+  dawn: { colours: ['#4a74b8', '#eaa0b4', '#ffd09a', '#ffc283', '#9a9fd2', '#f3bfa6'], sunHeight: 0.07, stars: 0 },
   day: { colours: ['#1f62b8', '#64a8e6', '#cfe7f6', '#fff2dc', '#9dbce4', '#bcd6ea'], sunHeight: 0.62, stars: 0 },
-  sunset: { colours: ['#2b3f7a', '#d8675c', '#ffb65c', '#ff9c4c', '#7d6c98', '#e89a6c'], sunHeight: 0.06, stars: 0 },
+  sunset: { colours: ['#2b3f7a', '#d8675c', '#ffb65c', '#ff9c4c', '#8d74a6', '#f09c68'], sunHeight: 0.06, stars: 0 },
   dusk: { colours: ['#0e1a40', '#3c4a8c', '#e08a78', '#8f7fb0', '#3d4880', '#5c5a90'], sunHeight: -0.03, stars: 0.35 },
   night: { colours: ['#040816', '#0b1836', '#1c3560', '#b9cdf2', '#1e2d58', '#152848'], sunHeight: 0.32, stars: 1 },
 }
@@ -60,7 +64,7 @@ export function daylightOf(time: TimeOfDay, weather: Weather, sunSide: number, t
     Colour,
     Colour,
   ]
-  let [clouds, hazeReach] = [0.34, 1]
+  let [clouds, hazeReach] = [0.34, time === 'dawn' ? 1.35 : 1]
   if (weather !== 'clear') {
     const dark = time === 'night' ? 0.25 : time === 'dusk' ? 0.45 : weather === 'storm' ? 0.42 : 0.8
     const grey = scaled(hex(weather === 'storm' ? '#6b7688' : '#c3ccd6'), dark)

@@ -197,8 +197,11 @@ function paintGround(
   const low = tint ? mixed(ground.low, tint, 0.45) : ground.low
   const high = tint ? mixed(ground.high, tint, 0.35) : ground.high
   const [sunX, sunY, sunZ] = sunDirection(daylight)
-  const sunPower = { dawn: 1.05, day: 1.12, sunset: 1.15, dusk: 0.4, night: 0.42 }[daylight.time]
-  const snowCover = daylight.weather === 'snow' && kind !== 'desert' ? 0 : ground.snowFrom
+  const sunPower = { dawn: 1.45, day: 1.15, sunset: 1.75, dusk: 0.6, night: 0.46 }[daylight.time]
+  // While the sun is low the whole sky glows, and eyes and cameras open up for the shade.
+  const skyPower =
+    { dawn: 0.95, day: 0.74, sunset: 1, dusk: 1, night: 0.9 }[daylight.time] * (daylight.aurora ? 1.6 : 1)
+  const snowCover = (daylight.snowy || daylight.weather === 'snow') && kind !== 'desert' ? 0 : ground.snowFrom
   for (let y = 1; y < side - 1; y++) {
     for (let x = 1; x < side - 1; x++) {
       const at = y * side + x
@@ -209,7 +212,8 @@ function paintGround(
       const flat = 1 / length
       const speckle = noise(x * 0.31, y * 0.31) * 0.6 + noise(x * 0.83 + 9, y * 0.83) * 0.4
       const patch = layered(noise, x * 0.021 + 5, y * 0.021, 3)
-      const stone = 1 - smooth(0.62, 0.84, flat + (speckle - 0.5) * 0.24)
+      // Sand lies at any slope of a dune; elsewhere rock shows where it is steep.
+      const stone = kind === 'desert' ? 0 : 1 - smooth(0.62, 0.84, flat + (speckle - 0.5) * 0.24)
       const altitude = here / top
       const leaf = clamp(patch * 1.4 - 0.2 + altitude * 0.4)
       let r = mix(low[0], high[0], leaf)
@@ -236,9 +240,9 @@ function paintGround(
       const sun = facing * shadow[at]! * sunPower
       const open = clamp(0.72 + (here - smoothed[at]!) * 0.03, 0.35, 1.1) * (0.55 + 0.45 * flat)
       const texture = 0.86 + 0.28 * speckle
-      red[at] = r * (daylight.sun[0] * sun + daylight.ambient[0] * open * 0.72) * texture
-      green[at] = g * (daylight.sun[1] * sun + daylight.ambient[1] * open * 0.72) * texture
-      blue[at] = b * (daylight.sun[2] * sun + daylight.ambient[2] * open * 0.72) * texture
+      red[at] = r * (daylight.sun[0] * sun + daylight.ambient[0] * open * skyPower) * texture
+      green[at] = g * (daylight.sun[1] * sun + daylight.ambient[1] * open * skyPower) * texture
+      blue[at] = b * (daylight.sun[2] * sun + daylight.ambient[2] * open * skyPower) * texture
       growth[at] =
         (1 - stone) *
         (1 - white * 0.7) *

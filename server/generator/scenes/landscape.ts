@@ -1,10 +1,11 @@
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
+import { smooth } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { type Land, type LandKind, makeLand } from '@server/generator/scenes/land'
 import { type Eye, groundAt, type Landscape, type Sprite, viewLand } from '@server/generator/scenes/landView'
 import { type PlantKind, paintPlant } from '@server/generator/scenes/plants'
-import type { Stage } from '@server/generator/scenes/stage'
+import { builtOnce, type Stage, type Works } from '@server/generator/scenes/stage'
 
 export interface LandWishes {
   leaves?: Colour
@@ -52,7 +53,6 @@ const growths: Record<LandKind, Growth[]> = {
   desert: [
     { kind: 'cactus', count: 46, size: [5, 11], bare: true },
     { kind: 'rock', count: 60, size: [0.8, 3], near: 260, bare: true },
-    { kind: 'grass', count: 130, size: [1, 2], near: 160, bare: true },
   ],
   canyon: [
     { kind: 'cactus', count: 110, size: [3, 7], bare: true },
@@ -75,13 +75,43 @@ const eyeHeights: Record<LandKind, number> = {
   hills: 12,
   meadow: 7,
   forest: 40,
-  desert: 16,
+  desert: 27,
   canyon: 26,
   coast: 13,
   moon: 10,
 }
 
-export function landscapeStage(kind: LandKind, daylight: Daylight, seed: number, wishes: LandWishes = {}): Stage {
+export function landscapeStage(
+  kind: LandKind,
+  daylight: Daylight,
+  seed: number,
+  wishes: LandWishes = {},
+  works: Works = new Map(),
+): Stage {
+  const { scene, eye, pace } = builtOnce(works, 'landscape', () => buildLandscape(kind, daylight, seed, wishes))
+  const { land } = scene
+  return {
+    frame: (width, height, seconds) => {
+      // The film moves slowly forward and a little upward, as from a drone.
+      const at = {
+        ...eye,
+        x: eye.x + Math.sin(seconds * 0.25) * pace,
+        y: eye.y + seconds * pace,
+        turn: eye.turn + Math.sin(seconds * 0.3) * 0.03,
+      }
+      at.z = Math.max(eye.z, groundAt(land, at.x, at.y) + Math.min(4, pace)) + seconds * 0.14 * pace
+      const focal = Math.max(width, height) * 0.78
+      return viewLand(scene, at, { width, height, focal, horizon: height * (kind === 'forest' ? 0.4 : 0.56) }, seconds)
+    },
+  }
+}
+
+function buildLandscape(
+  kind: LandKind,
+  daylight: Daylight,
+  seed: number,
+  wishes: LandWishes,
+): { scene: Landscape; eye: Eye; pace: number } {
   const random = randomFrom(seed + 1)
   const land = makeLand(kind, daylight, seed, wishes.ground)
   const subjects = wishes.subjects ?? []
@@ -95,21 +125,9 @@ export function landscapeStage(kind: LandKind, daylight: Daylight, seed: number,
   )
   const plants = plantAround(land, kind, eye, daylight, random, wishes)
   const sprites = [...plants.filter((plant) => !placed.some((one) => covers(land, eye, plant, one))), ...placed]
-  const scene: Landscape = { land, daylight, sprites, seed }
-  return {
-    frame: (width, height, seconds) => {
-      // The film moves slowly forward and a little upward, as from a drone.
-      const at = {
-        ...eye,
-        x: eye.x + Math.sin(seconds * 0.25) * 5,
-        y: eye.y + seconds * 5,
-        turn: eye.turn + Math.sin(seconds * 0.3) * 0.03,
-      }
-      at.z = Math.max(eye.z, groundAt(land, at.x, at.y) + 4) + seconds * 0.7
-      const focal = Math.max(width, height) * 0.78
-      return viewLand(scene, at, { width, height, focal, horizon: height * (kind === 'forest' ? 0.4 : 0.56) }, seconds)
-    },
-  }
+  // The camera comes nearer to a subject, but never passes it.
+  const nearest = Math.min(...placed.map(({ x, y }) => Math.hypot(x - eye.x, y - eye.y)))
+  return { scene: { land, daylight, sprites, seed }, eye, pace: Math.min(5, nearest * 0.04) }
 }
 
 /** Tries many places and takes the one with the best view: open in front, heights behind, water if there is any. */
@@ -151,11 +169,13 @@ function plantAround(
   wishes: LandWishes,
 ): Sprite[] {
   const sprites: Sprite[] = []
+  const white = kind === 'snow' || daylight.snowy || daylight.weather === 'snow'
   for (const growth of growths[kind]) {
+    if (white && (growth.kind === 'grass' || growth.kind === 'flower')) continue
     const colour = growth.kind === 'flower' ? wishes.flowers : growth.kind === 'rock' ? undefined : wishes.leaves
     const forms = Array.from({ length: growth.kind === 'flower' ? 9 : 6 }, () => {
       const shape = paintPlant(growth.kind, daylight, random, colour)
-      return kind === 'snow' || daylight.weather === 'snow' ? snowed(shape, daylight) : shape
+      return white ? snowed(shape, daylight) : shape
     })
     for (let attempt = 0; attempt < growth.count; attempt++) {
       // Near growth is denser towards the viewer, who would otherwise see bare ground between large plants.
@@ -171,6 +191,8 @@ function plantAround(
       // Tall plants right at the viewer would hide the view.
       if (size > 5 && far < size * (kind === 'forest' ? 2.2 : 4.5)) continue
       if (growth.kind === 'rock' && far < size * 14) continue
+      // Blades at the lens would fill the picture with blur.
+      if (far < size * 4.2) continue
       sprites.push({ x, y, size, shape: pick(random, forms) })
     }
   }
@@ -221,7 +243,7 @@ function placeSubject(
   random: Random,
 ): Sprite {
   // Near enough to fill a third of the picture, far enough that its feet are in it.
-  const wished = Math.max(subject.size * 2.3, above * 2.4)
+  const wished = Math.max(subject.size * 1.85, above * 2.2)
   const aside = count === 1 ? (random() < 0.5 ? -0.14 : 0.14) : (index / (count - 1) - 0.5) * 0.56
   let best = {
     x: eye.x + Math.sin(eye.turn + aside) * wished,
@@ -243,8 +265,19 @@ function placeSubject(
       hidden = Math.max(hidden, between - (eye.z + (ground + subject.size * 0.1 - eye.z) * step))
     }
     const deep = eye.z - Math.max(ground, land.water ?? ground)
-    const score = -hidden * 4 - Math.abs(far - wished) * 0.05 - Math.max(0, deep / far - 0.42) * 90
+    const score = -hidden * 4 - (Math.abs(far - wished) / wished) * 9 - Math.max(0, deep / far - 0.42) * 90
     if (score > best.score) best = { x, y, score }
+  }
+  const away = Math.hypot(best.x - eye.x, best.y - eye.y)
+  const turned = Math.atan2(best.x - eye.x, best.y - eye.y) - eye.turn
+  if (subject.home === 'ground' && (best.score < -1e9 || away > wished * 1.5 || Math.abs(turned) > 0.3)) {
+    // No good ground near enough: a level place is made where the subject looks best.
+    best = {
+      x: eye.x + Math.sin(eye.turn + aside) * wished,
+      y: eye.y + Math.cos(eye.turn + aside) * wished,
+      score: 0,
+    }
+    levelGround(land, best, eye, eye.z - above, subject.size)
   }
   return {
     x: best.x,
@@ -252,5 +285,32 @@ function placeSubject(
     size: subject.size,
     shape: subject.shape,
     lift: subject.home === 'air' ? subject.size * 0.5 : subject.home === 'water' ? -subject.size * 0.04 : 0,
+  }
+}
+
+/** An even place to stand on; in water it becomes an islet in the colours of the shore where the viewer stands. */
+function levelGround(land: Land, at: { x: number; y: number }, eye: Eye, level: number, size: number): void {
+  const { side, height, water, red, green, blue, growth } = land
+  const reach = size * 0.95
+  const [middle, row] = [at.x + side / 2, at.y]
+  const shore = Math.round(eye.y) * side + Math.round(eye.x + side / 2)
+  for (let y = Math.max(1, Math.floor(row - reach)); y < Math.min(side - 1, row + reach); y++) {
+    for (let x = Math.max(1, Math.floor(middle - reach)); x < Math.min(side - 1, middle + reach); x++) {
+      const angle = Math.atan2(y - row, x - middle)
+      const outline = reach * (0.84 + 0.1 * Math.sin(angle * 3) + 0.06 * Math.sin(angle * 7 + 1))
+      const away = Math.hypot(x - middle, y - row) / outline
+      if (away >= 1) continue
+      const cell = y * side + x
+      growth[cell] = 0
+      if (water === null || height[cell]! > water) {
+        height[cell]! += (level - height[cell]!) * smooth(1, 0.5, away)
+        continue
+      }
+      height[cell] = Math.max(height[cell]!, water - 1 + (1 + size * 0.09) * smooth(1, 0.55, away))
+      const shade = 0.8 + 0.3 * smooth(0.95, 0.6, away)
+      red[cell] = red[shore]! * shade
+      green[cell] = green[shore]! * shade
+      blue[cell] = blue[shore]! * shade
+    }
   }
 }

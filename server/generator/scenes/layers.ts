@@ -1,6 +1,6 @@
 import { stamp } from '@server/generator/pixels/blend'
-import { type Picture, resized } from '@server/generator/pixels/picture'
-import type { Stage } from '@server/generator/scenes/stage'
+import { copyOf, emptyPicture, type Picture } from '@server/generator/pixels/picture'
+import type { Stage, Works } from '@server/generator/scenes/stage'
 
 export interface Layer {
   picture: Picture
@@ -8,36 +8,64 @@ export interface Layer {
   near: number
 }
 
+interface Painted {
+  width: number
+  height: number
+  layers: Layer[]
+}
+
 /** A scene that is painted once; a film then moves its layers against each other. */
-export function layersStage(paint: (width: number, height: number) => Promise<Layer[]>): Stage {
-  let painted: { width: number; height: number; layers: Layer[] } | null = null
+export function layersStage(paint: (width: number, height: number) => Promise<Layer[]>, works: Works): Stage {
   return {
     frame: async (width, height, seconds) => {
-      if (seconds === 0 && !painted) {
-        // A still needs no room for movement.
-        const layers = await paint(width, height)
-        const still = {
-          ...layers[0]!.picture,
-          red: layers[0]!.picture.red.slice(),
-          green: layers[0]!.picture.green.slice(),
-          blue: layers[0]!.picture.blue.slice(),
-        }
-        for (const layer of layers.slice(1)) stamp(still, layer.picture, 0, 0)
-        return still
-      }
+      let painted = works.get('layers') as Painted | undefined
       if (painted?.width !== width || painted.height !== height) {
         painted = { width, height, layers: await paint(width, height) }
+        works.set('layers', painted)
       }
-      let result: Picture | null = null
+      const [first, ...others] = painted.layers
+      if (seconds === 0) {
+        // A still needs no room for movement.
+        const still = copyOf(first!.picture)
+        for (const { picture } of others) stamp(still, picture, 0, 0)
+        return still
+      }
+      const result = emptyPicture(width, height)
       for (const { picture, near } of painted.layers) {
         const scale = 1.06 + seconds * (0.008 + near * 0.014)
-        const [w, h] = [Math.round(width * scale), Math.round(height * scale)]
-        const shift = Math.sin(seconds * 0.4) * width * (0.006 + near * 0.02)
-        const large = await resized(picture, w, h)
-        result ??= { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
-        stamp(result, large, Math.round((width - w) / 2 + shift), Math.round((height - h) / 2))
+        lay(result, picture, scale, Math.sin(seconds * 0.4) * width * (0.006 + near * 0.02))
       }
-      return result!
+      return result
     },
+  }
+}
+
+/** Enlarged around the middle and moved aside, by parts of pixels, so that slow movements do not stutter. */
+function lay(result: Picture, picture: Picture, scale: number, shift: number): void {
+  const { width, height, red, green, blue, alpha } = picture
+  for (let y = 0; y < height; y++) {
+    const fromY = Math.max(0, Math.min(height - 1.001, (y - height / 2) / scale + height / 2))
+    const top = Math.floor(fromY)
+    const v = fromY - top
+    for (let x = 0; x < width; x++) {
+      const fromX = Math.max(0, Math.min(width - 1.001, (x - shift - width / 2) / scale + width / 2))
+      const left = Math.floor(fromX)
+      const u = fromX - left
+      const a = top * width + left
+      const c = a + width
+      const wd = u * v
+      const wb = u - wd
+      const wc = v - wd
+      const wa = 1 - u - wc
+      const cover = alpha ? alpha[a]! * wa + alpha[a + 1]! * wb + alpha[c]! * wc + alpha[c + 1]! * wd : 1
+      if (cover < 0.004) continue
+      const at = y * width + x
+      const r = red[a]! * wa + red[a + 1]! * wb + red[c]! * wc + red[c + 1]! * wd
+      const g = green[a]! * wa + green[a + 1]! * wb + green[c]! * wc + green[c + 1]! * wd
+      const b = blue[a]! * wa + blue[a + 1]! * wb + blue[c]! * wc + blue[c + 1]! * wd
+      result.red[at]! += (r - result.red[at]!) * cover
+      result.green[at]! += (g - result.green[at]!) * cover
+      result.blue[at]! += (b - result.blue[at]!) * cover
+    }
   }
 }

@@ -3,12 +3,12 @@ import { type Colour, resized } from '@server/generator/pixels/picture'
 import { noiseFrom, pick, randomFrom } from '@server/generator/pixels/random'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { layersStage } from '@server/generator/scenes/layers'
-import type { Stage } from '@server/generator/scenes/stage'
+import type { Stage, Works } from '@server/generator/scenes/stage'
 import { type Part, photographed } from '@server/generator/solids/photograph'
 import { box, cone, drum, joinedSolids, melted, rod, type Solid, without } from '@server/generator/solids/shapes'
 
 /** A living room with a window, a sofa, a table, a lamp and plants; the wish decides colours and time of day. */
-export function roomStage(daylight: Daylight, seed: number, wished: Colour[]): Stage {
+export function roomStage(daylight: Daylight, seed: number, wished: Colour[], works: Works): Stage {
   const random = randomFrom(seed)
   const noise = noiseFrom(seed)
   const dark = daylight.time === 'night' || daylight.time === 'dusk'
@@ -160,5 +160,5 @@ export function roomStage(daylight: Daylight, seed: number, wished: Colour[]): S
       Math.round(height * scale),
     )
     return [{ picture: await resized(picture, width, height), near: 0 }]
-  })
+  }, works)
 }

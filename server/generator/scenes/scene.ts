@@ -1,7 +1,8 @@
 import { backdrop } from '@server/generator/people/backdrop'
-import { fromHsl, hex, mixed } from '@server/generator/pixels/colour'
-import { type Colour, type Picture, resized } from '@server/generator/pixels/picture'
-import { pick, randomFrom, seedOf } from '@server/generator/pixels/random'
+import { fromHsl, hex, mixed, scaled } from '@server/generator/pixels/colour'
+import { type Colour, mapPlanes, type Picture, resized } from '@server/generator/pixels/picture'
+import { noiseFrom, pick, randomFrom, seedOf } from '@server/generator/pixels/random'
+import { blurred } from '@server/generator/pixels/values'
 import { abstractStage } from '@server/generator/scenes/abstract'
 import { bloomsStage } from '@server/generator/scenes/blooms'
 import { cityStage } from '@server/generator/scenes/city'
@@ -12,11 +13,11 @@ import { layersStage } from '@server/generator/scenes/layers'
 import { roomStage } from '@server/generator/scenes/room'
 import { seaStage } from '@server/generator/scenes/sea'
 import { spaceStage } from '@server/generator/scenes/space'
-import type { Stage } from '@server/generator/scenes/stage'
+import { builtOnce, type Stage, type Works } from '@server/generator/scenes/stage'
 import { type Part, photographed } from '@server/generator/solids/photograph'
-import { moved } from '@server/generator/solids/shapes'
+import { box, moved } from '@server/generator/solids/shapes'
 import { type Subject, subjectParts, subjectSizes } from '@server/generator/solids/subjects'
-import { type Place, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
+import { looks, type Place, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 
 /** Everything a scene is made from; the same words always give the same one. */
@@ -25,6 +26,8 @@ export interface ScenePlan {
   daylight: Daylight
   colours: Colour[]
   subjects: Subject[]
+  /** The colours that the words give to single subjects. */
+  tones: (Colour | undefined)[]
   seed: number
 }
 
@@ -44,33 +47,52 @@ export function planScene(wish: Wish, variant = 0): ScenePlan {
   const seed = seedOf(wish.text, variant)
   const random = randomFrom(seed)
   const named = wish.all(subjects)
+  const { own: tones, free: colours } = wish.coloursOf(subjects)
+  // The moon is a place for those who stand on it; for all others it shines.
+  const onMoon = /\b(on|to|over|of) (the )?moon\b|\blunar|\bcrater|\basteroid/.test(wish.text)
+  const [first, second] = wish.all(places).filter((found) => found !== 'moon' || onMoon)
+  // A snowy forest is a forest; snow only falls where the words let it fall.
+  const snowy = first === 'snow' || (second === 'snow' && first !== undefined && lands[first] !== undefined)
   const place =
-    wish.find(places) ??
+    (first === 'snow' && second && lands[second] ? second : first) ??
     (named.length
       ? (named.map(homeOf).find((home) => home !== 'studio') ?? 'studio')
       : pick(random, ['mountains', 'coast', 'meadow', 'sea', 'space', 'skyline'] as const))
-  const weather: Weather = wish.find(weathers) ?? 'clear'
+  const falling = wish.has('snowing', 'snowfall', 'snowflake', 'blizzard', 'falling')
+  const called = wish.find(weathers) ?? 'clear'
+  const weather: Weather = called === 'snow' && snowy && !falling ? 'clear' : called
+  const neon = wish.find(looks) === 'neon'
   const time: TimeOfDay =
     wish.find(times) ??
+    (place === 'studio' ? 'day' : neon || wish.has('moon', 'northern-lights') ? 'night' : undefined) ??
     pick(
       random,
       place === 'city' || place === 'skyline' ? ['dusk', 'night', 'sunset'] : ['day', 'sunset', 'dawn', 'day'],
     )
   const side = (0.16 + random() * 0.34) * (random() < 0.5 ? -1 : 1)
-  // The colour of a red car is not the colour of its evening.
+  const tinted = colours[0] && wish.has('sky', 'sunset', 'sunrise', 'clouds', 'light', 'horizon')
+  const sky: Colour | undefined =
+    neon && place === 'skyline'
+      ? [0.85, 0.22, 0.8]
+      : tinted && !paintedLands.includes(place)
+        ? mixed(colours[0]!, daylightOf(time, weather, 0).middle, 0.55)
+        : undefined
   const daylight =
     place === 'moon'
       ? moonlit(side)
-      : daylightOf(
-          time,
-          weather,
-          side,
-          wish.colours[named.length] && place !== 'studio'
-            ? mixed(wish.colours[named.length]!, daylightOf(time, weather, 0).middle, 0.55)
-            : undefined,
-        )
-  return { place, daylight, colours: wish.colours, subjects: named.slice(0, 3), seed }
+      : {
+          ...daylightOf(time, weather, side, sky),
+          snowy,
+          aurora: wish.has('aurora', 'northern-lights', 'polar-lights'),
+        }
+  return { place, daylight, colours, subjects: named.slice(0, 3), tones, seed }
 }
+
+/** A green meadow has green grass; its flowers keep their own colours. */
+const isGreen = ([red, green, blue]: Colour): boolean => green > red && green > blue
+
+/** Where a colour means leaves and flowers, not the sky. */
+const paintedLands: Place[] = ['meadow', 'hills', 'forest']
 
 /** Where something is at home when the wish names no place. */
 function homeOf(subject: Subject): Place {
@@ -85,38 +107,53 @@ function homeOf(subject: Subject): Place {
     unicorn: 'meadow',
     person: 'mountains',
     tree: 'meadow',
+    fox: 'forest',
+    bird: 'meadow',
+    penguin: 'snow',
     fish: 'sea',
   }
   return homes[subject] ?? 'studio'
 }
 
-export function stageOf({ place, daylight, colours, subjects: named, seed }: ScenePlan): Stage {
+/** `works` keeps what is built; given to another thread together with the plan, it saves building it again. */
+export function stageOf(plan: ScenePlan, works: Works = new Map()): Stage {
+  const { place, daylight, colours, subjects: named, tones, seed } = plan
   const land = lands[place]
   if (land) {
-    return landscapeStage(land, daylight, seed, {
-      flowers: land === 'meadow' || land === 'hills' ? colours[0] : undefined,
-      leaves:
-        land !== 'meadow' && colours[0] && (land === 'forest' || land === 'hills')
-          ? mixed(colours[0], hex('#55773a'), 0.25)
-          : undefined,
-      subjects: named.map((subject, index) => ({
-        shape: subjectSprite(subject, daylight, colours[index]),
-        size: subjectSizes[subject] ?? 8,
-        home:
-          subject === 'balloon' || subject === 'rocket'
-            ? 'air'
-            : subject === 'boat' || subject === 'fish'
-              ? 'water'
-              : 'ground',
-      })),
-    })
+    return landscapeStage(
+      land,
+      daylight,
+      seed,
+      {
+        ground: land === 'canyon' || land === 'desert' ? colours[0] : undefined,
+        flowers: land === 'meadow' || land === 'hills' ? colours.find((colour) => !isGreen(colour)) : undefined,
+        leaves:
+          land !== 'meadow' && colours[0] && (land === 'forest' || land === 'hills')
+            ? mixed(colours[0], hex('#55773a'), 0.25)
+            : undefined,
+        subjects: named.map((subject, index) => ({
+          shape: subjectSprite(subject, daylight, tones[index]),
+          size: subjectSizes[subject] ?? 8,
+          home:
+            subject === 'balloon' || subject === 'rocket'
+              ? 'air'
+              : subject === 'boat' || subject === 'fish'
+                ? 'water'
+                : 'ground',
+        })),
+      },
+      works,
+    )
   }
-  if (place === 'studio') return toyStage(named.length ? named : ['cat'], colours, seed)
-  const behind = openStage(place, daylight, colours, seed)
-  return named.length ? withSubjects(behind, named, daylight, colours, seed) : behind
+  if (place === 'studio') return closeStage({ ...plan, subjects: named.length ? named : ['cat'] }, null, works)
+  // Between sofas and flowers a thing is seen from close by, on a table or in the grass.
+  if (named.length && (place === 'room' || place === 'flowers'))
+    return closeStage(plan, openStage(plan, new Map()), works)
+  const behind = openStage(plan, works)
+  return named.length ? withSubjects(behind, plan, works) : behind
 }
 
-function openStage(place: Place, daylight: Daylight, colours: Colour[], seed: number): Stage {
+function openStage({ place, daylight, colours, seed }: ScenePlan, works: Works): Stage {
   switch (place) {
     case 'city':
       return cityStage(daylight, seed, { neon: daylight.time === 'night' || daylight.time === 'dusk' })
@@ -125,9 +162,9 @@ function openStage(place: Place, daylight: Daylight, colours: Colour[], seed: nu
     case 'space':
       return spaceStage(seed, { colour: colours[0] })
     case 'flowers':
-      return bloomsStage(seed, colours, daylight.time === 'night')
+      return bloomsStage(seed, colours, daylight.time === 'night', works)
     case 'room':
-      return roomStage(daylight, seed, colours)
+      return roomStage(daylight, seed, colours, works)
     case 'abstract':
       return abstractStage(seed, colours)
     default:
@@ -136,7 +173,7 @@ function openStage(place: Place, daylight: Daylight, colours: Colour[], seed: nu
 }
 
 const lightOn = (daylight: Daylight) => {
-  const power = { dawn: 1, day: 1.15, sunset: 1.1, dusk: 0.62, night: 0.55 }[daylight.time]
+  const power = { dawn: 1, day: 1.15, sunset: 1.1, dusk: 0.75, night: 0.75 }[daylight.time]
   return {
     key: [daylight.sunSide < 0 ? -0.6 : 0.6, 0.62, 0.58] as const,
     keyColour: daylight.sun.map((value) => value * power) as unknown as Colour,
@@ -161,14 +198,16 @@ function subjectSprite(subject: Subject, daylight: Daylight, colour?: Colour): P
 }
 
 /** Things in front of a scene that has no ground of its own: they float, swim or stand near the viewer. */
-function withSubjects(behind: Stage, named: Subject[], daylight: Daylight, colours: Colour[], seed: number): Stage {
+function withSubjects(behind: Stage, { subjects: named, daylight, tones, seed }: ScenePlan, works: Works): Stage {
   const random = randomFrom(seed + 4)
-  const standing = named.map((subject, index) => ({
-    picture: subjectSprite(subject, daylight, colours[index + 1]),
-    x: named.length === 1 ? (random() < 0.5 ? 0.36 : 0.62) : 0.24 + (index / Math.max(1, named.length - 1)) * 0.5,
-    size: 0.42 - named.length * 0.04,
-    phase: random() * 6,
-  }))
+  const standing = builtOnce(works, 'subjects', () =>
+    named.map((subject, index) => ({
+      picture: subjectSprite(subject, daylight, tones[index]),
+      x: named.length === 1 ? (random() < 0.5 ? 0.36 : 0.62) : 0.24 + (index / Math.max(1, named.length - 1)) * 0.5,
+      size: 0.42 - named.length * 0.04,
+      phase: random() * 6,
+    })),
+  )
   return {
     frame: async (width, height, seconds) => {
       const picture = await behind.frame(width, height, seconds)
@@ -203,35 +242,67 @@ function place(picture: Picture, sprite: Picture, left: number, top: number): vo
   }
 }
 
-/** Toys on a table in studio light. */
-function toyStage(named: Subject[], colours: Colour[], seed: number): Stage {
+/** Things from close by in soft light: before a studio wall, or before a place that is out of focus. */
+function closeStage(
+  { place, subjects: named, colours, tones, seed }: ScenePlan,
+  behind: Stage | null,
+  works: Works,
+): Stage {
   const random = randomFrom(seed)
   const hue = random()
-  const wall = named.length < colours.length ? colours.at(-1)! : fromHsl(hue, 0.42, 0.66)
+  const wall = colours.at(-1) ?? fromHsl(hue, 0.42, 0.66)
   const parts: Part[] = named.flatMap((subject, index) => {
     const shift = (index - (named.length - 1) / 2) * 0.95
-    return subjectParts(subject, colours[index]).map((part) => ({
+    return subjectParts(subject, tones[index]).map((part) => ({
       ...part,
       solid: moved(part.solid, [shift, 0, Math.abs(shift) * -0.25]),
     }))
   })
+  if (behind && place === 'room') parts.push(table(seed))
+  const grass: Colour = [0.3, 0.42, 0.22]
+  const floor =
+    behind && place === 'room'
+      ? undefined
+      : {
+          y: 0,
+          colour: behind ? grass : mixed(wall, [0.95, 0.92, 0.88], 0.4),
+          gloss: behind ? 0 : 0.3,
+          fades: behind ? 3 : 9,
+        }
   return layersStage(async (width, height) => {
     const scale = Math.min(1, 600 / Math.max(width, height))
     const opening = Math.max(0.4, (0.3 + named.length * 0.14) * (height / width))
     const picture = photographed(
-      {
-        parts,
-        floor: { y: 0, colour: mixed(wall, [0.95, 0.92, 0.88], 0.4), gloss: 0.3, fades: 9 },
-        eye: [0.5, 1.3, 4.2],
-        target: [0, 0.52, 0],
-        opening,
-      },
+      { parts, floor, eye: [0.5, 1.3, 4.2], target: [0, 0.52, 0], opening },
       Math.round(width * scale),
       Math.round(height * scale),
     )
     return [
-      { picture: backdrop(width, height, wall, seed, 18), near: 0 },
+      {
+        picture: behind ? await outOfFocus(behind, width, height) : backdrop(width, height, wall, seed, 18),
+        near: 0,
+      },
       { picture: await resized(picture, width, height), near: 0.5 },
     ]
-  })
+  }, works)
+}
+
+/** What will be blurred needs few pixels. */
+async function outOfFocus(stage: Stage, width: number, height: number): Promise<Picture> {
+  const scale = 256 / Math.max(width, height)
+  const small = await stage.frame(Math.round(width * scale), Math.round(height * scale), 0)
+  const soft = mapPlanes(small, (plane) => blurred(plane, small.width, small.height, 3.2))
+  return resized(soft, width, height)
+}
+
+function table(seed: number): Part {
+  const grain = noiseFrom(seed)
+  const wood = hex('#a8734a')
+  return {
+    solid: box([0, -0.1, -0.1], [4, 0.1, 1.25], 0.04),
+    material: {
+      colour: (x, _, z) => scaled(wood, 0.78 + 0.3 * grain(x * 1.6, z * 16) + 0.1 * grain(x * 5, z * 60)),
+      gloss: 0.3,
+    },
+  }
 }

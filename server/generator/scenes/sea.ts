@@ -31,46 +31,51 @@ export function seaStage(daylight: Daylight, seed: number): Stage {
         )
         return (swell + (1 - Math.abs(chop * 2 - 1)) * 1.05) * rough
       }
+      const { red, green, blue } = picture
+      const { sun, ambient, haze } = daylight
+      const here = new Float32Array(width + 4)
       for (let row = Math.floor(horizon); row < height; row++) {
         const far = (eyeHeight * focal) / Math.max(0.4, row + 0.5 - horizon)
         const step = Math.max(0.05, far * 0.004)
+        const pixel = far / focal
+        for (let column = 0; column < width + 4; column++)
+          here[column] = surface((column - width / 2) * pixel, far, far)
+        const calm = 1 / (1 + far * 0.012)
+        const down = (row - horizon) / focal
+        const hazy = smooth(60, 900, far) * 0.75
         for (let column = 0; column < width; column++) {
           const side = (column - width / 2) / focal
-          const [x, y] = [side * far, far]
-          const here = surface(x, y, far)
-          const calm = 1 / (1 + far * 0.012)
-          const slopeX = ((surface(x + step, y, far) - here) / step) * 0.34 * calm
-          const slopeY = ((surface(x, y + step, far) - here) / step) * 0.34 * calm
-          const down = (row - horizon) / focal
+          const high = here[column]!
+          const slopeX = ((here[column + 4]! - high) / (pixel * 4)) * 0.34 * calm
+          const slopeY = ((surface(side * far, far + step, far) - high) / step) * 0.34 * calm
           // Looking along (side, 1, −down) at a surface tilted by the two slopes.
-          const length = Math.hypot(side, 1, down)
-          const normal = 1 / Math.hypot(slopeX, slopeY, 1)
-          const facing = clamp(((side * slopeX + slopeY + down) * normal) / length, 0.02, 1)
-          const mirror = 0.03 + 0.97 * (1 - facing) ** 4.5
+          const length = Math.sqrt((side * side + 1 + down * down) * (slopeX * slopeX + slopeY * slopeY + 1))
+          const facing = clamp((side * slopeX + slopeY + down) / length, 0.02, 1)
+          const away = (1 - facing) * (1 - facing)
+          const mirror = 0.03 + 0.97 * away * away * Math.sqrt(1 - facing)
           const up = Math.abs(down + 2 * slopeY * 0.9) + 0.02
           const fromY = Math.round(clamp(horizon - up * focal, 0, horizon - 1))
           const fromX = Math.round(clamp(column - slopeX * focal * 0.7, 0, width - 1))
           const from = fromY * width + fromX
-          const through = clamp(here * 0.42 - 0.1) * calm
+          const through = clamp(high * 0.42 - 0.1) * calm
+          const crest = high / rough
           const foam =
-            smooth(1.22, 1.42, here / rough + (noise(x * 3, y * 3) - 0.5) * 0.3) * calm * (rough > 1.1 ? 0.9 : 0.45)
-          const sparkle =
-            smooth(0.42, 0.75, -slopeY * 1.3 + 0.3) *
-            Math.exp(-(((side - sunX - slopeX * 0.3) / 0.13) ** 2)) *
-            (daylight.clouds < 0.6 ? 1.1 : 0.1)
-          const haze = smooth(60, 900, far)
+            crest > 1.07
+              ? smooth(1.22, 1.42, crest + (noise(side * far * 3, far * 3) - 0.5) * 0.3) *
+                calm *
+                (rough > 1.1 ? 0.9 : 0.45)
+              : 0
+          const aside = (side - sunX - slopeX * 0.3) / 0.13
+          const glint = smooth(0.42, 0.75, -slopeY * 1.3 + 0.3)
+          const sparkle = glint > 0 ? glint * Math.exp(-aside * aside) * (daylight.clouds < 0.6 ? 1.1 : 0.1) : 0
+          const body = 1 - mirror
+          const r = (deep[0] + through * 0.05) * body + sky.red[from]! * mirror + sun[0] * sparkle
+          const g = (deep[1] + through * 0.3 * ambient[1]) * body + sky.green[from]! * mirror + sun[1] * sparkle
+          const b = (deep[2] + through * 0.26 * ambient[2]) * body + sky.blue[from]! * mirror + sun[2] * sparkle
           const at = row * width + column
-          const body: Colour = [
-            deep[0] + through * 0.05,
-            deep[1] + through * 0.3 * daylight.ambient[1],
-            deep[2] + through * 0.26 * daylight.ambient[2],
-          ]
-          for (const [index, plane] of [picture.red, picture.green, picture.blue].entries()) {
-            const image = [sky.red, sky.green, sky.blue][index]![from]!
-            const water = body[index]! * (1 - mirror) + image * mirror + daylight.sun[index]! * sparkle
-            const white = daylight.ambient[index]! * 0.8 + daylight.sun[index]! * 0.25
-            plane[at] = mix(mix(water, white, foam), daylight.haze[index]!, haze * 0.75)
-          }
+          red[at] = mix(mix(r, ambient[0] * 0.8 + sun[0] * 0.25, foam), haze[0], hazy)
+          green[at] = mix(mix(g, ambient[1] * 0.8 + sun[1] * 0.25, foam), haze[1], hazy)
+          blue[at] = mix(mix(b, ambient[2] * 0.8 + sun[2] * 0.25, foam), haze[2], hazy)
         }
       }
       return picture

@@ -1,6 +1,6 @@
 import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { layered, type Noise, noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { clamp, mix, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { clamp, curveOf, mix, onCurve, smooth, stretchedValues } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintEarth } from '@server/generator/scenes/earth'
 
@@ -49,6 +49,17 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
   const sunZ = Math.tan(daylight.sunHeight)
   const sunLength = Math.hypot(sunX, sunY, sunZ)
   const night = daylight.time === 'night'
+  const { middle, zenith, sun, ambient } = daylight
+  // All that depends on the way to the sun only, by the sine of half the angle to it.
+  const around = (work: (angle: number) => number) => curveOf((half) => work(Math.asin(half) * 2))
+  // The glow lies along the horizon while the sun is low and around the sun itself when it is high.
+  const glows = around((angle) => Math.exp(-angle * (night ? 5 : 2.6)) * (night ? 0.35 : 0.75) * 0.5)
+  const lights = around(
+    (angle) =>
+      smooth(night ? 0.028 : 0.024, night ? 0.025 : 0.016, angle) * (daylight.clouds < 0.6 ? 1 : 0.15) +
+      Math.exp(-angle * 22) * 0.6,
+  )
+  const edges = around((angle) => Math.exp(-angle * 2.2))
   for (let y = 0; y < height; y++) {
     const up = (horizon - y) / focal
     for (let x = 0; x < width; x++) {
@@ -56,33 +67,42 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
       const length = Math.sqrt(1 + side * side + up * up)
       const elevation = up / length
       const near = (side * sunX + sunY + up * sunZ) / (length * sunLength)
-      const angle = Math.acos(clamp(near, -1, 1))
+      const half = Math.sqrt(Math.max(0, (1 - near) / 2))
       const low = 1 - smooth(0, 0.24, elevation)
       const high = smooth(0.12, 0.75, elevation)
-      // The glow lies along the horizon while the sun is low and around the sun itself when it is high.
-      const glow = Math.exp(-angle * (night ? 5 : 2.6)) * (night ? 0.35 : 0.75)
-      const disc = smooth(night ? 0.028 : 0.024, night ? 0.025 : 0.016, angle)
-      const halo = Math.exp(-angle * 22) * 0.6
-      let r = mix(mix(daylight.middle[0], daylight.horizon[0], low), daylight.zenith[0], high)
-      let g = mix(mix(daylight.middle[1], daylight.horizon[1], low), daylight.zenith[1], high)
-      let b = mix(mix(daylight.middle[2], daylight.horizon[2], low), daylight.zenith[2], high)
-      r += (daylight.sun[0] - r * 0.4) * glow * 0.5
-      g += (daylight.sun[1] - g * 0.4) * glow * 0.5
-      b += (daylight.sun[2] - b * 0.4) * glow * 0.5
-      const light = disc * (daylight.clouds < 0.6 ? 1 : 0.15) + halo
-      r += daylight.sun[0] * light
-      g += daylight.sun[1] * light
-      b += daylight.sun[2] * light
+      const glow = onCurve(glows, half)
+      const light = onCurve(lights, half)
+      let r = mix(mix(middle[0], daylight.horizon[0], low), zenith[0], high)
+      let g = mix(mix(middle[1], daylight.horizon[1], low), zenith[1], high)
+      let b = mix(mix(middle[2], daylight.horizon[2], low), zenith[2], high)
+      r += (sun[0] - r * 0.4) * glow + sun[0] * light
+      g += (sun[1] - g * 0.4) * glow + sun[1] * light
+      b += (sun[2] - b * 0.4) * glow + sun[2] * light
       if (elevation > 0.004 && daylight.clouds > 0.02) {
         const cloud = cloudAt(noise, side, up, daylight, seconds, sunX)
         if (cloud.cover > 0.002) {
-          const edge = Math.exp(-angle * 2.2) * (1 - cloud.thick * 0.8)
+          const edge = onCurve(edges, half) * (1 - cloud.thick * 0.8)
           const shade = cloud.light
-          const base = daylight.ambient
           const cover = cloud.cover * smooth(0, 0.07, elevation)
-          r = mix(r, base[0] * (0.55 + 0.35 * shade) + daylight.sun[0] * (shade * 0.42 + edge * 0.75), cover)
-          g = mix(g, base[1] * (0.55 + 0.35 * shade) + daylight.sun[1] * (shade * 0.42 + edge * 0.75), cover)
-          b = mix(b, base[2] * (0.55 + 0.35 * shade) + daylight.sun[2] * (shade * 0.42 + edge * 0.75), cover)
+          r = mix(r, ambient[0] * (0.55 + 0.35 * shade) + sun[0] * (shade * 0.42 + edge * 0.75), cover)
+          g = mix(g, ambient[1] * (0.55 + 0.35 * shade) + sun[1] * (shade * 0.42 + edge * 0.75), cover)
+          b = mix(b, ambient[2] * (0.55 + 0.35 * shade) + sun[2] * (shade * 0.42 + edge * 0.75), cover)
+        }
+      }
+      if (daylight.aurora && up > 0) {
+        // Curtains of light: sharp at their lower edge, fading upwards in fine rays.
+        for (let curtain = 0; curtain < 3; curtain++) {
+          const wind = side * 1.3 + curtain * 7 + seconds * 0.03
+          const foot = 0.13 + curtain * 0.13 + (noise(wind * 1.4, curtain + 40) - 0.5) * 0.3
+          const above = up - foot
+          if (above < -0.02) continue
+          const rays = 0.35 + 0.65 * noise(wind * 26, seconds * 0.4 + curtain * 9)
+          const strength =
+            smooth(-0.02, 0.03, above) * Math.exp(-above * 5.5) * rays * smooth(0.25, 0.6, noise(wind * 0.9 + 3, 60))
+          const violet = smooth(0.08, 0.4, above)
+          r += strength * (0.12 + violet * 0.5)
+          g += strength * (1 - violet * 0.65)
+          b += strength * (0.48 + violet * 0.4)
         }
       }
       const at = y * width + x
@@ -120,6 +140,8 @@ function scatterStars(picture: Picture, horizon: number, amount: number, seed: n
   }
 }
 
+const fading = curveOf((away) => Math.exp(-away * 2.6 ** 2 * 1.4))
+
 /** A small soft light, added to what is there. */
 export function addGlow(
   picture: Picture,
@@ -131,14 +153,15 @@ export function addGlow(
 ): void {
   const { width, height, red, green, blue } = picture
   const reach = radius * 2.6
-  for (let row = Math.max(0, Math.floor(y - reach)); row <= Math.min(height - 1, Math.ceil(y + reach)); row++) {
-    for (
-      let column = Math.max(0, Math.floor(x - reach));
-      column <= Math.min(width - 1, Math.ceil(x + reach));
-      column++
-    ) {
-      const distance = ((column - x) ** 2 + (row - y) ** 2) / (radius * radius)
-      const light = Math.exp(-distance * 1.4) * strength
+  const [left, right] = [Math.max(0, Math.floor(x - reach)), Math.min(width - 1, Math.ceil(x + reach))]
+  const last = Math.min(height - 1, Math.ceil(y + reach))
+  const share = 1 / (reach * reach)
+  for (let row = Math.max(0, Math.floor(y - reach)); row <= last; row++) {
+    const down = (row - y) * (row - y) * share
+    for (let column = left; column <= right; column++) {
+      const away = (column - x) * (column - x) * share + down
+      if (away >= 1) continue
+      const light = onCurve(fading, away) * strength
       const at = row * width + column
       red[at]! += colour[0] * light
       green[at]! += colour[1] * light

@@ -33,12 +33,12 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
       const picture = emptyPicture(width, height)
       const noise = noiseFrom(seed + 1)
       const unit = Math.max(width, height)
-      // The gas is soft: it is painted at half the size and spread out.
-      const [half, low] = [Math.ceil(width / 2), Math.ceil(height / 2)]
+      // The gas is soft: it is painted at a third of the size and spread out.
+      const [half, low] = [Math.ceil(width / 3), Math.ceil(height / 3)]
       const glows = [0, 0, 0].map(() => new Float32Array(half * low))
       for (let y = 0; y < low; y++) {
         for (let x = 0; x < half; x++) {
-          const [u, v] = [((x * 2) / unit) * 2.6 + seconds * 0.012, ((y * 2) / unit) * 2.6]
+          const [u, v] = [((x * 3) / unit) * 2.6 + seconds * 0.012, ((y * 3) / unit) * 2.6]
           const [bendX, bendY] = [layered(noise, u * 1.3, v * 1.3, 4), layered(noise, u * 1.3 + 9, v * 1.3 + 4, 4)]
           const cloud = layered(noise, u * 1.5 + bendX * 2.4, v * 1.5 + bendY * 2.4, 6, 0.55)
           const veil = layered(noise, u * 0.8 + bendY * 1.7 + 20, v * 0.8 + bendX * 1.7, 5, 0.55)
@@ -71,9 +71,10 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
       const planes = [picture.red, picture.green, picture.blue]
       for (let y = 0; y < height; y++) {
         for (let x = 0; x < width; x++) {
-          const [dx, dy] = [(x - centreX) / radius, (y - centreY) / radius]
-          const away = Math.hypot(dx, dy)
-          if (away > 2.7) continue
+          const dx = (x - centreX) / radius
+          const dy = (y - centreY) / radius
+          const away = Math.sqrt(dx * dx + dy * dy)
+          if (away > (rings ? 2.7 : 1.6)) continue
           const at = y * width + x
           const sunny = clamp(((dx * light.x + dy * light.y) / Math.max(0.2, away)) * 0.5 + 0.55)
           if (away < 1.02) {

@@ -5,13 +5,14 @@ import { type LightPlan, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { colourMatched, type Grade, graded } from '@server/generator/pixels/colour'
 import { covering, fromPixels, interleaved, type Picture, resized, type Values } from '@server/generator/pixels/picture'
-import { clamp, guided, smooth } from '@server/generator/pixels/values'
+import { clamp, guided, luminanceOf, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
+import type { Works } from '@server/generator/scenes/stage'
 import { withWeather } from '@server/generator/scenes/weather'
 import { between } from '@server/generator/video/between'
 import { cameraMoves } from '@server/generator/video/camera'
@@ -23,7 +24,7 @@ import type { Pixels } from '@/platform/codec'
  * thread prepares for itself what all its frames share.
  */
 export type FrameWork =
-  | { kind: 'scene'; plan: ScenePlan; look?: Look; weather?: Weather; width: number; height: number }
+  | { kind: 'scene'; plan: ScenePlan; works: Works; look?: Look; weather?: Weather; width: number; height: number }
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
   | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
   | { kind: 'erase'; mask: Values; from: number; until: number; seed: number }
@@ -69,11 +70,9 @@ const toFrame = (picture: Picture): Pixels => ({
 export function frameMaker(work: FrameWork): FrameMaker {
   switch (work.kind) {
     case 'scene': {
-      const stage = stageOf(work.plan)
-      const scale = work.plan.place === 'room' || work.plan.place === 'studio' ? 1 : 1.2 // smooths the edges of leaves and roofs
+      const stage = stageOf(work.plan, work.works)
       return async ({ seconds }) => {
-        const large = await stage.frame(Math.round(work.width * scale), Math.round(work.height * scale), seconds)
-        const frame = finished(await resized(large, work.width, work.height), work.plan.seed, { grainy: 0 })
+        const frame = finished(await stage.frame(work.width, work.height, seconds), work.plan.seed, { grainy: 0 })
         const fallen = work.weather ? withWeather(frame, work.weather, work.plan.seed, seconds) : frame
         return toFrame(work.look ? looked(fallen, work.look, work.plan.seed) : fallen)
       }
@@ -156,11 +155,10 @@ async function editedFrame(
   contentFolder: string,
 ): Promise<Picture> {
   let frame = picture
-  if (edits.background || edits.light) {
-    const study = await studied(frame, contentFolder)
-    if (edits.light) frame = relighted(study, edits.light, seed)
-    if (edits.background)
-      frame = blended(await covering(edits.background, frame.width, frame.height), frame, study.person)
+  if (edits.light) frame = relighted(await studied(frame, contentFolder), edits.light, seed)
+  if (edits.background) {
+    const people = await peopleIn(picture, contentFolder)
+    frame = blended(await covering(edits.background, frame.width, frame.height), frame, people)
   }
   if (edits.like) {
     const all = (one: Picture) => new Float32Array(one.red.length).fill(1)
@@ -171,13 +169,31 @@ async function editedFrame(
   return edits.look ? looked(frame, edits.look, seed) : frame
 }
 
+/** Found at half the size: in a moving picture nobody sees finer outlines. */
+async function peopleIn(frame: Picture, contentFolder: string): Promise<Values> {
+  const [width, height] = [Math.ceil(frame.width / 2), Math.ceil(frame.height / 2)]
+  const half = {
+    width,
+    height,
+    red: reducedValues(frame.red, frame.width, frame.height, width, height),
+    green: reducedValues(frame.green, frame.width, frame.height, width, height),
+    blue: reducedValues(frame.blue, frame.width, frame.height, width, height),
+  }
+  const { person } = await studied(half, contentFolder)
+  return stretchedValues(person, width, height, frame.width, frame.height)
+}
+
 /** People before pure green, the colour that the editor makes transparent; else what was marked, fitted to its edges. */
 async function cutFrame(picture: Picture, mask: Values | null, contentFolder: string): Promise<Picture> {
   const { width, height } = picture
-  const { person, light } = await studied(picture, contentFolder)
+  const person = await peopleIn(picture, contentFolder)
   const marked = mask && !person.some((value, at) => value > 0.6 && mask[at]! > 0.5) ? mask : null
-  const kept = marked ? guided(marked, light, width, height, Math.max(width, height) / 60, 0.06) : person
-  const cut = (plane: Values, green: number) =>
-    plane.map((value, at) => green + (value - green) * smooth(0.25, 0.75, kept[at]!))
+  const kept = marked ? guided(marked, luminanceOf(picture), width, height, Math.max(width, height) / 60, 0.06) : person
+  const cover = new Float32Array(kept.length)
+  for (let at = 0; at < cover.length; at++) cover[at] = smooth(0.25, 0.75, kept[at]!)
+  const cut = (plane: Values, green: number) => {
+    for (let at = 0; at < plane.length; at++) plane[at] = green + (plane[at]! - green) * cover[at]!
+    return plane
+  }
   return { ...picture, red: cut(picture.red, 0), green: cut(picture.green, 1), blue: cut(picture.blue, 0) }
 }

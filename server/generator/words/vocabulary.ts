@@ -90,7 +90,7 @@ export const colours: Words<string> = {
   '#9c3f1e': 'auburn redhead',
   '#191718': 'black',
   '#efece6': 'white ivory cream',
-  '#8e9298': 'grey gray silver ash',
+  '#8e9298': 'grey gray silver ash wolf',
   '#d9bf98': 'beige sand tan',
 }
 
@@ -99,7 +99,7 @@ export const subjects: Words<Subject> = {
   dog: 'dog puppy corgi labrador pug',
   bear: 'bear teddy panda',
   rabbit: 'rabbit bunny hare',
-  fox: 'fox',
+  fox: 'fox wolf coyote',
   penguin: 'penguin',
   bird: 'bird parrot owl sparrow robin',
   fish: 'fish whale dolphin shark',
@@ -145,7 +145,7 @@ export const looks: Words<Look> = {
 }
 
 export const costumes: Words<Costume> = {
-  suit: 'suit tuxedo business tie formal businessman ceo blazer headshot linkedin elegant groom professional office-wear corporate',
+  suit: 'suit tuxedo business tie formal businessman ceo blazer headshot linkedin groom professional office-wear corporate',
   dress: 'dress gown skirt summer-dress wedding bride prom',
   shirt: 't-shirt shirt tee blouse casual top',
   hoodie: 'hoodie sweatshirt streetwear hip-hop sporty',
@@ -160,6 +160,8 @@ export const costumes: Words<Costume> = {
   doctor: 'doctor nurse scientist surgeon lab-coat',
   chef: 'chef cook baker',
   pirate: 'pirate captain sailor',
+  santa: 'santa claus father-christmas',
+  cowboy: 'cowboy cowgirl sheriff western rancher',
 }
 
 export const lights: Words<LightName> = {
@@ -224,7 +226,7 @@ export const fillers = new Set(
   one two three some very more most really just like looks look looking into onto over under near behind beside around through across
   make turn change put add give show create generate draw paint render photo photograph picture image portrait selfie video clip film shot scene
   style styled view close up closeup wide angle high low quality detailed detail details realistic photorealistic hyperrealistic 4k 8k hd uhd resolution best
-  beautiful pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short old new young modern simple minimal minimalist
+  beautiful elegant pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short old new young modern simple minimal minimalist
   lens bokeh depth field camera light lighting lit background foreground colour color colours colors tone tones atmosphere mood
   please don anything jus avatar portrait change changes without-changing can could would want have has all every each full while there where when then so that who which same keep person face faces people me
   standing sitting walking running flying floating sailing driving riding wearing holding playing sitting lying dancing slowly gently calm quiet peaceful

@@ -10,6 +10,8 @@ export interface Wish {
   all<Meaning extends string>(words: Record<Meaning, string>): Meaning[]
   has(...words: string[]): boolean
   colours: Colour[]
+  /** Tells apart what belongs to the named things ("a red fox", "a girl with red hair") and what colours the rest. */
+  coloursOf<Meaning extends string>(words: Record<Meaning, string>): { own: (Colour | undefined)[]; free: Colour[] }
   /** Whether every word that matters was understood by one of the questions asked so far. */
   understood(): boolean
 }
@@ -28,7 +30,7 @@ export function readWish(prompt: string): Wish {
     }
     return -1
   }
-  const all = <Meaning extends string>(words: Record<Meaning, string>): Meaning[] =>
+  const placed = <Meaning extends string>(words: Record<Meaning, string>) =>
     (Object.entries(words) as [Meaning, string][])
       .map(([meaning, list]) => ({
         meaning,
@@ -41,17 +43,31 @@ export function readWish(prompt: string): Wish {
       }))
       .filter(({ at }) => at < 1e9)
       .sort((one, other) => one.at - other.at)
-      .map(({ meaning }) => meaning)
+  const all = <Meaning extends string>(words: Record<Meaning, string>): Meaning[] =>
+    placed(words).map(({ meaning }) => meaning)
   return {
     text,
     all,
     find: (words) => all(words)[0],
     has: (...words) => words.map((word) => matches(word) >= 0).includes(true),
     colours: all(colours).map(hex),
+    coloursOf: (words) => {
+      const free = placed(colours)
+      const own = placed(words).map(({ at: thing }) => {
+        const index = free.findIndex(
+          ({ at }) => (at <= thing && thing - at <= 2) || (at > thing && worn.test(tokens[at + 1] ?? '')),
+        )
+        return index < 0 ? undefined : hex(free.splice(index, 1)[0]!.meaning)
+      })
+      return { own, free: free.map(({ meaning }) => hex(meaning)) }
+    },
     understood: () =>
       tokens.every((token) => token.length < 3 || fillers.has(token) || known.has(token) || /^\d+$/.test(token)),
   }
 }
+
+/** What a person or an animal has on itself. */
+const worn = /^(hair|fur|dress|coat|jacket|shirt|suit|hat|scarf|cape|sweater|eyes|feathers|wings|sails?|roof)$/
 
 /** The person's own words out of a template's sentence: what follows its colon, without the closing rules. */
 export function ownWords(prompt: string): string {

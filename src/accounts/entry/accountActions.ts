@@ -29,7 +29,7 @@ export async function confirmDeleteAccount(): Promise<void> {
 }
 
 /** Asks who is there when the last sign-in is too old for that. Answers whether the account is gone. */
-export async function deleteAccountWithReauth(): Promise<boolean> {
+async function deleteAccountWithReauth(): Promise<boolean> {
   const email = registeredUser()?.email
   let isProofNeeded = false
   const deleted = await runWithBusyIndicator(async () => {

@@ -36,7 +36,7 @@ interface TemplateFeedPageProps {
 }
 
 /** Templates one above the other, each as large as the screen. */
-export function TemplateFeedPage({ templateIds, initialIndex, source, seed, onIndexChanged }: TemplateFeedPageProps) {
+function TemplateFeedPage({ templateIds, initialIndex, source, seed, onIndexChanged }: TemplateFeedPageProps) {
   const texts = useTexts('common')
   const feed = useRef<HTMLDivElement>(null)
   const [index, setIndex] = useState(initialIndex)

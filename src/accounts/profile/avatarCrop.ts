@@ -1,6 +1,7 @@
 import { mostPhotoBytes } from '@/accounts/profile/documents'
 import { platform } from '@/app/environment'
 import type { Pixels } from '@/platform/codec'
+import { clamp } from '@/platform/numbers'
 
 export interface Box {
   left: number
@@ -42,7 +43,7 @@ export function clampSquareIntoImage({ left, top, side }: Square, image: Box): S
 /** Moves the lower right corner; the upper left one stays. */
 export function resizeSquare(square: Square, by: number, image: Box): Square {
   const room = Math.min(image.left + image.width - square.left, image.top + image.height - square.top)
-  return { ...square, side: Math.min(Math.max(square.side + by, smallestSquare), room) }
+  return { ...square, side: clamp(square.side + by, smallestSquare, room) }
 }
 
 /** The same part of the picture after its place on the screen has changed. */
@@ -67,8 +68,8 @@ export async function cropAvatarJpeg(image: ImageBitmap, square: Square): Promis
 
 /** The square in whole pixels, cut to the room that the picture leaves it. */
 export function squareWithin({ left, top, side }: Square, image: { width: number; height: number }): Square {
-  const x = Math.min(Math.max(Math.round(left), 0), image.width - 1)
-  const y = Math.min(Math.max(Math.round(top), 0), image.height - 1)
+  const x = clamp(Math.round(left), 0, image.width - 1)
+  const y = clamp(Math.round(top), 0, image.height - 1)
   return { left: x, top: y, side: Math.min(Math.max(Math.round(side), 1), image.width - x, image.height - y) }
 }
 

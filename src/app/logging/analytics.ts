@@ -17,7 +17,7 @@ interface Receiver {
 }
 
 /** Hands what people do to every receiver. Each starts on its own; one that fails does not touch the others. */
-export class AnalyticsFacade {
+class AnalyticsFacade {
   #receivers: Receiver[] = []
   slotListener: SlotListener | null = null
 
@@ -156,7 +156,7 @@ export function relayAnalyticsEvent(event: EventParameters): void {
   logAnalyticsEvent(name, relayedEventParams(event))
 }
 
-export function relayedEventParams(event: EventParameters): EventParameters {
+function relayedEventParams(event: EventParameters): EventParameters {
   return Object.fromEntries(
     Object.entries(event).filter(
       ([key, value]) => !reservedKeys.includes(key) && (typeof value === 'string' || typeof value === 'number'),

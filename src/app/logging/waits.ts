@@ -10,7 +10,7 @@ interface Completer {
 }
 
 /** Waits for something that others finish, at most `seconds`. A passed limit is reported and ends only the wait. */
-export async function waitCompleterWithin(
+async function waitCompleterWithin(
   completer: Completer,
   name?: string,
   seconds?: number,

@@ -28,7 +28,7 @@ export interface Route extends RouteSpec {
 export type LeaveGuard = () => boolean | Promise<boolean>
 
 /** The stack of pages, sheets and dialogs. Every route answers its opener with the result that it is closed with. */
-export class Navigator {
+class Navigator {
   readonly routes = new ValueNotifier<readonly Route[]>([])
   readonly #answers = new Map<number, (result: unknown) => void>()
   readonly #guards = new Map<number, LeaveGuard>()

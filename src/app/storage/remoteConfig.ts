@@ -28,7 +28,7 @@ const overridesKey = 'remoteConfigOverrides'
  * Values that can change without a new version. A read consults the overrides of the debug console, what was fetched,
  * the compiled defaults and the caller's default, and never fails.
  */
-export class RemoteConfigStore {
+class RemoteConfigStore {
   /** True once values have been fetched; never false again. */
   readonly ready = new ValueNotifier(false)
   defaults: ConfigValues = ownDefaults
@@ -98,12 +98,6 @@ export function remoteConfigValueFor(key: string): ConfigValue | undefined {
   const value = remoteConfigDefault(key)
   if (value === undefined) return undefined
   return remoteConfig().read(key, typeof value as 'number' | 'boolean' | 'string', value)
-}
-
-/** Every known key with its value as text, for the debug console. */
-export function remoteConfigEntries(): [string, string][] {
-  const all = { ...remoteConfig().defaults, ...remoteConfig().fetchedValues }
-  return Object.entries(all).map(([key, value]) => [key, String(value)])
 }
 
 export const readRemoteConfigOverrides = () => remoteConfig().overrides

@@ -1,4 +1,5 @@
 import { platform, service } from '@/app/environment'
+import { isJsonObject } from '@/app/json'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
 import type { DataValue, FieldChange } from '@/platform/cloud/documents'
@@ -191,7 +192,7 @@ function as<K extends StoredKind>(kind: K, value: unknown): Kinds[K] | undefined
     real: typeof value === 'number',
     time: value instanceof Date,
     texts: Array.isArray(value),
-    json: typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date),
+    json: isJsonObject(value) && !(value instanceof Date),
   }[kind]
   return fits ? (value as Kinds[K]) : undefined
 }

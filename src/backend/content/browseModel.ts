@@ -1,6 +1,7 @@
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { type ContentSection, itemKey, type MediaItem } from '@/backend/content/catalogue'
 import { type LocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
+import { nameOf } from '@/platform/filePaths'
 
 /** What pages that show a catalogue read: its sections and cards as plain data, and the way back from a card to its item. */
 export interface AvatarBrowseModel {
@@ -81,7 +82,7 @@ function cardData(section: ContentSection, item: MediaItem, index: number, maxSc
     title: shown(metadata.name),
     ...(item.credit !== undefined && { credit: item.credit }),
     gallery: names.length >= 2,
-    thumbs: names.map((name) => folder + name.slice(name.lastIndexOf('/') + 1)),
+    thumbs: names.map((name) => folder + nameOf(name)),
     transition: thumbnails?.transition ?? '',
   }
 }

@@ -1,8 +1,7 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
 import { logDebug, logError, logWarning } from '@/app/logging/log'
 import type { JobStep } from '@/backend/jobs/prompts'
 import { type LocalizedText, parseLocalizedText } from '@/l10n/localizedText'
-
-export type JsonObject = { readonly [key: string]: unknown }
 
 /** A catalogue of templates: sections of items, in the order of their file. */
 export interface ContentData {
@@ -98,7 +97,7 @@ export function parseContentSections(path: string, json: JsonObject): ContentDat
   return reported(`ContentLoader: Failed to parse JSON from path: ${path}`, () => {
     const root = path.slice(0, path.lastIndexOf('/') + 1)
     const sections = Object.entries(json).flatMap(([name, section]) =>
-      name !== 'updatedAt' && isObject(section) ? [readSection(name, section, root)] : [],
+      name !== 'updatedAt' && isJsonObject(section) ? [readSection(name, section, root)] : [],
     )
     logDebug(`ContentLoader: Successfully parsed ${sections.length} sections from: ${path}`)
     return { path, updatedAt: updateTime(json), sections }
@@ -110,15 +109,17 @@ export const itemKey = (section: Pick<ContentSection, 'name'>, item: Pick<MediaI
   `${section.name}|${item.filePath}`
 
 function readSection(name: string, section: JsonObject, root: string, inputs?: JsonObject): ContentSection {
-  const metadata = isObject(section.metadata) ? section.metadata : {}
+  const metadata = isJsonObject(section.metadata) ? section.metadata : {}
   const sectionInputs = mergeInputs(inputs, section.input)
-  const items = Object.entries(isObject(section.data) ? section.data : {})
+  const items = Object.entries(isJsonObject(section.data) ? section.data : {})
   return {
     name,
     title: localized(metadata.title),
     subtitle: localized(metadata.subtitle),
     mediaItems: items.flatMap(([key, item]) =>
-      isObject(item) ? [readItem(/^(assets\/|packages\/|\/)/.test(key) ? key : root + key, item, sectionInputs)] : [],
+      isJsonObject(item)
+        ? [readItem(/^(assets\/|packages\/|\/)/.test(key) ? key : root + key, item, sectionInputs)]
+        : [],
     ),
   }
 }
@@ -129,11 +130,12 @@ function readItem(filePath: string, item: JsonObject, inputs?: JsonObject): Medi
     filePath,
     aspectRatio: number(item.aspectRatio) ?? 1,
     metadata: readMetadata(item, inputs),
-    route: isObject(route) && text(route.path) ? { path: text(route.path)!, params: textMap(route.params) } : undefined,
+    route:
+      isJsonObject(route) && text(route.path) ? { path: text(route.path)!, params: textMap(route.params) } : undefined,
     icon: text(item.icon),
     prompt: localized(item.prompt ?? item.title),
     thumbnails:
-      isObject(thumbnails) && text(thumbnails.transition)
+      isJsonObject(thumbnails) && text(thumbnails.transition)
         ? {
             transition: text(thumbnails.transition)!,
             names: texts(thumbnails.names) ?? [],
@@ -141,7 +143,7 @@ function readItem(filePath: string, item: JsonObject, inputs?: JsonObject): Medi
           }
         : undefined,
     remoteKey: text(item.remoteKey) ?? text(item.remoteExt),
-    styleConfig: isObject(style)
+    styleConfig: isJsonObject(style)
       ? { defaultStyle: text(style.default), camera: text(style.camera), video: text(style.video) }
       : undefined,
     multisize: number(item.multisize) ?? 1,
@@ -180,14 +182,14 @@ function readMetadata(item: JsonObject, inputs?: JsonObject): MediaMetadata {
 /** One field for each text that a person writes: a text, a map of languages, or a list of them. */
 function readTextInputs(value: unknown): LocalizedText[] | undefined {
   const list = Array.isArray(value) ? value : [value]
-  const inputs = list.filter((one) => typeof one === 'string' || isObject(one)).map(parseLocalizedText)
+  const inputs = list.filter((one) => typeof one === 'string' || isJsonObject(one)).map(parseLocalizedText)
   const named = inputs.filter((one) => Object.keys(one).length > 0)
   return named.length ? named : undefined
 }
 
 function mergeInputs(defaults: JsonObject | undefined, block: unknown): JsonObject | undefined {
   if (block === undefined || block === null) return defaults
-  if (isObject(block)) return { ...defaults, ...block }
+  if (isJsonObject(block)) return { ...defaults, ...block }
   logWarning(`Content input block ${JSON.stringify(block)} is not an object; it is ignored`)
   return defaults
 }
@@ -208,11 +210,8 @@ function reported<T>(message: string, read: () => T): T {
   }
 }
 
-const isObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 function asObject(value: unknown, otherwise: string): JsonObject {
-  if (!isObject(value)) throw new SyntaxError(otherwise)
+  if (!isJsonObject(value)) throw new SyntaxError(otherwise)
   return value
 }
 
@@ -222,4 +221,4 @@ const whole = (value: unknown) => (typeof value === 'number' ? Math.trunc(value)
 const texts = (value: unknown) => (Array.isArray(value) ? value.map(String) : undefined)
 const localized = (value: unknown) => (value === undefined || value === null ? undefined : parseLocalizedText(value))
 const textMap = (value: unknown): Record<string, string> =>
-  Object.fromEntries(Object.entries(isObject(value) ? value : {}).map(([key, one]) => [key, String(one)]))
+  Object.fromEntries(Object.entries(isJsonObject(value) ? value : {}).map(([key, one]) => [key, String(one)]))

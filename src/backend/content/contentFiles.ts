@@ -1,6 +1,7 @@
 import { platform } from '@/app/environment'
+import type { JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import { type ContentData, type JsonObject, parseContentSections } from '@/backend/content/catalogue'
+import { type ContentData, parseContentSections } from '@/backend/content/catalogue'
 import { bringToDevice } from '@/backend/storage/pull'
 
 /** A content file: the newer copy that was pulled, else the one that came with the app. */

@@ -56,19 +56,6 @@ export class JobCancelledException extends ServiceError {
   override name = 'JobCancelledException'
 }
 
-export class JobMetadataException extends ServiceError {
-  override name = 'JobMetadataException'
-  constructor(
-    message: string,
-    readonly jobId: string,
-  ) {
-    super(message)
-  }
-  protected override details() {
-    return { jobId: this.jobId }
-  }
-}
-
 export class LoginRequiredException extends ServiceError {
   override name = 'LoginRequiredException'
   constructor(message = 'Login required') {
@@ -106,19 +93,6 @@ export class FileOperationException extends ServiceError {
   }
 }
 
-export class FileUploadException extends ServiceError {
-  override name = 'FileUploadException'
-  constructor(
-    message: string,
-    readonly path: string,
-  ) {
-    super(message)
-  }
-  protected override details() {
-    return { path: this.path }
-  }
-}
-
 export class FileDownloadException extends ServiceError {
   override name = 'FileDownloadException'
   constructor(
@@ -144,10 +118,6 @@ export class ProcessingException extends ServiceError {
   protected override details() {
     return { operation: this.operation }
   }
-}
-
-export class FaceDetectionException extends ServiceError {
-  override name = 'FaceDetectionException'
 }
 
 export class SourceImageMissingException extends FileOperationException {

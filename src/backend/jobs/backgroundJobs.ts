@@ -19,6 +19,7 @@ import { markStandIn } from '@/backend/jobs/standIns'
 import { downloadJobResult } from '@/backend/jobs/transfer'
 import type { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** One followed job. */
 export interface JobRecord {
@@ -324,7 +325,7 @@ export class BackgroundJobState extends Notifier {
 function progressOf({ createdAt, estimatedProcessTime = 1 }: GenerationJob) {
   const elapsed = (Date.now() - createdAt.getTime()) / 1000
   return {
-    progress: Math.min(Math.max(elapsed / Math.max(estimatedProcessTime, 1), 0), mostBeforeEnd),
+    progress: clamp(elapsed / Math.max(estimatedProcessTime, 1), 0, mostBeforeEnd),
     expectedEnd: new Date(createdAt.getTime() + estimatedProcessTime * 1000),
   }
 }

@@ -8,6 +8,7 @@ import { fillPromptPlaceholders, type JobStep } from '@/backend/jobs/prompts'
 import { runTrackedJob } from '@/backend/jobs/runJob'
 import { readSelectedProject } from '@/media/projects/projectFolder'
 import type { DataValue } from '@/platform/cloud/documents'
+import { nameOf } from '@/platform/filePaths'
 
 /** The job kind that makes an item; "flow" where it names none. */
 export function jobKindOfItem(item: MediaItem): JobKind {
@@ -39,7 +40,7 @@ export function submitFlowJob(
     steps: steps && fillPromptPlaceholders(steps, texts),
     credit: item.credit,
     parameters: {
-      video_name: item.filePath.slice(item.filePath.lastIndexOf('/') + 1),
+      video_name: nameOf(item.filePath),
       flow_id: flowId,
       version: flowVersion,
       input_name: inputName,

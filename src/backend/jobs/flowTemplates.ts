@@ -1,6 +1,7 @@
 import { service } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
 import { loadContentJson } from '@/backend/content/contentFiles'
 import { ProcessingException } from '@/backend/core/errors'
@@ -36,11 +37,11 @@ export async function requireFlowTemplate(name: string): Promise<FlowTemplate> {
   )
 }
 
-export function parseFlowTemplates(json: Readonly<Record<string, unknown>>): Map<string, FlowTemplate> {
+function parseFlowTemplates(json: Readonly<Record<string, unknown>>): Map<string, FlowTemplate> {
   const found = new Map<string, FlowTemplate>()
   for (const [name, flow] of Object.entries(json)) {
-    const template = name !== 'updatedAt' && isMap(flow) && flow.flowTemplate
-    if (!isMap(template)) continue
+    const template = name !== 'updatedAt' && isJsonObject(flow) && flow.flowTemplate
+    if (!isJsonObject(template)) continue
     try {
       found.set(name, parseFlowTemplate(template))
     } catch (error) {
@@ -55,7 +56,7 @@ function parseFlowTemplate(template: Record<string, unknown>): FlowTemplate {
   const isSound =
     typeof flowId === 'string' &&
     (credit === undefined || typeof credit === 'number') &&
-    isMap(options) &&
+    isJsonObject(options) &&
     Array.isArray(steps)
   if (!isSound) throw new TypeError('A field has the wrong type')
   return {
@@ -65,9 +66,6 @@ function parseFlowTemplate(template: Record<string, unknown>): FlowTemplate {
     steps,
   }
 }
-
-const isMap = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** What a tool's flow costs: the price of its kind, else the template's own. */
 export const overrideOrDefault = (kind: JobKind, template: Pick<FlowTemplate, 'credit'>): number | undefined =>

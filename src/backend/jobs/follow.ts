@@ -4,7 +4,7 @@ import { logDebug, logInfo, logWarning } from '@/app/logging/log'
 import { Deferred } from '@/app/logging/runner'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { JobCancelledException, JobFailedException } from '@/backend/core/errors'
-import { fetchOwnJob, watchJobDocument } from '@/backend/jobs/documents'
+import { watchJobDocument } from '@/backend/jobs/documents'
 import { type GenerationJob, jobRouteKey, jobStatusOf } from '@/backend/jobs/generationJob'
 import { ValueNotifier } from '@/platform/notifier'
 
@@ -20,7 +20,7 @@ const expectedEndKey = 'expectedEndTime'
 /** When the job that a person waits for is expected to end. */
 export const expectedEndTime = service(() => new ValueNotifier<Date | null>(readExpectedEndTime()))
 
-export function readExpectedEndTime(): Date | null {
+function readExpectedEndTime(): Date | null {
   return runtimeStore().readCachedTyped(expectedEndKey, 'time') ?? null
 }
 
@@ -56,12 +56,6 @@ export async function followJob(job: GenerationJob, options: FollowOptions = {})
   } finally {
     if (persistExpectedEnd) await storeExpectedEndTime(null)
   }
-}
-
-export async function followJobById(id: string, options?: FollowOptions): Promise<GenerationJob> {
-  const job = await fetchOwnJob(id)
-  if (!job) throw new JobFailedException('Job not found', id)
-  return followJob(job, options)
 }
 
 /** The first phase ends with the backend's estimate and gives up without one; the second ends with the job. */
@@ -122,7 +116,7 @@ async function phase(
   }
 }
 
-export function reportFailure(job: GenerationJob): void {
+function reportFailure(job: GenerationJob): void {
   logWarning(`Job ${job.id}: Job failed with status ${job.status}`, job.errorCode)
   logAnalyticsEvent('job_proc_fail', {
     status: job.status,

@@ -15,7 +15,7 @@ import {
   UserFacingError,
 } from '@/backend/core/errors'
 import { jobFailureText } from '@/backend/jobs/jobFailure'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 
@@ -73,12 +73,9 @@ const isUnreachable = (error: unknown): error is CloudFunctionException | Platfo
   isConnectionError(error) ||
   (error instanceof CloudFunctionException && (error.code === 'network-error' || error.code === 'timeout'))
 
-export function showGenericErrorToast(): Promise<void> {
-  const texts = textsOf('common')
-  return showMessageBar(`${texts.anErrorOccurred}. ${texts.pleaseTryAgainLater}.`)
-}
+const showGenericErrorToast = (): Promise<void> => showMessageBar(generalErrorText())
 
-export const showNetworkErrorToast = (): Promise<void> => showMessageBar(textsOf('common').networkError)
+const showNetworkErrorToast = (): Promise<void> => showMessageBar(textsOf('common').networkError)
 
 const renewedToken = (): Promise<string | null> =>
   platform()

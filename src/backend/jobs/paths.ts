@@ -1,11 +1,11 @@
 import { platform } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
-import { folderOf, trimPath } from '@/platform/filePaths'
+import { folderOf, nameOf, trimPath } from '@/platform/filePaths'
 
 /** The lower-case extension of the last part of a path, with its dot. A name that begins or ends with its only dot has none. */
-export function fileExtensionOf(path: string): string {
-  const name = path.slice(path.lastIndexOf('/') + 1)
+function fileExtensionOf(path: string): string {
+  const name = nameOf(path)
   const dot = name.lastIndexOf('.')
   return dot > 0 && dot < name.length - 1 ? name.slice(dot).toLowerCase() : ''
 }

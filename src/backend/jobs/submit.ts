@@ -103,7 +103,7 @@ async function createFollowedJob(route: string, fields: JobFields, kind: JobKind
 }
 
 /** Local path to remote path. One file under two names is a mistake of the caller. */
-export function uploadMap(uploads: Readonly<Record<string, string>>): Map<string, string> {
+function uploadMap(uploads: Readonly<Record<string, string>>): Map<string, string> {
   const map = new Map<string, string>()
   for (const [name, local] of Object.entries(uploads)) {
     const other = map.get(local)

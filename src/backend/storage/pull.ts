@@ -15,8 +15,7 @@ import {
 } from '@/backend/storage/freshness'
 import { downloadAddresses } from '@/backend/storage/signedAddresses'
 import { transfer } from '@/backend/storage/transfer'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { textsOf } from '@/l10n/useTexts'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { PlatformError } from '@/platform/errors'
 
 const pulls = service(() => new SharedRuns<string>())
@@ -91,7 +90,6 @@ export async function downloadTileFile(path: string): Promise<boolean> {
   await pullFileIfMirrored(path).catch((error) => logError(`downloadTileFile: failed to download ${path}`, error))
   if (isOnDevice(path)) return true
   logWarning(`downloadTileFile: ${path} is not on the device after its download`)
-  const texts = textsOf('common')
-  void showMessageBar(`${texts.anErrorOccurred}. ${texts.pleaseTryAgainLater}.`)
+  void showMessageBar(generalErrorText())
   return false
 }

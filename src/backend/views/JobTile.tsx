@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { backgroundJobs, type JobRecord } from '@/backend/jobs/backgroundJobs'
 import { jobFailureText } from '@/backend/jobs/jobFailure'
@@ -8,7 +7,9 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widgets/theme/color'
 import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { useSeconds } from '@/gui_widgets/useSeconds'
 import { useTexts } from '@/l10n/useTexts'
+import { clamp } from '@/platform/numbers'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 interface JobTileProps {
@@ -74,14 +75,10 @@ function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
 
 /** Moves on every second, also when the backend says nothing, and is full only when the result is there. */
 function useTickingProgress({ createdAt, expectedEnd }: JobRecord): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [])
+  const now = useSeconds()
   if (!expectedEnd) return 0
   const total = Math.max(1000, expectedEnd.getTime() - createdAt.getTime())
-  return Math.min(Math.max((now - createdAt.getTime()) / total, 0), 0.99)
+  return clamp((now - createdAt.getTime()) / total, 0, 0.99)
 }
 
 function JobFailedTile({ job, aspectRatio }: JobTileProps) {

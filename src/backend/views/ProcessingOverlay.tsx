@@ -4,6 +4,7 @@ import styles from '@/backend/views/ProcessingOverlay.module.css'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
+import { clamp } from '@/platform/numbers'
 
 interface ProcessingViewProps {
   /** 0 to 1. */
@@ -13,8 +14,8 @@ interface ProcessingViewProps {
 }
 
 /** What stands where a result will be: something that moves, and how far the work is. */
-export const ProcessingView = ({ progress, showBar }: ProcessingViewProps) => {
-  const percent = Math.trunc(Math.min(Math.max(progress, 0), 1) * 100)
+const ProcessingView = ({ progress, showBar }: ProcessingViewProps) => {
+  const percent = Math.trunc(clamp(progress) * 100)
   return (
     <div className={styles.view}>
       <span className={styles.motion}>
@@ -54,7 +55,7 @@ export function ProcessingOverlay({ progress, onCancel = cancelRunningJob }: Pro
 }
 
 /** Ends the wait for the job in front. The backend finishes it all the same. */
-export function cancelRunningJob(): boolean {
+function cancelRunningJob(): boolean {
   jobCancelFlag().value = true
   return true
 }

@@ -8,9 +8,11 @@ import { openJobResult } from '@/backend/jobs/openJobResult'
 import styles from '@/backend/views/RunningJobsStrip.module.css'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** Lies above the app's own pages while something is being made. Feature pages show their jobs themselves. */
 export function RunningJobsHost() {
@@ -41,25 +43,19 @@ function runningJob(): Running | null {
 }
 
 /** Says that something is being made, and how long it takes. A tap leads to its project. */
-export function RunningJobsStrip() {
+function RunningJobsStrip() {
   const { timeLeft } = useTexts('io')
   const { dismiss } = useTexts('common')
   const [running, setRunning] = useState(runningJob)
   const [hidden, setHidden] = useState<string | null>(null)
-  const [now, setNow] = useState(Date.now)
-  const isRunning = running !== null
+  const now = useSeconds(running !== null)
   useEffect(() => backgroundJobs().listen(() => setRunning(runningJob())), [])
-  useEffect(() => {
-    if (!isRunning) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [isRunning])
   if (!running || running.job.id === hidden) return null
 
   const { job, title, subtitle, expectedEnd } = running
   const leftMs = expectedEnd ? expectedEnd.getTime() - now : 0
   const total = expectedEnd ? expectedEnd.getTime() - job.createdAt.getTime() : 0
-  const share = total > 0 ? Math.min(Math.max(1 - leftMs / total, 0.02), 0.97) : undefined
+  const share = total > 0 ? clamp(1 - leftMs / total, 0.02, 0.97) : undefined
   return (
     <section className={styles.strip} aria-label={title}>
       <button type="button" className={styles.open} onClick={() => void openJobResult(job)}>

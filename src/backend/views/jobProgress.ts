@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { expectedEndTime } from '@/backend/jobs/follow'
 import { useValue } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 const graceMs = 3000
 const lateAfterMs = 5000
@@ -11,7 +12,7 @@ export function computeJobProgress(startMs: number, endMs: number | null, nowMs:
   if (endMs === null) return 0
   const total = endMs - startMs
   if (total < 1) return nowMs - startMs >= 4000 ? 1 : 0
-  return Math.min(Math.max((nowMs - startMs) / total, 0), 1)
+  return clamp((nowMs - startMs) / total)
 }
 
 /** Late is a job that should have ended, and whose progress has been full for a while. */

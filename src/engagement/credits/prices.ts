@@ -1,6 +1,7 @@
 import { service } from '@/app/environment'
 import { appRegistry, creditPriceText } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
 import { remoteConfigString, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -36,7 +37,7 @@ export function perSecondCreditCost(model: string, seconds: number, perSecond?: 
 }
 
 /** The price of a kind as a button shows it; follows the remote configuration. */
-export function useCreditPriceText(kind: JobKind): string {
+export function useCreditPriceText(kind?: JobKind): string {
   useValue(aiPrices())
   return creditPriceText(kind)
 }
@@ -62,7 +63,7 @@ export function applyCreditPrices(text: string): boolean {
     logError('credit_prices: not JSON, every compiled price kept', error)
     return false
   }
-  if (!isMap(parts)) {
+  if (!isJsonObject(parts)) {
     reject('credit_prices', 'not a JSON object, every compiled price kept', parts)
     return false
   }
@@ -93,7 +94,7 @@ export function applyCreditPrices(text: string): boolean {
 
   const prices = aiPrices()
   for (const [part, values] of Object.entries(parts)) {
-    if (!isMap(values)) reject(part, 'not a JSON object', values)
+    if (!isJsonObject(values)) reject(part, 'not a JSON object', values)
     else if (part === 'features') {
       const old = appRegistry().creditPrices
       const known = Object.fromEntries(Object.entries(old).map(([kind, price]) => [kind, price.price]))
@@ -125,6 +126,3 @@ const reject = (path: string, reason: string, value: unknown): void =>
     `credit_prices: ${path} ignored, compiled price kept`,
     new TypeError(`${path}: ${reason} (${JSON.stringify(value)})`),
   )
-
-const isMap = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

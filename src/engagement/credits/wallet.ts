@@ -7,7 +7,7 @@ import type { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop, type Value } from '@/platform/notifier'
 
 /** Where credits came from, in the order in which they are spent. */
-export const creditSources = ['gift', 'referral', 'consumable', 'subscription', 'adReward'] as const
+const creditSources = ['gift', 'referral', 'consumable', 'subscription', 'adReward'] as const
 export type CreditSource = (typeof creditSources)[number]
 
 const fieldOf = (source: CreditSource) => `pro_${source}`

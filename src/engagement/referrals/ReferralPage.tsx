@@ -25,7 +25,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { Skeleton } from '@/gui_widgets/controls/Skeleton'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import type { TextSet } from '@/l10n/textSet'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -139,7 +139,7 @@ const refusals = (texts: TextSet<'common'>): Readonly<Record<string, string>> =>
   'already-exists': texts.alreadyRedeemedReferralCode,
   'invalid-argument': texts.referralCodeNotFound,
   'resource-exhausted': texts.referralCodeUsageLimit,
-  'not-found': texts.anErrorOccurred,
+  'not-found': generalErrorText(),
   'network-error': texts.networkError,
   timeout: texts.networkError,
 })
@@ -162,7 +162,7 @@ function RedeemCard() {
     } catch (cause) {
       const code = (cause instanceof CloudFunctionException && cause.code) || 'unknown'
       if (code !== 'not-found') logAnalyticsEvent('refer_redeem_fail', { reason: code })
-      setError(refusals(texts)[code] ?? texts.anErrorOccurred)
+      setError(refusals(texts)[code] ?? generalErrorText())
     } finally {
       setBusy(false)
     }

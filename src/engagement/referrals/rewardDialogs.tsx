@@ -57,7 +57,7 @@ export function showReferralGiftDialog(credits: number): Promise<void> {
 }
 
 /** What a person has earned because friends used their code. */
-export function showReferrerRewardDialog(friends: number, credits: number): Promise<void> {
+function showReferrerRewardDialog(friends: number, credits: number): Promise<void> {
   const texts = textsOf('common')
   const message = texts.friendsInstalledViaInvitation({ friends, credits, appName: flavour.productName })
   return showCreditRewardDialog(credits, message, texts.seeDetails)

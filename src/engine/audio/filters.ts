@@ -1,4 +1,5 @@
 import { resampled, type Sound } from '@/engine/audio/sound'
+import { smoothStep } from '@/platform/numbers'
 
 export interface FilterOptions {
   text(name: string): string
@@ -206,8 +207,7 @@ function softRound(value: number, softness: number): number {
   const part = value - floor
   const width = softness / 2
   if (width === 0) return part < 0.5 ? floor : floor + 1
-  const t = Math.min(1, Math.max(0, (part - 0.5 + width) / (2 * width)))
-  return floor + t * t * (3 - 2 * t)
+  return floor + smoothStep(part, 0.5 - width, 0.5 + width)
 }
 
 /** The sample so many milliseconds before `at`. */

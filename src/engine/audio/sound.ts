@@ -1,3 +1,5 @@
+import { clamp } from '@/platform/numbers'
+
 /** Sound in memory: one array per channel, samples from −1 to 1. */
 export interface Sound {
   rate: number
@@ -66,4 +68,4 @@ export function wavFile({ rate, channels }: Sound): Blob {
   return new Blob([header.buffer, samples])
 }
 
-export const toInt16 = (sample: number): number => Math.max(-32768, Math.min(32767, Math.round(sample * 32767)))
+export const toInt16 = (sample: number): number => clamp(Math.round(sample * 32767), -32768, 32767)

@@ -80,7 +80,7 @@ const openings: Readonly<Record<BokehShape, (x: number, y: number) => boolean>> 
 }
 
 /** Points spread evenly over an opening, as x and y in turn. */
-export function openingPoints(shape: BokehShape): number[] {
+function openingPoints(shape: BokehShape): number[] {
   const points: number[] = []
   for (let at = 1; points.length < 2 * bokehSamples; at++) {
     // Fractions of two irrational steps fill a square without gaps or clusters.

@@ -2,6 +2,7 @@ import type { Box, Face } from '@/engine/vision/models'
 import { filledOutline, outlines } from '@/engine/vision/outlines'
 import { resized } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
+import { smoothStep } from '@/platform/numbers'
 
 /** Masks of `width` × `height` values from 0 to 255 that cover `box`, which is in whole pixels of the picture. */
 export interface FaceParts {
@@ -51,13 +52,13 @@ export function facePartsOf(picture: Pixels, face: Face, person: Uint8ClampedArr
     return ((255 - value) * here) / 255
   })
   const crown = around.map((value, at) =>
-    heights[at]! > eyeHeight ? value * smooth(distance(data, at * 4, skinColor) / 100) : 0,
+    heights[at]! > eyeHeight ? value * smoothStep(distance(data, at * 4, skinColor) / 100) : 0,
   )
   const hairColor = meanColor(data, crown)
   const hairShare = (at: number) => {
     const toSkin = distance(data, at * 4, skinColor)
     const toHair = distance(data, at * 4, hairColor)
-    return smooth((toSkin - toHair) / (toSkin + toHair + 1) + 0.5)
+    return smoothStep((toSkin - toHair) / (toSkin + toHair + 1) + 0.5)
   }
 
   const mouthColor = meanColor(data, mouth)
@@ -71,14 +72,14 @@ export function facePartsOf(picture: Pixels, face: Face, person: Uint8ClampedArr
     lips,
     skin: bare.map((value, at) => (value ? value * (1 - hairShare(at)) : 0)),
     // Clothes begin somewhere below the chin: hair is believed there less and less.
-    hair: around.map((value, at) => (value ? value * hairShare(at) * smooth(heights[at]! / 0.3 + 1) : 0)),
+    hair: around.map((value, at) => (value ? value * hairShare(at) * smoothStep(heights[at]! / 0.3 + 1) : 0)),
     // Teeth are the bright and nearly colourless part of an open mouth.
     teeth: mouth.map((value, at) => {
       if (!value) return 0
       const [red, green, blue] = [data[at * 4]!, data[at * 4 + 1]!, data[at * 4 + 2]!]
       const paleness = Math.min(red, green, blue) / Math.max(1, red, green, blue)
       const light = (red + green + blue) / 3
-      return value * smooth((paleness - 0.45) / 0.2) * smooth((light - mouthLight * 0.6) / 40)
+      return value * smoothStep((paleness - 0.45) / 0.2) * smoothStep((light - mouthLight * 0.6) / 40)
     }),
   }
 }
@@ -123,8 +124,3 @@ function meanColor(data: Uint8ClampedArray, mask: Uint8ClampedArray): Color {
 
 const distance = (data: Uint8ClampedArray, at: number, [red, green, blue]: Color): number =>
   Math.sqrt((data[at]! - red) ** 2 + (data[at + 1]! - green) ** 2 + (data[at + 2]! - blue) ** 2)
-
-const smooth = (value: number): number => {
-  const t = Math.min(1, Math.max(0, value))
-  return t * t * (3 - 2 * t)
-}

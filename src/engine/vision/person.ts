@@ -3,6 +3,7 @@ import { type CoarseMask, enlarged, refinedMask } from '@/engine/vision/refinedM
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
+import { smoothStep } from '@/platform/numbers'
 
 const segmenterSide = 256
 /** Size of the mask that the looks are gathered in. */
@@ -36,10 +37,7 @@ export async function findPerson(
 }
 
 /** Doubt would show as haze over the background: it is settled here, and soft edges come from the picture. */
-function decided(value: number): number {
-  const t = Math.min(1, Math.max(0, (value - doubt.low) / (doubt.high - doubt.low)))
-  return t * t * (3 - 2 * t)
-}
+const decided = (value: number): number => smoothStep(value, doubt.low, doubt.high)
 
 async function segmented(picture: Pixels, part: Box, segmenter: Model): Promise<CoarseMask> {
   const small = resized(picture, segmenterSide, segmenterSide, part)

@@ -1,5 +1,6 @@
 import { resized } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
+import { clamp } from '@/platform/numbers'
 
 /** A coarse mask over a whole picture, values from 0 to 1. */
 export interface CoarseMask {
@@ -162,7 +163,7 @@ function places(count: number, from: number): { first: Int32Array; second: Int32
   const second = new Int32Array(count)
   const share = new Float32Array(count)
   for (let index = 0; index < count; index++) {
-    const at = Math.min(from - 1, Math.max(0, ((index + 0.5) * from) / count - 0.5))
+    const at = clamp(((index + 0.5) * from) / count - 0.5, 0, from - 1)
     first[index] = Math.floor(at)
     second[index] = Math.min(from - 1, first[index]! + 1)
     share[index] = at - first[index]!

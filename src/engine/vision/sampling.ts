@@ -1,5 +1,6 @@
 import type { Box } from '@/engine/vision/models'
 import type { Pixels } from '@/platform/codec'
+import { clamp } from '@/platform/numbers'
 
 /** A turned square of a picture. */
 export interface Region {
@@ -65,7 +66,7 @@ export function modelInput(picture: Pixels, region: Region, side: number, low: n
   const input = new Float32Array(side * side * 3)
   const step = region.size / side
   // Each read covers two pixels; a larger region is read at several places per value, or fine detail would turn to noise.
-  const reads = Math.min(4, Math.max(1, Math.ceil(step / 2)))
+  const reads = clamp(Math.ceil(step / 2), 1, 4)
   const along = { x: Math.cos(region.angle) * step, y: Math.sin(region.angle) * step }
   const scale = (high - low) / 255 / (reads * reads)
   const { width, height, data } = picture

@@ -4,7 +4,7 @@ import { logError } from '@/app/logging/log'
 import { SharedRuns } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { backgroundJobs, isActive } from '@/backend/jobs/backgroundJobs'
-import { fetchOwnJob } from '@/backend/jobs/documents'
+import { currentUserId, fetchOwnJob } from '@/backend/jobs/documents'
 import { type GenerationJob, jobStatusOf } from '@/backend/jobs/generationJob'
 import { findResultFile } from '@/backend/jobs/paths'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -97,6 +97,8 @@ export function applyCompletedEditorJob(
 async function hasFailed(id: string): Promise<boolean> {
   const tracked = backgroundJobs().job(id)
   if (tracked && isActive(tracked)) return false
+  // Its person may be back soon.
+  if (!currentUserId()) return false
   try {
     const job = await fetchOwnJob(id)
     return !job || jobStatusOf(job.status) === 'failed'

@@ -1,13 +1,14 @@
-import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import styles from '@/gui_widgets/animated/AppBeforeAfter.module.css'
 import { useClock, useReducedMotion } from '@/gui_widgets/animated/clock'
-import { clamp, easeInOut, inverse } from '@/gui_widgets/animated/curves'
+import { easeInOut, inverse } from '@/gui_widgets/animated/curves'
 import { useHorizontalDrag } from '@/gui_widgets/animated/drag'
 import { PageDots } from '@/gui_widgets/animated/PageDots'
-import { placeSplit, SplitPair } from '@/gui_widgets/animated/SplitPair'
+import { placeSplit, SplitGrip, SplitPair } from '@/gui_widgets/animated/SplitPair'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import type { MediaFit } from '@/gui_widgets/video/StillImage'
 import { useTexts } from '@/l10n/useTexts'
+import { clamp } from '@/platform/numbers'
 
 export interface BeforeAfterItem {
   before: string
@@ -181,14 +182,7 @@ export function AppBeforeAfter({
     <SplitPair
       left={<MediaImage src={item.before} fit={fit} />}
       right={<MediaImage src={item.after} fit={fit} />}
-      divider={
-        <>
-          <span className={styles.line} />
-          <span className={styles.handle}>
-            <SwapArrows />
-          </span>
-        </>
-      }
+      divider={<SplitGrip />}
     />
   )
   const item = items[shown] ?? items[0]
@@ -263,21 +257,3 @@ export function AppBeforeAfter({
     </div>
   )
 }
-
-/** The mark in the handle: a double arrow. */
-export const SwapArrows = ({ style }: { style?: CSSProperties }) => (
-  <svg
-    viewBox="0 0 16 16"
-    width={16}
-    height={16}
-    fill="none"
-    stroke="currentColor"
-    strokeWidth={2}
-    strokeLinecap="round"
-    strokeLinejoin="round"
-    aria-hidden
-    style={style}
-  >
-    <path d="M2 8h12M5 5 2 8l3 3M11 5l3 3-3 3" />
-  </svg>
-)

@@ -1,7 +1,8 @@
 import { useMemo, useRef, useState } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp, easeInOut } from '@/gui_widgets/animated/curves'
+import { easeInOut } from '@/gui_widgets/animated/curves'
 import { type Painter, paintable, repaint } from '@/gui_widgets/animated/Painting'
+import { clamp } from '@/platform/numbers'
 
 export interface CellGridProps {
   /** One colour for each cell; a transparent one keeps its place empty. */

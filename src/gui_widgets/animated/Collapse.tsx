@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tween } from '@/gui_widgets/animated/clock'
-import { clamp, ease, lerp } from '@/gui_widgets/animated/curves'
+import { ease, lerp } from '@/gui_widgets/animated/curves'
+import { clamp } from '@/platform/numbers'
 
 /** What a collapsing child shows at `t` of its way: nothing, or its share of the row and its opacity. */
 export function collapseAt(t: number, flex: number): { flex: number; opacity: number } | null {

@@ -2,10 +2,11 @@ import { useRef } from 'react'
 import { AppBeforeAfter } from '@/gui_widgets/animated/AppBeforeAfter'
 import styles from '@/gui_widgets/animated/Coverflow.module.css'
 import { useTicks } from '@/gui_widgets/animated/clock'
-import { clamp, lerp, standard } from '@/gui_widgets/animated/curves'
+import { lerp, standard } from '@/gui_widgets/animated/curves'
 import { PageDots } from '@/gui_widgets/animated/PageDots'
 import { useWheel, wheelOffset } from '@/gui_widgets/animated/wheel'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { clamp } from '@/platform/numbers'
 
 export interface CoverflowItem {
   image: string

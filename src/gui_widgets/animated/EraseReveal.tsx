@@ -1,9 +1,9 @@
 import { useId, useRef, useState } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp } from '@/gui_widgets/animated/curves'
 import styles from '@/gui_widgets/animated/EraseReveal.module.css'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import type { MediaFit } from '@/gui_widgets/video/StillImage'
+import { clamp } from '@/platform/numbers'
 
 export interface EraseRevealProps {
   before: string

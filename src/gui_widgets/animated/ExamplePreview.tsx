@@ -63,7 +63,7 @@ interface PairProps {
 }
 
 /** Reveals the first medium over the second from the left, behind a thin white line. */
-export function BeforeAfterWipePreview({
+function BeforeAfterWipePreview({
   firstMedia,
   secondMedia,
   fromFullReveal = false,
@@ -85,7 +85,7 @@ export function BeforeAfterWipePreview({
 }
 
 /** Lets the first medium push into the second and back; each is fitted into its own part of the width. */
-export function SplitSweepPreview({ firstMedia, secondMedia, onCycleEnd }: PairProps & { onCycleEnd?: () => void }) {
+function SplitSweepPreview({ firstMedia, secondMedia, onCycleEnd }: PairProps & { onCycleEnd?: () => void }) {
   const host = useRef<HTMLDivElement>(null)
   const [first, second, line] = [
     useRef<HTMLDivElement>(null),
@@ -114,13 +114,7 @@ export function SplitSweepPreview({ firstMedia, secondMedia, onCycleEnd }: PairP
 }
 
 /** Shows one medium after another, each with a small zoom and a white flash at its peak. */
-export function PulseSequencePreview({
-  media,
-  onSequenceEnd,
-}: {
-  media: readonly string[]
-  onSequenceEnd?: () => void
-}) {
+function PulseSequencePreview({ media, onSequenceEnd }: { media: readonly string[]; onSequenceEnd?: () => void }) {
   const host = useRef<HTMLDivElement>(null)
   const [zoomed, white] = [useRef<HTMLDivElement>(null), useRef<HTMLSpanElement>(null)]
   const count = Math.max(media.length, 1)

@@ -1,12 +1,13 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { tween, useTicks } from '@/gui_widgets/animated/clock'
-import { arrive, clamp, standard } from '@/gui_widgets/animated/curves'
+import { arrive, standard } from '@/gui_widgets/animated/curves'
 import { useHorizontalDrag } from '@/gui_widgets/animated/drag'
 import styles from '@/gui_widgets/animated/FeatureReel.module.css'
 import { fontWeight } from '@/gui_widgets/animated/fontWeight'
 import { PageDots } from '@/gui_widgets/animated/PageDots'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import type { Stop } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 export interface FeatureReelItem {
   video: string

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp, easeOut } from '@/gui_widgets/animated/curves'
+import { easeOut } from '@/gui_widgets/animated/curves'
 import styles from '@/gui_widgets/animated/MultiSelect.module.css'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { clamp } from '@/platform/numbers'
 
 export interface MultiSelectItem {
   thumb: string

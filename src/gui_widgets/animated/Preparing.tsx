@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { useClock, useReducedMotion } from '@/gui_widgets/animated/clock'
-import { clamp, standard } from '@/gui_widgets/animated/curves'
+import { standard } from '@/gui_widgets/animated/curves'
 import { useIsCurrentFlowPage } from '@/gui_widgets/animated/flowPageScope'
 import { fontWeight } from '@/gui_widgets/animated/fontWeight'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import styles from '@/gui_widgets/animated/Preparing.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { clamp } from '@/platform/numbers'
 
 export interface PreparingStep {
   label: string

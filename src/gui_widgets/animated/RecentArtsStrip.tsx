@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { service } from '@/app/environment'
 import { pushPage } from '@/app/routing/pages'
 import styles from '@/gui_widgets/animated/RecentArtsStrip.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -47,14 +48,8 @@ export function RecentArtsStrip() {
 
 /** How much of the wait for `endMs` has passed, from the longest one seen; null without a wait. */
 function useWaitedShare(endMs: number | null): number | null {
-  const [now, setNow] = useState(Date.now)
+  const now = useSeconds(endMs !== null)
   const longest = useRef(0)
-  useEffect(() => {
-    if (endMs === null) return
-    setNow(Date.now())
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [endMs])
   if (endMs === null) return null
   const left = Math.max(0, Math.floor((endMs - now) / 1000))
   longest.current = Math.max(longest.current, left)

@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp } from '@/gui_widgets/animated/curves'
 import styles from '@/gui_widgets/animated/Slideshow.module.css'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { clamp } from '@/platform/numbers'
 
 interface SlideshowProps {
   srcs: readonly string[]

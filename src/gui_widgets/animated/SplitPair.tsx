@@ -27,3 +27,25 @@ export const SplitPair = ({ left, right, divider }: SplitPairProps) => (
 
 export const placeSplit = (host: HTMLElement | null, share: number): void =>
   host?.style.setProperty('--split', `${share}`)
+
+/** A border that can be dragged: a line, and a double arrow in the middle of it. */
+export const SplitGrip = () => (
+  <>
+    <span className={styles.line} />
+    <span className={styles.handle}>
+      <svg
+        viewBox="0 0 16 16"
+        width={16}
+        height={16}
+        fill="none"
+        stroke="currentColor"
+        strokeWidth={2}
+        strokeLinecap="round"
+        strokeLinejoin="round"
+        aria-hidden
+      >
+        <path d="M2 8h12M5 5 2 8l3 3M11 5l3 3-3 3" />
+      </svg>
+    </span>
+  </>
+)

@@ -1,6 +1,6 @@
-import { clamp } from '@/gui_widgets/animated/curves'
 import styles from '@/gui_widgets/animated/StepProgressHeader.module.css'
 import { useTexts } from '@/l10n/useTexts'
+import { clamp } from '@/platform/numbers'
 
 interface StepProgressHeaderProps {
   /** From 0. */

@@ -1,9 +1,10 @@
 import { type ReactNode, useRef } from 'react'
 import styles from '@/gui_widgets/animated/ambient.module.css'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp, easeInOut, lerp } from '@/gui_widgets/animated/curves'
+import { easeInOut, lerp } from '@/gui_widgets/animated/curves'
 import { type Painter, paintable, repaint } from '@/gui_widgets/animated/Painting'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { clamp } from '@/platform/numbers'
 
 interface HaloProps {
   color: string

@@ -1,6 +1,7 @@
+import { clamp } from '@/platform/numbers'
+
 export type Curve = (share: number) => number
 
-export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
 export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share
 
 /** A cubic Bézier from (0, 0) to (1, 1) by its two inner control points. 0 and 1 stay exactly what they are. */

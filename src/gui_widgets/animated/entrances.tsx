@@ -1,7 +1,8 @@
 import { type ReactNode, useRef } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp, ease, easeInOut, easeOut, lerp, overshoot, settle } from '@/gui_widgets/animated/curves'
+import { ease, easeInOut, easeOut, lerp, overshoot, settle } from '@/gui_widgets/animated/curves'
 import styles from '@/gui_widgets/animated/entrances.module.css'
+import { clamp } from '@/platform/numbers'
 
 /** What an element looks like at one moment of its entrance. */
 export interface Look {
@@ -9,7 +10,7 @@ export interface Look {
   transform?: string
 }
 
-export function applyLook(element: HTMLElement | null, { opacity = 1, transform = '' }: Look): void {
+function applyLook(element: HTMLElement | null, { opacity = 1, transform = '' }: Look): void {
   if (!element) return
   element.style.opacity = opacity === 1 ? '' : `${opacity}`
   element.style.transform = transform
@@ -40,7 +41,7 @@ export function AppPopIn({ delayMs = 0, children }: PopInProps) {
   )
 }
 
-export function revealLook(type: string, share: number): Look {
+function revealLook(type: string, share: number): Look {
   switch (type) {
     case 'slideUp':
       return { opacity: share, transform: share < 1 ? `translateY(${(1 - share) * 48}px)` : '' }
@@ -139,7 +140,7 @@ export function TapPulse({ periodMs, children, ...times }: TapPulseTimes & { per
 }
 
 /** A page that comes in from the side: it has faded in before it stands, and goes a little too far. */
-export const slideInLook = (t: number, distance: number): Look => ({
+const slideInLook = (t: number, distance: number): Look => ({
   opacity: ease(clamp(t / (340 / 580))),
   transform: `translateX(${distance * (1 - overshoot(t))}px)`,
 })

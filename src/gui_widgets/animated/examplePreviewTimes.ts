@@ -1,4 +1,5 @@
-import { clamp, ease, easeOut, lerp } from '@/gui_widgets/animated/curves'
+import { ease, easeOut, lerp } from '@/gui_widgets/animated/curves'
+import { clamp } from '@/platform/numbers'
 
 /** A value that goes through segments one after another; each takes its share of the whole by its weight. */
 function through(t: number, segments: readonly (readonly [from: number, to: number, weight: number])[]): number {

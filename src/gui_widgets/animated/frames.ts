@@ -10,7 +10,7 @@ function run(now: number): void {
 }
 
 /** Calls `listener` before every frame that the browser draws. All moving widgets share one loop. */
-export function onFrame(listener: (now: number) => void): Stop {
+function onFrame(listener: (now: number) => void): Stop {
   listeners.add(listener)
   if (!running) requestAnimationFrame(run)
   running = true

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
-import { clamp, ease, standard } from '@/gui_widgets/animated/curves'
+import { ease, standard } from '@/gui_widgets/animated/curves'
+import { clamp } from '@/platform/numbers'
 
 interface PolylineProps {
   points: readonly { x: number; y: number }[]

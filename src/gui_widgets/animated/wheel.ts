@@ -1,9 +1,10 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { tween } from '@/gui_widgets/animated/clock'
-import { type Curve, clamp, lerp } from '@/gui_widgets/animated/curves'
+import { type Curve, lerp } from '@/gui_widgets/animated/curves'
 import { useHorizontalDrag } from '@/gui_widgets/animated/drag'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import type { Stop } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** Released faster than this, in pixels a second, a wheel goes on to the next card. */
 const flingSpeed = 300
@@ -16,8 +17,7 @@ export function wheelOffset(index: number, position: number, count: number): num
   return ahead > count / 2 ? ahead - count : ahead
 }
 
-export const wheelIndex = (position: number, count: number): number =>
-  count > 0 ? modulo(Math.round(position), count) : 0
+const wheelIndex = (position: number, count: number): number => (count > 0 ? modulo(Math.round(position), count) : 0)
 
 /** The place nearest to `position` where item `index` comes to the middle. */
 export function nearestTurn(index: number, position: number, count: number): number {

@@ -54,6 +54,8 @@ const Shortcut = ({ shortcut: { icon, label, background } }: { shortcut: Feature
   <>
     {background && <img src={assetUrl(background)} alt="" className={styles.ground} />}
     <AppIcon icon={icon} size={22} label="" />
-    <KitText className={styles.label}>{label}</KitText>
+    <KitText mode="fit" minSize={11} className={styles.label}>
+      {label}
+    </KitText>
   </>
 )

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import styles from '@/gui_widgets/controls/AppSlider.module.css'
 import type { Notifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 type Report = (value: number) => void | Promise<void>
 
@@ -80,7 +81,7 @@ export function AppSlider({
       className={`${classes.filter(Boolean).join(' ')} ${className}`}
       style={
         {
-          '--share': max > min ? (Math.min(max, Math.max(min, value)) - min) / (max - min) : 0,
+          '--share': max > min ? (clamp(value, min, max) - min) / (max - min) : 0,
           '--origin': centred ? 0.5 : 0,
           '--active': activeColor,
           '--inactive': inactiveColor,

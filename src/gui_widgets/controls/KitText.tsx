@@ -99,7 +99,7 @@ const fits = (element: HTMLElement) =>
   element.scrollWidth <= element.clientWidth && element.scrollHeight <= element.clientHeight + 1
 
 /** The first size from `start` down in steps of a half that fits; half a step below `min` when none does. */
-export function fitTextSize(start: number, min: number, fitsAt: (size: number) => boolean): number {
+function fitTextSize(start: number, min: number, fitsAt: (size: number) => boolean): number {
   let size = start
   while (size >= min && !fitsAt(size)) size -= 0.5
   return size

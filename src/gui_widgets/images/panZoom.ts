@@ -1,4 +1,5 @@
 import { ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 export interface Point {
   x: number
@@ -56,7 +57,7 @@ export function scaleBounds(child: Size, view: Size, min: ScaleSetting, max: Sca
   return { min: lowest, max: Math.max(lowest, scaleOf(max)), contained, covered }
 }
 
-export const clampScale = (scale: number, { min, max }: ScaleBounds) => Math.min(max, Math.max(min, scale))
+export const clampScale = (scale: number, { min, max }: ScaleBounds) => clamp(scale, min, max)
 
 export function scaleOfState(state: ZoomScaleState, bounds: ScaleBounds): number {
   const scale = state === 'covering' ? bounds.covered : state === 'originalSize' ? 1 : bounds.contained
@@ -67,7 +68,7 @@ export function scaleOfState(state: ZoomScaleState, bounds: ScaleBounds): number
 export function clampPosition(position: Point, scale: number, child: Size, view: Size): Point {
   const along = (value: number, size: number, room: number) => {
     const reach = Math.max(0, (size * scale - room) / 2)
-    return Math.min(reach, Math.max(-reach, value)) + 0
+    return clamp(value, -reach, reach) + 0
   }
   return { x: along(position.x, child.width, view.width), y: along(position.y, child.height, view.height) }
 }

@@ -14,7 +14,7 @@ interface JobDoneBannerProps {
 }
 
 /** Tells that something that was left running is ready. */
-export function JobDoneBanner({ picture, onOpen }: JobDoneBannerProps) {
+function JobDoneBanner({ picture, onOpen }: JobDoneBannerProps) {
   const texts = useTexts('common')
   const { yourRequestIsDone } = useTexts('homepage')
   return (

@@ -7,9 +7,15 @@ import styles from '@/gui_widgets/popups/messages.module.css'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { useRoute } from '@/gui_widgets/routeContext'
-import { useTexts } from '@/l10n/useTexts'
+import { textsOf, useTexts } from '@/l10n/useTexts'
 
 const statusMs = 2000
+
+/** For a failure of which nothing better is known. */
+export function generalErrorText(): string {
+  const { anErrorOccurred, pleaseTryAgainLater } = textsOf('common')
+  return `${anErrorOccurred}. ${pleaseTryAgainLater}.`
+}
 
 interface MessageOptions {
   /** Whether it tells of something that worked; else it warns. */

@@ -23,7 +23,7 @@ export type Notice = { readonly id: number; readonly leaving: boolean } & (
 )
 
 /** How long a notice takes to leave the screen. */
-export const leavingMs = 200
+const leavingMs = 200
 
 /** Keeps the short notices above every page: one at a time, and at most one banner waiting for its turn. */
 export class OverlayNoticeManager {

@@ -1,7 +1,6 @@
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { textsOf } from '@/l10n/useTexts'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { ValueNotifier } from '@/platform/notifier'
 
 interface BusyState {
@@ -19,7 +18,7 @@ type ErrorPresenter = (error: unknown) => Promise<boolean>
 export const errorPresenter = service(() => ({
   present: (async (error) => {
     logError('Operation failed', error)
-    await showMessageBar(textsOf('common').anErrorOccurred)
+    await showMessageBar(generalErrorText())
     return false
   }) as ErrorPresenter,
 }))

@@ -34,8 +34,6 @@ export function SignupSheetFrame({ children, onClose, onBack }: FrameProps) {
 
 type ButtonProps = React.ComponentProps<'button'>
 
-export const SignupRoundButton = (props: ButtonProps) => <button type="button" {...props} className={styles.round} />
-
 export const SignupPrimaryButton = (props: ButtonProps) => (
   <button type="button" {...props} className={styles.primary} />
 )
@@ -141,13 +139,13 @@ export function RewardAmountBadge({ reason, credits }: RewardProps) {
 const ringMs = 2400
 
 /** A ring's size and strength at a moment between 0 and 1. */
-export const pulseAt = (moment: number): Pick<CSSProperties, 'scale' | 'opacity'> => ({
+const pulseAt = (moment: number): Pick<CSSProperties, 'scale' | 'opacity'> => ({
   scale: String(0.6 + 1.8 * moment),
   opacity: (1 - moment) * 0.8,
 })
 
 /** A ring that grows and fades, again and again; `offset` sets two of them apart. */
-export function PulseRing({ offset = 0 }: { offset?: number }) {
+function PulseRing({ offset = 0 }: { offset?: number }) {
   const ring = useRef<HTMLSpanElement>(null)
   useClock(ring, { durationMs: ringMs, repeat: true }, (value) => {
     if (ring.current) Object.assign(ring.current.style, pulseAt((value + offset) % 1))

@@ -1,9 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { clamp } from '@/gui_widgets/animated/curves'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
-import { Painting } from '@/gui_widgets/animated/Painting'
-import { thumbnails } from '@/gui_widgets/animated/painters/timeline'
+import { type Painter, Painting } from '@/gui_widgets/animated/Painting'
 import type { Stop } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** Where small frames of videos come from. A new request of an owner takes the place of its earlier one. */
 export interface FrameSource {
@@ -46,6 +45,21 @@ export function visibleFrames(left: number, right: number, { count, frameWidth }
   if (frameWidth <= 0) return [0, 0]
   return [clamp(Math.floor(left / frameWidth) - 1, 0, count - 1), clamp(Math.ceil(right / frameWidth), 0, count - 1)]
 }
+
+/** Pictures in slots of one width, each cropped to cover its own. */
+const sideBySide =
+  (images: readonly (ImageBitmap | undefined)[], slotWidth: number): Painter =>
+  (canvas, width, height) => {
+    canvas.fillStyle = '#000'
+    canvas.fillRect(0, 0, width, height)
+    for (const [index, image] of images.entries()) {
+      if (!image) continue
+      const scale = Math.max(slotWidth / image.width, height / image.height)
+      const [across, down] = [slotWidth / scale, height / scale]
+      const [left, top] = [(image.width - across) / 2, (image.height - down) / 2]
+      canvas.drawImage(image, left, top, across, down, index * slotWidth, 0, slotWidth, height)
+    }
+  }
 
 interface FrameStripProps {
   frames: FrameSource
@@ -137,7 +151,7 @@ export function FrameStrip({
       style={{ position: 'relative', overflow: 'clip', width: seconds * pixelsPerSecond, height, direction: 'ltr' }}
     >
       <Painting
-        paint={thumbnails(shown, frameWidth)}
+        paint={sideBySide(shown, frameWidth)}
         style={{ position: 'absolute', left: first * frameWidth, width: shown.length * frameWidth, height }}
       />
     </div>

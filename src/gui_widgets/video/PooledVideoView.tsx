@@ -20,7 +20,7 @@ interface PooledVideoViewProps extends VideoSettings {
 }
 
 /** The picture that stands in for a video: a given one, or the one in the folder above "videos/". */
-export function videoPosterUrl(src: string, poster?: string): string | null {
+function videoPosterUrl(src: string, poster?: string): string | null {
   if (poster) return poster
   const folder = src.lastIndexOf('/videos/')
   const dot = src.lastIndexOf('.')
@@ -102,7 +102,7 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
 }
 
 /** The moving picture of a player. Several may show the same one. */
-export function PlayerPicture({ player, fit }: { player: Player; fit: MediaFit | undefined }) {
+function PlayerPicture({ player, fit }: { player: Player; fit: MediaFit | undefined }) {
   const host = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => player.mount(host.current!), [player])
   return (

@@ -1,5 +1,5 @@
-import { clamp } from '@/gui_widgets/animated/curves'
 import { Notifier, type Stop } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 import type { Player } from '@/platform/player'
 
 /** Positions this close before the trimmed end count as the end. */

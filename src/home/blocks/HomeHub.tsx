@@ -32,9 +32,11 @@ export function HomeHub() {
     const button = (
       <button key={name} type="button" className={styles.button} onClick={() => void homeActions()[action]!({})}>
         <img src={assetUrl(icons[brightness])} alt="" draggable={false} />
-        <KitText mode="fit" minSize={9} align="center" className={styles.label}>
-          {labels[name]}
-        </KitText>
+        <span className={styles.label}>
+          <KitText mode="fit" minSize={9} maxLines={2} align="center">
+            {labels[name]}
+          </KitText>
+        </span>
       </button>
     )
     return 'anchor' in rest ? (

@@ -1,39 +1,37 @@
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import { resolveItemTitle } from '@/backend/content/itemTitle'
+import { KitText } from '@/gui_widgets/controls/KitText'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/catalogue/Inspirations.module.css'
-import { showInspiration } from '@/home/catalogue/showInspiration'
 import { resolveLanguageCode } from '@/l10n/localizedText'
-import { useTexts } from '@/l10n/useTexts'
 
 interface InspirationsProps {
-  /** Only the first one shows. */
-  sections: readonly ContentSection[]
-  onApply: (item: MediaItem) => void
-  /** On phones: without the subtitle. */
-  compact?: boolean
+  section: ContentSection | undefined
+  /** `showInspiration` shows the picked one with its prompt. */
+  onPick: (item: MediaItem) => void
 }
 
-/** Examples to begin with; a tap shows one with its prompt, which can be taken over. */
-export function Inspirations({ sections: [section], onApply, compact }: InspirationsProps) {
-  const texts = useTexts('common')
+/** Examples to begin with. */
+export function Inspirations({ section, onPick }: InspirationsProps) {
   if (!section?.mediaItems.length) return null
-  const open = async (item: MediaItem) => {
-    if (await showInspiration(item, texts.apply)) onApply(item)
-  }
   return (
-    <section className={styles.block}>
-      <h2 className="textStyle04">{resolveLanguageCode(section.title ?? {})}</h2>
-      {!compact && section.subtitle && <p className={styles.subtitle}>{resolveLanguageCode(section.subtitle)}</p>}
-      <div className={styles.tiles} style={{ gap: compact ? 16 : 10 }}>
+    <section className={styles.gallery}>
+      <h3 className={styles.title}>{resolveLanguageCode(section.title ?? {})}</h3>
+      {section.subtitle && (
+        <KitText className={styles.subtitle} align="center" maxLines={2}>
+          {resolveLanguageCode(section.subtitle)}
+        </KitText>
+      )}
+      <div className={styles.tiles}>
         {section.mediaItems.map((item) => (
           <button
             key={item.filePath}
             type="button"
             className={styles.tile}
-            aria-label={resolveLanguageCode(item.prompt ?? item.metadata.name ?? {}) || undefined}
-            onClick={() => void open(item)}
+            aria-label={resolveItemTitle(item)}
+            onClick={() => onPick(item)}
           >
-            <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />
+            <MediaImage src={item.filePath} fit="cover" radius={10} />
           </button>
         ))}
       </div>

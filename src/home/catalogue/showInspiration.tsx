@@ -1,5 +1,6 @@
 import { navigator } from '@/app/routing/navigator'
 import type { MediaItem } from '@/backend/content/catalogue'
+import { resolveItemTitle } from '@/backend/content/itemTitle'
 import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
@@ -7,7 +8,6 @@ import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
 import { useRoute } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/catalogue/showInspiration.module.css'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 
 /** Shows an example with its prompt. Answers whether the person wants to use it. */
 export const showInspiration = async (item: MediaItem, applyLabel: string): Promise<boolean> =>
@@ -17,7 +17,6 @@ export const showInspiration = async (item: MediaItem, applyLabel: string): Prom
 
 function Inspiration({ item, applyLabel }: { item: MediaItem; applyLabel: string }) {
   const route = useRoute()
-  const text = [item.prompt, item.metadata.name].map((one) => resolveLanguageCode(one ?? {})).find(Boolean) ?? ''
   return (
     <PopupCard padded={false}>
       <div className={styles.picture}>
@@ -25,7 +24,7 @@ function Inspiration({ item, applyLabel }: { item: MediaItem; applyLabel: string
       </div>
       <div className={styles.content}>
         <KitText style="textStyle11" align="center" maxLines={6}>
-          {text}
+          {resolveItemTitle(item)}
         </KitText>
         <Button kind="filled" wide icon="apply" onClick={() => route && navigator().close(route, true)}>
           {applyLabel}

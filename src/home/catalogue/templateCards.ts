@@ -2,8 +2,8 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import { resolveItemTitle, textOfItem } from '@/backend/content/itemTitle'
 import { openSeeAll } from '@/home/SeeAllPage'
-import { type LocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
 import { textsOf } from '@/l10n/useTexts'
 import { pickFeatureInput } from '@/media/pick/featureInput'
 import { aiVideoFilterInputSpec, faceModeOf, itemInputSpec, type MediaPickSpec } from '@/media/pick/mediaPickSpec'
@@ -15,13 +15,9 @@ import { listProjectsByFeature, type ProjectConfig, setSelectedProject } from '@
 /** The name under which statistics and job pages know a section. */
 export const sectionEnglishTitle = ({ title, name }: ContentSection): string => title?.en ?? name
 
-const hasText = (text: LocalizedText | undefined): text is LocalizedText => Object.keys(text ?? {}).length > 0
-
 /** A card's prompt in English, else its name; nothing when it has neither. */
-export function itemEnglishTitle({ prompt, metadata: { name } }: MediaItem): string | null {
-  const text = [prompt, name].find(hasText)
-  return text ? resolveLanguageCode(text, 'en') : null
-}
+export const itemEnglishTitle = (item: MediaItem): string | null =>
+  textOfItem(item) ? resolveItemTitle(item, 'en') : null
 
 async function startProject(feature: 'aiVideoFilter' | 'faceMotion', spec: MediaPickSpec): Promise<boolean> {
   const input = await pickFeatureInput(spec)

@@ -1,5 +1,5 @@
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
-import { clamp } from '@/gui_widgets/animated/curves'
+import { clamp } from '@/platform/numbers'
 
 export type TemplateFilter = (item: MediaItem) => boolean
 
@@ -21,7 +21,7 @@ export function tileAspectOf({ mediaItems }: ContentSection): number {
   return asked.find((aspect) => aspect !== 1) ?? 1
 }
 
-export const gridColumns = 3
+const gridColumns = 3
 const rowGap = 18
 /** What stands above the grid: heading and chips. */
 const headHeight = 208

@@ -40,7 +40,7 @@ function CollagePromoPopup() {
 }
 
 /** The title with the highlight where it stands in the app's name; plain when a translation has changed the name. */
-export function highlighted(title: string) {
+function highlighted(title: string) {
   const name = title.toLowerCase().indexOf(appName.toLowerCase())
   const inName = appName.toLowerCase().indexOf(highlight)
   if (name < 0 || inName < 0) return title

@@ -1,5 +1,5 @@
-import { creditPriceText } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { useCreditPriceText } from '@/engagement/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -16,6 +16,7 @@ interface GenerateButtonProps {
 /** The button at the end of every portrait page: what happens next, and what it costs. */
 export function GenerateButton({ id, kind, onClick, label, busy }: GenerateButtonProps) {
   const texts = useTexts('common')
+  const price = useCreditPriceText(kind)
   return (
     <Button
       id={id}
@@ -23,7 +24,7 @@ export function GenerateButton({ id, kind, onClick, label, busy }: GenerateButto
       size="large"
       wide
       icon="effect"
-      price={creditPriceText(kind)}
+      price={price}
       busy={busy}
       disabled={!onClick}
       onClick={onClick}

@@ -2,7 +2,6 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import type { RouteArguments } from '@/app/routing/pages'
-import { clamp } from '@/gui_widgets/animated/curves'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useRoute } from '@/gui_widgets/routeContext'
@@ -11,6 +10,7 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/pick/TrimPage.module.css'
 import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
+import { clamp } from '@/platform/numbers'
 import type { Player } from '@/platform/player'
 
 /** The share of the bar's width that the chosen part takes. */
@@ -26,7 +26,7 @@ interface TrimPageProps {
 }
 
 /** Lets a person choose which part of a video is used. Closes with its start in seconds. */
-export function TrimPage({ source, seconds, clipSeconds, start: given = 0 }: TrimPageProps) {
+function TrimPage({ source, seconds, clipSeconds, start: given = 0 }: TrimPageProps) {
   const texts = useTexts('common')
   const route = useRoute()
   const last = Math.max(0, seconds - clipSeconds)

@@ -1,5 +1,6 @@
+import type { JsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
-import type { JsonObject, MediaItem } from '@/backend/content/catalogue'
+import type { MediaItem } from '@/backend/content/catalogue'
 
 /** What to pick, by the name that content files give it. */
 const typeNames = { video: 'video', photo: 'photo', twoPhotos: 'two_photos' } as const
@@ -32,7 +33,7 @@ export const pickSpecFor = (mode: FaceMode): MediaPickSpec => ({
   faceDetect: mode !== 'none',
 })
 
-export const needsTwoPhotos = ({ type, dialog }: MediaPickSpec): boolean =>
+const needsTwoPhotos = ({ type, dialog }: MediaPickSpec): boolean =>
   type === 'twoPhotos' || (type === 'photo' && dialog === 'two_photos')
 
 export const faceModeOf = (spec: MediaPickSpec): FaceMode =>
@@ -42,7 +43,7 @@ const modeOf = (imageType: string | undefined): FaceMode =>
   imageType === 'face2' ? 'face2' : imageType === 'none' ? 'none' : 'face1'
 
 /** What a tile asks for by its own two words, before its settings refine that. */
-export const tileInputSpecFor = (imageType?: string, inputType?: string): MediaPickSpec =>
+const tileInputSpecFor = (imageType?: string, inputType?: string): MediaPickSpec =>
   inputType === 'video' ? videoPickSpec : pickSpecFor(modeOf(imageType))
 
 /** What a template asks for. One that says nothing about faces takes any photo. */
@@ -60,20 +61,6 @@ export const aiVideoFilterInputSpec = ({
 /** What an avatar style asks for. One that says nothing about faces needs one. */
 export const avatarCardInputSpec = ({ metadata: { imageType, input } }: MediaItem): MediaPickSpec =>
   refineInputSpec(input, pickSpecFor(modeOf(imageType)), ['photo', 'twoPhotos'])
-
-/** What the avatar pages know of a tapped style. */
-export interface AvatarCardDescriptor {
-  name: string
-  category: string
-  flowId?: string
-  faceMode: FaceMode
-}
-
-export function describeAvatarCard(card: MediaItem): AvatarCardDescriptor {
-  const name = card.filePath.split('/').findLast(Boolean) ?? ''
-  const spec = avatarCardInputSpec(card)
-  return { name, category: name.split('_')[0]!, flowId: card.metadata.flowId, faceMode: faceModeOf(spec) }
-}
 
 /** Lays the settings of a content file over a spec. A setting that makes no sense is reported once and left out. */
 export function refineInputSpec(
@@ -110,7 +97,7 @@ export function refineInputSpec(
 const warned = new Set<string>()
 
 /** The same mistake stands on many cards, but one line in the log is enough. */
-export function warnOnce(text: string): void {
+function warnOnce(text: string): void {
   if (!warned.has(text)) logWarning(text)
   warned.add(text)
 }

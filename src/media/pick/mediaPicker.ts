@@ -1,15 +1,13 @@
 import { platform, service } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
-import { FutureStreamer } from '@/app/logging/serialQueue'
 import { ProcessingException } from '@/backend/core/errors'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { showCameraAccessSheet } from '@/media/pick/CameraAccessSheet'
 import { makeShowable } from '@/media/pick/convertImage'
 import { PlatformError } from '@/platform/errors'
-import type { PermissionKind, PermissionStatus } from '@/platform/permissions'
 
 /** Where a picked file comes from. */
 export type PickSource = 'gallery' | 'camera'
@@ -81,12 +79,5 @@ export function mediaFailureText(error: unknown): string {
   if (code === 'no-space') return texts.notEnoughSpace
   if (code === 'bad-media' || code === 'unsupported' || error instanceof ProcessingException)
     return texts.fileCannotBeUsed
-  return `${texts.anErrorOccurred}. ${texts.pleaseTryAgainLater}.`
+  return generalErrorText()
 }
-
-// Two questions of the system at once would cover each other.
-const questions = service(() => new FutureStreamer())
-
-/** Asks for access; one that was given before is answered at once. */
-export const requestMediaPermission = (kind: PermissionKind): Promise<PermissionStatus> =>
-  questions().enqueue(() => platform().permissions.request(kind))

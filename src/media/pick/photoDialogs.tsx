@@ -39,7 +39,7 @@ type Slots = readonly [PickedFace | null, PickedFace | null]
 const emptySlots: Slots = [null, null]
 
 /** What the dialog for two photos shows. */
-export const dialogLayoutData = (slots: Slots, texts: CommonTexts, palette: AppPalette) => ({
+const dialogLayoutData = (slots: Slots, texts: CommonTexts, palette: AppPalette) => ({
   page: {
     title: texts.chooseTwoPhotos,
     photos: slots.map((slot, index) => ({

@@ -27,7 +27,7 @@ export async function pickFaceFromGallery(): Promise<PickedFace | null> {
 }
 
 /** The same for a photo that is there already. */
-export async function pickFaceOf(photo: string): Promise<PickedFace | null> {
+async function pickFaceOf(photo: string): Promise<PickedFace | null> {
   const folder = `${cropsFolder}${nextTimeMs()}/`
   const faces = await runWithBusyIndicator(async () => {
     await removeOldCrops()

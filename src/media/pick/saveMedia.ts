@@ -12,7 +12,7 @@ import { textsOf } from '@/l10n/useTexts'
 import { uniqueProjectMediaPath } from '@/media/projects/projectFolder'
 import { PlatformError } from '@/platform/errors'
 
-export class SaveFailed extends UserFacingError {
+class SaveFailed extends UserFacingError {
   override name = 'SaveFailed'
   constructor(cause?: unknown) {
     super('Media could not be saved', { cause })
@@ -24,7 +24,7 @@ export class SaveFailed extends UserFacingError {
   }
 }
 
-export class ShareFailed extends UserFacingError {
+class ShareFailed extends UserFacingError {
   override name = 'ShareFailed'
   get userMessage(): string {
     return textsOf('common').couldNotShare

@@ -22,7 +22,7 @@ interface FolderPageProps {
 }
 
 /** The media of a folder as a grid that grows while jobs write into it. */
-export function FolderViewPage({ folder, selected }: FolderPageProps) {
+function FolderViewPage({ folder, selected }: FolderPageProps) {
   const texts = useTexts('common')
   const columns = usePortraitLayout() ? 2 : 5
   const files = useLiveFolder(folder, () => loadFolderMedia(folder))
@@ -86,7 +86,7 @@ function VideoTile({ path }: { path: string }) {
 }
 
 /** The same media one at a time, each as large as the page; a swipe leads to the next. */
-export function FolderAltPage({ folder, selected }: FolderPageProps) {
+function FolderAltPage({ folder, selected }: FolderPageProps) {
   useEffect(() => logScreenView('folder_alt'), [])
   const files = useLiveFolder(folder, () => loadFolderMedia(folder).filter((path) => !isInProgressFolder(path)))
   const texts = useTexts('common')

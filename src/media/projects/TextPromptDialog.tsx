@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { creditPriceText } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { navigator } from '@/app/routing/navigator'
+import { useCreditPriceText } from '@/engagement/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
@@ -27,6 +27,7 @@ export async function showTextPromptDialog(prompt: TextPrompt): Promise<string |
 
 function TextPromptDialog({ title, multiline, costKey, typed }: TextPrompt & { typed: { text: string } }) {
   const texts = useTexts('common')
+  const price = useCreditPriceText(costKey)
   const route = useRoute()
   const [text, setText] = useState('')
   useEffect(() => {
@@ -49,7 +50,7 @@ function TextPromptDialog({ title, multiline, costKey, typed }: TextPrompt & { t
           <Button icon="cancel" onClick={() => close('cancel')}>
             {texts.cancel}
           </Button>
-          <Button type="submit" icon="done" kind="filled" disabled={!text.trim()} price={creditPriceText(costKey)}>
+          <Button type="submit" icon="done" kind="filled" disabled={!text.trim()} price={price}>
             {texts.confirm}
           </Button>
         </PopupActions>

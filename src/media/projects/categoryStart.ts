@@ -45,7 +45,7 @@ export async function openCategoryProject({ key, onSelected, open, replace }: Ca
 }
 
 /** Goes on with a project that was chosen from a list, whose dialog closes. */
-export async function openExistingProject(folder: string, opening: CategoryOpening): Promise<void> {
+async function openExistingProject(folder: string, opening: CategoryOpening): Promise<void> {
   const dialog = navigator().top
   await runWithBusyIndicator(async () => {
     await setSelectedProject(folder)

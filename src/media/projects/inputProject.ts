@@ -14,7 +14,7 @@ import { createProjectFolder, type ProjectConfig, setSelectedProject } from '@/m
 /** The names under which a project keeps what it was made from. */
 export const sourcePhotoPath = (project: string): string => `${project}source.png`
 export const secondPhotoPath = (project: string): string => `${project}source2.png`
-export const sourceVideoPath = (project: string): string => `${project}source.mp4`
+const sourceVideoPath = (project: string): string => `${project}source.mp4`
 
 /**
  * Makes the project of what a person picked, selects it and answers its folder: photos as upright PNG files of bounded

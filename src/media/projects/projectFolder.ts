@@ -1,7 +1,8 @@
 import { platform, service } from '@/app/environment'
 import { type FeatureKind, featureForConfigName } from '@/app/features'
+import { isJsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
-import { pathExtension } from '@/app/storage/mediaKind'
+import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
 import { projectStore } from '@/app/storage/timedPrefsCache'
 import { backgroundJobs, isActive, type JobRecord } from '@/backend/jobs/backgroundJobs'
 import { addPendingBackgroundJob, removeBackgroundJob } from '@/backend/jobs/pendingJobs'
@@ -53,7 +54,7 @@ export async function readProjectConfig(project: string): Promise<ProjectConfig 
   if (!files.has(path)) return null
   try {
     const config: unknown = JSON.parse(new TextDecoder().decode(await files.read(path)))
-    return typeof config === 'object' && config !== null && !Array.isArray(config) ? (config as ProjectConfig) : null
+    return isJsonObject(config) ? (config as ProjectConfig) : null
   } catch (error) {
     logWarning(`ProjectManager: cannot read ${path}`, error)
     return null
@@ -100,12 +101,12 @@ export const readSelectedProject = (): string | undefined => projectStore().read
 export const watchSelectedProject = (): Value<string> => projectStore().watch(selectedKey, 'text', '')
 export const setSelectedProject = (project: string): Promise<void> =>
   projectStore().writeStored(selectedKey, withTrailingSlash(trimPath(project)))
-export const clearSelectedProject = (): Promise<void> => projectStore().remove(selectedKey)
+const clearSelectedProject = (): Promise<void> => projectStore().remove(selectedKey)
 
 /** The project that each feature has open, by its folder. Features enter theirs here. */
 export const openProjects = service(() => new Map<FeatureKind, string>())
 
-export function activeProjectIdForFeature(feature: FeatureKind): string | null {
+function activeProjectIdForFeature(feature: FeatureKind): string | null {
   const folder = openProjects().get(feature)
   return folder === undefined ? null : nameOf(trimPath(folder))
 }
@@ -132,7 +133,7 @@ export function projectResults(project: string): string[] {
   const numberIn = (path: string) => Number.parseInt(nameOf(path).split('.')[0]!, 10) || 0
   return platform()
     .files.list(procFolderOf(project))
-    .filter((entry) => !entry.folder && entry.path.endsWith('.png'))
+    .filter((entry) => !entry.folder && mediaKindOf(entry.path) === 'image')
     .map((entry) => entry.path)
     .sort((a, b) => numberIn(a) - numberIn(b))
 }

@@ -1,3 +1,6 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
+import { clamp } from '@/platform/numbers'
+
 /** How the vintage camera and its gallery edit a capture, and how those edits are stored. */
 
 export const cropRatios = [
@@ -73,7 +76,7 @@ export interface EditRecordStack {
 
 export function editStack(records: readonly VintageCamEditRecord[], index = records.length - 1): EditRecordStack {
   if (records.length === 0) return { records: [plainEditRecord], index: 0 }
-  return { records, index: Math.min(Math.max(Math.trunc(index), 0), records.length - 1) }
+  return { records, index: clamp(Math.trunc(index), 0, records.length - 1) }
 }
 
 /** Stored reals keep their fraction (100.0): the names of rendered files come from this very text. */
@@ -102,10 +105,6 @@ export function vintageCamEditToJson(record: VintageCamEditRecord): string {
 
 export const editStackToJson = ({ index, records }: EditRecordStack): string =>
   `{"index":${index},"records":[${records.map(vintageCamEditToJson).join(',')}]}`
-
-type JsonObject = Readonly<Record<string, unknown>>
-export const isJsonObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Absent numbers take their default; anything else in place of one means a damaged file. */
 function numberOr(fallback: number, json: JsonObject, key: string): number {

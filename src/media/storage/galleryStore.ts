@@ -1,4 +1,5 @@
 import { platform, service } from '@/app/environment'
+import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { UserFacingError } from '@/backend/core/errors'
@@ -8,7 +9,6 @@ import {
   editStack,
   editStackFromJson,
   editStackToJson,
-  isJsonObject,
   stableParamsHash,
   type VintageCamEditRecord,
 } from '@/media/storage/editRecords'

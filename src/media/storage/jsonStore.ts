@@ -1,6 +1,6 @@
 import { platform } from '@/app/environment'
 import { FutureStreamer } from '@/app/logging/serialQueue'
-import { readTextFile } from '@/backend/storage/storedFiles'
+import { readJsonFile } from '@/backend/storage/storedFiles'
 import { Notifier } from '@/platform/notifier'
 
 interface JsonFormat<T> {
@@ -65,6 +65,6 @@ export class JsonStore<T> {
 
   async #read(): Promise<T> {
     if (!platform().files.has(this.path)) return this.format.empty
-    return this.format.read(JSON.parse(await readTextFile(this.path)))
+    return this.format.read(await readJsonFile(this.path))
   }
 }

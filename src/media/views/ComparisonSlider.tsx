@@ -1,6 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { SwapArrows } from '@/gui_widgets/animated/AppBeforeAfter'
-import { placeSplit, SplitPair } from '@/gui_widgets/animated/SplitPair'
+import { placeSplit, SplitGrip, SplitPair } from '@/gui_widgets/animated/SplitPair'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/views/ComparisonSlider.module.css'
 
@@ -19,18 +18,7 @@ export function ComparisonSlider({ first, second, radius = 9 }: ComparisonSlider
   useLayoutEffect(() => placeSplit(host.current, split), [split])
   return (
     <div ref={host} className={styles.slider} style={{ borderRadius: radius }}>
-      <SplitPair
-        left={first}
-        right={second}
-        divider={
-          <>
-            <span className={styles.line} />
-            <span className={styles.handle}>
-              <SwapArrows />
-            </span>
-          </>
-        }
-      />
+      <SplitPair left={first} right={second} divider={<SplitGrip />} />
       <input
         type="range"
         className={styles.input}

@@ -30,7 +30,7 @@ const frameCacheKey = (source: string, seconds: number, size: number): string =>
  * Small frames of videos, for strips, scrubbers and tiles. A few workers take the requests one by one, the newest call
  * first, each with one video open; the latest frames stay at hand.
  */
-export class ThumbnailWorkerPlayer implements FrameSource {
+class ThumbnailWorkerPlayer implements FrameSource {
   #queue: FrameRequest[] = []
   #workers = 0
   /** In the order of their last use. */

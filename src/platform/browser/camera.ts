@@ -8,6 +8,7 @@ import type { Camera, Lens } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 import { type Files, nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 const photoQuality = 0.95
 /** A lamp needs this long until the exposure has followed it. */
@@ -118,7 +119,7 @@ export async function openCamera(files: Files, first: Lens, audio: boolean): Pro
       await applyFlash()
     },
     async setExposure(next) {
-      ev = Math.min(camera.exposure.max, Math.max(camera.exposure.min, next))
+      ev = clamp(next, camera.exposure.min, camera.exposure.max)
       await applyExposure()
     },
     async takePhoto() {

@@ -88,7 +88,7 @@ async function* decodeFrames(blob: Blob): AsyncGenerator<{ image: ImageBitmap; s
 }
 
 /** The colours of a picture. An opaque one takes the short way; a 2D canvas loses colour under low alpha. */
-export function readPixels(image: ImageBitmap): Pixels {
+function readPixels(image: ImageBitmap): Pixels {
   const { width, height } = image
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { willReadFrequently: true })!

@@ -50,7 +50,7 @@ export function openMicrophone(files: Files): Microphone {
 }
 
 /** The highest peak in decibels below full scale. */
-export function levelOf(samples: Float32Array): number {
+function levelOf(samples: Float32Array): number {
   let peak = 0
   for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
   return peak ? Math.max(silence, 20 * Math.log10(peak)) : silence

@@ -1,4 +1,5 @@
 import type { Notice, Notices } from '@/platform/notices'
+import { clamp } from '@/platform/numbers'
 import type { Preferences } from '@/platform/preferences'
 
 const laterKey = 'laterNotices'
@@ -50,7 +51,7 @@ export function openNotices(
       // Each open page has a timer; the first one takes the notice.
       else if (forget(notice.id)) void showNow(notice)
     }
-    timers.set(notice.id, setTimeout(due, Math.min(Math.max(0, left), longestWaitMs)))
+    timers.set(notice.id, setTimeout(due, clamp(left, 0, longestWaitMs)))
   }
   for (const notice of later()) schedule(notice)
 

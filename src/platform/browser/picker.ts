@@ -64,7 +64,7 @@ function ask(accept: string, several: boolean, fromCamera: boolean): Promise<Fil
 }
 
 /** The file's own name, with an ending that tells what it is. */
-export function storedName({ name, type }: { name: string; type: string }): string {
+function storedName({ name, type }: { name: string; type: string }): string {
   const dot = name.lastIndexOf('.')
   const known = mediaTypeOf(name) ? name.slice(dot) : ''
   const ending = known || (endingOf(type) && `.${endingOf(type)}`)

@@ -2,6 +2,7 @@ import { pictureOf } from '@/platform/browser/picture'
 import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 import { ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 import type { Player, Players } from '@/platform/player'
 
 /** Positions are told this often while a video plays: smooth enough for a slider, cheap enough for many players. */
@@ -109,11 +110,11 @@ function playerOf(video: HTMLVideoElement): Player {
       video.pause()
     },
     async seek(seconds) {
-      await seekTo(video, Math.min(Math.max(0, seconds), video.duration))
+      await seekTo(video, clamp(seconds, 0, video.duration))
       update()
     },
     setVolume(next) {
-      volume = Math.min(1, Math.max(0, next))
+      volume = clamp(next)
       video.volume = volume
       // An iPhone keeps the volume to itself, but lets a page be silent.
       video.muted = volume === 0

@@ -13,6 +13,7 @@ import { type Files, nextTimeMs } from '@/platform/files'
 import type { Handover } from '@/platform/handover'
 import type { Notice, Notices } from '@/platform/notices'
 import { Notifier, ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 import type { PermissionKind, PermissionStatus, Permissions } from '@/platform/permissions'
 import type { Picker } from '@/platform/picker'
 import type { Platform } from '@/platform/platform'
@@ -179,7 +180,7 @@ function fakePlayers(files: Files): Players {
         mount: () => () => {},
         play: async () => change({ playing: true, ended: false }),
         pause: () => change({ playing: false }),
-        seek: async (seconds) => change({ position: Math.min(1, Math.max(0, seconds)), ended: false }),
+        seek: async (seconds) => change({ position: clamp(seconds), ended: false }),
         setVolume() {},
         setLooping() {},
         close: () => change({ playing: false }),

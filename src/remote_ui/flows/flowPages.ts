@@ -1,3 +1,4 @@
+import { clamp } from '@/platform/numbers'
 import type { FlowPackage } from '@/remote_ui/packages/copies'
 import type { Values } from '@/remote_ui/view/liveValues'
 
@@ -20,7 +21,7 @@ export function chosenScreens(branch: Branch, selected: unknown): number[] | nul
 export const isInBranch = (branch: Branch, chosen: readonly number[], page: number): boolean =>
   branch !== null && page > branch.after && page <= branch.after + chosen.length
 
-const within = (value: number, count: number) => Math.min(Math.max(value, 0), count - 1)
+const within = (value: number, count: number) => clamp(value, 0, count - 1)
 
 /** What the pages read about their place. All of them see the place of the current one. */
 export function placeData(

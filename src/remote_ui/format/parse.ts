@@ -29,7 +29,7 @@ import { Real } from '@/remote_ui/widgets/types'
  * integer and 8.0 a real number, and both keep their kind; 0xAARRGGBB is an integer.
  */
 
-export class LayoutSyntaxError extends Error {
+class LayoutSyntaxError extends Error {
   constructor(message: string, source: string, position: number) {
     const before = source.slice(0, position).split('\n')
     super(`${message} at line ${before.length}, column ${(before.at(-1) ?? '').length + 1}`)

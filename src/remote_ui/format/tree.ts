@@ -87,7 +87,7 @@ function childrenOf(node: LayoutNode): Iterable<LayoutNode> {
 }
 
 /** Every node below `node`, itself first, also those of switch cases that never show. */
-export function* nodesOf(node: LayoutNode): Generator<LayoutNode> {
+function* nodesOf(node: LayoutNode): Generator<LayoutNode> {
   yield node
   for (const child of childrenOf(node)) yield* nodesOf(child)
 }

@@ -1,3 +1,4 @@
+import type { JsonObject } from '@/app/json'
 import type { Argb } from '@/gui_widgets/theme/color'
 
 /** Where a copy of a package came from: pulled just now, kept from an earlier pull, or shipped with the app. */
@@ -37,11 +38,6 @@ export const noteFromError = (copy: CopyKind, error: unknown): CopyFailureNote =
     ? { copy, reason: error.reason, detail: error.detail }
     : { copy, reason: 'download', detail: '' }
 
-export type JsonMap = Readonly<Record<string, unknown>>
-
-export const isJsonMap = (value: unknown): value is JsonMap =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 export type PopupPresentation = 'dialog' | 'sheet' | 'fullscreen'
 
 export interface PopupStyle {
@@ -64,9 +60,9 @@ export interface FlowPackage {
   readonly screenNames: readonly string[]
   /** The screens of each page. A package without pages answers every page with its first screen. */
   readonly pages: ReadonlyMap<string, { readonly portrait: string; readonly landscape: string }>
-  readonly content: JsonMap | null
+  readonly content: JsonObject | null
   /** Texts by key, each a text or a map of languages. */
-  readonly copy: JsonMap | null
+  readonly copy: JsonObject | null
   readonly minAppVersion: string | null
   readonly popup: PopupStyle | null
   readonly progressHeader: boolean

@@ -1,16 +1,16 @@
+import type { JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import type { JsonMap } from '@/remote_ui/packages/copies'
 import { readPackageContent } from '@/remote_ui/packages/surfaces'
 
-export const loadAiVideoFilterContent = (): Promise<JsonMap> => readPackageContent('aivideofilter')
+export const loadAiVideoFilterContent = (): Promise<JsonObject> => readPackageContent('aivideofilter')
 
 /** How the parts of the avatars content are read; each throws when its part is not there. */
 export interface AvatarsReaders<Templates, Item, Chip, Banner extends { key: string }> {
-  templates: (content: JsonMap) => Templates
+  templates: (content: JsonObject) => Templates
   /** The items of the first section of the "home" list. */
-  home: (content: JsonMap) => readonly Item[]
-  chips: (content: JsonMap) => readonly Chip[]
-  banners: (content: JsonMap) => readonly Banner[]
+  home: (content: JsonObject) => readonly Item[]
+  chips: (content: JsonObject) => readonly Chip[]
+  banners: (content: JsonObject) => readonly Banner[]
 }
 
 export interface AvatarsContent<Templates, Item, Chip, Banner> {
@@ -37,7 +37,11 @@ export async function loadAvatarsContent<T, I, C, B extends { key: string }>(
   { includeHome = false, includeChips = false, bannerKeys = new Set() }: AvatarsOptions = {},
 ): Promise<AvatarsContent<T, I, C, B>> {
   const content = readPackageContent('avatars')
-  async function part<V>(wanted: boolean, of: (content: JsonMap) => readonly V[], loss: string): Promise<readonly V[]> {
+  async function part<V>(
+    wanted: boolean,
+    of: (content: JsonObject) => readonly V[],
+    loss: string,
+  ): Promise<readonly V[]> {
     if (!wanted) return []
     try {
       return of(await content)

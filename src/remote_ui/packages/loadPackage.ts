@@ -1,16 +1,8 @@
 import { platform } from '@/app/environment'
-import { logInfo, logWarning } from '@/app/logging/log'
-import { withTimeout } from '@/app/logging/runner'
+import { isJsonObject, type JsonObject } from '@/app/json'
+import { logWarning } from '@/app/logging/log'
 import { parseLibraryCached } from '@/remote_ui/format/parse'
-import { readGateAppVersion } from '@/remote_ui/packages/appFacts'
-import {
-  type CopyFailureNote,
-  type FlowPackage,
-  isJsonMap,
-  type JsonMap,
-  noteFromError,
-  PackageLoadError,
-} from '@/remote_ui/packages/copies'
+import { type FlowPackage, PackageLoadError } from '@/remote_ui/packages/copies'
 import { isFileName, readFlowManifest, singleLayoutPackage } from '@/remote_ui/packages/manifest'
 import {
   bundledSource,
@@ -18,13 +10,11 @@ import {
   OfflineError,
   type PackageSource,
   PublishedSource,
-  prefetchMedia,
   savedSource,
 } from '@/remote_ui/packages/sources'
-import { isOlderVersion } from '@/remote_ui/packages/version'
 
 /** Reads a package with everything that its manifest names; nothing when the source does not have it. */
-export async function loadPackage(source: PackageSource, key: string): Promise<FlowPackage | null> {
+async function loadPackage(source: PackageSource, key: string): Promise<FlowPackage | null> {
   if (!isFileName(key)) throw new PackageLoadError('download', 'id', `rfw flow "${key}": the key is not a file name`)
   const folder = source.folder(key)
   const copy = () => optionalMap(source, `${folder}${key}.copy.json`)
@@ -34,7 +24,7 @@ export async function loadPackage(source: PackageSource, key: string): Promise<F
     return layout === null ? null : singleLayoutPackage(key, layout, await copy())
   }
   const decoded: unknown = JSON.parse(manifest)
-  if (!isJsonMap(decoded)) throw new Error(`rfw flow "${key}": the manifest is not an object`)
+  if (!isJsonObject(decoded)) throw new Error(`rfw flow "${key}": the manifest is not an object`)
   return readFlowManifest(decoded, key, {
     async screen(name) {
       const path = `${folder}${name}.rfwtxt`
@@ -52,22 +42,22 @@ function missing(key: string, path: string): never {
   throw new FileMissingError('download', '', `rfw flow "${key}": no copy of ${path}`)
 }
 
-async function optionalMap(source: PackageSource, path: string): Promise<JsonMap | null> {
+async function optionalMap(source: PackageSource, path: string): Promise<JsonObject | null> {
   try {
     const value: unknown = JSON.parse((await source.read(path)) ?? 'null')
-    return isJsonMap(value) ? value : null
+    return isJsonObject(value) ? value : null
   } catch {
     return null
   }
 }
 
 /** Content is optional, but a file that holds something else is a defect. */
-async function contentMap(source: PackageSource, key: string, path: string): Promise<JsonMap | null> {
+async function contentMap(source: PackageSource, key: string, path: string): Promise<JsonObject | null> {
   const text = await source.read(path)
   if (text === null) return null
   try {
     const value: unknown = JSON.parse(text)
-    if (isJsonMap(value)) return value
+    if (isJsonObject(value)) return value
     throw new Error('it is a list or a plain value')
   } catch (error) {
     const message = `rfw flow "${key}" content file is not a JSON object: ${error}`
@@ -75,7 +65,7 @@ async function contentMap(source: PackageSource, key: string, path: string): Pro
   }
 }
 
-export function requireScreens(copy: FlowPackage): FlowPackage {
+function requireScreens(copy: FlowPackage): FlowPackage {
   if (copy.screens.length) return copy
   throw new PackageLoadError('download', '', `rfw flow "${copy.key}" lists no screens`)
 }
@@ -140,47 +130,4 @@ export async function discardSavedPackage(key: string): Promise<void> {
       logWarning(`rfw: could not discard the saved copy of ${path}`, error)
     }
   }
-}
-
-/** The published copy if it comes in time and fits this version of the app, else the bundled one. */
-export async function loadWithBundledFallback(
-  key: string,
-  options: { seconds: number; fallbackKey?: string; onFailure(note: CopyFailureNote): void },
-): Promise<FlowPackage> {
-  const { seconds, fallbackKey = key, onFailure } = options
-  try {
-    const { late, value: copy } = await withTimeout(fetchPublishedPackage(key), seconds)
-    if (late || !copy) throw new PackageLoadError('timeout', '', `rfw flow "${key}" took longer than ${seconds} s`)
-    const version = readGateAppVersion()
-    if (!isOlderVersion(version, copy.minAppVersion)) return copy
-    logWarning(`rfw flow "${key}" needs app >= ${copy.minAppVersion} (have ${version}); using bundled fallback`)
-    onFailure({ copy: 'remote', reason: 'version', detail: copy.minAppVersion ?? '' })
-  } catch (error) {
-    logWarning(`rfw flow "${key}" primary source failed; using bundled fallback`, error)
-    onFailure(noteFromError('remote', error))
-  }
-  return loadBundledPackage(fallbackKey)
-}
-
-/** Pulls a package before it is needed, if asked together with the media that its layouts name. */
-export async function refreshPublishedInBackground(key: string, withMedia = false): Promise<void> {
-  try {
-    const copy = await fetchPublishedPackage(key)
-    if (!withMedia) return
-    for (const path of mediaPathsOf(copy)) {
-      try {
-        await prefetchMedia(path)
-      } catch (error) {
-        logInfo(`rfw flow "${key}" media prefetch skipped for "${path}": ${error}`)
-      }
-    }
-  } catch (error) {
-    logInfo(`rfw flow "${key}" background CDN refresh skipped: ${error}`)
-  }
-}
-
-/** The published media that a package's layouts name. A path that leaves the folder is none of them. */
-export function mediaPathsOf({ screens, branch }: FlowPackage): string[] {
-  const paths = [...screens, ...(branch?.screens ?? [])].flatMap((text) => text.match(/remote_ui\/[\w./-]+/g) ?? [])
-  return [...new Set(paths)].filter((path) => !path.split('/').some((part) => part === '..' || part === '.'))
 }

@@ -1,15 +1,16 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
 import type { Argb } from '@/gui_widgets/theme/color'
-import { type FlowPackage, isJsonMap, type JsonMap, type PopupPresentation, type PopupStyle } from './copies'
+import type { FlowPackage, PopupPresentation, PopupStyle } from './copies'
 
 /** How a manifest's files are read. All of them belong to one copy. */
 export interface ManifestFiles {
   screen(name: string): Promise<string>
-  content(): Promise<JsonMap | null>
-  copy: Promise<JsonMap | null>
+  content(): Promise<JsonObject | null>
+  copy: Promise<JsonObject | null>
 }
 
 /** A package without a manifest: one layout that answers every page. */
-export const singleLayoutPackage = (key: string, layout: string, copy: JsonMap | null): FlowPackage => ({
+export const singleLayoutPackage = (key: string, layout: string, copy: JsonObject | null): FlowPackage => ({
   key,
   screens: [layout],
   screenNames: [key],
@@ -28,7 +29,7 @@ export const singleLayoutPackage = (key: string, layout: string, copy: JsonMap |
 })
 
 /** Reads a manifest with everything that it names. Any defect refuses the whole copy; nothing is repaired. */
-export async function readFlowManifest(manifest: JsonMap, key: string, files: ManifestFiles): Promise<FlowPackage> {
+export async function readFlowManifest(manifest: JsonObject, key: string, files: ManifestFiles): Promise<FlowPackage> {
   const fail = (message: string): never => {
     throw new Error(`rfw flow "${key}": ${message}`)
   }
@@ -38,7 +39,7 @@ export async function readFlowManifest(manifest: JsonMap, key: string, files: Ma
   }
   const screenNames = readScreenNames(manifest.screens) ?? fail('"screens" must be a list of file names')
   const pages = parsePageScreens(key, manifest.pages, screenNames)
-  const branch = isJsonMap(manifest.branch) ? manifest.branch : null
+  const branch = isJsonObject(manifest.branch) ? manifest.branch : null
   const after = branch ? screenNames.indexOf(String(branch.after ?? '')) : -1
   if (branch && after < 0) fail('branch.after must name a screen in "screens"')
   const branchNames = branch
@@ -52,7 +53,7 @@ export async function readFlowManifest(manifest: JsonMap, key: string, files: Ma
     ...[...screenNames, ...branchNames].map(files.screen),
   ])
 
-  const dots = isJsonMap(manifest.dots) ? readDots(manifest.dots, screenNames.length, fail) : null
+  const dots = isJsonObject(manifest.dots) ? readDots(manifest.dots, screenNames.length, fail) : null
   if (manifest.popup !== undefined) checkPopupManifestKeys(key, manifest, screenNames.length)
   const { pageBackdrop } = manifest
   if (pageBackdrop !== undefined && typeof pageBackdrop !== 'string') fail('"pageBackdrop" is malformed')
@@ -85,7 +86,7 @@ export const isFileName = (name: unknown): name is string =>
 const readScreenNames = (value: unknown): string[] | null =>
   Array.isArray(value) && value.every(isFileName) ? value : null
 
-function readDots(dots: JsonMap, screens: number, fail: (message: string) => never) {
+function readDots(dots: JsonObject, screens: number, fail: (message: string) => never) {
   const { first = 0, count = 0 } = dots
   if (!Number.isInteger(first) || !Number.isInteger(count)) fail('"dots" holds numbers that are not whole')
   const window = { first: first as number, count: count as number }
@@ -97,11 +98,11 @@ function readDots(dots: JsonMap, screens: number, fail: (message: string) => nev
 
 export function parsePageScreens(key: string, pages: unknown, screenNames: readonly string[]): FlowPackage['pages'] {
   if (pages === undefined || pages === null) return new Map()
-  if (!isJsonMap(pages)) throw new Error(`rfw flow "${key}": "pages" must be an object`)
+  if (!isJsonObject(pages)) throw new Error(`rfw flow "${key}": "pages" must be an object`)
   const isScreen = (name: unknown): name is string => typeof name === 'string' && screenNames.includes(name)
   return new Map(
     Object.entries(pages).map(([page, screens]) => {
-      const { portrait, landscape } = isJsonMap(screens) ? screens : {}
+      const { portrait, landscape } = isJsonObject(screens) ? screens : {}
       if (!isScreen(portrait) || !isScreen(landscape))
         throw new Error(`rfw flow "${key}": page "${page}" must name a portrait and a landscape screen in "screens"`)
       return [page, { portrait, landscape }]
@@ -112,7 +113,7 @@ export function parsePageScreens(key: string, pages: unknown, screenNames: reado
 /** Keys of flows that mean nothing in a popup. */
 const flowKeys = ['bundle', 'variant', 'branch', 'dots']
 
-export function checkPopupManifestKeys(key: string, manifest: JsonMap, screens: number): void {
+function checkPopupManifestKeys(key: string, manifest: JsonObject, screens: number): void {
   if (screens < 1) throw new Error(`rfw popup "${key}": a popup manifest must list at least one screen`)
   const wrong = flowKeys.find((name) => Object.hasOwn(manifest, name))
   if (wrong) throw new Error(`rfw popup "${key}": "${wrong}" is invalid in a popup manifest`)
@@ -121,7 +122,7 @@ export function checkPopupManifestKeys(key: string, manifest: JsonMap, screens: 
 const presentations: readonly PopupPresentation[] = ['dialog', 'sheet', 'fullscreen']
 
 export function parsePopupStyle(key: string, value: unknown): PopupStyle {
-  if (!isJsonMap(value)) throw new Error(`rfw popup "${key}": "popup" must be an object`)
+  if (!isJsonObject(value)) throw new Error(`rfw popup "${key}": "popup" must be an object`)
   const read = <T>(field: string, isRight: (value: unknown) => value is T): T | null => {
     const given = value[field] ?? null
     if (given === null || isRight(given)) return given

@@ -3,7 +3,7 @@ import { addStorageRoots, cdnUrlFor } from '@/app/storage/storageRoot'
 
 const hour = 3_600_000
 /** Where published copies lie on the content host, and below the same path on the device. */
-export const publishedFolder = 'remote_ui/'
+const publishedFolder = 'remote_ui/'
 export const bundledFolder = 'assets/rfw/'
 
 /** A place that holds copies of packages. The places differ only in how they find and read a file. */
@@ -74,13 +74,6 @@ export async function readPublishedText(path: string): Promise<string> {
   }
   if (!files.has(path)) throw new Error(`${path} is not published`)
   return decode(await files.read(path))
-}
-
-/** Brings a picture or clip that a layout names onto the device, unless a recent copy is there. */
-export async function prefetchMedia(path: string): Promise<void> {
-  if (isFresh(path)) return
-  const media = await download(path)
-  if (media) await platform().files.write(path, media)
 }
 
 /**

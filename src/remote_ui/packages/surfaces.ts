@@ -1,7 +1,8 @@
 import { service } from '@/app/environment'
+import type { JsonObject } from '@/app/json'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { type RouteEntry, routeEntryOf } from '@/app/routing/routeTable'
-import type { CopyFailureNote, CopyKind, FlowPackage, JsonMap } from '@/remote_ui/packages/copies'
+import type { CopyFailureNote, CopyKind, FlowPackage } from '@/remote_ui/packages/copies'
 import { type ChosenCopies, PackageLoader } from '@/remote_ui/packages/packageLoader'
 
 /** What loading the package of some pages came to. */
@@ -36,7 +37,7 @@ export function checkPageRequest(key: string, page: string): RouteEntry {
 }
 
 /** The page's name where a package has only one, else the package's. */
-export const surfaceDisplayName = ({ key, pages }: RouteEntry): string => (pages.length === 1 ? pages[0]! : key)
+const surfaceDisplayName = ({ key, pages }: RouteEntry): string => (pages.length === 1 ? pages[0]! : key)
 
 /** The package of these pages, loaded once. Never fails: without any copy the result has none. */
 export function loadSurfaceCached(entry: RouteEntry): Promise<ScreenFlowResult> {
@@ -121,12 +122,12 @@ function screenSourceFor(flow: FlowPackage, page: string, landscape: boolean): s
 }
 
 /** The texts of both copies; the published one wins. */
-export function mergedSurfaceTexts({ published, bundled }: ScreenFlowResult): JsonMap | null {
+export function mergedSurfaceTexts({ published, bundled }: ScreenFlowResult): JsonObject | null {
   return published?.copy || bundled?.copy ? { ...bundled?.copy, ...published?.copy } : null
 }
 
 /** The content map of a package that the route table declares. */
-export async function readPackageContent(key: string): Promise<JsonMap> {
+export async function readPackageContent(key: string): Promise<JsonObject> {
   const { published, bundled } = await loadSurfaceCached(routeEntryOf(key))
   const content = (published ?? bundled)?.content
   if (!content) throw new Error(`rfw package "${key}" has no content file (${key}.content.json)`)

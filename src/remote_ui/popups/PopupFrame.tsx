@@ -2,8 +2,8 @@ import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
 import { navigator } from '@/app/routing/navigator'
 import { usePortraitLayout } from '@/app/screen'
 import { useRoute } from '@/gui_widgets/routeContext'
+import { SheetHandle } from '@/gui_widgets/SheetHandle'
 import { cssColor } from '@/gui_widgets/theme/color'
-import { useSheetDrag } from '@/gui_widgets/useSheetDrag'
 import { FlowRunner } from '@/remote_ui/flows/FlowRunner'
 import type { PopupStyle } from '@/remote_ui/packages/copies'
 import type { PopupAttempt } from '@/remote_ui/popups/attempt'
@@ -106,7 +106,6 @@ function PopupPager({ designs, attempt, data, close }: ContentProps) {
 function Surface({ style, children }: { style: PopupStyle; children: ReactNode }) {
   const portrait = usePortraitLayout()
   const card = useRef<HTMLDivElement>(null)
-  const drag = useSheetDrag(card, () => navigator().leave())
   const { background, radius, elevation, insets, landscapeWidth } = style
   const look: CSSProperties = {
     background: background === null ? undefined : cssColor(background),
@@ -117,7 +116,7 @@ function Surface({ style, children }: { style: PopupStyle; children: ReactNode }
   }
   return (
     <div ref={card} className={styles[style.style]} style={look}>
-      {style.style === 'sheet' && style.dismissible && <div className={styles.handle} {...drag} />}
+      {style.style === 'sheet' && style.dismissible && <SheetHandle sheet={card} floating />}
       {children}
     </div>
   )

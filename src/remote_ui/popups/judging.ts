@@ -47,7 +47,7 @@ const dayKey = (date: Date): string => `${date.getFullYear()}-${date.getMonth() 
 const minute = 60_000
 const minutesOfDay = 1440
 
-export async function readRuleCounters(store: TimedPrefsCache, ruleId: string): Promise<PopupRuleCounters> {
+async function readRuleCounters(store: TimedPrefsCache, ruleId: string): Promise<PopupRuleCounters> {
   const stored = (await store.readStoredValue(ruleId, 'json')) ?? {}
   const { count = 0, last, day, dayCount = 0 } = stored as Partial<PopupRuleCounters>
   const isSound =

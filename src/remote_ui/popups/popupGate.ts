@@ -1,3 +1,4 @@
+import { wait } from '@/app/logging/waits'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
 import { isDialogOpen } from '@/gui_widgets/popups/showAppPopup'
@@ -25,7 +26,7 @@ export async function waitForPopupGate(isShowing: () => boolean): Promise<boolea
   await walkthrough.settled()
   for (let waited = 0; !mayShowPopupNow(isShowing()); waited += pauseMs) {
     if (waited >= patienceMs) return false
-    await new Promise((resolve) => setTimeout(resolve, pauseMs))
+    await wait(pauseMs)
   }
   return true
 }

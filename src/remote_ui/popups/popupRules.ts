@@ -19,7 +19,7 @@ const parse = (text: string): PopupRuleFile =>
   parsePopupRuleFile(text, (error) => logWarning(`popup rule ignored: ${error.message}`, error))
 
 /** The published rules, else the bundled ones, else none. Never fails. */
-export async function loadPopupRuleFile(): Promise<PopupRuleFile> {
+async function loadPopupRuleFile(): Promise<PopupRuleFile> {
   try {
     if (publishing().possible) return parse(await readPublishedText(publishedRules))
   } catch (error) {
@@ -37,7 +37,7 @@ export async function loadPopupRuleFile(): Promise<PopupRuleFile> {
 const startSlots = ['app_open', 'after_update']
 
 /** Turns moments of the app's life into at most one popup. An offer that comes at the wrong time is dropped. */
-export class PopupRuleEngine {
+class PopupRuleEngine {
   #started = false
   #file: PopupRuleFile | null = null
   /** From an accepted offer to the end of its judging, and of the popup that it led to. */

@@ -3,7 +3,7 @@ import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { textsOf } from '@/l10n/useTexts'
 import type { Values } from '@/remote_ui/view/liveValues'
 
-export const onboardingVariants = ['editor', 'avatar', 'beauty'] as const
+const onboardingVariants = ['editor', 'avatar', 'beauty'] as const
 export type OnboardingVariant = (typeof onboardingVariants)[number] | 'organic'
 
 /** What brought the person here, as the stored launch feature says. */

@@ -1,5 +1,5 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
 import { languageOf } from '@/l10n/languages'
-import { isJsonMap, type JsonMap } from '@/remote_ui/packages/copies'
 import { parseVersionParts } from '@/remote_ui/packages/version'
 
 /** Numbers or dates between two bounds, both included; an absent bound is open. */
@@ -32,7 +32,7 @@ export interface PopupRule {
   readonly slot: string
   readonly enabled: boolean
   readonly priority: number
-  readonly args: JsonMap
+  readonly args: JsonObject
   readonly when: PopupConditions
   readonly frequency: PopupFrequency
 }
@@ -42,7 +42,7 @@ export interface PopupRuleFile {
   readonly rules: readonly PopupRule[]
 }
 
-export class RuleFormatError extends Error {}
+class RuleFormatError extends Error {}
 
 const fail = (message: string): never => {
   throw new RuleFormatError(message)
@@ -51,7 +51,7 @@ const fail = (message: string): never => {
 /** Reads a rule file. A defect of a rule costs only that rule, a defect of the document all of it. */
 export function parsePopupRuleFile(text: string, onIgnored: (error: RuleFormatError) => void): PopupRuleFile {
   const file: unknown = JSON.parse(text)
-  if (!isJsonMap(file)) return fail('the rule file is not an object')
+  if (!isJsonObject(file)) return fail('the rule file is not an object')
   const enabled = file.enabled ?? true
   const entries = file.rules ?? []
   if (typeof enabled !== 'boolean') return fail('the rule file "enabled" is not a bool')
@@ -72,11 +72,10 @@ export function parsePopupRuleFile(text: string, onIgnored: (error: RuleFormatEr
 
 const plainSlots = ['app_open', 'after_update', 'after_save', 'after_share', 'job_done']
 
-export const isKnownPopupSlot = (slot: string): boolean =>
-  plainSlots.includes(slot) || /^(screen|event):\S+$/.test(slot)
+const isKnownPopupSlot = (slot: string): boolean => plainSlots.includes(slot) || /^(screen|event):\S+$/.test(slot)
 
 export function parsePopupRule(value: unknown): PopupRule {
-  if (!isJsonMap(value)) return fail('rule is not an object')
+  if (!isJsonObject(value)) return fail('rule is not an object')
   const text = (key: string): string => {
     const given = value[key]
     return typeof given === 'string' && given !== '' ? given : fail(`rule "${key}" is not a non-empty string`)
@@ -88,7 +87,7 @@ export function parsePopupRule(value: unknown): PopupRule {
   const args = value.args ?? {}
   if (typeof enabled !== 'boolean') return fail('rule "enabled" is not a bool')
   if (typeof priority !== 'number') return fail('rule "priority" is not a number')
-  if (!isJsonMap(args) || Object.values(args).includes(null)) return fail('rule "args" is not an object of values')
+  if (!isJsonObject(args) || Object.values(args).includes(null)) return fail('rule "args" is not an object of values')
   return {
     id: text('id'),
     popup: text('popup'),
@@ -101,7 +100,7 @@ export function parsePopupRule(value: unknown): PopupRule {
   }
 }
 
-const unknownKeys = (map: JsonMap, known: readonly string[]): string =>
+const unknownKeys = (map: JsonObject, known: readonly string[]): string =>
   Object.keys(map)
     .filter((key) => !known.includes(key))
     .join(', ')
@@ -110,7 +109,7 @@ const conditionKeys = ['appVersion', 'platforms', 'locales', 'runCount', 'instal
 
 export function parsePopupConditions(value: unknown): PopupConditions {
   if (value === undefined || value === null) return {}
-  if (!isJsonMap(value)) return fail('"when" is not an object')
+  if (!isJsonObject(value)) return fail('"when" is not an object')
   const unknown = unknownKeys(value, conditionKeys)
   if (unknown) fail(`"when" has conditions this app cannot evaluate: ${unknown}`)
 
@@ -120,9 +119,9 @@ export function parsePopupConditions(value: unknown): PopupConditions {
     [low, high]: readonly [L, H],
     read: (given: unknown, label: string) => T,
   ): { [key in L | H]?: T } | undefined {
-    const own = (value as JsonMap)[name]
+    const own = (value as JsonObject)[name]
     if (own === undefined || own === null) return undefined
-    if (!isJsonMap(own)) return fail(`"when.${name}" is not an object`)
+    if (!isJsonObject(own)) return fail(`"when.${name}" is not an object`)
     const others = unknownKeys(own, [low, high])
     if (others) fail(`"when.${name}" has unknown keys: ${others}`)
     const found = ([low, high] as const)
@@ -166,9 +165,9 @@ function instant(given: unknown, label: string): number {
   return Number.isNaN(time) ? fail(`${label} is not an ISO-8601 date: ${given}`) : time
 }
 
-export function parsePopupFrequency(value: unknown): PopupFrequency {
+function parsePopupFrequency(value: unknown): PopupFrequency {
   if (value === undefined || value === null) return { once: false }
-  if (!isJsonMap(value)) return fail('"frequency" is not an object')
+  if (!isJsonObject(value)) return fail('"frequency" is not an object')
   const unknown = unknownKeys(value, ['once', 'cooldownDays', 'perDay'])
   if (unknown) fail(`"frequency" has limits this app cannot apply: ${unknown}`)
   const once = value.once ?? false

@@ -26,7 +26,7 @@ interface TemplateStripProps {
 const glideMs = 300
 
 /** The still picture that lies beside a video. */
-export const stillOf = (src: string): string =>
+const stillOf = (src: string): string =>
   mediaKindOf(src) === 'video' ? `${src.slice(0, src.lastIndexOf('.'))}.webp` : src
 
 /** A row of thumbnails, one of them selected. A selected one moves to the middle, a new set begins at its start. */

@@ -4,7 +4,7 @@ import { type Curve, lerp } from '@/gui_widgets/animated/curves'
 import styles from '@/remote_ui/strips/strips.module.css'
 
 /** The elements that stand inside the items of a strip while these are on the page, by index. */
-export class Anchors {
+class Anchors {
   readonly #elements = new Map<number, HTMLElement>()
   /** Told when an item appears. */
   onAdded: (index: number) => void = () => {}

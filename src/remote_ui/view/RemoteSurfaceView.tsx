@@ -31,7 +31,7 @@ export function RemoteSurfaceView({ actions = {}, onNothing, ...request }: Remot
   )
 }
 
-export function handlePageEvent(page: string, actions: ActionHandlers, name: string, args: Values): void {
+function handlePageEvent(page: string, actions: ActionHandlers, name: string, args: Values): void {
   if (name === 'navigate') {
     void navigateFromHome(args)
     return

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
+import { wait } from '@/app/logging/waits'
 import { useScreenMetrics } from '@/app/screen'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import type { Argb } from '@/gui_widgets/theme/color'
@@ -34,8 +35,6 @@ const pauseMs = 200
 /** Spread on what belongs to the popup although it lies outside of it, such as the strip of templates. */
 export const templatePopupGroup = { 'data-tap-group': 'popup_thumbnail_group' }
 
-export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-
 /** The popup beside the chosen template of a page. A page keeps one and draws it with `TemplatePopupView`. */
 export class TemplatePopup {
   readonly showing = new ValueNotifier<Showing | null>(null)
@@ -47,7 +46,7 @@ export class TemplatePopup {
   async renderRemoteSurface(request: TemplatePopupRequest): Promise<void> {
     const own = ++this.#generation
     this.showing.value = null
-    await pause(pauseMs)
+    await wait(pauseMs)
     if (own !== this.#generation) return
     const showing: Showing = { ...request, texts: request.inputs.map(() => '') }
     const passes = await preflightPage({ ...pageOf(showing), slots: slotsOf(showing) })
@@ -81,7 +80,7 @@ export interface GeneratePanel {
 }
 
 /** What a panel with a generate button reads. */
-export function generatePanelData(request: Pick<TemplatePopupRequest, 'label' | 'credit' | 'pointer' | 'inputs'>) {
+function generatePanelData(request: Pick<TemplatePopupRequest, 'label' | 'credit' | 'pointer' | 'inputs'>) {
   const { accent: button, white: label } = rootColorScheme()
   const panel: GeneratePanel = {
     label: request.label,

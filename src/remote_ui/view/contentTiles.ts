@@ -1,7 +1,7 @@
+import type { JsonObject } from '@/app/json'
 import { logError, logWarning } from '@/app/logging/log'
+import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
-import { textsOf } from '@/l10n/useTexts'
-import type { JsonMap } from '@/remote_ui/packages/copies'
 import { readPackageContent } from '@/remote_ui/packages/surfaces'
 import type { ActionHandlers } from '@/remote_ui/view/RemoteSurfaceView'
 
@@ -12,7 +12,7 @@ export interface ContentTile<Content, Section, Template> {
   /** The package whose content it reads. */
   readonly package: string
   /** Reads the tile's list out of the content; throws when it is not there. */
-  parse(content: JsonMap): Content
+  parse(content: JsonObject): Content
   findSection(content: Content, id: string): Section | undefined
   findTemplate(content: Content, ref: string): { template: Template; section: Section } | undefined
   /** Whether a tap may open something now. */
@@ -32,7 +32,7 @@ export function contentTileActions<C, S, T>(tile: ContentTile<C, S, T>): ActionH
       return tile.parse(await readPackageContent(tile.package))
     } catch (error) {
       logError(`rfw home could not read the ${tile.package} content; the tile opens nothing`, error)
-      showOverlayToast(textsOf('common').anErrorOccurred, { type: 'error' })
+      showOverlayToast(generalErrorText(), { type: 'error' })
       return null
     }
   }

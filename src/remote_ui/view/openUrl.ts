@@ -59,7 +59,7 @@ export async function openUrlAction(address: unknown, title: unknown): Promise<v
 const titleOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 const longestTitle = 80
 
-export function linkTitleFor(title: unknown, host: string): string {
+function linkTitleFor(title: unknown, host: string): string {
   const characters = [...new Intl.Segmenter().segment(titleOf(title) || host)].map((one) => one.segment)
   return characters.length > longestTitle ? `${characters.slice(0, longestTitle - 1).join('')}…` : characters.join('')
 }

@@ -1,4 +1,5 @@
 import { flavour } from '@/app/flavour'
+import { isJsonObject, type JsonObject } from '@/app/json'
 import { isPortraitLayout, usePortraitLayout } from '@/app/screen'
 import { contrastingInk } from '@/gui_widgets/theme/color'
 import { type AppPalette, roleColor } from '@/gui_widgets/theme/palette'
@@ -6,7 +7,6 @@ import { rootColorScheme, useColorScheme } from '@/gui_widgets/theme/theme'
 import { activeLanguage, languageAttributes, languageOf } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
-import { isJsonMap, type JsonMap } from '@/remote_ui/packages/copies'
 import type { Values } from '@/remote_ui/view/liveValues'
 
 /** What the data of every surface follows: when one of these changes, the data has to be built again. */
@@ -61,7 +61,7 @@ interface SurfaceEnvironment {
   /** The installed version that the surface's copies were chosen for. */
   appVersion: string | null
   /** The surface's own texts. */
-  texts: JsonMap | null
+  texts: JsonObject | null
   /** Laid over the common texts. */
   strings?: Values
 }
@@ -109,13 +109,13 @@ function commonStrings(): Values {
  * A surface's own texts for a locale, under "t"; without any, nothing. A text that comes in several languages is looked
  * up by the whole tag, the language and English; what cannot be resolved shows its key.
  */
-export function localeTextsPayload(texts: JsonMap | null, locale: string): { t?: Values } {
+export function localeTextsPayload(texts: JsonObject | null, locale: string): { t?: Values } {
   const entries = Object.entries(texts ?? {})
   if (!entries.length) return {}
   const tags = [locale, locale.split(/[-_]/)[0]!, 'en']
   const resolve = (key: string, value: unknown): string => {
     if (typeof value === 'string') return value
-    if (!isJsonMap(value)) return key
+    if (!isJsonObject(value)) return key
     const tag = tags.find((one) => Object.hasOwn(value, one))
     const text = tag === undefined ? key : value[tag]
     return typeof text === 'string' ? text : key

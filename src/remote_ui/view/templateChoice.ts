@@ -1,5 +1,6 @@
+import { wait } from '@/app/logging/waits'
 import { ValueNotifier } from '@/platform/notifier'
-import { pause, type TemplatePopup, type TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
+import type { TemplatePopup, TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
 
 /** The selection is drawn before the popup is asked for. */
 const selectionMs = 300
@@ -17,7 +18,7 @@ export class TemplateChoice {
       return
     }
     this.selected.value = index
-    await pause(selectionMs)
+    await wait(selectionMs)
     if (this.selected.value === index) await this.popup.renderRemoteSurface(request())
   }
 
@@ -41,12 +42,12 @@ export async function openTemplatePopupById<T extends { readonly id: string }>(
   id: string,
   { sections, isOpen, selectSection, showPopup }: TemplatePage<T>,
 ): Promise<void> {
-  await pause(500)
+  await wait(500)
   const place = sections.findIndex(({ items }) => items.some((item) => item.id === id))
   const items = sections[place]?.items
   if (!isOpen() || !items) return
   selectSection(place)
-  await pause(selectionMs)
+  await wait(selectionMs)
   const index = items.findIndex((item) => item.id === id)
   if (isOpen()) showPopup(items[index]!, index)
 }

@@ -78,7 +78,7 @@ const colorNames = new Set([
 const themeColor = (name: string): string | undefined =>
   colorNames.has(name) ? `var(--${name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)})` : undefined
 
-export function colorOf(value: Value): string | undefined {
+function colorOf(value: Value): string | undefined {
   if (typeof value === 'string') return value.startsWith('$') ? themeColor(value.slice(1)) : undefined
   const bits = integerOf(value)
   return bits === undefined ? undefined : cssColor(bits)
@@ -87,11 +87,16 @@ export function colorOf(value: Value): string | undefined {
 /** A colour in its CSS form: an integer 0xAARRGGBB, or "$" and the name of a theme colour. */
 export const color = reader(colorOf)
 
-/** [left, top, right, bottom] in reals; missing ones repeat the ones before. */
-export const insets: Read<string | undefined> = (args, name) => {
-  const [left, top, right, bottom] = listOf(args[name]).map(realOf)
-  if (left === undefined) return undefined
-  return `${top ?? left}px ${right ?? left}px ${bottom ?? top ?? left}px ${left}px`
+export type Insets = Pick<CSSProperties, 'paddingBlock' | 'paddingInline'>
+
+/** [start, top, end, bottom] in reals; missing ones repeat the ones before. Start is where reading starts. */
+export const insets: Read<Insets | undefined> = (args, name) => {
+  const [start, top, end, bottom] = listOf(args[name]).map(realOf)
+  if (start === undefined) return undefined
+  return {
+    paddingBlock: `${top ?? start}px ${bottom ?? top ?? start}px`,
+    paddingInline: `${start}px ${end ?? start}px`,
+  }
 }
 
 /** A place in a box from -1 (left, top) to 1 (right, bottom). `start` counts from where reading starts. */
@@ -144,7 +149,7 @@ export const mediaFit =
 type Schema = Readonly<Record<string, Read<unknown>>>
 export type PropsOf<S extends Schema> = { [K in keyof S]: ReturnType<S[K]> }
 
-export function readAll<S extends Schema>(schema: S, args: Arguments): PropsOf<S> {
+function readAll<S extends Schema>(schema: S, args: Arguments): PropsOf<S> {
   return Object.fromEntries(Object.entries(schema).map(([name, read]) => [name, read(args, name)])) as PropsOf<S>
 }
 

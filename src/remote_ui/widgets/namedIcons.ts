@@ -1,7 +1,7 @@
 import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
 
 /** The icons that layouts know by name. */
-export const iconNames: readonly string[] = `sparkles shield-check smartphone lock unlock hand crown scan-search images
+const iconNames: readonly string[] = `sparkles shield-check smartphone lock unlock hand crown scan-search images
   image-search image-check check bell download-cloud hd wand-2 video audio-lines crop layers x house home users
   shopping-bag clock info-outline share monitor-play user-plus party-popper copy user zap share-rounded
   check-baseline`.split(/\s+/)

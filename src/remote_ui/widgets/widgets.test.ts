@@ -53,8 +53,8 @@ describe('reading arguments', () => {
 
   it('repeats missing insets, and takes only reals', () => {
     const read = (...list: ArgumentValue[]) => insets({ list }, 'list')
-    expect(read(new Real(8))).toBe('8px 8px 8px 8px')
-    expect(read(new Real(16), new Real(4))).toBe('4px 16px 4px 16px')
+    expect(read(new Real(8))).toEqual({ paddingBlock: '8px 8px', paddingInline: '8px 8px' })
+    expect(read(new Real(16), new Real(4))).toEqual({ paddingBlock: '4px 4px', paddingInline: '16px 16px' })
     expect(read(16, 4)).toBeUndefined()
     expect(alignment()({ at: { start: new Real(-1), y: new Real(1) } }, 'at')).toEqual({ x: -1, y: 1, fromStart: true })
     expect(alignment()({ at: { x: 1, y: 1 } }, 'at')).toBeUndefined()

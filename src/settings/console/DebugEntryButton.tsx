@@ -4,6 +4,7 @@ import { debugSettings } from '@/app/storage/timedPrefsCache'
 import { barServices } from '@/gui_widgets/bars/barServices'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useValue } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 import styles from '@/settings/console/DebugEntryButton.module.css'
 import { openDebugConsole } from '@/settings/console/debugMode'
 
@@ -42,7 +43,7 @@ export function DebugEntryButton() {
     if (press.current.isTap && Math.hypot(x - place.x, y - place.y) < slopPx) return
     clearTimeout(press.current.timer)
     press.current.isTap = false
-    const within = (value: number, size: number) => Math.min(Math.max(value, 0), size - side)
+    const within = (value: number, size: number) => clamp(value, 0, size - side)
     setPlace({ x: within(x, innerWidth), y: within(y, innerHeight) })
   }
   const up = () => {

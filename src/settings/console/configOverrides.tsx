@@ -31,7 +31,7 @@ export async function confirmClearOverrides(): Promise<boolean> {
 }
 
 /** What was typed as a value of the same kind; nothing while it is none. */
-export function typedOverride(text: string, old: ConfigValue): ConfigValue | undefined {
+function typedOverride(text: string, old: ConfigValue): ConfigValue | undefined {
   if (typeof old !== 'number') return text
   return /^[+-]?\d+$/.test(text.trim()) ? Number(text) : undefined
 }

@@ -12,7 +12,7 @@ export interface UserComment {
 }
 
 /** Reads the comments of the configuration: {"comments": [{"name", "title", "body", "userImage"}]}. */
-export const readUserComments = ({ comments = [] }: { comments?: Record<string, unknown>[] }): readonly UserComment[] =>
+const readUserComments = ({ comments = [] }: { comments?: Record<string, unknown>[] }): readonly UserComment[] =>
   comments.map(({ name, title, body, userImage }) => ({
     name: parseLocalizedText(name),
     title: parseLocalizedText(title),

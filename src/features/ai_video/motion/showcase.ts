@@ -1,11 +1,6 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import {
-  type ContentData,
-  type ContentSection,
-  type JsonObject,
-  type MediaItem,
-  parseContentFile,
-} from '@/backend/content/catalogue'
+import { type ContentData, type ContentSection, type MediaItem, parseContentFile } from '@/backend/content/catalogue'
 
 /** What the hub of the motion features shows between the templates: a hero, a row of AI videos, and banners. */
 export interface ShowcaseGroup {
@@ -31,9 +26,6 @@ export type ShowcaseAction = (typeof actions)[number]
 
 /** The groups of templates, in the order of the page. */
 const templateGroups = ['a', 'b', 'c', 'd']
-
-const isObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Reads the showcase out of the content. A malformed one is reported and costs only itself. */
 export function readMotionShowcase(content: JsonObject): readonly ShowcaseGroup[] {
@@ -64,7 +56,7 @@ function groupOf({ name, title, subtitle, mediaItems }: ContentSection, { after,
     )
   if (isBanner && mediaItems.length !== 1)
     throw new SyntaxError(`Showcase banner "${name}" must hold one item, its video; it holds ${mediaItems.length}`)
-  const raw = Object.values((data ?? {}) as JsonObject).filter(isObject)
+  const raw = Object.values((data ?? {}) as JsonObject).filter(isJsonObject)
   const items = mediaItems.map((item, index) => ({
     id: `${name}/${index}`,
     item,
@@ -78,7 +70,7 @@ function destinationOf(group: string, { filePath, route }: MediaItem, action: un
   if ((route === undefined) === (action === undefined))
     throw refuse('must name one destination, a `route` or an `action`')
   if (route) return { route }
-  const { id, ...params } = isObject(action) ? action : {}
+  const { id, ...params } = isJsonObject(action) ? action : {}
   const known = actions.find((one) => one === id)
   if (!known) throw refuse(`names an unknown action "${id ?? null}"; actions are {${actions.join(', ')}}`)
   return { action: known, params }

@@ -33,11 +33,12 @@ import { acceptWithinLimits, canAdd, canSend, turnCreditCost } from '@/features/
 import { PageBackdrop } from '@/gui_widgets/bars/scaffolds'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { useRoute } from '@/gui_widgets/routeContext'
 import { cssColor, withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
-import { textsOf, useTexts } from '@/l10n/useTexts'
+import { useTexts } from '@/l10n/useTexts'
 import { isPromptShortEnough } from '@/media/generate/promptLength'
 import { getMedia, getMediaMulti } from '@/media/pick/mediaPicker'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
@@ -216,7 +217,7 @@ function useChatSession(project: string | null) {
     start().catch((error) => {
       logError(`AI chat: failed to load the session ${project}`, error)
       if (!mounted) return
-      showOverlayToast(textsOf('common').anErrorOccurred, { type: 'error' })
+      showOverlayToast(generalErrorText(), { type: 'error' })
       leave()
     })
     return () => {

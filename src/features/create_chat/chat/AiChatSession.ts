@@ -32,7 +32,7 @@ import { agentReply, type ChatMessage } from '@/features/create_chat/chat/messag
 import type { ProbedInput } from '@/features/create_chat/chat/pickInputs'
 import { loadTranscript, saveTranscript } from '@/features/create_chat/chat/transcript'
 import { canSend, turnCreditCost, turnParameters } from '@/features/create_chat/chat/turn'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { procFolderOf, setSelectedProject } from '@/media/projects/projectFolder'
@@ -115,7 +115,7 @@ export class AiChatSession {
     const failed = await runWithBusyIndicator(() =>
       this.state.value.outputs.length ? this.#addAttachments(inputs) : this.#addSources(inputs),
     )
-    if (failed) void showMessageBar(textsOf('common').anErrorOccurred)
+    if (failed) void showMessageBar(generalErrorText())
   }
 
   /** Answers whether one could not be copied. */
@@ -177,7 +177,7 @@ export class AiChatSession {
     if (!turn || !canRetry(this.state.value)) return
     const { files } = platform()
     if (!promptOf(turn) || !turn.imagePaths.every((path) => files.has(path))) {
-      void showMessageBar(textsOf('common').anErrorOccurred)
+      void showMessageBar(generalErrorText())
       return
     }
     this.#change({ type: 'retried', outputPath: this.#newOutputPath(turn.imagePaths) })

@@ -1,11 +1,12 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import styles from '@/features/create_chat/chat/TranscriptSheet.module.css'
+import { clamp } from '@/platform/numbers'
 
 /** Shares of the page that the sheet rests at. */
-export const sheetStops = [0.12, 0.34, 0.6] as const
+const sheetStops = [0.12, 0.34, 0.6] as const
 const [lowest, , highest] = sheetStops
 
-export const nearestStop = (share: number): number =>
+const nearestStop = (share: number): number =>
   sheetStops.reduce((best, stop) => (Math.abs(stop - share) < Math.abs(best - share) ? stop : best))
 
 interface TranscriptSheetProps {
@@ -54,7 +55,7 @@ export function TranscriptSheet({ children, newest, room, hidden, onDragStart }:
           onPointerMove={(event) => {
             if (!dragged || room <= 0) return
             const moved = drag.current.share - (event.clientY - drag.current.y) / room
-            setShare(Math.min(Math.max(moved, lowest), highest))
+            setShare(clamp(moved, lowest, highest))
           }}
           onPointerUp={end}
           onPointerCancel={end}

@@ -1,4 +1,5 @@
 import { platform } from '@/app/environment'
+import { isJsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
 import type { AiChatState } from '@/features/create_chat/chat/chatState'
 import { type ChatMessage, chatMessageFromJson, chatMessageToJson } from '@/features/create_chat/chat/messages'
@@ -25,10 +26,10 @@ export async function loadTranscript(folder: string): Promise<Transcript> {
   if (!files.has(path)) return { messages: [], seconds: {} }
   try {
     const json: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(await files.read(path)))
-    if (!isMap(json) || !Array.isArray(json.messages)) throw new TypeError('There are no messages')
+    if (!isJsonObject(json) || !Array.isArray(json.messages)) throw new TypeError('There are no messages')
     return {
-      messages: json.messages.filter(isMap).map((message) => moved(chatMessageFromJson(message), folder)),
-      seconds: isMap(json.videoDurations) ? numbersOf(json.videoDurations) : {},
+      messages: json.messages.filter(isJsonObject).map((message) => moved(chatMessageFromJson(message), folder)),
+      seconds: isJsonObject(json.videoDurations) ? numbersOf(json.videoDurations) : {},
     }
   } catch (error) {
     const aside = `${folder}chat_damaged_${nextTimeMs()}.json`
@@ -44,9 +45,6 @@ function moved(message: ChatMessage, folder: string): ChatMessage {
   const { imagePaths, outputPath } = message
   return { ...message, imagePaths: imagePaths.map(here), outputPath: outputPath && here(outputPath) }
 }
-
-const isMap = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const numbersOf = (map: Record<string, unknown>): Record<string, number> =>
   Object.fromEntries(Object.entries(map).filter((entry): entry is [string, number] => typeof entry[1] === 'number'))

@@ -11,7 +11,7 @@ import {
 import { nameOf } from '@/platform/filePaths'
 
 /** At most this many photos, and as many videos, go into one turn. */
-export const mostOfAKind = 3
+const mostOfAKind = 3
 
 const freePlaces = (state: AiChatState) => {
   const inputs = nextTurnInputs(state)

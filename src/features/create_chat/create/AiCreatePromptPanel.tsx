@@ -2,13 +2,11 @@ import { useState } from 'react'
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
 import styles from '@/features/create_chat/create/AiCreatePromptPanel.module.css'
-import { resolveItemTitle } from '@/features/create_chat/create/catalogues'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
 import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
-import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { resolveLanguageCode } from '@/l10n/localizedText'
+import { Inspirations } from '@/home/catalogue/Inspirations'
 import { useTexts } from '@/l10n/useTexts'
 
 interface AiCreatePromptPanelProps {
@@ -63,39 +61,7 @@ export function AiCreatePromptPanel(props: AiCreatePromptPanelProps) {
           onExpanded={setExpanded}
         />
       )}
-      <ExampleGallery section={props.examples[0]} onPickExample={props.onPickExample} />
+      <Inspirations section={props.examples[0]} onPick={props.onPickExample} />
     </div>
-  )
-}
-
-interface ExampleGalleryProps {
-  section: ContentSection | undefined
-  onPickExample: (example: MediaItem) => void
-}
-
-function ExampleGallery({ section, onPickExample }: ExampleGalleryProps) {
-  if (!section?.mediaItems.length) return null
-  return (
-    <section className={styles.gallery}>
-      <h3 className={styles.title}>{resolveLanguageCode(section.title ?? {})}</h3>
-      {section.subtitle && (
-        <KitText className={styles.subtitle} align="center" maxLines={2}>
-          {resolveLanguageCode(section.subtitle)}
-        </KitText>
-      )}
-      <div className={styles.examples}>
-        {section.mediaItems.map((item) => (
-          <button
-            key={item.filePath}
-            type="button"
-            className={styles.example}
-            aria-label={resolveItemTitle(item)}
-            onClick={() => onPickExample(item)}
-          >
-            <MediaImage src={item.filePath} fit="cover" radius={10} />
-          </button>
-        ))}
-      </div>
-    </section>
   )
 }

@@ -3,18 +3,19 @@ import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
 import { loadContentSections } from '@/backend/content/contentFiles'
-import { type LocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
+import { resolveItemTitle } from '@/backend/content/itemTitle'
+import { resolveLanguageCode } from '@/l10n/localizedText'
 
 const folder = 'packages/funnel_aicreate/assets/imgen'
 
 /** The styles and example prompts, read once and kept for every page of AI create. */
-export const aiCreateCatalogues = service(() => ({
+const aiCreateCatalogues = service(() => ({
   styles: [] as readonly MediaItem[],
   inspirations: [] as readonly ContentSection[],
 }))
 
 /** The styles; none when they cannot be read. */
-export async function loadAiCreateStyles(): Promise<readonly MediaItem[]> {
+async function loadAiCreateStyles(): Promise<readonly MediaItem[]> {
   const kept = aiCreateCatalogues()
   if (!kept.styles.length)
     try {
@@ -26,7 +27,7 @@ export async function loadAiCreateStyles(): Promise<readonly MediaItem[]> {
 }
 
 /** Example prompts with their pictures; none when they cannot be read. */
-export async function loadInspirations(): Promise<readonly ContentSection[]> {
+async function loadInspirations(): Promise<readonly ContentSection[]> {
   const kept = aiCreateCatalogues()
   if (!kept.inspirations.length)
     try {
@@ -37,19 +38,8 @@ export async function loadInspirations(): Promise<readonly ContentSection[]> {
   return kept.inspirations
 }
 
-const hasTexts = (texts: LocalizedText | undefined): texts is LocalizedText =>
-  texts !== undefined && Object.keys(texts).length > 0
-
-/** What an item says: its prompt, else its name. */
-const textsOfItem = ({ prompt, metadata }: MediaItem): LocalizedText | undefined =>
-  [prompt, metadata.name].find(hasTexts)
-
-/** An example's text in the language of the app. */
-export const resolveItemTitle = (item: MediaItem): string => resolveLanguageCode(textsOfItem(item) ?? {})
-
 /** What a style adds to the prompt. Backends read English best. The style that stands for none adds nothing. */
-export const aiCreateStyleName = (style: MediaItem | undefined): string =>
-  resolveLanguageCode((style && textsOfItem(style)) ?? {}, 'en')
+export const aiCreateStyleName = (style: MediaItem | undefined): string => (style ? resolveItemTitle(style, 'en') : '')
 
 /** The style that an example was made in. */
 export function styleIndexOf(example: MediaItem, styles: readonly MediaItem[]): number | null {

@@ -2,13 +2,9 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { type MediaItem, parseContentSections } from '@/backend/content/catalogue'
+import { resolveItemTitle } from '@/backend/content/itemTitle'
 import type { Engine } from '@/engine/engine'
-import {
-  aiCreateStyleName,
-  pickRandomInspiration,
-  resolveItemTitle,
-  styleIndexOf,
-} from '@/features/create_chat/create/catalogues'
+import { aiCreateStyleName, pickRandomInspiration, styleIndexOf } from '@/features/create_chat/create/catalogues'
 import { aiCreatePrice, runAiCreateJob } from '@/features/create_chat/create/createJob'
 import { optionsFor, ratioPreviewSize, withMode } from '@/features/create_chat/create/options'
 import { aiCreateModule } from '@/features/create_chat/module'

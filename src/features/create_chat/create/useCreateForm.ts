@@ -1,12 +1,8 @@
 import { useState } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
-import {
-  aiCreateStyleName,
-  pickRandomInspiration,
-  resolveItemTitle,
-  styleIndexOf,
-} from '@/features/create_chat/create/catalogues'
+import { resolveItemTitle } from '@/backend/content/itemTitle'
+import { aiCreateStyleName, pickRandomInspiration, styleIndexOf } from '@/features/create_chat/create/catalogues'
 import { showExamplePreview } from '@/features/create_chat/create/examplePreview'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 

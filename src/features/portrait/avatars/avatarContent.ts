@@ -1,7 +1,8 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
 import type { PageId } from '@/app/routing/pageId'
 import { pageIdForRoute } from '@/app/routing/pages'
 import { type avatarContentMap, cardKind } from '@/backend/content/browseModel'
-import { type ContentSection, type JsonObject, type MediaItem, parseContentFile } from '@/backend/content/catalogue'
+import { type ContentSection, type MediaItem, parseContentFile } from '@/backend/content/catalogue'
 import { type LocalizedText, parseLocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
 import { loadAvatarsContent } from '@/remote_ui/packages/featureContent'
 
@@ -79,16 +80,13 @@ export const readAvatarBanners = (sections: readonly ContentSection[]): AvatarBa
     return page ? [{ index: Number(name), routePath: item.route.path, key: page, item, title, subtitle }] : []
   })
 
-const isObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 export function readAvatarFilterGroups({ filters }: JsonObject): AvatarFilterGroup[] {
   if (!Array.isArray(filters)) throw new SyntaxError('The content file has no `filters` list')
   return filters.map((group: unknown, place) => {
     const refuse = (what: string, value: unknown): never => {
       throw new SyntaxError(`Filter group ${place} has ${what}: ${JSON.stringify(value)}`)
     }
-    const { metadata, chips, alsoMatches } = isObject(group) ? group : {}
+    const { metadata, chips, alsoMatches } = isJsonObject(group) ? group : {}
     if (typeof metadata !== 'string' || !Array.isArray(chips))
       return refuse('no `metadata` string and `chips` list', group)
     const also = alsoMatches ?? []
@@ -101,7 +99,7 @@ export function readAvatarFilterGroups({ filters }: JsonObject): AvatarFilterGro
         ),
       ),
       chips: chips.map((chip: unknown) => {
-        const { value, title } = isObject(chip) ? chip : {}
+        const { value, title } = isJsonObject(chip) ? chip : {}
         if (typeof value !== 'string' || title === undefined || title === null)
           return refuse('a chip without a `value` string and a `title`', chip)
         return { value, title: parseLocalizedText(title) }

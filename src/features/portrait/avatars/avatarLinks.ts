@@ -8,8 +8,8 @@ import { backgroundJobs, newJobRecord } from '@/backend/jobs/backgroundJobs'
 import { fetchOwnJob } from '@/backend/jobs/documents'
 import type { GenerationJob } from '@/backend/jobs/generationJob'
 import { downloadJobResult } from '@/backend/jobs/transfer'
+import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
-import { textsOf } from '@/l10n/useTexts'
 import { createAvatarProject } from '@/media/projects/avatarProjects'
 import { procFolderOf, setSelectedProject } from '@/media/projects/projectFolder'
 import { nextTimeMs } from '@/platform/files'
@@ -41,7 +41,7 @@ export async function takeWebAvatar({ query: { avatar_job: id } }: IncomingLink)
   } catch (error) {
     logError(`WebfunnelAvatarResult: failed to deliver job ${id}`, error)
     fail('exception')
-    showOverlayToast(textsOf('common').anErrorOccurred, { type: 'error' })
+    showOverlayToast(generalErrorText(), { type: 'error' })
   }
 }
 

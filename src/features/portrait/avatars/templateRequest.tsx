@@ -12,7 +12,7 @@ import { nameOf } from '@/platform/filePaths'
 import type { TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
 
 /** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
-export function avatarPriceText(item: MediaItem): string {
+function avatarPriceText(item: MediaItem): string {
   if ((runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0) > 0) return ''
   const price = item.credit ?? creditPriceOf(jobKindOfItem(item))
   return price > 0 ? String(price) : ''

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import styles from '@/features/portrait/pages/AgeChanger.module.css'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
+import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -10,7 +11,6 @@ import { PortraitPage } from '@/media/generate/PortraitPage'
 import { projectOf } from '@/media/generate/projectOf'
 import { photoOfResult } from '@/media/generate/sourceProject'
 import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
-import { pickFaceFromGallery } from '@/media/pick/pickFace'
 
 /** From the youngest to the oldest: the option of the flow, and the name of its picture and text. */
 const ages = [
@@ -33,20 +33,13 @@ interface AgeChangerProps {
 export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
   const texts = useTexts('common')
   const own = useTexts('avatars')
-  const [picked, setPicked] = useState(initialFace)
+  const [picked, pick] = usePickedFace('age_face_pick', shown, initialFace)
   const [option, setOption] = useState<AgeOption>('young1')
   const run = usePortraitRun('ageChanging', 'age_proc_done', shown)
   // A result of an earlier visit brings its photo along.
   const face = picked ?? photoOfResult(run.result)
   useEffect(() => logScreenView('age_init'), [])
 
-  const pick = async () => {
-    logAnalyticsEvent('age_face_pick')
-    const crop = (await pickFaceFromGallery())?.face
-    if (!crop) return
-    setPicked(crop)
-    shown.value = null
-  }
   const generate = (photo: string) => {
     const parameters = { age_target: option }
     logAnalyticsEvent('age_gen_tap', parameters)
@@ -96,7 +89,7 @@ export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
           </div>
         </fieldset>
       }
-      photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: () => void pick() }]}
+      photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: pick }]}
       onGenerate={face ? () => generate(face) : undefined}
     />
   )

@@ -7,7 +7,7 @@ export type ParentSlot = 1 | 2
 const slots = [1, 2] as const
 
 /** Where a parent's face is kept while the page is open: a reload brings it back. */
-export const parentFacePath = (slot: ParentSlot): string => `var/${slot - 1}.jpg`
+const parentFacePath = (slot: ParentSlot): string => `var/${slot - 1}.jpg`
 
 /** Keeps a face for its place. Answers the file to show; when that cannot be written, the crop itself. */
 export async function saveParentFace(slot: ParentSlot, crop: string): Promise<string> {

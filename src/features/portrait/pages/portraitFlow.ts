@@ -28,7 +28,7 @@ export type StartedPortrait =
   { readonly job: JobRecord; readonly onFinished?: (result: string) => Promise<void> } | { readonly reused: string }
 
 /** The prompt behind one of a flow's options. */
-export function flowOptionValue({ flowId, options }: FlowTemplate, option: string): string {
+function flowOptionValue({ flowId, options }: FlowTemplate, option: string): string {
   const prompt = Object.hasOwn(options, option) ? options[option] : undefined
   if (prompt === undefined) throw new RangeError(`Flow "${flowId}" has no option "${option}".`)
   return prompt

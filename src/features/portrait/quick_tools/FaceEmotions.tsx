@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
+import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
 import { useTexts } from '@/l10n/useTexts'
 import { PortraitFrame } from '@/media/generate/PortraitFrame'
 import { PortraitPage } from '@/media/generate/PortraitPage'
 import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
-import { pickFaceFromGallery } from '@/media/pick/pickFace'
 
 export function FaceEmotionsPage() {
   const texts = useTexts('avatars')
@@ -20,17 +20,10 @@ export function FaceEmotionsPage() {
 function FaceEmotions({ shown }: { shown: ShownResult }) {
   const texts = useTexts('common')
   const { emotionsPhotoWillBeHere } = useTexts('avatars')
-  const [face, setFace] = useState<string | null>(null)
+  const [face, pick] = usePickedFace('femo_face_pick', shown)
   const run = usePortraitRun('emotions', 'femo_proc_done', shown)
   useEffect(() => logScreenView('femo_init'), [])
 
-  const pick = async () => {
-    logAnalyticsEvent('femo_face_pick')
-    const picked = (await pickFaceFromGallery())?.face
-    if (!picked) return
-    setFace(picked)
-    shown.value = null
-  }
   const generate = (photo: string) => {
     logAnalyticsEvent('femo_gen_tap')
     void run.start(() => startPortraitFlow({ kind: 'emotions', faces: [photo], project: null }))
@@ -41,7 +34,7 @@ function FaceEmotions({ shown }: { shown: ShownResult }) {
       kind="emotions"
       run={run}
       placeholder={emotionsPhotoWillBeHere}
-      photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: () => void pick() }]}
+      photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: pick }]}
       onGenerate={face ? () => generate(face) : undefined}
     />
   )

@@ -52,7 +52,7 @@ type AutoTool = Pick<ToolDialogProps, 'tool' | 'eventKey' | 'resultAction'> & {
 }
 
 /** The tools that home offers on one photo, without the editor. */
-export const autoTools = {
+const autoTools = {
   background: {
     tapEvent: 'home_autobg_tap',
     tool: 'backgroundImage',

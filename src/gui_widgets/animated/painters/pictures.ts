@@ -1,6 +1,6 @@
-import { clamp } from '@/gui_widgets/animated/curves'
 import type { Painter } from '@/gui_widgets/animated/Painting'
 import type { Box } from '@/gui_widgets/animated/painters/guides'
+import { clamp } from '@/platform/numbers'
 
 interface Size {
   width: number

@@ -1,5 +1,5 @@
-import { clamp } from '@/gui_widgets/animated/curves'
 import type { Painter } from '@/gui_widgets/animated/Painting'
+import { clamp } from '@/platform/numbers'
 
 const labelFont = '400 10px Lexend, sans-serif'
 

@@ -1,6 +1,7 @@
 import type { EmbeddedAuth } from '@/platform/cloud/embedded/embeddedAuth'
 import { type ErrorCode, PlatformError } from '@/platform/errors'
 import { Notifier, type Stop, type Value } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 const heartbeatMs = 15_000
 /** A cut connection says nothing by itself. */
@@ -127,7 +128,7 @@ export class ListenSocket {
 
   #lost(): void {
     this.#drop()
-    this.#pauseMs = Math.min(longestPauseMs, Math.max(500, this.#pauseMs * 2))
+    this.#pauseMs = clamp(this.#pauseMs * 2, 500, longestPauseMs)
     if (this.#uid) this.#connectSoon(this.#pauseMs * (0.5 + Math.random() / 2))
   }
 

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
+import type { Insets } from '@/remote_ui/widgets/arguments'
 import { Tap } from '@/remote_ui/widgets/views/taps'
 
 interface MaterialCardProps {
   color: string
   radius: number
-  padding: string | undefined
+  padding: Insets | undefined
   onTap: (() => void) | undefined
   child: ReactNode
 }
@@ -19,7 +20,7 @@ export const MaterialCard = ({ color, radius, padding, onTap, child }: MaterialC
       cursor={undefined}
       radius={radius}
       onTap={onTap}
-      child={<div style={{ display: 'grid', padding }}>{child}</div>}
+      child={<div style={{ display: 'grid', ...padding }}>{child}</div>}
     />
   </div>
 )

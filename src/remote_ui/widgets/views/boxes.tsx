@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactElement, ReactNode } from 'react'
-import type { Alignment } from '@/remote_ui/widgets/arguments'
+import type { Alignment, Insets } from '@/remote_ui/widgets/arguments'
 import styles from '@/remote_ui/widgets/views/boxes.module.css'
 
 /** A length of a layout: pixels, or "infinity" for all the room there is. */
@@ -95,8 +95,8 @@ export const Expanded = ({ flex, child }: { flex: number; child: ReactNode }) =>
   </div>
 )
 
-export const Padding = ({ padding, child }: { padding: string | undefined; child: ReactNode }) => (
-  <div className={styles.fill} style={{ padding }}>
+export const Padding = ({ padding, child }: { padding: Insets | undefined; child: ReactNode }) => (
+  <div className={styles.fill} style={padding}>
     {child}
   </div>
 )
@@ -141,7 +141,7 @@ interface DecoratedBoxProps {
   borderColor: string | undefined
   borderWidth: number
   shadow: string | undefined
-  padding: string | undefined
+  padding: Insets | undefined
   child: ReactNode
 }
 export const DecoratedBox = (props: DecoratedBoxProps) => (
@@ -152,7 +152,7 @@ export const DecoratedBox = (props: DecoratedBoxProps) => (
       borderRadius: props.radius,
       border: props.borderColor && `${props.borderWidth}px solid ${props.borderColor}`,
       boxShadow: props.shadow,
-      padding: props.padding,
+      ...props.padding,
       isolation: props.gradient ? 'isolate' : undefined,
     }}
   >

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
-import type { Alignment } from '@/remote_ui/widgets/arguments'
+import type { Alignment, Insets } from '@/remote_ui/widgets/arguments'
 import type { TextLook } from '@/remote_ui/widgets/textLook'
 import { GradientLayer } from '@/remote_ui/widgets/views/boxes'
 import styles from '@/remote_ui/widgets/views/buttons.module.css'
@@ -26,7 +26,7 @@ interface ButtonProps {
   borderColor: string | undefined
   borderWidth: number
   minHeight: number | undefined
-  padding: string | undefined
+  padding: Insets | undefined
   elevation: number | undefined
   icon: { asset: SvgAssetRef; label: string } | undefined
   iconSize: number
@@ -53,7 +53,7 @@ export function Button(props: ButtonProps) {
           borderRadius: props.radius,
           border: props.borderColor && `${props.borderWidth}px solid ${props.borderColor}`,
           minHeight: props.minHeight,
-          padding: props.padding,
+          ...props.padding,
           boxShadow:
             variant === 'raised' && elevation !== undefined
               ? elevation > 0

@@ -1,7 +1,9 @@
 import { type CSSProperties, Fragment, type ReactElement, type ReactNode, useEffect, useRef } from 'react'
 import { logWarning } from '@/app/logging/log'
 import { useScreenMetrics } from '@/app/screen'
-import { clamp, lerp } from '@/gui_widgets/animated/curves'
+import { lerp } from '@/gui_widgets/animated/curves'
+import { clamp } from '@/platform/numbers'
+import type { Insets } from '@/remote_ui/widgets/arguments'
 import { scrollTargets } from '@/remote_ui/widgets/scrollTargets'
 import styles from '@/remote_ui/widgets/views/lists.module.css'
 
@@ -12,7 +14,7 @@ export interface ScrollSettings {
   physics: string | undefined
   /** As long as its content: what surrounds it scrolls. */
   shrinkWrap: boolean
-  padding: string | undefined
+  padding: Insets | undefined
   clipBehavior: ClipBehavior
 }
 
@@ -25,7 +27,7 @@ function scrollStyle({ scrollDirection, physics, shrinkWrap, padding, clipBehavi
   const still = physics === 'never' || (shrinkWrap && !horizontal && physics === undefined)
   const along = still ? (clipBehavior === 'none' ? 'visible' : 'clip') : 'auto'
   return {
-    padding,
+    ...padding,
     overflowX: horizontal ? along : still ? along : 'hidden',
     overflowY: horizontal ? (still ? along : 'hidden') : along,
     overscrollBehavior: physics === 'clamping' ? 'none' : undefined,

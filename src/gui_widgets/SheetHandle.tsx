@@ -1,10 +1,22 @@
 import { type RefObject, useRef } from 'react'
+import { navigator } from '@/app/routing/navigator'
+import styles from '@/gui_widgets/SheetHandle.module.css'
 
 /** Pixels per second from which a flick down closes the sheet. */
 const flickSpeed = 500
 
-/** Handlers for a sheet's handle: the sheet follows the finger down, and closes when it is flicked or far enough down. */
-export function useSheetDrag(sheet: RefObject<HTMLElement | null>, close: () => Promise<boolean>) {
+interface SheetHandleProps {
+  sheet: RefObject<HTMLElement | null>
+  /** Lies over the sheet's content, which has its own space at the top. */
+  floating?: boolean
+}
+
+/** The grip at the top of a sheet: the sheet follows the finger down, and closes when it is flicked or far enough down. */
+export const SheetHandle = ({ sheet, floating }: SheetHandleProps) => (
+  <div className={`${styles.handle} ${floating ? styles.floating : ''}`} {...useSheetDrag(sheet)} />
+)
+
+function useSheetDrag(sheet: RefObject<HTMLElement | null>) {
   const start = useRef<{ y: number; lastY: number; lastTime: number; speed: number } | null>(null)
   const move = (offset: number, smooth: boolean) => {
     if (!sheet.current) return
@@ -31,7 +43,7 @@ export function useSheetDrag(sheet: RefObject<HTMLElement | null>, close: () => 
       if (!drag) return
       const height = sheet.current?.offsetHeight ?? 0
       const away = drag.speed > flickSpeed || event.clientY - drag.y > height / 3
-      if (!away || !(await close())) move(0, true)
+      if (!away || !(await navigator().leave())) move(0, true)
     },
     onPointerCancel() {
       start.current = null

@@ -1,0 +1,69 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Backend, openBackend } from '@server/backend'
+import { estimateSeconds, generate } from '@server/generator/generate'
+import { readSettings } from '@server/settings'
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+
+const photo = 'public/assets/home/2.png'
+
+let folder: string
+let backend: Backend
+let browser: Browser
+let context: BrowserContext
+let page: Page
+let problems: string[]
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tavimo-e2e-'))
+  const appFolder = join(folder, 'app')
+  await build({ logLevel: 'error', mode: 'production', build: { outDir: appFolder, emptyOutDir: true } })
+  const settings = { ...readSettings({}), port: 0, dataFolder: join(folder, 'data'), appFolder }
+  backend = await openBackend(settings, { generate, estimateSeconds })
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+}, 120_000)
+
+afterAll(async () => {
+  await browser?.close()
+  await backend?.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  problems = []
+  context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' })
+  page = await context.newPage()
+  page.on('console', (message) => message.type() === 'error' && problems.push(message.text()))
+  page.on('pageerror', (error) => problems.push(error.message))
+  await page.goto(backend.origin)
+  await page.getByRole('button', { name: 'Start Your Journey' }).click()
+})
+afterEach(() => context.close())
+
+test('somebody new makes a picture, pays once, and finds it again after a reload', async () => {
+  await page.getByRole('button', { name: 'Auto Enhance' }).first().click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add photo' }).click()
+  await (await chooser).setFiles(photo)
+  await page.getByRole('button', { name: /^Generate/ }).click()
+  await page.getByRole('button', { name: 'Download' }).waitFor()
+
+  await page.reload()
+  await page.getByText('490', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Folder' }).click()
+  await expect.poll(() => page.locator('[role=dialog] img, [data-route] li img').count()).toBeGreaterThan(0)
+  expect(problems).toEqual([])
+})
+
+test('the language changes every text at once, turns the page for Arabic, and stays', async () => {
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('button', { name: /^Language/ }).click()
+  await page.getByText('العربية').click()
+  await expect.poll(() => page.locator('html').getAttribute('dir')).toBe('rtl')
+  await page.reload()
+  await expect.poll(() => page.locator('html').getAttribute('lang')).toBe('ar')
+  expect(problems).toEqual([])
+})

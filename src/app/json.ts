@@ -1,0 +1,5 @@
+/** What an object reads as that came from outside: nothing is known of its values. */
+export type JsonObject = Readonly<Record<string, unknown>>
+
+export const isJsonObject = (value: unknown): value is JsonObject =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
