@@ -110,6 +110,7 @@ function openServices(settings: Settings, generator: Generator) {
         table,
         jobs,
         configValue: (name) => Number.parseInt(config[name] ?? '', 10) || 0,
+        startCredits: settings.startCredits,
         funnelCodes: settings.funnelCodes,
       }),
     },

@@ -14,13 +14,15 @@ interface Needs {
   table: Pick<AccountTable, 'claimGift' | 'markMerged'> & { byReferralCode(code: string): { uid: string } | undefined }
   jobs: Pick<Jobs, 'handOver'>
   configValue(name: string): number
+  /** The gift that every new account begins with. */
+  startCredits: number
   /** Web-funnel codes with the address that each one signs in. */
   funnelCodes: Record<string, string>
 }
 
 /** Everything that gives credits to an account or moves them. */
 export function creditFunctions(needs: Needs): Record<string, (caller: Caller, body: Body) => unknown> {
-  const { database, documents, accounts, table, jobs, configValue } = needs
+  const { database, documents, accounts, table, jobs, configValue, startCredits } = needs
   const credit = (uid: string) => documents.read(`userCredit/${uid}`) ?? {}
   const give = (uid: string, amounts: Charge) =>
     documents.write(`userCredit/${uid}`, withCharge(credit(uid), amounts, 1))
@@ -31,9 +33,10 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
       const from = accounts.anonymousUid(anonymousIdToken)
       if (from === caller.uid) throw new PlatformError('invalid-argument', 'An account cannot be merged into itself')
       database.transact(() => {
-        const amounts = Object.fromEntries(balances.map((name) => [name, balanceOf(credit(from), name)]))
-        give(caller.uid, amounts)
-        documents.write(`userCredit/${from}`, withCharge(credit(from), amounts, -1))
+        const held: Charge = Object.fromEntries(balances.map((name) => [name, balanceOf(credit(from), name)]))
+        // The caller had a start gift too. With the guest's on top, signing out and in again would make credits.
+        give(caller.uid, { ...held, pro_gift: Math.max(0, held.pro_gift! - startCredits) })
+        documents.write(`userCredit/${from}`, withCharge(credit(from), held, -1))
         jobs.handOver(from, caller.uid)
         table.markMerged(from, caller.uid)
       })

@@ -1,5 +1,6 @@
 import { hex } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
+import { inEnglish } from '@server/generator/words/languages'
 import { colours, fillers } from '@server/generator/words/vocabulary'
 
 /** What a prompt asks for, as far as the painter understands it. */
@@ -82,7 +83,7 @@ export function ownWords(prompt: string): string {
 }
 
 const plain = (text: string): string =>
-  text
+  inEnglish(text)
     .toLowerCase()
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')

@@ -1,0 +1,206 @@
+import { ar } from '@server/generator/words/languages/ar'
+import { de } from '@server/generator/words/languages/de'
+import { es } from '@server/generator/words/languages/es'
+import { fr } from '@server/generator/words/languages/fr'
+import { hi } from '@server/generator/words/languages/hi'
+import { it } from '@server/generator/words/languages/it'
+import { ja } from '@server/generator/words/languages/ja'
+import { ko } from '@server/generator/words/languages/ko'
+import { pt } from '@server/generator/words/languages/pt'
+import { ru } from '@server/generator/words/languages/ru'
+import { tr } from '@server/generator/words/languages/tr'
+import { zh } from '@server/generator/words/languages/zh'
+import * as vocabulary from '@server/generator/words/vocabulary'
+
+export interface Language {
+  /** The painter's English words, each with its words in this language; hyphens join what belongs together. */
+  words: Record<string, string>
+  /** What may follow a listed word (whole, and without accents), or stand before it. */
+  endings?: RegExp
+  beginnings?: RegExp
+  /** "Chat noir": colours stand behind their noun and have to change places with it. */
+  coloursFollow?: boolean
+}
+
+interface Reader extends Omit<Language, 'words'> {
+  english: Map<string, string>
+  /** Found by the longest fit, as nothing parts the words. */
+  unspaced?: boolean
+}
+
+interface Found {
+  token: string
+  english?: string
+}
+
+/** Small letters without accents, and one form for letters that are written in several ways. */
+const folded = (text: string): string =>
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f\u064b-\u0655\u093c\u200c\u200d]/g, '')
+    .normalize('NFC')
+    .replace(/[ßıœæø\u0649\u0629\u0901]/g, (letter) => sameLetters[letter]!)
+
+const sameLetters: Record<string, string> = {
+  ß: 'ss',
+  ı: 'i',
+  œ: 'oe',
+  æ: 'ae',
+  ø: 'o',
+  '\u0649': '\u064a',
+  '\u0629': '\u0647',
+  '\u0901': '\u0902',
+}
+
+const reader = ({ words, ...rules }: Language): Reader => ({
+  ...rules,
+  english: new Map(
+    Object.entries(words).flatMap(([english, list]) =>
+      list
+        .split(' ')
+        .map((word): [string, string] => [folded(word).replaceAll('-', ' '), english.replaceAll('-', ' ')]),
+    ),
+  ),
+})
+
+const latin = [de, es, fr, it, pt, tr].map(reader)
+const scripts: [RegExp, Reader][] = [
+  // Kanji alone could be either language, and their words hardly contradict each other.
+  [
+    /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u,
+    { english: new Map([...reader(ja).english, ...reader(zh).english]), unspaced: true },
+  ],
+  [/\p{Script=Hangul}/u, reader(ko)],
+  [/\p{Script=Cyrillic}/u, reader(ru)],
+  [/\p{Script=Arabic}/u, reader(ar)],
+  [/\p{Script=Devanagari}/u, reader(hi)],
+]
+
+/**
+ * A prompt with its sentences in other languages put into the painter's English words. English sentences stay as they
+ * are, to the letter: the same words have to give the same picture for ever.
+ */
+export function inEnglish(prompt: string): string {
+  return prompt
+    .split(/(?<=[.:;!?\n。।؟！？：；])/)
+    .map((sentence) => {
+      const language = languageOf(sentence)
+      return language ? ` ${translated(sentence, language)}. ` : sentence
+    })
+    .join('')
+}
+
+function languageOf(sentence: string): Reader | undefined {
+  // Asked before accents are taken away: "thé" is no article.
+  if (/(?<!\p{L})(the|of|with|and|by|for|from|without)(?!\p{L})/iu.test(sentence.normalize())) return undefined
+  const text = folded(sentence)
+  const script = scripts.find(([letters]) => letters.test(text))
+  // "Kanji 愛 on a wall" is English too.
+  if (script) return /\b(an?|on|in|at|is)\b/.test(text) ? undefined : script[1]
+  const phrases = text.split(',')
+  const [best] = latin
+    .filter((language) => phrases.some((phrase) => isIn(phrase, language)))
+    .map((language) => ({ language, known: found(text, language).filter(({ english }) => english).length }))
+    .sort((one, other) => other.known - one.known)
+  return best?.language
+}
+
+/** Whether words that only this language has outweigh those that only English has. */
+function isIn(phrase: string, language: Reader): boolean {
+  const words = found(phrase, language)
+  const own = words.filter(({ token, english }) => english && !isAlsoEnglish(token)).length
+  const meant = words.some(({ english }) => english && !fillers.has(english))
+  return meant && own > 0 && own >= words.filter(({ token, english }) => !english && painterWords.has(token)).length
+}
+
+const isAlsoEnglish = (token: string): boolean =>
+  [token, token.replace(/s$/, '')].some((word) => painterWords.has(word) || alsoEnglish.has(word))
+
+function translated(sentence: string, language: Reader): string {
+  const words: string[] = []
+  for (const { token, english } of found(folded(sentence), language)) {
+    const before = words.at(-1)
+    const swaps = language.coloursFollow && english && colourWords.has(english) && before && !fillers.has(before)
+    if (swaps) words.splice(-1, 0, english)
+    else words.push(english ?? named(token))
+  }
+  return words.join(' ')
+}
+
+/** What stays unknown keeps a name in plain letters, so that it still counts as a word that was not understood. */
+const named = (token: string): string =>
+  /^[a-z0-9&]+$/.test(token) ? token : `x${[...token].map((letter) => letter.codePointAt(0)!.toString(36)).join('')}`
+
+function found(text: string, language: Reader): Found[] {
+  const tokens = text.match(/[\p{L}\p{M}\p{N}&]+/gu) ?? []
+  if (language.unspaced) return tokens.flatMap((token) => longestFits(token, language.english))
+  const words: Found[] = []
+  for (let at = 0; at < tokens.length; ) {
+    let size = Math.min(4, tokens.length - at)
+    let english = meaning(tokens.slice(at, at + size).join(' '), language)
+    while (!english && size > 1) english = meaning(tokens.slice(at, at + --size).join(' '), language)
+    words.push({ token: tokens.slice(at, at + size).join(' '), english })
+    at += size
+  }
+  return words
+}
+
+function meaning(word: string, { english, endings, beginnings }: Reader): string | undefined {
+  const bare = beginnings ? word.replace(beginnings, '') : word
+  for (const form of [word, bare]) {
+    for (let length = form.length; length > 0; length--) {
+      const known = english.get(form.slice(0, length))
+      if (known && (length === form.length || endings?.test(form.slice(length)))) return known
+    }
+  }
+  return undefined
+}
+
+function longestFits(text: string, english: Map<string, string>): Found[] {
+  const words: Found[] = []
+  let unknown = ''
+  const closeUnknown = () => {
+    if (unknown) words.push({ token: unknown })
+    unknown = ''
+  }
+  for (let at = 0; at < text.length; ) {
+    let size = Math.min(8, text.length - at)
+    while (size && !english.has(text.slice(at, at + size))) size--
+    if (size) {
+      closeUnknown()
+      words.push({ token: text.slice(at, at + size), english: english.get(text.slice(at, at + size)) })
+    } else unknown += text[at]
+    at += size || 1
+  }
+  closeUnknown()
+  return words
+}
+
+const { colours, fillers, ...meanings } = vocabulary
+const colourWords = new Set(Object.values(colours).flatMap((list) => list.split(' ')))
+const painterWords = new Set([
+  ...fillers,
+  ...colourWords,
+  ...Object.values(meanings).flatMap((words) => Object.values(words).flatMap((list) => list.split(/[ -]/))),
+])
+
+/** Words of other languages that English has too, or that its names of places and feasts are made of. */
+const alsoEnglish = new Set(
+  `a ada ai alba ales all alt alter am amen an as astronaut at ate aurora auto automobile ax aye azul bar bare
+    barer barn barter beau bella belle berg bianca blanc blanca blanches blitz blitzes blond blonde blonder bonito
+    boot bosco bouquet braun bunt burg burger caballero cabana cafe camera cane casa cascade case cay champ changer
+    chapeau chat chateau chateaux chemise chevalier cola collar comes con cones costa costume cote couple court
+    cuisine d da das dauphin de del dell den deniz der deride derriere desert di dia die do does dos doses drago
+    dragon du due e eclair el em ems en ens es estate et eve faro fleur fond fur fusee garcon gateau gateaux gens
+    glace gold golden goldener gran grand grandees grigio gross grosser grosses gul gulden gun haus hazes held
+    heroes hexes hinter hombre hut i ilea image in inn ins insane isla jersey jung jungle kale kar kara karate kent
+    kind kinder klein koch kuchen kurt l la lac lace lang lapin largo las lax lee les lo long los loses ls luna
+    manana manner mar mare matins mayor me medico mere mes mi mire mite miter moi monte mor more moustache natal
+    nave negro nero nevada no noel noes noir noses o ocean oleo orange ours paras pasta pastel per personas petite
+    photo piccolo pirate planet playa pones pour prairie press prince princesses pueblo pull pullover quarto re
+    remover rends rey rio robe robot rosa rose rot rote rouge roux rue sac salon san santa sari schwarz see seen
+    sin sines sis sob sol sole soleil sombre sombrero sous souse stanza stella stern sterner strand superheroes
+    sure surprise tag tee teen tepee terra thee torte tour turquoise um under universe uno vague vaquero vein vela
+    velar verde village viola violet wale weiss winter wolf y yap yes`.split(/\s+/),
+)
