@@ -24,8 +24,8 @@ export interface Settings {
   mailFrom: string
   largestUpload: number
   /**
-   * Credits of a new account, so that everything can be tried: there is nobody to buy some from. Whoever signs out gets a
-   * new account and with it these credits again; set 0 where credits are worth something.
+   * Credits of a new account, so that everything can be tried: there is nobody to buy some from. They stay behind when a
+   * guest signs in to an account that has had its own.
    */
   startCredits: number
   /** How many jobs run side by side. */

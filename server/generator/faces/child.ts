@@ -11,7 +11,7 @@ import { meshed } from '@server/generator/pixels/mesh'
 import type { Picture } from '@server/generator/pixels/picture'
 import { pick, randomFrom } from '@server/generator/pixels/random'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { statisticsOf } from '@server/generator/pixels/values'
+import { clamp, statisticsOf } from '@server/generator/pixels/values'
 import { apply, fitted } from '@server/generator/pixels/warp'
 
 export interface Parent {
@@ -87,7 +87,8 @@ function blendedFace(near: Parent, other: Parent, share: number): Picture {
   const both: Picture = { ...mine }
   for (const name of ['red', 'green', 'blue'] as const) {
     both[name] = mine[name].map((value, at) =>
-      mine.alpha![at] ? value + (theirs[name][at]! - value) * 0.5 : picture[name][at]!,
+      // Matched colours may leave the range, which ageing cannot take.
+      mine.alpha![at] ? clamp(value + (theirs[name][at]! - value) * 0.5) : picture[name][at]!,
     )
   }
   const mask = filled(

@@ -6,6 +6,7 @@ import type { Engine } from '@/engine/engine'
 import { AppSlider } from '@/gui_widgets/controls/AppSlider'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { Switch } from '@/gui_widgets/controls/Switch'
+import { TextField } from '@/gui_widgets/controls/TextField'
 import { ValueSlider } from '@/gui_widgets/controls/ValueSlider'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
@@ -48,6 +49,16 @@ it('draws a text smaller until it fits, and cuts it where it may not', async () 
   await expect.poll(() => Number.parseFloat(fitted!.style.fontSize)).toBeLessThan(16)
   expect(fitted!.scrollWidth).toBeLessThanOrEqual(fitted!.clientWidth)
   expect(tooLong!.style.fontSize).toBe('14.5px')
+})
+
+it('keeps a text field inside a narrow place, clear of what stands beside it', async () => {
+  await render(
+    <div style={{ width: 120 }}>
+      <TextField aria-label="Code" value="" onChange={() => {}} />
+    </div>,
+  )
+  const box = page.getByRole('textbox', { name: 'Code' }).element().parentElement!
+  expect(box.getBoundingClientRect().width).toBe(120)
 })
 
 it('leaves one finger to the tools and zooms with two, back to the limit in the end', async () => {

@@ -77,6 +77,7 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
       },
       jobs: { handOver: () => {} },
       configValue: (name) => Number(config[name] ?? 0),
+      startCredits: 0,
       funnelCodes: {},
     }),
   }

@@ -23,32 +23,27 @@ export function LogoResults({ results, selected, onSelect, onReport, onShare }: 
       <div className={styles.large}>
         <MediaImage key={shown} src={shown} fit="contain" width="100%" height="100%" />
         <StandInNote path={shown} />
-        {onReport && (
-          <IconButton
-            id="logo_result_report_button"
-            icon="report"
-            size={36}
-            surface="glass"
-            className={styles.report}
-            onClick={onReport}
-          />
-        )}
-        {onShare && <IconButton icon="share" size={36} surface="glass" className={styles.share} onClick={onShare} />}
       </div>
-      <div className={styles.strip}>
-        {results.map((path, index) => (
-          <button
-            key={path}
-            type="button"
-            className={styles.thumbnail}
-            aria-label={texts.photoNumber({ number: index + 1 })}
-            aria-pressed={index === selected}
-            onClick={() => onSelect(index)}
-          >
-            <MediaImage src={path} fit="contain" width="100%" height="100%" />
-            <span className={styles.number}>{index + 1}</span>
-          </button>
-        ))}
+      <div className={styles.side}>
+        <div className={styles.strip}>
+          {results.map((path, index) => (
+            <button
+              key={path}
+              type="button"
+              className={styles.thumbnail}
+              aria-label={texts.photoNumber({ number: index + 1 })}
+              aria-pressed={index === selected}
+              onClick={() => onSelect(index)}
+            >
+              <MediaImage src={path} fit="contain" width="100%" height="100%" />
+              <span className={styles.number}>{index + 1}</span>
+            </button>
+          ))}
+        </div>
+        {onReport && (
+          <IconButton id="logo_result_report_button" icon="report" size={36} surface="filled" onClick={onReport} />
+        )}
+        {onShare && <IconButton icon="share" size={36} surface="filled" onClick={onShare} />}
       </div>
     </div>
   )
