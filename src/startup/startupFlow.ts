@@ -53,8 +53,9 @@ async function welcome(): Promise<void> {
 async function askForCookies(): Promise<void> {
   if (!remoteConfigBool('isEEA')) return
   const { CookieConsentPage } = await import('@/startup/CookieConsentPage')
-  // A dialog that is closed without an answer counts as consent to the usual.
-  analytics().consent((await showAppPopup<boolean>(createElement(CookieConsentPage))) ?? true)
+  // Consent is something that a person gives: the dialog stays until it is answered, and no answer is none.
+  const answer = await showAppPopup<boolean>(createElement(CookieConsentPage), { barrierDismissible: false })
+  analytics().consent(answer === true)
 }
 
 async function askAtStart(): Promise<void> {
