@@ -7,7 +7,7 @@ import { gzipSync } from 'node:zlib'
 import { openBackend } from '@server/backend'
 import { estimateSeconds, generate } from '@server/generator/generate'
 import { readSettings } from '@server/settings'
-import { chromium } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 
 const run = (...args: string[]) => {
   const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' })
@@ -33,12 +33,17 @@ try {
       `${start} start: first picture after ${picture} ms, home after ${home} ms, ${Math.round(size / 1000)} kB of script`,
     )
 
+    // A popup over home would stop its clips, and with them what is to be measured.
+    if (start === 'first') await page.getByRole('button', { name: 'Start Your Journey' }).click()
     await page.waitForTimeout(2000)
-    const frames = await page.evaluate(scrollThrough)
-    const slow = frames.filter((ms) => ms > 20).length
-    console.log(
-      `scrolling home: ${frames.length} frames, ${slow} later than 20 ms, the longest ${Math.round(Math.max(...frames))} ms`,
-    )
+    for (const input of ['mouse', 'touch'] as const) {
+      const frames = await scrollHome(page, input)
+      const late = frames.filter((ms) => ms > 20).length
+      const longest = Math.round(Math.max(...frames))
+      console.log(
+        `scrolling home by ${input}: ${late} of ${frames.length} frames later than 20 ms, the longest ${longest} ms`,
+      )
+    }
     await page.close()
   }
 } finally {
@@ -69,19 +74,36 @@ function startOfPage() {
   return { picture: Math.round(picture.startTime), home: Math.round(home.startTime), scripts }
 }
 
-/** Scrolls whatever scrolls most, for two seconds; the time between frames. */
-async function scrollThrough(): Promise<number[]> {
-  const lists = [...document.querySelectorAll('*')].sort(
-    (a, b) => b.scrollHeight - b.clientHeight - a.scrollHeight + a.clientHeight,
-  )
-  const list = lists.find((one) => /auto|scroll/.test(getComputedStyle(one).overflowY))
+/**
+ * The time between frames while a wheel or a finger moves through home. Under a finger, headless Chromium draws any page
+ * with several clips at half the rate, also an otherwise empty one: only a phone tells how that feels.
+ */
+async function scrollHome(page: Page, gestureSourceType: 'mouse' | 'touch'): Promise<number[]> {
+  const session = await page.context().newCDPSession(page)
+  await page.evaluate(noteFrames)
+  await session.send('Input.synthesizeScrollGesture', {
+    x: 195,
+    y: 500,
+    yDistance: -900,
+    speed: 900,
+    gestureSourceType,
+  })
+  const frames = await page.evaluate(() => (window as unknown as { frameTimes: number[] }).frameTimes.slice(1))
+  // Back to the top, where the next input finds the same clips.
+  await session.send('Input.synthesizeScrollGesture', { x: 195, y: 300, yDistance: 2000, speed: 3000 })
+  await page.waitForTimeout(1500)
+  return frames
+}
+
+/** A new list at each call; an older one is no longer read. */
+function noteFrames(): void {
   const times: number[] = []
-  const start = performance.now()
-  for (let last = start; last - start < 2000; ) {
-    const now = await new Promise<number>((resolve) => requestAnimationFrame(resolve))
+  Object.assign(window, { frameTimes: times })
+  let last = performance.now()
+  const note = (now: number) => {
     times.push(now - last)
     last = now
-    list?.scrollBy(0, 24)
+    requestAnimationFrame(note)
   }
-  return times.slice(1)
+  requestAnimationFrame(note)
 }
