@@ -58,3 +58,18 @@ export const filmStep = (prompt: string, photos = 1, ratio = '3:4') => [
     outputs: [{ ratio }],
   },
 ]
+
+/** The catalogue of a feature's styles, whose pictures bear the styles' keys. */
+export const writeStyles = (path: string, styles: Record<string, { name: string; prompt: string }>): void =>
+  writeJson(path, {
+    updatedAt,
+    styles: sectionOf({
+      title: 'Styles|Stile|Styles|Estilos|Stili|Estilos',
+      cards: Object.fromEntries(
+        Object.entries(styles).map(([key, { name, prompt }]) => [
+          `${key}.webp`,
+          { name: texts(name), prompt: { en: prompt } },
+        ]),
+      ),
+    }),
+  })

@@ -5,7 +5,7 @@ import { generate } from '@server/generator/generate'
 import type { Look } from '@server/generator/looks/looks'
 import sharp from 'sharp'
 import { as } from '../cast'
-import { sectionOf, texts, updatedAt, writeJson } from '../catalogue'
+import { sectionOf, updatedAt, writeJson, writeStyles } from '../catalogue'
 import { styled } from '../looks'
 import { portraitCamera } from '../people/portrait'
 import { changedBy, save } from '../plate'
@@ -171,19 +171,7 @@ export const create: Task[] = [
   ),
   {
     path: `${stylesRoot}config.json`,
-    make: async (path) =>
-      writeJson(path, {
-        updatedAt,
-        styles: sectionOf({
-          title: 'Styles|Stile|Styles|Estilos|Stili|Estilos',
-          cards: Object.fromEntries(
-            Object.entries(styles).map(([key, { name, prompt }]) => [
-              `${key}.webp`,
-              { name: texts(name), prompt: { en: prompt } },
-            ]),
-          ),
-        }),
-      }),
+    make: async (path) => writeStyles(path, styles),
   },
   {
     path: `${ideasRoot}config.json`,

@@ -1,4 +1,4 @@
-import { sectionOf, texts, updatedAt, writeJson } from '../catalogue'
+import { writeStyles } from '../catalogue'
 import { ground } from '../grounds'
 import { solid } from '../people/extras'
 import { drawn, type Plate, save, stacked } from '../plate'
@@ -132,18 +132,6 @@ export const logos: Task[] = [
   ),
   {
     path: `${root}config.json`,
-    make: async (path) =>
-      writeJson(path, {
-        updatedAt,
-        styles: sectionOf({
-          title: 'Styles|Stile|Styles|Estilos|Stili|Estilos',
-          cards: Object.fromEntries(
-            Object.entries(styles).map(([key, { name, prompt }]) => [
-              `${key}.webp`,
-              { name: texts(name), prompt: { en: prompt } },
-            ]),
-          ),
-        }),
-      }),
+    make: async (path) => writeStyles(path, styles),
   },
 ]
