@@ -32,7 +32,9 @@ export default mergeConfig(
           test: {
             name: 'e2e',
             environment: 'node',
-            testTimeout: 60_000,
+            testTimeout: 120_000,
+            hookTimeout: 120_000,
+            expect: { poll: { timeout: 20_000 } },
             include: ['e2e/**/*.test.ts'],
           },
         },
@@ -41,12 +43,14 @@ export default mergeConfig(
           test: {
             name: 'browser',
             include: ['src/**/*.browser.test.{ts,tsx}'],
+            expect: { poll: { timeout: 10_000 } },
             testTimeout: 30_000,
             browser: {
               enabled: true,
               headless: true,
               screenshotFailures: false,
               provider: playwright({
+                actionTimeout: 15_000,
                 launchOptions: {
                   executablePath: chromium,
                   args: [

@@ -1,6 +1,6 @@
+import { UserFacingError } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
-import { UserFacingError } from '@/backend/core/errors'
 import type { TextSet } from '@/l10n/textSet'
 import { textsOf } from '@/l10n/useTexts'
 import { type ErrorCode, PlatformError } from '@/platform/errors'

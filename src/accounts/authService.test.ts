@@ -4,6 +4,7 @@ import { authService } from '@/accounts/authService'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { logBook } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
+import { registeredUser } from '@/app/session'
 import type { Engine } from '@/engine/engine'
 import type { Credential } from '@/platform/cloud/auth'
 import type { ErrorCode } from '@/platform/errors'
@@ -182,7 +183,7 @@ describe('links in mails', () => {
     const account = await beginAnew()
     await authService().sendSignInLink(' ana@example.com')
     await authService().signInWithEmailLink('ana@example.com', lastLink().href)
-    expect([uid(), authService().registeredUser?.emailVerified, credits()]).toEqual([account, true, 120])
+    expect([uid(), registeredUser()?.emailVerified, credits()]).toEqual([account, true, 120])
     await beginAnew()
     await authService().sendSignInLink('ana@example.com')
     await authService().signInWithEmailLink('ana@example.com', lastLink().href)
@@ -257,7 +258,7 @@ describe('failures', () => {
       throw new PlatformError('keychain-error', 'no room')
     })
     await authService().signInWithEmail('ana@example.com', password)
-    expect([authService().registeredUser?.email, credits()]).toEqual(['ana@example.com', 170])
+    expect([registeredUser()?.email, credits()]).toEqual(['ana@example.com', 170])
   })
 
   it('leave no password, code or token in the log', async () => {

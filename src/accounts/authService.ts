@@ -4,14 +4,14 @@ import { emailActionOf, mailSettings } from '@/accounts/emailActionLink'
 import { isReviewAccountEmail } from '@/accounts/emailRules'
 import { type MethodLabel, type PendingCredential, PendingCredentials } from '@/accounts/pendingCredential'
 import { platform, service } from '@/app/environment'
+import { AppleSignInNotAvailableException, LoginRequiredException } from '@/app/errors'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
-import { AppleSignInNotAvailableException, LoginRequiredException } from '@/backend/core/errors'
+import { registeredUser } from '@/app/session'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import type { Auth, Credential, SignIn, User } from '@/platform/cloud/auth'
 import { type ErrorCode, PlatformError } from '@/platform/errors'
-import type { Value } from '@/platform/notifier'
 
 export type Provider = 'google.com' | 'facebook.com'
 
@@ -38,18 +38,13 @@ export class AuthService {
     return this.#auth.user.value
   }
 
-  /** Whoever signed up or in; null while the account is anonymous. */
-  get registeredUser(): User | null {
-    return this.currentUser?.isAnonymous === false ? this.currentUser : null
-  }
-
   get #auth(): Auth {
     return platform().cloud.auth
   }
 
   /** The method that events name. */
   get currentSignInProvider(): 'anon' | 'google' | 'apple' | 'facebook' | 'email' {
-    const user = this.registeredUser
+    const user = registeredUser()
     if (!user) return 'anon'
     const name = user.providers[0]?.replace('.com', '')
     return name === 'google' || name === 'apple' || name === 'facebook' ? name : 'email'
@@ -380,7 +375,7 @@ export class AuthService {
     try {
       await this.#linkPendingCredential(label)
     } finally {
-      if (this.registeredUser) this.onSignedIn()
+      if (registeredUser()) this.onSignedIn()
     }
   }
 
@@ -400,9 +395,3 @@ export class AuthService {
 }
 
 export const authService = service(() => new AuthService())
-
-/** Whoever signed up or in; null while the account is anonymous. */
-export const registeredUser = (): User | null => authService().registeredUser
-
-/** The signed-in person as a value to listen to. */
-export const currentUser = (): Value<User | null> => platform().cloud.auth.user

@@ -1,8 +1,8 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { rawFlags, runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
-import { freeRequestsKey } from '@/backend/jobs/submit'
-import { creditTotal, logCreditChanges, setCreditBucket } from '@/engagement/credits/wallet'
+import { creditTotal, logCreditChanges, setCreditBucket } from '@/credits/wallet'
+import { freeRequestsKey } from '@/jobs/submit'
 
 const grantedKey = 'onboarding_gift_granted'
 

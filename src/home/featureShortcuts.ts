@@ -4,8 +4,8 @@ import { homeSections } from '@/home/sections'
 import { activeLanguage } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { listProjectsByFeature } from '@/media/projects/projectFolder'
 import { reopenProject } from '@/media/projects/reopenProject'
+import { listProjectsByFeature } from '@/projects/projectFolder'
 import { openPageFromHome, showPageAsPopup } from '@/remote_ui/view/navigation'
 
 const openAvatars = () => {

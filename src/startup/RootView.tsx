@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { navigator } from '@/app/routing/navigator'
-import { RunningJobsHost } from '@/backend/views/RunningJobsStrip'
+import { RunningJobsHost } from '@/generate/RunningJobsStrip'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { activeLanguage, languageAttributes } from '@/l10n/languages'

@@ -2,7 +2,7 @@ import { authService } from '@/accounts/authService'
 import { platform } from '@/app/environment'
 import { milestones } from '@/app/milestones'
 import { configureAndFetchRemoteConfig, remoteConfig } from '@/app/storage/remoteConfig'
-import { backgroundJobs } from '@/backend/jobs/backgroundJobs'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { startAnalytics } from '@/startup/analyticsStart'
 
 /** What the first page does not wait for. The steps run side by side. */

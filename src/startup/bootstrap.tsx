@@ -7,7 +7,6 @@ import { milestones, readinessSnapshot } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
 import { isLargeScreen } from '@/app/screen'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { startBackendServices } from '@/backend/start'
 import { openEngine } from '@/engine/openEngine'
 import { loadPlayer } from '@/gui_widgets/animated/LottieView'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
@@ -16,6 +15,7 @@ import { openPlatform } from '@/platform/openPlatform'
 import { appConfigDefaults, baseConfigDefaults, creditPrices, firebaseSettings } from '@/startup/appConfig'
 import { startInBackground } from '@/startup/backgroundStart'
 import { appPages, corePages } from '@/startup/corePages'
+import { enterServices } from '@/startup/enterServices'
 import { startStores } from '@/startup/ioStart'
 import { dispatchLink } from '@/startup/linkDispatcher'
 import { registerConfigDefaults, registerModules } from '@/startup/mergeModules'
@@ -41,7 +41,7 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
   appRegistry().creditPrices = creditPrices
   registerIconLabels()
-  startBackendServices()
+  enterServices()
 
   await milestones().ioReady.run(startStores)
   logInfo(`Run count: ${runtimeStore().readCachedTyped('runCount', 'integer')}`)

@@ -9,6 +9,7 @@ import { milestones } from '@/app/milestones'
 import { followLink, launchContext } from '@/app/routing/links/launchContext'
 import { navigator } from '@/app/routing/navigator'
 import { pageRegistry } from '@/app/routing/pages'
+import { registeredUser } from '@/app/session'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Engine } from '@/engine/engine'
 import { overlayNotices } from '@/gui_widgets/popups/notices'
@@ -48,7 +49,7 @@ describe('a sign-in link', () => {
     milestones().pageHome.run(() => new Promise(() => {}))
     await rememberMagicLinkEmail('Ana@Example.com')
     await followLink('direct', await mailedLink('ana@example.com'))
-    expect(authService().registeredUser?.email).toBe('ana@example.com')
+    expect(registeredUser()?.email).toBe('ana@example.com')
   })
 
   it('is refused without that address, and once it was used', async () => {
@@ -57,7 +58,7 @@ describe('a sign-in link', () => {
     expect(toasts()).toEqual([expect.stringContaining('expired or is invalid')])
     await rememberMagicLinkEmail('bo@example.com')
     await followLink('popup', link)
-    expect(authService().registeredUser).toBeNull()
+    expect(registeredUser()).toBeNull()
   })
 
   it('works again once the connection is back', async () => {
@@ -65,10 +66,10 @@ describe('a sign-in link', () => {
     const link = await mailedLink('ana@example.com')
     platform.cloud.server.offline = true
     await followLink('direct', link)
-    expect(authService().registeredUser).toBeNull()
+    expect(registeredUser()).toBeNull()
     platform.cloud.server.offline = false
     await followLink('popup', link)
-    expect(authService().registeredUser?.email).toBe('ana@example.com')
+    expect(registeredUser()?.email).toBe('ana@example.com')
   })
 
   it('leaves its code in no event and no log', async () => {

@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JsonObject } from '@/app/json'
 import { pageIds } from '@/app/routing/pageId'
-import { type ContentData, parseContentFile, parseContentSections } from '@/backend/content/catalogue'
+import { type ContentData, parseContentFile, parseContentSections } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 

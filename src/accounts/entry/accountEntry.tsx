@@ -1,4 +1,4 @@
-import { authService, currentUser } from '@/accounts/authService'
+import { authService } from '@/accounts/authService'
 import {
   confirmDeleteAccount,
   logOutFromSettings,
@@ -6,9 +6,10 @@ import {
 } from '@/accounts/entry/accountActions'
 import styles from '@/accounts/entry/accountEntry.module.css'
 import { runSignInGate, runSignUpRewardedGate } from '@/accounts/sheet/accountGate'
+import { isWelcomeGiftEnabled } from '@/accounts/welcomeGift'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
-import { isWelcomeGiftEnabled } from '@/engagement/welcomeGift'
+import { currentUser, registeredUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -21,7 +22,7 @@ import { useValue } from '@/platform/notifier'
 
 /** The account entry of the settings: a sign-in for guests, else the account with its ways out. */
 export async function openAccountEntry(): Promise<void> {
-  if (authService().registeredUser) {
+  if (registeredUser()) {
     await showAppPopup((await authService().isAccountVerified()) ? <AccountDialog /> : <UnverifiedNotice />)
     return
   }

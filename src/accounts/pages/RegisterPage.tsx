@@ -6,7 +6,7 @@ import { emailField, newPasswordField } from '@/accounts/pages/fields'
 import { leaveAuthPages, returnToFirstPage } from '@/accounts/pages/openAuthPage'
 import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import styles from '@/accounts/pages/RegisterPage.module.css'
-import { showNoticeDialog } from '@/accounts/sheet/showNoticeDialog'
+import { showNoticeDialog } from '@/gui_widgets/popups/showNoticeDialog'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
 const shortestName = 3

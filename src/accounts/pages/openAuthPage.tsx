@@ -1,6 +1,6 @@
-import { registeredUser } from '@/accounts/authService'
 import { navigator } from '@/app/routing/navigator'
 import { pageRouteName } from '@/app/routing/pages'
+import { registeredUser } from '@/app/session'
 
 const pages = {
   register: async () => (await import('@/accounts/pages/RegisterPage')).RegisterPage,

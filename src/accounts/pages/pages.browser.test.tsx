@@ -6,6 +6,7 @@ import { LoginPage } from '@/accounts/pages/LoginPage'
 import { RegisterPage } from '@/accounts/pages/RegisterPage'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
+import { registeredUser } from '@/app/session'
 import type { Engine } from '@/engine/engine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -53,7 +54,7 @@ it('signs in by the keyboard alone, and says beside the field what was wrong', a
   await userEvent.clear(field('password'))
   await userEvent.keyboard(`${password}{Enter}`)
   await expect.poll(names).toEqual(['home'])
-  expect(authService().registeredUser?.email).toBe('ana@example.com')
+  expect(registeredUser()?.email).toBe('ana@example.com')
 })
 
 it('takes what a password manager has filled in without a word', async () => {
@@ -78,12 +79,12 @@ it('makes an account only when every field is good, and asks to confirm the addr
     'The password is too weak: See the rules below',
   ])
   await userEvent.keyboard('{Enter}')
-  expect([document.activeElement, authService().registeredUser]).toEqual([field('name'), null])
+  expect([document.activeElement, registeredUser()]).toEqual([field('name'), null])
   // Tab selects what stands in a field.
   await userEvent.fill(field('name'), 'Alba')
   await userEvent.keyboard(`{Tab}ana@example.com{Tab}${password}{Enter}`)
   await expect.poll(names).toEqual(['home', '/auth_register', 'dialog'])
-  expect(authService().registeredUser).toMatchObject({ email: 'ana@example.com', displayName: 'Alba' })
+  expect(registeredUser()).toMatchObject({ email: 'ana@example.com', displayName: 'Alba' })
   await userEvent.keyboard('{Tab}{Enter}')
   await expect.poll(names).toEqual(['home'])
 })
@@ -97,5 +98,5 @@ it('stays after a closed provider window where one signs in, and goes on where o
   await expect.poll(() => field('name')).toBeTruthy()
   await userEvent.click(google())
   await expect.poll(names).toEqual(['home'])
-  expect(authService().registeredUser).toBeNull()
+  expect(registeredUser()).toBeNull()
 })

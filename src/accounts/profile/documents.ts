@@ -1,7 +1,7 @@
 import { authService } from '@/accounts/authService'
 import { platform, service } from '@/app/environment'
+import { LoginRequiredException } from '@/app/errors'
 import { logInfo } from '@/app/logging/log'
-import { LoginRequiredException } from '@/backend/core/errors'
 import type { DataValue, Doc, Transaction, Write } from '@/platform/cloud/documents'
 
 /** What others see of a person. */

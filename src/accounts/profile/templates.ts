@@ -1,10 +1,10 @@
 import { authService } from '@/accounts/authService'
 import { fieldsOf } from '@/accounts/profile/documents'
 import { platform } from '@/app/environment'
+import { LoginRequiredException } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
-import { LoginRequiredException } from '@/backend/core/errors'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import type { Doc, Query } from '@/platform/cloud/documents'
 

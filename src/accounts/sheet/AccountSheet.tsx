@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { authService, currentUser, registeredUser } from '@/accounts/authService'
+import { authService } from '@/accounts/authService'
 import { validateEmail } from '@/accounts/emailRules'
 import { OrDivider } from '@/accounts/OrDivider'
 import { openProviders } from '@/accounts/pages/ProviderButtons'
@@ -7,9 +7,10 @@ import styles from '@/accounts/sheet/AccountSheet.module.css'
 import { type AccountSheetModel, earnsCredits } from '@/accounts/sheet/accountSheetModel'
 import { sheetTexts } from '@/accounts/sheet/sheetTexts'
 import { navigator } from '@/app/routing/navigator'
-import { Envelope, GiftBox } from '@/engagement/RewardIllustrations'
+import { currentUser, registeredUser } from '@/app/session'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { Envelope, GiftBox } from '@/gui_widgets/popups/RewardIllustrations'
 import {
   RewardAmountBadge,
   SignupDoneView,

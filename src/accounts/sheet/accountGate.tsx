@@ -1,5 +1,5 @@
-import { registeredUser } from '@/accounts/authService'
 import { AccountSheetModel, openAccountSheet, type SheetOpening } from '@/accounts/sheet/accountSheetModel'
+import { registeredUser } from '@/app/session'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import type { GateReason } from '@/gui_widgets/popups/signupViews'
 

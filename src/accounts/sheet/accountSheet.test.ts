@@ -2,12 +2,13 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { authService } from '@/accounts/authService'
 import { AccountSheetModel, openAccountSheet, type SheetOpening } from '@/accounts/sheet/accountSheetModel'
 import { completePostSignIn } from '@/accounts/sheet/resumeSignup'
+import { readSignupPendingPlacement, storeSignupPendingPlacement } from '@/accounts/signupPlacement'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { analytics } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
+import { registeredUser } from '@/app/session'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
-import { readSignupPendingPlacement, storeSignupPendingPlacement } from '@/engagement/signupPlacement'
 import type { Engine } from '@/engine/engine'
 import { fakeCloud } from '@/platform/fake/fakeCloud'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -76,7 +77,7 @@ describe('the account sheet', () => {
   it('does not move when the person closes the provider window', async () => {
     const sheet = open()
     await sheet.signInWith('google.com')
-    expect([step(sheet), authService().registeredUser]).toEqual(['sheet', null])
+    expect([step(sheet), registeredUser()]).toEqual(['sheet', null])
   })
 
   it('lets somebody connect another method from any step, and goes back there', async () => {

@@ -3,12 +3,13 @@ import { isReviewAccountEmail } from '@/accounts/emailRules'
 import { rememberMagicLinkEmail } from '@/accounts/magicLinkEmail'
 import { openMailInbox } from '@/accounts/sheet/mailInbox'
 import { promptForPassword } from '@/accounts/sheet/promptForPassword'
+import { storeSignupPendingPlacement } from '@/accounts/signupPlacement'
+import { grantWelcomeCredits, welcomeGiftAmount } from '@/accounts/welcomeGift'
 import { service } from '@/app/environment'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { Deferred } from '@/app/logging/runner'
-import { storeSignupPendingPlacement } from '@/engagement/signupPlacement'
-import { grantWelcomeCredits, welcomeGiftAmount } from '@/engagement/welcomeGift'
+import { registeredUser } from '@/app/session'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import type { GateReason } from '@/gui_widgets/popups/signupViews'
@@ -208,7 +209,7 @@ export class AccountSheetModel {
   async #signInForRecovery(signIn: () => Promise<boolean>): Promise<void> {
     const method = authService().pendingCredential?.providerLabel ?? ''
     const signedIn = await runWithBusyIndicator(signIn)
-    if (!signedIn || !authService().registeredUser || authService().pendingCredential) return
+    if (!signedIn || !registeredUser() || authService().pendingCredential) return
     if (this.#recovery) {
       this.showDone(true)
       this.#endRecovery(true)

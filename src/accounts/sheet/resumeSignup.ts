@@ -1,8 +1,9 @@
-import { authService, registeredUser } from '@/accounts/authService'
+import { authService } from '@/accounts/authService'
 import { showAccountGate } from '@/accounts/sheet/accountGate'
 import { earnsCredits, openAccountSheet } from '@/accounts/sheet/accountSheetModel'
-import { readSignupPendingPlacement, storeSignupPendingPlacement } from '@/engagement/signupPlacement'
-import { grantWelcomeGiftOnSignIn, markWelcomeGiftPending } from '@/engagement/welcomeGift'
+import { readSignupPendingPlacement, storeSignupPendingPlacement } from '@/accounts/signupPlacement'
+import { grantWelcomeGiftOnSignIn, markWelcomeGiftPending } from '@/accounts/welcomeGift'
+import { registeredUser } from '@/app/session'
 
 /**
  * Goes on after a sign-in by link, where the person had left off to open their mail. Answers whether they see something

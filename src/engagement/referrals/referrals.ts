@@ -1,13 +1,13 @@
-import { registeredUser } from '@/accounts/authService'
+import { callCloudFunction } from '@/app/cloudFunctions'
 import { platform } from '@/app/environment'
+import { CloudFunctionException } from '@/app/errors'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
+import { registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { callCloudFunction } from '@/backend/core/cloudFunctions'
-import { CloudFunctionException } from '@/backend/core/errors'
-import { creditDocument } from '@/engagement/credits/wallet'
+import { creditDocument } from '@/credits/wallet'
 
 /** A code from a link, until its account has redeemed it. */
 const pendingCodeKey = 'referral:pendingCode'

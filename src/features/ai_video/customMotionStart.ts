@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { logError } from '@/app/logging/log'
-import { type ContentSection, parseContentFile } from '@/backend/content/catalogue'
-import { useJobFeed } from '@/backend/views/useJobFeed'
+import { type ContentSection, parseContentFile } from '@/content/catalogue'
+import { useJobFeed } from '@/generate/useJobFeed'
 import { readPackageContent } from '@/remote_ui/packages/surfaces'
 
 /** Example prompts for custom motion; none when they cannot be read. */

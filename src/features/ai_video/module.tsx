@@ -2,7 +2,7 @@ import type { FeatureModule } from '@/app/features'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { textsOf } from '@/l10n/useTexts'
-import { setSelectedProject } from '@/media/projects/projectFolder'
+import { setSelectedProject } from '@/projects/projectFolder'
 
 export const aiVideoFilterModule: FeatureModule = {
   key: 'aivideofilter',

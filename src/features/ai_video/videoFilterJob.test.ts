@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
-import { parseContentSections } from '@/backend/content/catalogue'
+import { parseContentSections } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { aiVideoFilterModule } from '@/features/ai_video/module'
 import { startAiVideoFilterGeneration } from '@/features/ai_video/videoFilterJob'

@@ -3,7 +3,7 @@ import { resetToPage } from '@/app/routing/pages'
 import { isPortraitLayout } from '@/app/screen'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { textsOf } from '@/l10n/useTexts'
-import { setSelectedProject } from '@/media/projects/projectFolder'
+import { setSelectedProject } from '@/projects/projectFolder'
 
 type AutoToolName = Parameters<typeof import('@/features/portrait/quick_tools/QuickToolDialogs')['openAutoTool']>[0]
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
-import type { GenerationJob } from '@/backend/jobs/generationJob'
 import type { Engine } from '@/engine/engine'
 import { applyCompletedEditorJob, runWithPendingEditorJob } from '@/gui_editor/jobs/pendingEditorJob'
+import type { GenerationJob } from '@/jobs/generationJob'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const project = 'projects/1/'

@@ -3,13 +3,13 @@ import type { JobKind } from '@/app/jobKind'
 import { logError } from '@/app/logging/log'
 import { SharedRuns } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { backgroundJobs, isActive } from '@/backend/jobs/backgroundJobs'
-import { currentUserId, fetchOwnJob } from '@/backend/jobs/documents'
-import { type GenerationJob, jobStatusOf } from '@/backend/jobs/generationJob'
-import { findResultFile } from '@/backend/jobs/paths'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { backgroundJobs, isActive } from '@/jobs/backgroundJobs'
+import { currentUserId, fetchOwnJob } from '@/jobs/documents'
+import { type GenerationJob, jobStatusOf } from '@/jobs/generationJob'
+import { findResultFile } from '@/jobs/paths'
 import { textsOf } from '@/l10n/useTexts'
-import { withTrailingSlash } from '@/media/projects/projectFolder'
+import { withTrailingSlash } from '@/projects/projectFolder'
 
 /** A tool's job whose result belongs into a project, kept there until the result is in. */
 export interface PendingEditorJob {

@@ -1,5 +1,5 @@
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
-import { resolveItemTitle } from '@/backend/content/itemTitle'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
+import { resolveItemTitle } from '@/content/itemTitle'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/catalogue/Inspirations.module.css'

@@ -1,4 +1,4 @@
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import styles from '@/home/catalogue/SectionCards.module.css'
 import { TemplatePicture } from '@/home/catalogue/TemplatePicture'

@@ -1,4 +1,4 @@
-import type { MediaItem } from '@/backend/content/catalogue'
+import type { MediaItem } from '@/content/catalogue'
 import { ExamplePreview, type ImageTransition, imageTransitions } from '@/gui_widgets/animated/ExamplePreview'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { folderOf, nameOf } from '@/platform/filePaths'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parseContentSections } from '@/backend/content/catalogue'
+import { parseContentSections } from '@/content/catalogue'
 import { balancedColumns } from '@/home/catalogue/SectionCards'
 import { itemEnglishTitle } from '@/home/catalogue/templateCards'
 import { filteredSections, tappedRowTop, tileAspectOf } from '@/home/catalogue/templateSections'

@@ -1,6 +1,6 @@
 import { navigator } from '@/app/routing/navigator'
-import type { MediaItem } from '@/backend/content/catalogue'
-import { resolveItemTitle } from '@/backend/content/itemTitle'
+import type { MediaItem } from '@/content/catalogue'
+import { resolveItemTitle } from '@/content/itemTitle'
 import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'

@@ -1,8 +1,8 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
-import { resolveItemTitle, textOfItem } from '@/backend/content/itemTitle'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
+import { resolveItemTitle, textOfItem } from '@/content/itemTitle'
 import { openSeeAll } from '@/home/SeeAllPage'
 import { textsOf } from '@/l10n/useTexts'
 import { pickFeatureInput } from '@/media/pick/featureInput'
@@ -10,7 +10,7 @@ import { aiVideoFilterInputSpec, faceModeOf, itemInputSpec, type MediaPickSpec }
 import { hasProjectWithImageType } from '@/media/projects/avatarProjects'
 import { createProjectFromInput } from '@/media/projects/inputProject'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { listProjectsByFeature, type ProjectConfig, setSelectedProject } from '@/media/projects/projectFolder'
+import { listProjectsByFeature, type ProjectConfig, setSelectedProject } from '@/projects/projectFolder'
 
 /** The name under which statistics and job pages know a section. */
 export const sectionEnglishTitle = ({ title, name }: ContentSection): string => title?.en ?? name

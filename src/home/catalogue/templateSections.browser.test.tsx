@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { type ContentSection, parseContentSections } from '@/backend/content/catalogue'
+import { type ContentSection, parseContentSections } from '@/content/catalogue'
 import { TemplateSections } from '@/home/catalogue/TemplateSections'
 import { appWithFiles } from '@/remote_ui/testing'
 

@@ -1,4 +1,4 @@
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { clamp } from '@/platform/numbers'
 
 export type TemplateFilter = (item: MediaItem) => boolean

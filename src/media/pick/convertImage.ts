@@ -1,11 +1,11 @@
 import { platform } from '@/app/environment'
+import { ProcessingException } from '@/app/errors'
 import { logWarning } from '@/app/logging/log'
 import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
-import { ProcessingException } from '@/backend/core/errors'
-import { readMedia, writeMediaFile } from '@/backend/storage/storedFiles'
 import { encodeRgbaToPng } from '@/media/pick/png'
 import { PlatformError } from '@/platform/errors'
 import { mediaTypeOf } from '@/platform/mediaType'
+import { readMedia, writeMediaFile } from '@/storage/storedFiles'
 
 /** What generations and editors take in: enough for their results, small enough to send. */
 const mostPixels = 2_000_000

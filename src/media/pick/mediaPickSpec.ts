@@ -1,6 +1,6 @@
 import type { JsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
-import type { MediaItem } from '@/backend/content/catalogue'
+import type { MediaItem } from '@/content/catalogue'
 
 /** What to pick, by the name that content files give it. */
 const typeNames = { video: 'video', photo: 'photo', twoPhotos: 'two_photos' } as const

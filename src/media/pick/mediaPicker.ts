@@ -1,7 +1,7 @@
 import { platform, service } from '@/app/environment'
+import { ProcessingException } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
-import { ProcessingException } from '@/backend/core/errors'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'

@@ -10,11 +10,11 @@ import { pickFeatureInput } from '@/media/pick/featureInput'
 import { getImage, getMediaMulti } from '@/media/pick/mediaPicker'
 import { type MediaInputType, pickSpecFor, refineInputSpec, videoPickSpec } from '@/media/pick/mediaPickSpec'
 import { exportSteps, saveMedia, shareMedia } from '@/media/pick/saveMedia'
-import { openProjects } from '@/media/projects/projectFolder'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { fixedPhoto } from '@/platform/fake/fixedMedia'
+import { openProjects } from '@/projects/projectFolder'
 
 const newPlatform = () => fakePlatform()
 let platform: ReturnType<typeof newPlatform>

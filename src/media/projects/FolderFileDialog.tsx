@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
+import { submitBugReport } from '@/app/feedback'
 import { logInfo, logWarning } from '@/app/logging/log'
 import { navigator, type Route } from '@/app/routing/navigator'
 import { pageRegistry, pushPage } from '@/app/routing/pages'
-import { deleteMediaFile } from '@/backend/storage/storedFiles'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
@@ -15,7 +15,7 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import styles from '@/media/projects/FolderPages.module.css'
 import { isVideo } from '@/media/projects/projectsState'
-import { submitBugReport } from '@/settings/feedback/feedback'
+import { deleteMediaFile } from '@/storage/storedFiles'
 
 /** Shows one medium of a folder with what can be done with it. */
 export const showFolderFile = (folder: string, path: string): Promise<unknown> =>

@@ -1,4 +1,3 @@
-import { deleteMediaFile } from '@/backend/storage/storedFiles'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -7,10 +6,12 @@ import { textsOf, useTexts } from '@/l10n/useTexts'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { confirmDelete } from '@/media/projects/DeleteConfirmDialog'
 import styles from '@/media/projects/ProjectActions.module.css'
-import { deleteProject, folderNameFor, renameProject } from '@/media/projects/projectFolder'
+import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import type { ProjectListEntry } from '@/media/projects/projectList'
 import { coverOf, isEditable, isVideo, type Selection } from '@/media/projects/projectsState'
 import { showTextPromptDialog } from '@/media/projects/TextPromptDialog'
+import { folderNameFor } from '@/projects/projectFolder'
+import { deleteMediaFile } from '@/storage/storedFiles'
 
 interface ProjectActionsProps {
   selection: Selection

@@ -14,11 +14,11 @@ import { ProjectActions } from '@/media/projects/ProjectActions'
 import { PreviewArea } from '@/media/projects/ProjectPreview'
 import { ProjectsGrid } from '@/media/projects/ProjectsGrid'
 import styles from '@/media/projects/ProjectsScreen.module.css'
-import { projectsFolder } from '@/media/projects/projectFolder'
 import { type ProjectSource, scanProjects } from '@/media/projects/projectList'
 import { imageTypesOf, projectsReducer, selectionOf, shownEntries, startState } from '@/media/projects/projectsState'
 import { useLiveFolder } from '@/media/views/useLiveFolder'
 import { trimPath } from '@/platform/filePaths'
+import { projectsFolder } from '@/projects/projectFolder'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 export interface ProjectsScreenOptions extends ProjectSource {

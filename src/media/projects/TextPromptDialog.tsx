@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { navigator } from '@/app/routing/navigator'
-import { useCreditPriceText } from '@/engagement/credits/prices'
+import { useCreditPriceText } from '@/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'

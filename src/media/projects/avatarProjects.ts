@@ -2,7 +2,7 @@ import type { FeatureKind } from '@/app/features'
 import type { FaceMode } from '@/media/pick/mediaPickSpec'
 import type { PickedFace } from '@/media/pick/pickFace'
 import { createProjectFromInput } from '@/media/projects/inputProject'
-import { listProjectsByFeature, readProjectImageType } from '@/media/projects/projectFolder'
+import { listProjectsByFeature, readProjectImageType } from '@/projects/projectFolder'
 
 /** A project of one photo; null when the photo cannot be taken in. */
 export const createAvatarProject = (

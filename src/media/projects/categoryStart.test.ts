@@ -7,9 +7,9 @@ import type { Engine } from '@/engine/engine'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 import { createAvatarProjectOf } from '@/media/projects/avatarProjects'
 import { startAvatarCategory, startCategoryProject } from '@/media/projects/categoryStart'
-import { readProjectConfig, readSelectedProject } from '@/media/projects/projectFolder'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { fixedPhoto } from '@/platform/fake/fixedMedia'
+import { readProjectConfig, readSelectedProject } from '@/projects/projectFolder'
 
 /** What the engine answers to the command that crops faces. */
 let crops: string

@@ -7,7 +7,7 @@ import { type FaceMode, pickSpecFor } from '@/media/pick/mediaPickSpec'
 import { askPhotoType } from '@/media/pick/photoDialogs'
 import { createAvatarProjectOf, hasProjectWithImageType } from '@/media/projects/avatarProjects'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { listProjectsByFeature, setSelectedProject } from '@/media/projects/projectFolder'
+import { listProjectsByFeature, setSelectedProject } from '@/projects/projectFolder'
 
 const resultPage = 'page_result_avatars'
 

@@ -1,4 +1,4 @@
-import { withTrailingSlash } from '@/media/projects/projectFolder'
+import { withTrailingSlash } from '@/projects/projectFolder'
 
 /** Clips of a video project: a folder for each clip, and in it one for each version. */
 export const clipsDirPath = (project: string): string => `${withTrailingSlash(project)}clips/`

@@ -1,7 +1,7 @@
 import { platform } from '@/app/environment'
+import { QuietStop } from '@/app/errors'
 import { logError } from '@/app/logging/log'
 import { pathExtension } from '@/app/storage/mediaKind'
-import { QuietStop } from '@/backend/core/errors'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { convertImageToPng } from '@/media/pick/convertImage'
@@ -9,7 +9,7 @@ import type { PickedInput } from '@/media/pick/featureInput'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
 import { fileOf } from '@/media/pick/pickFace'
 import { cutVideo, videoSeconds } from '@/media/pick/trimVideo'
-import { createProjectFolder, type ProjectConfig, setSelectedProject } from '@/media/projects/projectFolder'
+import { createProjectFolder, type ProjectConfig, setSelectedProject } from '@/projects/projectFolder'
 
 /** The names under which a project keeps what it was made from. */
 export const sourcePhotoPath = (project: string): string => `${project}source.png`

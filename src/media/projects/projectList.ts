@@ -1,9 +1,9 @@
 import { platform } from '@/app/environment'
 import { type FeatureKind, featureForConfigName } from '@/app/features'
 import { mediaKindOf } from '@/app/storage/mediaKind'
-import { procFolderOf, readProjectConfig, withTrailingSlash } from '@/media/projects/projectFolder'
 import { nameOf } from '@/platform/filePaths'
 import type { Entry } from '@/platform/files'
+import { procFolderOf, readProjectConfig, withTrailingSlash } from '@/projects/projectFolder'
 
 /** One row of a list of earlier work: a project, or a file that stands alone. */
 export interface ProjectListEntry {

@@ -7,8 +7,8 @@ import { navigator } from '@/app/routing/navigator'
 import { openEngine } from '@/engine/openEngine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { createProjectFolder, listProjectsByFeature } from '@/media/projects/projectFolder'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { createProjectFolder, listProjectsByFeature } from '@/projects/projectFolder'
 
 async function picture(color: string): Promise<Blob> {
   const canvas = new OffscreenCanvas(64, 48)

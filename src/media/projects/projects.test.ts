@@ -1,22 +1,21 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
-import { backgroundJobs, newJobRecord } from '@/backend/jobs/backgroundJobs'
-import { readPendingJobs } from '@/backend/jobs/pendingJobs'
 import type { Engine } from '@/engine/engine'
+import { backgroundJobs, newJobRecord } from '@/jobs/backgroundJobs'
+import { readPendingJobs } from '@/jobs/pendingJobs'
+import { deleteProject, renameProject } from '@/media/projects/projectChanges'
+import { scanProjects } from '@/media/projects/projectList'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
 import {
   createProjectFolder,
-  deleteProject,
   listProjectsByFeature,
   openProjects,
   readProjectConfig,
   readSelectedProject,
-  renameProject,
   setSelectedProject,
   uniqueProjectMediaPath,
-} from '@/media/projects/projectFolder'
-import { scanProjects } from '@/media/projects/projectList'
-import { fakePlatform } from '@/platform/fake/fakePlatform'
+} from '@/projects/projectFolder'
 
 beforeEach(() => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))

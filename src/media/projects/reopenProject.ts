@@ -3,7 +3,7 @@ import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
-import { procFolderOf, projectResults, readProjectConfig } from '@/media/projects/projectFolder'
+import { procFolderOf, projectResults, readProjectConfig } from '@/projects/projectFolder'
 
 /** The features that can open their projects again. */
 export const reopenableFeatures = (): ReadonlySet<FeatureKind> =>

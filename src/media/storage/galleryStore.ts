@@ -1,8 +1,8 @@
 import { platform, service } from '@/app/environment'
+import { UserFacingError } from '@/app/errors'
 import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
 import { pathExtension } from '@/app/storage/mediaKind'
-import { UserFacingError } from '@/backend/core/errors'
 import { textsOf } from '@/l10n/useTexts'
 import {
   type EditRecordStack,

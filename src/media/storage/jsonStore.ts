@@ -1,7 +1,7 @@
 import { platform } from '@/app/environment'
 import { FutureStreamer } from '@/app/logging/serialQueue'
-import { readJsonFile } from '@/backend/storage/storedFiles'
 import { Notifier } from '@/platform/notifier'
+import { readJsonFile } from '@/storage/storedFiles'
 
 interface JsonFormat<T> {
   /** The value while the file does not exist yet. */

@@ -3,8 +3,8 @@ import { platform, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer, SharedRuns } from '@/app/logging/serialQueue'
 import { mediaKindOf } from '@/app/storage/mediaKind'
-import { readMedia } from '@/backend/storage/storedFiles'
 import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
+import { readMedia } from '@/storage/storedFiles'
 
 /** The shorter side, in pixels: sharp on every phone in a tile of a strip, and in one that takes half its width. */
 const sides = { small: 200, large: 560 }

@@ -4,7 +4,7 @@ import { logWarning } from '@/app/logging/log'
 import type { PageId } from '@/app/routing/pageId'
 import { buildPage, pageIdForRoute, pageRouteName, pushPage, type RouteArguments } from '@/app/routing/pages'
 import { isPortraitLayout } from '@/app/screen'
-import type { MediaItem } from '@/backend/content/catalogue'
+import type { MediaItem } from '@/content/catalogue'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 
 /** Pages that need more than a layout can give them. */

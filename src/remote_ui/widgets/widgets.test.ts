@@ -1,5 +1,6 @@
 import { createElement, type ReactElement } from 'react'
 import { describe, expect, it, test, vi } from 'vitest'
+import { arrowPlaces, wideFraction } from '@/generate/ResultCarousel'
 import { checkLayout } from '@/remote_ui/view/checkLayout'
 import { appWidgetLibrary } from '@/remote_ui/widgets/appWidgetLibrary'
 import {
@@ -16,7 +17,6 @@ import {
 import { layoutOf, widgetSamples } from '@/remote_ui/widgets/gallery'
 import { gradientCss } from '@/remote_ui/widgets/gradient'
 import { widgetLibraries } from '@/remote_ui/widgets/libraries'
-import { arrowPlaces, wideFraction } from '@/remote_ui/widgets/ResultCarousel'
 import { textLook } from '@/remote_ui/widgets/textLook'
 import { type ArgumentValue, LayoutEvent, Real } from '@/remote_ui/widgets/types'
 import { footerMeasures } from '@/remote_ui/widgets/views/ContentFooter'

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { createFeedback } from '@/app/feedback'
 import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
@@ -8,7 +9,6 @@ import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/settings/feedback/FeedbackForm.module.css'
-import { createFeedback } from '@/settings/feedback/feedback'
 
 /** Lets a person write to the makers. */
 export const showFeedbackForm = () => showAppPopup(<FeedbackForm />)

@@ -1,4 +1,4 @@
-import { videoThumbName } from '@/backend/content/browseModel'
+import { videoThumbName } from '@/content/browseModel'
 import styles from '@/features/ai_video/motion/MotionVideoCard.module.css'
 import type { MotionCard } from '@/features/ai_video/motion/motionCards'
 import type { CardVideoRegistry } from '@/gui_widgets/video/cardVideoRegistry'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { navigator } from '@/app/routing/navigator'
 import { registerPageBuilder } from '@/app/routing/pages'
-import { parseContentFile } from '@/backend/content/catalogue'
+import { parseContentFile } from '@/content/catalogue'
 import { motionCards } from '@/features/ai_video/motion/motionCards'
 import { readMotionShowcase } from '@/features/ai_video/motion/showcase'
 import { appWithFiles } from '@/remote_ui/testing'

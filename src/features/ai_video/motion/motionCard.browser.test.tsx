@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { parseContentSections } from '@/backend/content/catalogue'
+import { parseContentSections } from '@/content/catalogue'
 import { motionCardSlot } from '@/features/ai_video/motion/MotionVideoCard'
 import { CardVideoRegistry } from '@/gui_widgets/video/cardVideoRegistry'
 import { appWithFiles } from '@/remote_ui/testing'

@@ -1,6 +1,6 @@
 import { logWarning } from '@/app/logging/log'
 import { pageIdForRoute, pushPage } from '@/app/routing/pages'
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import type { ShowcaseDestination, ShowcaseGroup, ShowcaseItem } from '@/features/ai_video/motion/showcase'
 import { openMotionCard, openMotionSeeAll } from '@/home/catalogue/templateCards'
 import { openItemRoute } from '@/remote_ui/view/navigation'

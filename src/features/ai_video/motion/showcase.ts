@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import { type ContentData, type ContentSection, type MediaItem, parseContentFile } from '@/backend/content/catalogue'
+import { type ContentData, type ContentSection, type MediaItem, parseContentFile } from '@/content/catalogue'
 
 /** What the hub of the motion features shows between the templates: a hero, a row of AI videos, and banners. */
 export interface ShowcaseGroup {

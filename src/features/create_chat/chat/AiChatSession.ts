@@ -1,9 +1,5 @@
 import { platform, service } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { backgroundJobs, isActive, type JobRecord } from '@/backend/jobs/backgroundJobs'
-import { jobFailureText } from '@/backend/jobs/jobFailure'
-import { settledPendingJobs } from '@/backend/jobs/pendingJobs'
-import { runTrackedJob } from '@/backend/jobs/runJob'
 import {
   appendSourceInput,
   copyTurnAttachment,
@@ -34,11 +30,15 @@ import { loadTranscript, saveTranscript } from '@/features/create_chat/chat/tran
 import { canSend, turnCreditCost, turnParameters } from '@/features/create_chat/chat/turn'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
+import { settledPendingJobs } from '@/jobs/pendingJobs'
+import { runTrackedJob } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
-import { procFolderOf, setSelectedProject } from '@/media/projects/projectFolder'
 import { folderOf, nameOf, trimPath } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { procFolderOf, setSelectedProject } from '@/projects/projectFolder'
 
 /** Places of the results of turns that are on their way to the backend: nobody can have heard of their jobs yet. */
 const turnsBeingSent = service(() => new Set<string>())

@@ -1,8 +1,9 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react'
-import { StandInNote } from '@/backend/views/StandInNote'
 import { ChatVideoPlayer } from '@/features/create_chat/chat/ChatVideoPlayer'
 import { isVideo } from '@/features/create_chat/chat/chatState'
 import styles from '@/features/create_chat/chat/OutputViewer.module.css'
+import { usePictureSize } from '@/generate/pictureShape'
+import { StandInNote } from '@/generate/StandInNote'
 import { easeInOut } from '@/gui_widgets/animated/curves'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
@@ -10,7 +11,6 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
-import { usePictureSize } from '@/media/generate/pictureShape'
 
 interface OutputViewerProps {
   outputs: readonly string[]

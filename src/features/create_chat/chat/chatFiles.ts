@@ -3,13 +3,8 @@ import { logError, logWarning } from '@/app/logging/log'
 import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
 import { isVideo } from '@/features/create_chat/chat/chatState'
 import type { ChatMessage } from '@/features/create_chat/chat/messages'
-import {
-  createProjectFolder,
-  procFolderOf,
-  readProjectConfig,
-  writeProjectConfig,
-} from '@/media/projects/projectFolder'
 import { nameOf } from '@/platform/filePaths'
+import { createProjectFolder, procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
 
 /*
  * A chat's project: "source_<n>" are the files that it began with, "chatinput/<turn>/input_<k>" what was added to a

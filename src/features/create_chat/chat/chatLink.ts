@@ -2,8 +2,8 @@ import { featureForConfigName } from '@/app/features'
 import { logInfo, logWarning } from '@/app/logging/log'
 import type { IncomingLink } from '@/app/routing/links/launchContext'
 import { pushPage } from '@/app/routing/pages'
-import { backgroundJobs } from '@/backend/jobs/backgroundJobs'
-import { readProjectConfig } from '@/media/projects/projectFolder'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { readProjectConfig } from '@/projects/projectFolder'
 
 /** A notice about a finished chat answer opens its chat, unless that is open already. */
 export async function openChatProject({ query }: IncomingLink): Promise<boolean> {

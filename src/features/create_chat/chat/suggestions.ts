@@ -1,6 +1,6 @@
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
-import { loadContentJson } from '@/backend/content/contentFiles'
+import { loadContentJson } from '@/content/contentFiles'
 import { type LocalizedText, parseLocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
 
 /** An idea for a first turn. */

@@ -1,6 +1,6 @@
 import { pathExtension } from '@/app/storage/mediaKind'
-import type { JobStep } from '@/backend/jobs/prompts'
-import { type AiPrices, aiPrices } from '@/engagement/credits/prices'
+import type { JobStep } from '@/content/catalogue'
+import { type AiPrices, aiPrices } from '@/credits/prices'
 import {
   type AiChatState,
   isBusy,

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
 import styles from '@/features/create_chat/create/AiCreatePromptPanel.module.css'
 import type { CreateOptions } from '@/features/create_chat/create/options'

@@ -1,4 +1,4 @@
-import type { MediaItem } from '@/backend/content/catalogue'
+import type { MediaItem } from '@/content/catalogue'
 import styles from '@/features/create_chat/create/StyleTileGrid.module.css'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'

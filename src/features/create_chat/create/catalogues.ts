@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
-import { loadContentSections } from '@/backend/content/contentFiles'
-import { resolveItemTitle } from '@/backend/content/itemTitle'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
+import { loadContentSections } from '@/content/contentFiles'
+import { resolveItemTitle } from '@/content/itemTitle'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 
 const folder = 'packages/funnel_aicreate/assets/imgen'

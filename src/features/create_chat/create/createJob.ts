@@ -1,11 +1,11 @@
 import { creditPriceOf } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { buildGeminiImageSteps, buildVeoJobInputs } from '@/backend/jobs/flowSteps'
-import { runTrackedJob } from '@/backend/jobs/runJob'
-import { aiPrices } from '@/engagement/credits/prices'
+import { aiPrices } from '@/credits/prices'
 import type { CreateOptions } from '@/features/create_chat/create/options'
+import { isPromptShortEnough } from '@/generate/promptLength'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { isPromptShortEnough } from '@/media/generate/promptLength'
+import { buildGeminiImageSteps, buildVeoJobInputs } from '@/jobs/flowSteps'
+import { runTrackedJob } from '@/jobs/runJob'
 import { useValue } from '@/platform/notifier'
 
 /** What a picture or video costs: that of its kind, and more for a large picture or a video with sound. */

@@ -1,5 +1,5 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import type { MediaItem } from '@/backend/content/catalogue'
+import type { MediaItem } from '@/content/catalogue'
 import { showInspiration } from '@/home/catalogue/showInspiration'
 import { textsOf } from '@/l10n/useTexts'
 

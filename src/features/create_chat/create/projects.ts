@@ -3,7 +3,7 @@ import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
 import { textsOf } from '@/l10n/useTexts'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { listProjectsByFeature } from '@/media/projects/projectFolder'
+import { listProjectsByFeature } from '@/projects/projectFolder'
 
 const kinds: ReadonlySet<FeatureKind> = new Set(['textToImage', 'textToVideo'])
 

@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { pushPage } from '@/app/routing/pages'
-import { useJobFeed, useProjectResults } from '@/backend/views/useJobFeed'
 import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
+import { JobCover } from '@/generate/JobCover'
+import { ResultCarousel } from '@/generate/ResultCarousel'
+import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
-import { JobCover } from '@/media/generate/JobCover'
-import { ResultCarousel } from '@/remote_ui/widgets/ResultCarousel'
 
 /** Takes no jobs of other projects while none is selected. */
 const noProject = 'none/'

@@ -1,8 +1,8 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import type { PageId } from '@/app/routing/pageId'
 import { pageIdForRoute } from '@/app/routing/pages'
-import { type avatarContentMap, cardKind } from '@/backend/content/browseModel'
-import { type ContentSection, type MediaItem, parseContentFile } from '@/backend/content/catalogue'
+import { type avatarContentMap, cardKind } from '@/content/browseModel'
+import { type ContentSection, type MediaItem, parseContentFile } from '@/content/catalogue'
 import { type LocalizedText, parseLocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
 import { loadAvatarsContent } from '@/remote_ui/packages/featureContent'
 

@@ -5,13 +5,13 @@ import type { FaceMode } from '@/media/pick/mediaPickSpec'
 import { hasProjectWithImageType } from '@/media/projects/avatarProjects'
 import { chooseAvatarProject, ensureCategoryProject, startCategoryProject } from '@/media/projects/categoryStart'
 import { secondPhotoPath, sourcePhotoPath } from '@/media/projects/inputProject'
+import { useValue } from '@/platform/notifier'
 import {
   listProjectsByFeature,
   readProjectConfig,
   readSelectedProject,
   watchSelectedProject,
-} from '@/media/projects/projectFolder'
-import { useValue } from '@/platform/notifier'
+} from '@/projects/projectFolder'
 
 /** The photos that avatars are made of. */
 export interface AvatarProject {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { registerPageBuilder } from '@/app/routing/pages'
-import { avatarContentMap, buildAvatarBrowseModel } from '@/backend/content/browseModel'
-import { parseContentFile } from '@/backend/content/catalogue'
+import { avatarContentMap, buildAvatarBrowseModel } from '@/content/browseModel'
+import { parseContentFile } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import {
   attachBanners,

@@ -2,8 +2,8 @@ import { useEffect, useMemo, useState } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import type { PageId } from '@/app/routing/pageId'
-import type { AvatarBrowseModel } from '@/backend/content/browseModel'
-import type { ContentSection, MediaItem } from '@/backend/content/catalogue'
+import type { AvatarBrowseModel } from '@/content/browseModel'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import {
   type AvatarBanner,
   type AvatarsContent,

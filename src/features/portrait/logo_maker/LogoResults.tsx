@@ -1,5 +1,5 @@
-import { StandInNote } from '@/backend/views/StandInNote'
 import styles from '@/features/portrait/logo_maker/LogoResults.module.css'
+import { StandInNote } from '@/generate/StandInNote'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'

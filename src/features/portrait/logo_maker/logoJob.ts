@@ -1,8 +1,8 @@
 import { logError } from '@/app/logging/log'
-import type { MediaItem } from '@/backend/content/catalogue'
-import { loadContentSections } from '@/backend/content/contentFiles'
-import type { JobRecord } from '@/backend/jobs/backgroundJobs'
-import { runTrackedJob } from '@/backend/jobs/runJob'
+import type { MediaItem } from '@/content/catalogue'
+import { loadContentSections } from '@/content/contentFiles'
+import type { JobRecord } from '@/jobs/backgroundJobs'
+import { runTrackedJob } from '@/jobs/runJob'
 import { type LocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
 
 const stylesFile = 'packages/funnel_logomaker/assets/logo_maker/styles/config.json'

@@ -3,14 +3,14 @@ import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import styles from '@/features/portrait/pages/AgeChanger.module.css'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
+import { PortraitPage } from '@/generate/PortraitPage'
+import { photoOfResult } from '@/generate/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
-import { PortraitPage } from '@/media/generate/PortraitPage'
-import { projectOf } from '@/media/generate/projectOf'
-import { photoOfResult } from '@/media/generate/sourceProject'
-import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
+import { projectOf } from '@/projects/projectOf'
 
 /** From the youngest to the oldest: the option of the flow, and the name of its picture and text. */
 const ages = [

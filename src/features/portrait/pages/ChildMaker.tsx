@@ -8,12 +8,12 @@ import {
   saveParentFace,
 } from '@/features/portrait/pages/parentFaces'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
+import { PortraitPage } from '@/generate/PortraitPage'
+import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { useTexts } from '@/l10n/useTexts'
-import { PortraitPage } from '@/media/generate/PortraitPage'
-import { projectOf } from '@/media/generate/projectOf'
-import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
+import { projectOf } from '@/projects/projectOf'
 
 /** The flow's word for each choice. */
 const options = { girl: 'female', boy: 'male' } as const

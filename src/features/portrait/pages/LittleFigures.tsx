@@ -2,11 +2,11 @@ import { useEffect } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
+import { PortraitPage } from '@/generate/PortraitPage'
+import { photoOfResult } from '@/generate/sourceProject'
+import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { useTexts } from '@/l10n/useTexts'
-import { PortraitPage } from '@/media/generate/PortraitPage'
-import { projectOf } from '@/media/generate/projectOf'
-import { photoOfResult } from '@/media/generate/sourceProject'
-import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
+import { projectOf } from '@/projects/projectOf'
 
 interface LittleFiguresProps {
   shown: ShownResult

@@ -5,7 +5,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
 import { FaceSwap } from '@/features/portrait/pages/FaceSwap'
-import type { ShownResult } from '@/media/generate/usePortraitRun'
+import type { ShownResult } from '@/generate/usePortraitRun'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { ValueNotifier } from '@/platform/notifier'
 

@@ -1,18 +1,18 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { InsufficientCreditsError } from '@/app/errors'
 import { appRegistry } from '@/app/features'
-import { InsufficientCreditsError } from '@/backend/core/errors'
-import { backgroundJobs } from '@/backend/jobs/backgroundJobs'
 import type { Engine } from '@/engine/engine'
 import { type PortraitFlowRequest, startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
 import {
   createProjectFolder,
   listConfiguredProjects,
   readProjectConfig,
   readSelectedProject,
   setSelectedProject,
-} from '@/media/projects/projectFolder'
-import { fakePlatform } from '@/platform/fake/fakePlatform'
+} from '@/projects/projectFolder'
 
 const flows = {
   agechanger: {

@@ -1,15 +1,16 @@
 import { platform } from '@/app/environment'
+import { QuietStop } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
-import { QuietStop } from '@/backend/core/errors'
-import type { JobRecord } from '@/backend/jobs/backgroundJobs'
-import { type FlowTemplate, overrideOrDefault, requireFlowTemplate } from '@/backend/jobs/flowTemplates'
-import { fillStepPrompts } from '@/backend/jobs/prompts'
-import { runTrackedJob, type TrackedJobRequest } from '@/backend/jobs/runJob'
-import { isStandInResult, markStandIn } from '@/backend/jobs/standIns'
+import type { JobRecord } from '@/jobs/backgroundJobs'
+import { type FlowTemplate, overrideOrDefault, requireFlowTemplate } from '@/jobs/flowTemplates'
+import { fillStepPrompts } from '@/jobs/prompts'
+import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
+import { isStandInResult, markStandIn } from '@/jobs/standIns'
 import { createAvatarProject, createDualAvatarProject } from '@/media/projects/avatarProjects'
-import { deleteProject, procFolderOf, readSelectedProject, setSelectedProject } from '@/media/projects/projectFolder'
+import { deleteProject } from '@/media/projects/projectChanges'
 import { digestHex } from '@/platform/digest'
 import { nextTimeMs } from '@/platform/files'
+import { procFolderOf, readSelectedProject, setSelectedProject } from '@/projects/projectFolder'
 
 export interface PortraitFlowRequest {
   kind: JobKind

@@ -3,9 +3,9 @@ import { AgeChanger } from '@/features/portrait/pages/AgeChanger'
 import { ChildMaker } from '@/features/portrait/pages/ChildMaker'
 import { FaceSwap } from '@/features/portrait/pages/FaceSwap'
 import { LittleFigures } from '@/features/portrait/pages/LittleFigures'
+import { PortraitFrame } from '@/generate/PortraitFrame'
+import type { ShownResult } from '@/generate/usePortraitRun'
 import { useTexts } from '@/l10n/useTexts'
-import { PortraitFrame } from '@/media/generate/PortraitFrame'
-import type { ShownResult } from '@/media/generate/usePortraitRun'
 
 /** What these pages read of their arguments. With `shownResult` another page frames them and keeps their result. */
 interface PortraitArguments {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import type { ShownResult } from '@/media/generate/usePortraitRun'
+import type { ShownResult } from '@/generate/usePortraitRun'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 
 /** The face that a page works on, and the way to another one, which takes the old result off the page. */

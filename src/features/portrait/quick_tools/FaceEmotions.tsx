@@ -2,10 +2,10 @@ import { useEffect } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
+import { PortraitFrame } from '@/generate/PortraitFrame'
+import { PortraitPage } from '@/generate/PortraitPage'
+import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { useTexts } from '@/l10n/useTexts'
-import { PortraitFrame } from '@/media/generate/PortraitFrame'
-import { PortraitPage } from '@/media/generate/PortraitPage'
-import { type ShownResult, usePortraitRun } from '@/media/generate/usePortraitRun'
 
 export function FaceEmotionsPage() {
   const texts = useTexts('avatars')

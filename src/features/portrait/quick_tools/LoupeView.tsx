@@ -2,12 +2,12 @@ import { type CSSProperties, type PointerEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { screenMetrics } from '@/app/screen'
 import styles from '@/features/portrait/quick_tools/LoupeView.module.css'
+import { usePictureSize } from '@/generate/pictureShape'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useMediaUrl } from '@/gui_widgets/video/mediaUrl'
 import { useTexts } from '@/l10n/useTexts'
-import { usePictureSize } from '@/media/generate/pictureShape'
 import { clamp } from '@/platform/numbers'
 
 const lensSize = 132

@@ -5,7 +5,7 @@ import { pushPage } from '@/app/routing/pages'
 import { ToolDialog, type ToolDialogProps } from '@/features/portrait/quick_tools/ToolDialog'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
 import { textsOf, useTexts } from '@/l10n/useTexts'
-import { procFolderOf, readProjectConfig } from '@/media/projects/projectFolder'
+import { procFolderOf, readProjectConfig } from '@/projects/projectFolder'
 
 interface EntryProps {
   /** Without a photo the dialog asks for one as soon as it opens. */

@@ -4,8 +4,8 @@ import type { Engine } from '@/engine/engine'
 import { withKeyword } from '@/features/portrait/logo_maker/KeywordChipsInput'
 import { touchAt } from '@/features/portrait/quick_tools/LoupeView'
 import { faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
-import { projectOf } from '@/media/generate/projectOf'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { projectOf } from '@/projects/projectOf'
 
 it('finds faces as shares of the photo, and their middles in a picture of any size', async () => {
   const answers: Record<string, string> = { 4: '2', '6 0': '100 50 200 100', '6 1': '600 100 100 200', 2: '0' }

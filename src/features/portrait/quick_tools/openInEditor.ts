@@ -1,7 +1,7 @@
 import type { FeatureKind } from '@/app/features'
 import { pushPage } from '@/app/routing/pages'
-import { copyMediaFile } from '@/backend/storage/storedFiles'
-import { uniqueProjectMediaPath } from '@/media/projects/projectFolder'
+import { uniqueProjectMediaPath } from '@/projects/projectFolder'
+import { copyMediaFile } from '@/storage/storedFiles'
 
 /** Opens a result in the photo editor, from a copy in the project that the feature has open, if there is one. */
 export async function openInEditor(feature: FeatureKind, result: string): Promise<void> {

@@ -5,8 +5,8 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
 import { ToolDialog } from '@/features/portrait/quick_tools/ToolDialog'
-import { projectOf } from '@/media/generate/projectOf'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { projectOf } from '@/projects/projectOf'
 
 it('finds the result of a tool that was closed while it ran', async () => {
   const platform = fakePlatform()

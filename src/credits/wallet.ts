@@ -1,0 +1,161 @@
+import { platform, service } from '@/app/environment'
+import { LoginRequiredException } from '@/app/errors'
+import { logWarning } from '@/app/logging/log'
+import { debugSettings, userCreditStore } from '@/app/storage/timedPrefsCache'
+import type { Doc } from '@/platform/cloud/documents'
+import type { PlatformError } from '@/platform/errors'
+import { Notifier, type Stop, type Value } from '@/platform/notifier'
+
+/** Where credits came from, in the order in which they are spent. */
+const creditSources = ['gift', 'referral', 'consumable', 'subscription', 'adReward'] as const
+export type CreditSource = (typeof creditSources)[number]
+
+const fieldOf = (source: CreditSource) => `pro_${source}`
+const whole = (value: unknown): number => (typeof value === 'number' ? Math.trunc(value) : 0)
+
+/** The sum of all sources; null when no balance is known, which is not the same as 0. */
+export function balanceOf(document: Doc | null): number | null {
+  return document && creditSources.reduce((sum, source) => sum + whole(document.data[fieldOf(source)]), 0)
+}
+
+/** Follows the credit document of whoever is signed in, also when that changes. */
+class CreditDocument implements Value<Doc | null> {
+  #document: Doc | null = null
+  #listeners = 0
+  #stop: Stop = () => {}
+  readonly #changes = new Notifier<Doc | null>()
+
+  get value() {
+    return this.#document
+  }
+
+  listen(listener: (document: Doc | null) => void): Stop {
+    const stop = this.#changes.listen(listener)
+    if (++this.#listeners === 1) this.#stop = this.#follow()
+    let stopped = false
+    return () => {
+      if (stopped) return
+      stopped = true
+      stop()
+      if (--this.#listeners === 0) this.#stop()
+    }
+  }
+
+  #follow(): Stop {
+    const { auth, documents } = platform().cloud
+    let stopWatch: Stop = () => {}
+    let uid: string | undefined
+    const watch = () => {
+      if (auth.user.value?.uid === uid && uid !== undefined) return
+      uid = auth.user.value?.uid
+      stopWatch()
+      stopWatch = () => {}
+      this.#set(null)
+      if (uid) stopWatch = documents.watch(`userCredit/${uid}`, (document) => this.#set(document), failed)
+    }
+    const failed = (error: PlatformError) =>
+      logWarning(`quota snapshot ${error.code} for ${uid} (likely during sign-out/delete)`, error)
+    const stopUser = auth.user.listen(watch)
+    watch()
+    return () => {
+      stopUser()
+      stopWatch()
+    }
+  }
+
+  #set(document: Doc | null): void {
+    this.#document = document
+    this.#changes.notify(document)
+  }
+}
+
+export const creditDocument = service(() => new CreditDocument())
+
+const derived = <T>(read: (document: Doc | null) => T): Value<T> => ({
+  get value() {
+    return read(creditDocument().value)
+  },
+  listen: (listener) => creditDocument().listen((document) => listener(read(document))),
+})
+
+const balance = derived(balanceOf)
+const referralCount = derived((document) => whole(document?.data.referralCount))
+const hasRedeemed = derived((document) => document?.data.hasRedeemed === true)
+
+export const watchCreditBalance = (): Value<number | null> => balance
+export const watchReferralCount = (): Value<number> => referralCount
+export const watchHasRedeemed = (): Value<boolean> => hasRedeemed
+
+/** The own code that others redeem. */
+export async function loadReferralCode(): Promise<string | null> {
+  const uid = platform().cloud.auth.user.value?.uid
+  const code = uid && (await platform().cloud.documents.get(`userCredit/${uid}`))?.data.referralCode
+  return typeof code === 'string' ? code : null
+}
+
+/** The stored balance, of all sources or of one. Throws when it cannot be read: that is not the same as none. */
+export async function creditTotal(only?: CreditSource): Promise<number> {
+  const uid = platform().cloud.auth.user.value?.uid
+  const document = uid ? await platform().cloud.documents.get(`userCredit/${uid}`) : null
+  return only ? whole(document?.data[fieldOf(only)]) : (balanceOf(document) ?? 0)
+}
+
+export async function hasEnoughCredits(cost: number): Promise<boolean> {
+  return cost <= 0 || (await creditTotal()) >= cost
+}
+
+export function setCreditBucket(source: CreditSource, value: number): Promise<void> {
+  return userCreditStore().writeStored(fieldOf(source), value)
+}
+
+/**
+ * Takes the amount from the sources in their order; what they do not cover makes the gift negative. All in one step with
+ * the backend, which charges jobs from the same balance.
+ */
+export async function spendCredits(amount: number, reason: string): Promise<void> {
+  const uid = platform().cloud.auth.user.value?.uid
+  if (!uid) throw new LoginRequiredException()
+  if (amount <= 0) return
+  const changes = await platform().cloud.documents.transact(async (transaction) => {
+    const document = await transaction.get(`userCredit/${uid}`)
+    const spent = spread(amount, (source) => whole(document?.data[fieldOf(source)]))
+    const fields = Object.entries(spent).map(([source, change]) => {
+      const field = fieldOf(source as CreditSource)
+      return [field, whole(document?.data[field]) + change]
+    })
+    transaction.set(`userCredit/${uid}`, Object.fromEntries(fields), true)
+    return spent
+  })
+  await logCreditChanges(changes, reason)
+}
+
+/** What an amount takes from each source. */
+function spread(amount: number, has: (source: CreditSource) => number): Partial<Record<CreditSource, number>> {
+  const changes: Partial<Record<CreditSource, number>> = {}
+  let left = amount
+  for (const source of creditSources) {
+    const taken = Math.min(has(source), left)
+    if (taken <= 0) continue
+    changes[source] = -taken
+    left -= taken
+  }
+  if (left > 0) changes.gift = (changes.gift ?? 0) - left
+  return changes
+}
+
+const creditLogPath = 'debug/credit_log.txt'
+const keptLogLines = 2000
+
+/** Writes the changes to the credit log while the debug console's logging is on. Newest lines first. */
+export async function logCreditChanges(changes: Partial<Record<CreditSource, number>>, reason: string): Promise<void> {
+  if (!(await debugSettings().readStoredValue('loggingEnabled', 'flag', false))) return
+  const now = new Date()
+  const two = (value: number) => String(value).padStart(2, '0')
+  const time = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())} ${two(now.getHours())}:${two(now.getMinutes())}:${two(now.getSeconds())}`
+  const lines = Object.entries(changes).filter(([, change]) => change !== 0)
+  if (!lines.length) return
+  const { files } = platform()
+  const old = files.has(creditLogPath) ? new TextDecoder().decode(await files.read(creditLogPath)) : ''
+  const text = lines.map(([source, change]) => `${time},${reason},${source},${change}\n`).join('')
+  await files.write(creditLogPath, text + old.split('\n').slice(0, keptLogLines).join('\n'))
+}

@@ -1,0 +1,127 @@
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { Button } from '@/gui_widgets/controls/Button'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widgets/theme/color'
+import type { AppPalette } from '@/gui_widgets/theme/palette'
+import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { useSeconds } from '@/gui_widgets/useSeconds'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
+import { useTexts } from '@/l10n/useTexts'
+import { clamp } from '@/platform/numbers'
+import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
+
+interface JobTileProps {
+  job: JobRecord
+  /** Width divided by height; a failure with 0 takes only the height that it needs. */
+  aspectRatio?: number
+  /** What the tile lies on without a card of its own: a dark picture, or the surface of a preview. */
+  ground?: 'picture' | 'surface'
+}
+
+/** Stands in the place of a result that is still being made, or that did not come. */
+export const JobTile = ({ job, aspectRatio = 1, ground }: JobTileProps) =>
+  job.status === 'failed' ? (
+    <JobFailedTile job={job} aspectRatio={aspectRatio} />
+  ) : (
+    <JobPendingTile job={job} aspectRatio={aspectRatio} ground={ground} />
+  )
+
+const fillAlpha = 0.3
+const white = 0xffffffff
+
+interface TileColors {
+  fill: Argb
+  track: Argb
+  percentColor: Argb
+  messageColor: Argb
+}
+
+function pendingColors(colors: AppPalette, ground: JobTileProps['ground']): TileColors {
+  if (ground === 'picture') return { fill: 0, track: withAlpha(white, 0.25), percentColor: white, messageColor: white }
+  if (ground === 'surface')
+    return { fill: 0, track: colors.surface3, percentColor: colors.ink, messageColor: colors.ink }
+  const under = blend(colors.accent, colors.background, fillAlpha)
+  return {
+    fill: withAlpha(colors.accent, fillAlpha),
+    track: colors.surface1,
+    percentColor: contrastingInk(under),
+    messageColor: ensureContrast(colors.ink, under),
+  }
+}
+
+function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
+  const texts = useTexts('io')
+  const colors = useColorScheme()
+  const progress = useTickingProgress(job)
+  const isVideo = mediaKindOf(job.outputPath) === 'video'
+  return (
+    <RemoteSurfaceView
+      package="results"
+      page="job_pending"
+      data={{
+        page: {
+          aspectRatio,
+          progress,
+          percent: `${Math.trunc(progress * 100)}%`,
+          message: isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
+          ...pendingColors(colors, ground),
+        },
+      }}
+    />
+  )
+}
+
+/** Moves on every second, also when the backend says nothing, and is full only when the result is there. */
+function useTickingProgress({ createdAt, expectedEnd }: JobRecord): number {
+  const now = useSeconds()
+  if (!expectedEnd) return 0
+  const total = Math.max(1000, expectedEnd.getTime() - createdAt.getTime())
+  return clamp((now - createdAt.getTime()) / total, 0, 0.99)
+}
+
+function JobFailedTile({ job, aspectRatio }: JobTileProps) {
+  const texts = useTexts('common')
+  const colors = useColorScheme()
+  const dismiss = () => void backgroundJobs().stopTrackingJob(job.id)
+  const { retry } = job
+  const tryAgain = () =>
+    runWithBusyIndicator(async () => {
+      await retry!()
+      dismiss()
+    })
+  return (
+    <RemoteSurfaceView
+      package="results"
+      page="job_failed"
+      data={{
+        page: {
+          aspectRatio,
+          fill: colors.surface1,
+          failed: jobFailureText(job.errorCode),
+          failedColor: colors.ink,
+          dismiss: texts.dismiss,
+          dismissColor: colors.inkMuted,
+        },
+      }}
+      actions={{ dismiss }}
+      slots={{
+        errorIcon: () => <AppIcon icon="warning2" size={28} color="var(--warning)" label="" />,
+        retry: () =>
+          retry ? (
+            <Button kind="outlined" size="small" icon="refresh" onClick={tryAgain}>
+              {texts.tryAgain}
+            </Button>
+          ) : null,
+      }}
+    />
+  )
+}
+
+/** The colour of `top` at this opacity over an opaque ground. */
+function blend(top: Argb, ground: Argb, alpha: number): Argb {
+  const channel = (shift: number) =>
+    Math.round(((top >> shift) & 255) * alpha + ((ground >> shift) & 255) * (1 - alpha)) << shift
+  return (0xff000000 | channel(16) | channel(8) | channel(0)) >>> 0
+}

@@ -1,0 +1,53 @@
+import { type ReactNode, useState } from 'react'
+import type { FeatureKind } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
+import { usePortraitLayout } from '@/app/screen'
+import { reportResult } from '@/generate/ReportDialog'
+import type { ShownResult } from '@/generate/usePortraitRun'
+import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
+import { useRoute } from '@/gui_widgets/routeContext'
+import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
+import { openCategoryProject } from '@/media/projects/categoryStart'
+import { useValue, ValueNotifier } from '@/platform/notifier'
+
+interface PortraitFrameProps {
+  title: string
+  feature: FeatureKind
+  /** On a phone the way back leads over the other results of the project, once there is one. */
+  leadsToResults?: boolean
+  /** Opens the feature's projects. */
+  onProjects?: () => void
+  children: (result: ShownResult) => ReactNode
+}
+
+/** Frames a portrait page that stands alone: its title, and what can be done with its result. */
+export function PortraitFrame({ title, feature, leadsToResults, onProjects, children }: PortraitFrameProps) {
+  const [result] = useState<ShownResult>(() => new ValueNotifier<string | null>(null))
+  const path = useValue(result)
+  const portrait = usePortraitLayout()
+  const route = useRoute()
+  const back = () => {
+    if (leadsToResults && portrait && path && route) void openCategoryProject({ key: '', replace: true })
+    else void navigator().leave()
+  }
+  return (
+    <FeaturePageScaffold
+      title={title}
+      backIcon="back_arrow"
+      onBack={back}
+      feature={feature}
+      backdrop
+      media={{
+        feature,
+        path,
+        canAct: () => path !== null,
+        onShare: async (file) => void (await shareMedia(feature, file)),
+        onDownload: async (file) => void (await saveSingleMedia(feature, file)),
+      }}
+      onProjects={onProjects}
+      onReport={path ? () => void reportResult(path, () => (result.value = null)) : undefined}
+    >
+      {children(result)}
+    </FeaturePageScaffold>
+  )
+}

@@ -1,0 +1,88 @@
+import { engine, platform } from '@/app/environment'
+import type { JobKind } from '@/app/jobKind'
+import { logWarning } from '@/app/logging/log'
+import { buildEditStep } from '@/jobs/flowSteps'
+import { overrideOrDefault, requireFlowTemplate } from '@/jobs/flowTemplates'
+import type { GenerationJob } from '@/jobs/generationJob'
+import { fillStepPrompts } from '@/jobs/prompts'
+import { type ResultRequest, runJobForResult } from '@/jobs/runJob'
+import { runWithStagedFiles } from '@/media/faces/stagedRun'
+import { enginePath, fetchNativeImageOut } from '@/media/faces/visionBridge'
+
+/** Working files of the photo editor: "1" is its picture as a tool found it, "2" the tool's result. */
+export const tmpImagePath = (name: string | number): string => `tmp/${name}.png`
+
+/** The most that the backend's tools take. */
+const mostPixels = 4_194_304
+
+/** Writes the picture that is being edited to the working file "1". */
+export async function exportWorkingImage(): Promise<void> {
+  await runWithStagedFiles(() => engine().vision.set(`35 ${mostPixels}`))
+}
+
+/** The request of a tool that works on the picture in the editor. */
+const workingImage: ResultRequest = { uploads: { 'image.png': tmpImagePath(1) }, prepare: exportWorkingImage }
+
+type OnCreated = (job: GenerationJob) => void | Promise<void>
+
+/** Runs a tool's job and answers its picture. */
+export async function runImageToolToImage(
+  kind: JobKind,
+  request: ResultRequest,
+  onCreated?: OnCreated,
+): Promise<ImageBitmap> {
+  const path = await runJobForResult(kind, request, onCreated)
+  const image = await platform().codec.decode(path)
+  // Nobody knows the file when nobody named it.
+  if (!request.resultPath && !request.outputPath) await platform().files.remove(path)
+  return image
+}
+
+/** Runs a flow template on pictures, by default on the one in the editor. `values` fill the places in its prompts. */
+export async function submitEditStepsJob(
+  kind: JobKind,
+  templateName: string,
+  values: Readonly<Record<string, string>> = {},
+  request: ResultRequest = workingImage,
+  onCreated?: OnCreated,
+): Promise<ImageBitmap> {
+  const template = await requireFlowTemplate(templateName)
+  const steps = fillStepPrompts(template.steps, values)
+  const parameters = { flow_id: template.flowId, ...request.parameters }
+  const credit = request.credit ?? overrideOrDefault(kind, template)
+  return runImageToolToImage(kind, { ...request, steps, parameters, credit }, onCreated)
+}
+
+export const runColorizeJob = (onCreated?: OnCreated): Promise<ImageBitmap> =>
+  submitEditStepsJob('colorize', 'colorize', {}, workingImage, onCreated)
+
+export function runBeautifyJob(onCreated?: OnCreated): Promise<ImageBitmap> {
+  const step = buildEditStep({
+    model: 'nano-banana-edit',
+    prompt: "don't change anything, jus turn the image into a colorful image",
+    inputs: [{ source: 'user:image', role: 'image_urls' }],
+    params: {
+      num_images: 1,
+      sync_mode: 'false',
+      output_format: 'png',
+      aspect_ratio: 'auto',
+      limit_generation: 'true',
+      image_urls: [],
+    },
+  })
+  return runImageToolToImage('beautify', { ...workingImage, steps: [step] }, onCreated)
+}
+
+/** Lays a tool's result over the picture it started from. `intensity` is 0 to 100; null when there is no result. */
+export async function postProcessBlend(intensity: number): Promise<ImageBitmap | null> {
+  const [before, result] = [tmpImagePath(1), tmpImagePath(2)]
+  const { files } = platform()
+  if (!files.has(before) || !files.has(result)) {
+    logWarning('ControllerEnhance: postProc: image(s) not found')
+    return null
+  }
+  const share = intensity / 100
+  const strength = Number.isInteger(share) ? share.toFixed(1) : String(share)
+  await runWithStagedFiles(() => engine().vision.set(`100 ${enginePath(result)} ${enginePath(before)} ${strength}`))
+  return fetchNativeImageOut()
+}

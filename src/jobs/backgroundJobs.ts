@@ -1,0 +1,333 @@
+import { platform, service } from '@/app/environment'
+import { FileDownloadException, isAuthError, isConnectionError, JobFailedException } from '@/app/errors'
+import type { JobKind } from '@/app/jobKind'
+import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
+import { logError, logInfo, logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
+import { wait } from '@/app/logging/waits'
+import { currentUserId, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
+import { downloadUrlOf, type GenerationJob, isStandIn, type JobStatus, jobStatusOf } from '@/jobs/generationJob'
+import { outputPathForUrl } from '@/jobs/paths'
+import {
+  addPendingBackgroundJob,
+  migrateLegacyPendingJob,
+  type PendingJob,
+  readPendingJobs,
+  removeBackgroundJob,
+} from '@/jobs/pendingJobs'
+import { markStandIn } from '@/jobs/standIns'
+import { downloadJobResult } from '@/jobs/transfer'
+import type { PlatformError } from '@/platform/errors'
+import { Notifier, type Stop } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
+
+/** One followed job. */
+export interface JobRecord {
+  readonly id: string
+  /** The name of its `JobKind`; "unknown" for one of an older version. */
+  readonly featureName: string
+  readonly outputPath: string
+  readonly createdAt: Date
+  readonly status: JobStatus
+  /** 0 to 1. */
+  readonly progress?: number
+  readonly expectedEnd?: Date
+  readonly errorMessage?: string
+  readonly errorCode?: string
+  /** The input picture, shown beside the job. */
+  readonly imagePath?: string
+  /** Whoever started it waits for its end: no card and no notice tells of it. */
+  readonly pageHandled: boolean
+  /** Runs on this device, without the backend. */
+  readonly onDevice: boolean
+  /** The result is the nearest that the backend could make, not what was asked for. */
+  readonly standIn?: boolean
+  /** Starts the same job anew; gone after a restart. */
+  readonly retry?: () => Promise<unknown>
+}
+
+export function newJobRecord(
+  id: string,
+  featureName: string,
+  outputPath: string,
+  more: Partial<Omit<JobRecord, 'id' | 'featureName' | 'outputPath'>> = {},
+): JobRecord {
+  return {
+    id,
+    featureName,
+    outputPath,
+    createdAt: new Date(),
+    status: 'pending',
+    pageHandled: false,
+    onDevice: false,
+    ...more,
+  }
+}
+
+export const isActive = (job: JobRecord): boolean => job.status !== 'completed' && job.status !== 'failed'
+
+/** The share that progress shows at most before the result is there. */
+const mostBeforeEnd = 0.95
+const retryPauseMs = 1000
+const longestPauseMs = 30_000
+
+/**
+ * Every generation that the app follows: started by a page or found again after a restart. It watches each job's
+ * document, fetches the result when it is there, and tells its listeners about every change.
+ */
+export class BackgroundJobState extends Notifier {
+  readonly #jobs = new Map<string, JobRecord>()
+  readonly #watches = new Map<string, Stop>()
+  readonly #authRetries = new Set<string>()
+  /** Whose document it was when it was last seen. It moves along when an anonymous account becomes another one. */
+  readonly #owners = new Map<string, string | null>()
+  readonly #restores = new FutureStreamer()
+  #isRestored = false
+  /** Kinds whose feature pages are open, once for each page: nobody needs a notice about their results. */
+  readonly openJobKinds: JobKind[] = []
+  /** Project folders of the open chats. */
+  readonly openChats = new Set<string>()
+
+  constructor() {
+    super()
+    platform().cloud.auth.user.listen((user) => user && this.#signedIn())
+  }
+
+  get jobs(): readonly JobRecord[] {
+    return [...this.#jobs.values()]
+  }
+
+  job(id: string): JobRecord | undefined {
+    return this.#jobs.get(id)
+  }
+
+  /** Whether a page tells about this job, so that nothing else needs to. */
+  isShown({ pageHandled, featureName }: JobRecord): boolean {
+    return pageHandled || this.openJobKinds.some((kind) => kind === featureName)
+  }
+
+  /** Follows a job from now on, also after a restart. */
+  async track(record: JobRecord): Promise<void> {
+    this.#jobs.set(record.id, record)
+    if (!record.onDevice) {
+      // Written first: a page killed now still finds the job at its next start.
+      await addPendingBackgroundJob(record.featureName, record.id, record.outputPath)
+      void this.#watch(record.id)
+    }
+    this.notify()
+  }
+
+  update(id: string, change: Partial<JobRecord>): void {
+    const job = this.#jobs.get(id)
+    if (!job) return
+    this.#jobs.set(id, { ...job, ...change })
+    this.notify()
+  }
+
+  /** Forgets a job: its result has been taken or nobody wants it any more. */
+  async stopTrackingJob(id: string): Promise<void> {
+    this.#endWatch(id)
+    this.#authRetries.delete(id)
+    this.#owners.delete(id)
+    if (this.#jobs.delete(id)) this.notify()
+    await removeBackgroundJob(id)
+  }
+
+  /** Ends a job as failed. It leaves the list of a restart, since nothing will come of it. */
+  markJobFailed(id: string, errorMessage: string, errorCode?: string): void {
+    void removeBackgroundJob(id)
+    this.#showFailed(id, errorMessage, errorCode)
+  }
+
+  #showFailed(id: string, errorMessage: string, errorCode?: string): void {
+    if (!this.#jobs.has(id)) return
+    logWarning(`BackgroundJobState: Job ${id} failed: ${errorMessage}`)
+    this.#endWatch(id)
+    this.update(id, { status: 'failed', errorMessage, errorCode })
+  }
+
+  /** Waits until the result of a job lies on the device. Null when the job is not followed any more. */
+  finished(id: string): Promise<JobRecord | null> {
+    return new Promise((resolve, reject) => {
+      const check = () => {
+        const job = this.#jobs.get(id)
+        if (job && isActive(job)) return
+        stop()
+        if (job?.status === 'failed')
+          reject(new JobFailedException(job.errorMessage ?? 'Failed to download result', id, undefined, job.errorCode))
+        else resolve(job ?? null)
+      }
+      const stop = this.listen(check)
+      check()
+    })
+  }
+
+  /** Finds the jobs of an earlier run again, and those of whoever signs in later. */
+  restore(): Promise<void> {
+    this.#isRestored = true
+    return this.#restores.enqueue(() => this.#restorePending())
+  }
+
+  async #restorePending(): Promise<void> {
+    await migrateLegacyPendingJob()
+    const pending = await readPendingJobs()
+    if (!pending.length) return
+    if (!(await waitForSignedInUser())) logWarning('BackgroundJobState: Auth timeout, will add jobs as watchers')
+    logInfo(`BackgroundJobState: Restoring ${pending.length} pending jobs`)
+    await Promise.all(pending.filter((one) => !this.#jobs.has(one.jobId)).map((one) => this.#restoreJob(one)))
+  }
+
+  async #restoreJob({ jobId, featureName, outputPath, userId = '' }: PendingJob): Promise<void> {
+    let job: GenerationJob | null = null
+    try {
+      job = await fetchOwnJob(jobId)
+      // What cannot be seen may be somebody else's, who has signed out.
+      if (!job && userId && userId !== currentUserId()) return
+      if (!job && currentUserId()) {
+        logWarning(`BackgroundJobState: Job ${jobId} not found in Firestore, removing`)
+        return void removeBackgroundJob(jobId)
+      }
+    } catch (error) {
+      logWarning(`BackgroundJobState: Failed to read job ${jobId}, falling back to watcher`, error)
+      logAnalyticsEvent('bgjob_read_fail', { reason: error instanceof Error ? error.name : typeof error })
+    }
+    const status = job ? jobStatusOf(job.status) : 'pending'
+    const ended = status === 'completed' || status === 'failed'
+    this.#jobs.set(
+      jobId,
+      newJobRecord(jobId, featureName, outputPath, {
+        status: ended ? 'processing' : status,
+        ...(job && { createdAt: job.createdAt }),
+      }),
+    )
+    this.notify()
+    if (job && ended) this.#changed(jobId, job)
+    else void this.#watch(jobId)
+  }
+
+  async #watch(id: string): Promise<void> {
+    this.#endWatch(id)
+    if (!currentUserId()) {
+      // Whoever signs in later starts the watch as well.
+      logInfo(`BackgroundJobState: Auth not ready, deferring watch for job ${id}`)
+      return
+    }
+    if (!this.#owners.has(id)) this.#owners.set(id, currentUserId())
+    this.#watches.set(
+      id,
+      watchJobDocument(
+        id,
+        (job) => this.#changed(id, job),
+        (error) => this.#watchFailed(id, error),
+      ),
+    )
+  }
+
+  #endWatch(id: string): void {
+    this.#watches.get(id)?.()
+    this.#watches.delete(id)
+  }
+
+  /** A watch goes along with its person by itself; only those that waited for somebody begin. */
+  #signedIn(): void {
+    for (const job of this.jobs)
+      if (isActive(job) && !job.onDevice && !this.#watches.has(job.id)) void this.#watch(job.id)
+    if (this.#isRestored) void this.restore()
+  }
+
+  #changed(id: string, job: GenerationJob | null): void {
+    const record = this.#jobs.get(id)
+    if (!record || !isActive(record)) return
+    if (!job) {
+      if (this.#owners.get(id) === currentUserId()) this.markJobFailed(id, 'Job not found')
+      else this.#setAside(id)
+      return
+    }
+    this.#owners.set(id, currentUserId())
+    const status = jobStatusOf(job.status)
+    if (status === 'completed') void this.#collect(id, job)
+    else if (status === 'failed') this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode)
+    else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(job) })
+    else if (status !== record.status) this.update(id, { status })
+  }
+
+  /** The job stays with somebody who has signed out, and is followed again once they are back. */
+  #setAside(id: string): void {
+    this.#endWatch(id)
+    this.#owners.delete(id)
+    this.#jobs.delete(id)
+    this.notify()
+  }
+
+  #watchFailed(id: string, error: PlatformError): void {
+    logError(`BackgroundJobState: Error watching job ${id}`, error)
+    this.#endWatch(id)
+    if (!isAuthError(error) || this.#authRetries.has(id)) {
+      this.#authRetries.delete(id)
+      // The job itself goes on: the next start looks for it again.
+      this.#showFailed(id, `Error watching job: ${error}`)
+      return
+    }
+    logWarning(`BackgroundJobState: Auth error on job ${id}, refreshing token`)
+    this.#authRetries.add(id)
+    platform()
+      .cloud.auth.idToken(true)
+      .catch(() => null)
+      .then((token) => {
+        if (token && this.#jobs.has(id)) void this.#watch(id)
+        else this.#showFailed(id, 'Authentication expired')
+      })
+  }
+
+  /** Fetches the result. Snapshots that follow the first finished one must not start it again. */
+  async #collect(id: string, job: GenerationJob): Promise<void> {
+    this.#endWatch(id)
+    const record = this.#jobs.get(id)
+    if (!record) return
+    logInfo(`BackgroundJobState: Job ${id} completed, downloading result`)
+    const url = downloadUrlOf(job)
+    if (!url)
+      return this.markJobFailed(id, `Job completed but no ${job.metadataOut ? 'download_url' : 'metadata_out'} found`)
+    if (!record.outputPath) return this.markJobFailed(id, 'No output path specified')
+    // Who waits for a file waits for exactly that one.
+    const outputPath = record.pageHandled ? record.outputPath : outputPathForUrl(record.outputPath, url)
+    try {
+      await this.#download(id, url, outputPath)
+      if (isStandIn(job)) await markStandIn(outputPath)
+      await removeBackgroundJob(id)
+      const latest = this.#jobs.get(id)
+      if (!latest || !isActive(latest)) return
+      logInfo(`BackgroundJobState: Job ${id} result downloaded to ${outputPath}`)
+      this.update(id, { status: 'completed', progress: 1, outputPath, standIn: isStandIn(job) })
+      analytics().slotListener?.('job_done', { feature: record.featureName })
+    } catch (error) {
+      logError(`BackgroundJobState: Failed to download result for job ${id}`, error)
+      const message = `Failed to download result: ${error}`
+      if (error instanceof FileDownloadException) this.markJobFailed(id, message)
+      // The result exists and is paid for: the next start fetches it.
+      else this.#showFailed(id, message)
+    }
+  }
+
+  /** A lost connection is waited out. */
+  async #download(id: string, url: string, outputPath: string): Promise<void> {
+    for (let pause = retryPauseMs; ; pause = Math.min(pause * 2, longestPauseMs)) {
+      try {
+        return await downloadJobResult(url, outputPath)
+      } catch (error) {
+        if (!isConnectionError(error) || !this.#jobs.has(id)) throw error
+        await wait(pause)
+      }
+    }
+  }
+}
+
+function progressOf({ createdAt, estimatedProcessTime = 1 }: GenerationJob) {
+  const elapsed = (Date.now() - createdAt.getTime()) / 1000
+  return {
+    progress: clamp(elapsed / Math.max(estimatedProcessTime, 1), 0, mostBeforeEnd),
+    expectedEnd: new Date(createdAt.getTime() + estimatedProcessTime * 1000),
+  }
+}
+
+export const backgroundJobs = service(() => new BackgroundJobState())

@@ -1,0 +1,67 @@
+import { service } from '@/app/environment'
+import { logInfo, logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { currentUserId } from '@/jobs/documents'
+
+/** A job that may outlive the page. The list of them is what a restart reads. */
+export interface PendingJob {
+  jobId: string
+  featureName: string
+  outputPath: string
+  /** Whose it is. The job of somebody who has signed out waits for them. */
+  userId?: string
+}
+
+const listKey = 'pendingBackgroundJobs'
+/** An older version kept one id here. */
+const legacyKey = 'pendingJobId'
+
+// Each change reads, changes and writes the whole list.
+const changes = service(() => new FutureStreamer())
+
+export async function readPendingJobs(): Promise<PendingJob[]> {
+  // Another tab may have changed it.
+  runtimeStore().forgetCached(listKey)
+  const text = await runtimeStore().readStoredValue(listKey, 'text')
+  if (!text) return []
+  try {
+    const list: unknown = JSON.parse(text)
+    if (!Array.isArray(list)) throw new TypeError('not a list')
+    return list.filter((one) =>
+      [one?.jobId, one?.featureName, one?.outputPath].every((part) => typeof part === 'string'),
+    )
+  } catch (error) {
+    logWarning(`Failed to parse ${listKey}: ${error}`)
+    return []
+  }
+}
+
+const change = (next: (jobs: PendingJob[]) => PendingJob[]): Promise<void> =>
+  changes().enqueue(async () => {
+    const jobs = await readPendingJobs()
+    const changed = next(jobs)
+    if (changed !== jobs) await runtimeStore().writeStored(listKey, JSON.stringify(changed))
+  })
+
+/** The list as it stands once every change that was asked for before is written. */
+export const settledPendingJobs = (): Promise<PendingJob[]> => changes().enqueue(readPendingJobs)
+
+export function addPendingBackgroundJob(featureName: string, jobId: string, outputPath: string): Promise<void> {
+  const userId = currentUserId() ?? undefined
+  return change((jobs) =>
+    jobs.some((job) => job.jobId === jobId) ? jobs : [...jobs, { jobId, featureName, outputPath, userId }],
+  )
+}
+
+export function removeBackgroundJob(jobId: string): Promise<void> {
+  return change((jobs) => jobs.filter((job) => job.jobId !== jobId))
+}
+
+export async function migrateLegacyPendingJob(): Promise<void> {
+  const id = await runtimeStore().readStoredValue(legacyKey, 'text')
+  if (!id) return
+  logInfo(`Migrating legacy ${legacyKey}=${id} to ${listKey}`)
+  await addPendingBackgroundJob('unknown', id, '')
+  await runtimeStore().remove(legacyKey)
+}

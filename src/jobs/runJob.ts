@@ -1,0 +1,97 @@
+import { platform } from '@/app/environment'
+import { JobCancelledException, JobFailedException } from '@/app/errors'
+import type { JobKind } from '@/app/jobKind'
+import { withFeature } from '@/app/logging/eventContext'
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
+import { followJob } from '@/jobs/follow'
+import type { GenerationJob } from '@/jobs/generationJob'
+import { settledPendingJobs } from '@/jobs/pendingJobs'
+import { type JobRequest, submitJob } from '@/jobs/submit'
+import { nextTimeMs } from '@/platform/files'
+import { createProjectFolder, type ProjectConfig, procFolderOf } from '@/projects/projectFolder'
+
+export interface TrackedJobRequest extends Partial<Omit<JobRequest, 'kind'>> {
+  /** The project that the result belongs to: its folder, or the configuration of a new one. */
+  project?: string | ProjectConfig
+  /** What the result is, when `outputPath` does not say it. Default "png". */
+  extension?: 'png' | 'mp4'
+  /** The picture beside the running job. Default: the first picture that is uploaded. */
+  imagePath?: string
+}
+
+interface RunOptions {
+  /** Waits for the result, with the progress and the cancel control of the page in front. */
+  foreground?: boolean
+  /** Called as soon as the backend has taken the job. */
+  onCreated?: (job: GenerationJob) => void | Promise<void>
+}
+
+/**
+ * Starts a generation that outlives its page: what is accepted is followed, also after a restart, until its result lies
+ * at `outputPath`. In the foreground it answers the finished job, else the running one.
+ */
+export async function runTrackedJob(
+  kind: JobKind,
+  { project, extension = 'png', imagePath, ...request }: TrackedJobRequest,
+  { foreground = false, onCreated }: RunOptions = {},
+): Promise<JobRecord> {
+  const newFolder = typeof project === 'object' ? await createProjectFolder(project) : null
+  const folder = newFolder ?? (project as string | undefined)
+  const outputPath = request.outputPath ?? `${folder ? procFolderOf(folder) : 'downloads/'}${nextTimeMs()}.${extension}`
+  let job: GenerationJob
+  try {
+    job = await withFeature(kind, () => submitJob({ ...request, kind, outputPath }))
+  } catch (error) {
+    // A job that may run all the same brings its result here.
+    const mayRun = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)
+    if (newFolder && !mayRun) await platform().files.remove(newFolder)
+    throw error
+  }
+  const record = newJobRecord(job.id, kind, outputPath, {
+    createdAt: job.createdAt,
+    imagePath: imagePath ?? Object.values(request.uploads ?? {}).find((path) => mediaKindOf(path) === 'image'),
+    pageHandled: foreground,
+    retry: () => runTrackedJob(kind, { ...request, extension, imagePath, outputPath }),
+  })
+  await backgroundJobs().track(record)
+  await onCreated?.(job)
+  return foreground ? finishInFront(job) : record
+}
+
+/** Waits as the person in front does. A job that takes too long is left to the background, where it ends by itself. */
+async function finishInFront(job: GenerationJob): Promise<JobRecord> {
+  const jobs = backgroundJobs()
+  let isOver = false
+  try {
+    await followJob(job)
+    const finished = await jobs.finished(job.id)
+    isOver = true
+    if (!finished) throw new JobCancelledException('Job is not followed any more')
+    return finished
+  } catch (error) {
+    // What failed on the way here, not at the backend, may still come: its record stays.
+    const isRefused = error instanceof JobFailedException && error.status !== undefined
+    isOver ||= isRefused || error instanceof JobCancelledException
+    throw error
+  } finally {
+    if (isOver) await jobs.stopTrackingJob(job.id)
+    else jobs.update(job.id, { pageHandled: false })
+  }
+}
+
+export interface ResultRequest extends Omit<TrackedJobRequest, 'project'> {
+  /** Where the result is kept for the next time. While it lies there, nothing runs and nothing is charged. */
+  resultPath?: string
+}
+
+/** Runs a tool's job and answers the path of its result. */
+export async function runJobForResult(
+  kind: JobKind,
+  { resultPath, ...request }: ResultRequest,
+  onCreated?: RunOptions['onCreated'],
+): Promise<string> {
+  if (resultPath && platform().files.has(resultPath)) return resultPath
+  const outputPath = resultPath ?? request.outputPath
+  return (await runTrackedJob(kind, { ...request, outputPath }, { foreground: true, onCreated })).outputPath
+}

@@ -1,0 +1,160 @@
+import { platform, service } from '@/app/environment'
+import { isAuthError, isConnectionError, LoginRequiredException } from '@/app/errors'
+import type { CreditPrice } from '@/app/features'
+import { flavour } from '@/app/flavour'
+import type { JobKind } from '@/app/jobKind'
+import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
+import { mergeEventContext } from '@/app/logging/eventContext'
+import { logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import type { JobStep } from '@/content/catalogue'
+import { creditPriceFor, runWithCreditCheck } from '@/credits/creditCheck'
+import { currentUserId } from '@/jobs/documents'
+import { type GenerationJob, jobRouteKey } from '@/jobs/generationJob'
+import { inputKeyOf, routeFor } from '@/jobs/paths'
+import { addPendingBackgroundJob, removeBackgroundJob } from '@/jobs/pendingJobs'
+import { uploadJobInputs } from '@/jobs/transfer'
+import { type DataValue, newDocumentId } from '@/platform/cloud/documents'
+import { oneTabAtATime } from '@/platform/oneTabAtATime'
+
+/** What a feature asks for. */
+export interface JobRequest {
+  kind: JobKind
+  /** Where the result goes. */
+  outputPath: string
+  /** Remote file name to local path: { 'image.png': 'projects/17/source.png' }. */
+  uploads?: Readonly<Record<string, string>>
+  steps?: readonly JobStep[]
+  /** Further fields of the request, such as "flow_id". */
+  parameters?: Readonly<Record<string, DataValue | undefined>>
+  /** Replaces the price of the kind. */
+  credit?: number
+  /** Whether a free request of the person may pay for it. */
+  useFreeRequest?: boolean
+  /** Whether the input is a video, which some kinds send to another handler. */
+  video?: boolean
+  notice?: { title: string; body: string }
+  /** Makes the files to upload, once it is clear that the job can be paid. */
+  prepare?: () => Promise<void>
+}
+
+type JobFields = Readonly<Record<string, DataValue | undefined>>
+
+/** How many avatars a person may make for nothing. */
+export const freeRequestsKey = 'free_avatar_requests'
+
+const submissions = service(() => new FutureStreamer())
+
+/** Inputs of one person have the same remote names: the next upload waits until the backend has taken the job. */
+const inTurn = <T>(submission: () => Promise<T>): Promise<T> =>
+  submissions().enqueue(() => oneTabAtATime('submission', submission))
+
+/** Prices, uploads and submits. Answers the job as the backend accepted it. */
+export async function submitJob(request: JobRequest): Promise<GenerationJob> {
+  const { kind, outputPath, uploads = {}, steps, parameters = {} } = request
+  const route = routeFor(kind, request.video)
+  if (!route) throw new Error(`The job kind ${kind} has no route`)
+
+  const free = request.useFreeRequest === true && (await spendFreeRequest())
+  const price: CreditPrice = free
+    ? { price: 0, moment: 'onApply' }
+    : request.credit === undefined
+      ? creditPriceFor(kind)
+      : { price: request.credit, moment: 'onApply' }
+  try {
+    return await runWithCreditCheck(
+      kind,
+      () =>
+        inTurn(async () => {
+          await request.prepare?.()
+          const names = Object.keys(uploads)
+          await uploadJobInputs(uploadMap(uploads))
+          const fields: JobFields = {
+            ...Object.fromEntries(names.map((name) => [inputKeyOf(name), `remote/${name}`])),
+            ...parameters,
+            steps: steps?.length ? (steps as DataValue) : undefined,
+            creditdata: price.price,
+            output_path: outputPath,
+            notify_title: request.notice?.title,
+            notify_body: request.notice?.body,
+          }
+          return createFollowedJob(route, fields, kind, outputPath)
+        }),
+      price,
+    )
+  } catch (error) {
+    if (free) await runtimeStore().writeStored(freeRequestsKey, freeRequestsLeft() + 1)
+    throw error
+  }
+}
+
+/** Notes the job before it exists: whatever becomes of the answer or of this page, the next start finds it. */
+async function createFollowedJob(route: string, fields: JobFields, kind: JobKind, outputPath: string) {
+  const id = newDocumentId()
+  await addPendingBackgroundJob(kind, id, outputPath)
+  try {
+    return await createJob(route, fields, id)
+  } catch (error) {
+    // Without an answer the backend may have it all the same.
+    if (!isConnectionError(error)) await removeBackgroundJob(id)
+    throw error
+  }
+}
+
+/** Local path to remote path. One file under two names is a mistake of the caller. */
+function uploadMap(uploads: Readonly<Record<string, string>>): Map<string, string> {
+  const map = new Map<string, string>()
+  for (const [name, local] of Object.entries(uploads)) {
+    const other = map.get(local)
+    if (other) throw new TypeError(`uploads: ${local} is bound to both ${other.slice('remote/'.length)} and ${name}`)
+    map.set(local, `remote/${name}`)
+  }
+  return map
+}
+
+const freeRequestsLeft = (): number => runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0
+
+/** Nothing comes between reading and writing: two runs never spend the same one. */
+async function spendFreeRequest(): Promise<boolean> {
+  const left = freeRequestsLeft()
+  if (left > 0) await runtimeStore().writeStored(freeRequestsKey, left - 1)
+  return left > 0
+}
+
+/** Adds the job's document, which is the submission. After an authentication error it tries once more with a new token. */
+export async function createJob(route: string, fields: JobFields, id = newDocumentId()): Promise<GenerationJob> {
+  const { auth, documents, messaging } = platform().cloud
+  const uid = currentUserId()
+  if (!uid) throw new LoginRequiredException('User not authenticated')
+  const { analytics: own, ...others } = fields
+  const context = mergeEventContext((own as Record<string, unknown> | undefined) ?? {}) as Record<string, DataValue>
+  const metadataIn = present({
+    user_id: uid,
+    route: route.startsWith('/') ? route : `/${route}`,
+    quantity: 1,
+    app_name: flavour.productKey,
+    platform: 'android',
+    fcm_token: messaging.token.value ?? undefined,
+    analytics_app_instance_id: analytics().sinks.find((sink) => sink.name === 'AnalyticsGoogle')?.ids.appInstanceId,
+    ...others,
+    analytics: Object.keys(context).length ? context : undefined,
+  })
+  const createdAt = new Date()
+  const add = () => documents.add('jobs', { status: 0, createdAt, metadata_in: metadataIn }, id)
+
+  try {
+    await add()
+  } catch (error) {
+    if (!isAuthError(error)) throw error
+    logWarning(`Job create: Auth error (${error.code}), refreshing token and retrying`)
+    if (!(await auth.idToken(true).catch(() => null))) throw new LoginRequiredException('Session expired')
+    await add()
+  }
+  const job: GenerationJob = { id, status: 0, createdAt, metadataIn }
+  logAnalyticsEvent(`job_start_${jobRouteKey(job)}`, context)
+  return job
+}
+
+const present = (fields: JobFields): Record<string, DataValue> =>
+  Object.fromEntries(Object.entries(fields).filter((field): field is [string, DataValue] => field[1] !== undefined))

@@ -1,0 +1,146 @@
+import { platform, service } from '@/app/environment'
+import { type FeatureKind, featureForConfigName } from '@/app/features'
+import { isJsonObject } from '@/app/json'
+import { logWarning } from '@/app/logging/log'
+import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
+import { projectStore } from '@/app/storage/timedPrefsCache'
+import type { DataValue } from '@/platform/cloud/documents'
+import { nameOf, trimPath } from '@/platform/filePaths'
+import { nextTimeMs } from '@/platform/files'
+import type { Value } from '@/platform/notifier'
+
+export const projectsFolder = 'projects/'
+const selectedKey = 'selectedProjectPath'
+
+/** What "config.json" of a project holds. Features add keys of their own. */
+export interface ProjectConfig {
+  /** The feature that made the project, by its configuration name. */
+  feature?: string
+  /** Faces of the input: one, two photos, or none. */
+  imagetype?: 'face1' | 'face2' | 'none'
+  name?: string
+  status?: string
+  templateApply?: boolean
+  [key: string]: DataValue | undefined
+}
+
+export const withTrailingSlash = (path: string): string => (path.endsWith('/') ? path : `${path}/`)
+
+/** Where the results of a project lie. */
+export const procFolderOf = (project: string): string => `${withTrailingSlash(project)}proc/`
+
+/** Makes the folder of a new project: "projects/<time>/" with its configuration. */
+export async function createProjectFolder(config: ProjectConfig): Promise<string> {
+  const { files } = platform()
+  let folder: string
+  do folder = `${projectsFolder}${nextTimeMs()}/`
+  while (files.has(folder))
+  await writeProjectConfig(folder, config)
+  await files.makeFolder(procFolderOf(folder))
+  return folder
+}
+
+const configPath = (project: string): string => `${withTrailingSlash(project)}config.json`
+
+export const writeProjectConfig = (project: string, config: ProjectConfig): Promise<void> =>
+  platform().files.write(configPath(project), JSON.stringify(config))
+
+/** The configuration of a project; null when there is none or it cannot be read. */
+export async function readProjectConfig(project: string): Promise<ProjectConfig | null> {
+  const path = configPath(project)
+  const { files } = platform()
+  if (!files.has(path)) return null
+  try {
+    const config: unknown = JSON.parse(new TextDecoder().decode(await files.read(path)))
+    return isJsonObject(config) ? (config as ProjectConfig) : null
+  } catch (error) {
+    logWarning(`ProjectManager: cannot read ${path}`, error)
+    return null
+  }
+}
+
+const numberOf = (folder: string): number => {
+  const name = nameOf(trimPath(folder))
+  return /^\d+$/.test(name) ? Number(name) : 0
+}
+
+/** Every project with a configuration, newest first. */
+export function listConfiguredProjects(): string[] {
+  const { files } = platform()
+  return files
+    .list(projectsFolder)
+    .filter((entry) => entry.folder && files.has(configPath(entry.path)))
+    .map((entry) => withTrailingSlash(entry.path))
+    .sort((a, b) => numberOf(b) - numberOf(a))
+}
+
+export async function listProjectsByFeature(
+  kinds: ReadonlySet<FeatureKind>,
+  { withoutTemplates = false } = {},
+): Promise<string[]> {
+  const projects = listConfiguredProjects()
+  const configs = await Promise.all(projects.map(readProjectConfig))
+  return projects.filter((_project, index) => {
+    const config = configs[index]
+    // Nobody knows any more what a damaged one was, but its pictures must stay within reach.
+    if (!config) return kinds.has('edit')
+    const kind = featureForConfigName(config.feature)
+    return kind && kinds.has(kind) && !(withoutTemplates && config.templateApply === true)
+  })
+}
+
+export async function readProjectImageType(project: string): Promise<string> {
+  const type = (await readProjectConfig(project))?.imagetype
+  return typeof type === 'string' ? type : 'none'
+}
+
+/** The project that a feature opened or made last; result pages and notices read it. */
+export const readSelectedProject = (): string | undefined => projectStore().readCachedTyped(selectedKey, 'text')
+export const watchSelectedProject = (): Value<string> => projectStore().watch(selectedKey, 'text', '')
+export const setSelectedProject = (project: string): Promise<void> =>
+  projectStore().writeStored(selectedKey, withTrailingSlash(trimPath(project)))
+export const clearSelectedProject = (): Promise<void> => projectStore().remove(selectedKey)
+
+/** The project that each feature has open, by its folder. Features enter theirs here. */
+export const openProjects = service(() => new Map<FeatureKind, string>())
+
+function activeProjectIdForFeature(feature: FeatureKind): string | null {
+  const folder = openProjects().get(feature)
+  return folder === undefined ? null : nameOf(trimPath(folder))
+}
+
+/**
+ * A free path for a copy of `source` in the project that the feature has open; null when it has none. `taken` are paths
+ * that will be written before it.
+ */
+export function uniqueProjectMediaPath(
+  feature: FeatureKind,
+  source: string,
+  taken: ReadonlySet<string> = new Set(),
+): string | null {
+  const id = activeProjectIdForFeature(feature)
+  if (id === null) return null
+  const [start, end] = [`${projectsFolder}${id}/${Date.now()}`, pathExtension(source)]
+  let path = start + end
+  for (let count = 1; taken.has(path) || platform().files.has(path); count++) path = `${start}_${count}${end}`
+  return path
+}
+
+/** The pictures that a project's jobs have made, in the order of their numbers. */
+export function projectResults(project: string): string[] {
+  const numberIn = (path: string) => Number.parseInt(nameOf(path).split('.')[0]!, 10) || 0
+  return platform()
+    .files.list(procFolderOf(project))
+    .filter((entry) => !entry.folder && mediaKindOf(entry.path) === 'image')
+    .map((entry) => entry.path)
+    .sort((a, b) => numberIn(a) - numberIn(b))
+}
+
+/** The camera keeps its captures beside the projects: no project may take their folder. */
+export const galleryName = 'gallery'
+
+/** The folder name that a typed name stands for; empty when nothing is left of it. */
+export const folderNameFor = (typed: string): string => {
+  const name = typed.trim().replace(/[\\/\0]/g, '_')
+  return /^\.+$/.test(name) ? '_'.repeat(name.length) : name
+}
