@@ -1,10 +1,13 @@
 import { service } from '@/app/environment'
-import { type JobKind, jobKinds } from '@/app/jobKind'
+import type { JobKind } from '@/app/jobKind'
 import type { IncomingLink } from '@/app/routing/links/launchContext'
 import type { PageId } from '@/app/routing/pageId'
 import type { PageBuilder } from '@/app/routing/pages'
 import type { ConfigValues } from '@/app/storage/remoteConfig'
 import type { StorageRoot } from '@/app/storage/storageRoot'
+import { type Tool, type ToolbarGroup, toolbarGroups } from '@/app/tools'
+import type { TextName } from '@/l10n/textSet'
+import { textNamed } from '@/l10n/useTexts'
 
 /** Features that own projects; each project's "config.json" names one of them. */
 const featureKinds = [
@@ -28,39 +31,16 @@ const featureKinds = [
 ] as const
 export type FeatureKind = (typeof featureKinds)[number]
 
-/** What a notice about a finished job of a feature opens. */
-export type NotificationType = 'editor' | 'aiCreate' | 'avatarCreate'
-
-/** When credits are taken: with the first result, when it is saved, or when it is confirmed. */
-export type ChargeMoment = 'onApply' | 'onSave' | 'onConfirm'
-export interface CreditPrice {
-  price: number
-  moment: ChargeMoment
-}
-
-type TextGetter = () => string
-type Of<K extends string, V> = { readonly [key in K]?: V }
-
-/** What a feature module adds to the app. Lists are joined, of maps the later entry wins. */
-export interface ModuleContributions {
-  jobKinds?: readonly JobKind[]
-  jobTitles?: Of<JobKind, TextGetter>
-  features?: readonly FeatureKind[]
-  featureTitles?: Of<FeatureKind, TextGetter>
-  featureOfJob?: Of<JobKind, FeatureKind>
-  notificationTypes?: Of<FeatureKind, NotificationType>
-  /** Reopens a project: given its folder. */
-  projectOpeners?: Of<FeatureKind, (folder: string) => Promise<void>>
-  /** The backend's route for pictures, and the one for videos where it differs. */
-  imageEndpoints?: Of<JobKind, string>
-  videoEndpoints?: Of<JobKind, string>
-  projectNames?: Of<FeatureKind, string>
-  /** Names that older projects carry. */
-  featureByProjectName?: Readonly<Record<string, FeatureKind>>
-  /** Features that the projects list shows apart from the others. */
-  setApart?: readonly FeatureKind[]
-  /** Ways into a feature that are no page of their own. */
-  entrances?: Of<EntranceName, () => unknown>
+/** What a feature says of its projects. */
+export interface ProjectKind {
+  /** What lists call them. */
+  readonly name?: TextName
+  /** What older projects call the feature. */
+  readonly oldNames?: readonly string[]
+  /** Whether the projects list shows them apart from the others. */
+  readonly setApart?: boolean
+  /** Opens the project of this folder. */
+  readonly open?: (folder: string) => Promise<void>
 }
 
 /** What can be started from outside its feature without being a page: one-photo tools, cameras, hubs. */
@@ -69,10 +49,10 @@ export type EntranceName =
 
 export interface FeatureModule {
   key: string
-  contributions?: ModuleContributions
+  tools?: readonly Tool[]
+  projects?: { readonly [feature in FeatureKind]?: ProjectKind }
+  entrances?: { readonly [name in EntranceName]?: () => unknown }
   pages?: { readonly [id in PageId]?: PageBuilder }
-  /** Pages of other modules that are steps of this module's own flow. */
-  claimedPages?: readonly PageId[]
   remoteConfigDefaults?: ConfigValues
   storageRoots?: readonly StorageRoot[]
   /** Answers whether the module has dealt with the link. */
@@ -83,62 +63,53 @@ export interface FeatureModule {
   activate?(): Promise<void>
 }
 
-type Merged = { [part in keyof ModuleContributions]-?: NonNullable<ModuleContributions[part]> }
-
-/** What all modules contribute, together. Filled at the start, read everywhere. */
+/** What all modules bring, together. Filled at the start, read everywhere. */
 export class AppRegistry {
-  readonly contributions: Merged = {
-    jobKinds: ['none', 'flow'],
-    jobTitles: {},
-    features: [],
-    featureTitles: {},
-    featureOfJob: {},
-    notificationTypes: {},
-    projectOpeners: {},
-    imageEndpoints: { flow: '/flow/run' },
-    videoEndpoints: {},
-    projectNames: {},
-    featureByProjectName: {},
-    setApart: [],
-    entrances: {},
-  }
-  /** The module whose pages are open; features read it to know which flow they serve. */
-  activeFunnel: string | null = null
+  readonly tools = new Map<JobKind, Tool>()
+  readonly projects = new Map<FeatureKind, ProjectKind>()
+  readonly entrances = new Map<EntranceName, () => unknown>()
+  /** The module that builds each page. */
   readonly pageOwners = new Map<PageId, string>()
-  readonly pageClaims = new Map<PageId, string>()
-  creditPrices: { readonly [kind in JobKind]?: CreditPrice } = {}
 
-  add(more: ModuleContributions): void {
-    const all = this.contributions as Record<string, unknown>
-    for (const [part, value] of Object.entries(more)) {
-      const old = all[part]
-      all[part] = Array.isArray(old)
-        ? [...new Set([...old, ...(value as unknown[])])]
-        : { ...(old as object), ...(value as object) }
+  add({ tools = [], projects = {}, entrances = {} }: Pick<FeatureModule, 'tools' | 'projects' | 'entrances'>): void {
+    for (const tool of tools) {
+      if (this.tools.has(tool.kind)) throw new TypeError(`Two modules bring the tool ${tool.kind}`)
+      this.tools.set(tool.kind, tool)
     }
+    enter(this.projects, projects)
+    enter(this.entrances, entrances)
   }
+}
+
+function enter<K extends string, V>(map: Map<K, V>, more: { readonly [key in K]?: V }): void {
+  for (const [key, value] of Object.entries(more) as [K, V][]) map.set(key, value)
 }
 
 export const appRegistry = service(() => new AppRegistry())
 
-const isKind = (name: string): name is JobKind => (jobKinds as readonly string[]).includes(name)
+const isToolKind = (name: string): name is JobKind => appRegistry().tools.has(name as JobKind)
 
-/** The registered job kind of this name, else `none`. */
-export function jobKindByName(name: string): JobKind {
-  return isKind(name) && appRegistry().contributions.jobKinds.includes(name) ? name : 'none'
-}
+/** The kind of this name that a module brings, else `none`. */
+export const jobKindByName = (name: string): JobKind => (isToolKind(name) ? name : 'none')
 
 /** The feature that a project's configuration names, also by an older name. */
 export function featureForConfigName(name: string | undefined): FeatureKind | null {
-  if (!name) return null
-  const { features, featureByProjectName } = appRegistry().contributions
-  return features.find((feature) => feature === name) ?? featureByProjectName[name] ?? null
+  const known = featureKinds.find((feature) => feature === name)
+  if (known || !name) return known ?? null
+  return [...appRegistry().projects].find(([, { oldNames }]) => oldNames?.includes(name))?.[0] ?? null
 }
 
-export const creditPriceOf = (kind: JobKind): number => appRegistry().creditPrices[kind]?.price ?? 0
+const lookOf = (kind: JobKind | ToolbarGroup): { icon?: string; name?: TextName } | undefined =>
+  kind in toolbarGroups ? toolbarGroups[kind as ToolbarGroup] : appRegistry().tools.get(kind as JobKind)
 
-/** The price as text; empty when the kind is free or unknown. */
-export function creditPriceText(kind?: JobKind | null): string {
-  const price = kind ? creditPriceOf(kind) : 0
-  return price > 0 ? String(price) : ''
+/** The icon of a tool or of a group of tools. */
+export const toolMenuIconFor = (kind: JobKind | ToolbarGroup) => ({
+  path: `assets/icons/${lookOf(kind)?.icon ?? kind}.svg`,
+  package: 'gui_editor',
+})
+
+/** What a tool or a group of tools is called; empty for one without a name. */
+export function toolNameFor(kind: JobKind | ToolbarGroup): string {
+  const name = lookOf(kind)?.name
+  return name ? textNamed(name) : ''
 }

@@ -1,11 +1,7 @@
 import { InsufficientCreditsError } from '@/app/errors'
-import { appRegistry, type CreditPrice } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { creditPriceFor } from '@/credits/prices'
 import { hasEnoughCredits } from '@/credits/wallet'
-
-const free: CreditPrice = { price: 0, moment: 'onApply' }
-
-export const creditPriceFor = (kind: JobKind): CreditPrice => appRegistry().creditPrices[kind] ?? free
 
 /**
  * Runs `action` when the balance covers the price. Only prices that are taken with the first result are asked for here;

@@ -1,11 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { InsufficientCreditsError } from '@/app/errors'
-import { appRegistry, creditPriceOf } from '@/app/features'
+import { appRegistry } from '@/app/features'
 import { logBook } from '@/app/logging/log'
 import { debugSettings } from '@/app/storage/timedPrefsCache'
 import { runWithCreditCheck } from '@/credits/creditCheck'
-import { aiPrices, applyCreditPrices, perSecondCreditCost } from '@/credits/prices'
+import { perSecondCreditCost, priceListOf } from '@/credits/priceList'
+import { applyCreditPrices, creditPriceFor, priceList, priceOf } from '@/credits/prices'
 import { balanceOf, creditTotal, spendCredits, watchCreditBalance } from '@/credits/wallet'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -20,7 +21,13 @@ const setBalance = (fields: Record<string, number>) => {
 beforeEach(async () => {
   platform = fakePlatform()
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().creditPrices = { enhance: { price: 10, moment: 'onApply' }, layout: { price: 10, moment: 'onSave' } }
+  appRegistry().add({
+    tools: [
+      { kind: 'enhance', price: 10 },
+      { kind: 'layout', price: 10, charged: 'onSave' },
+      { kind: 'avatar', price: 20 },
+    ],
+  })
   await platform.cloud.auth.signInAnonymously()
 })
 
@@ -78,13 +85,18 @@ it('takes over the remote prices that can be used', () => {
     more: {},
     list: [],
   })
-  expect(applyCreditPrices(text)).toBe(true)
-  expect(creditPriceOf('enhance')).toBe(12)
-  expect(appRegistry().creditPrices.layout).toEqual({ price: 10, moment: 'onSave' })
-  expect(aiPrices().value).toMatchObject({ image2k: 15, videoPerSec: 20, perSecond: { 'gemini-omni': 2.5 } })
+  applyCreditPrices(text)
+  expect(priceOf({ kind: 'enhance' })).toBe(12)
+  expect(creditPriceFor('layout')).toEqual({ price: 10, moment: 'onSave' })
+  expect(priceList().value).toMatchObject({ image2k: 15, videoPerSec: 20, perSecond: { 'gemini-omni': 2.5 } })
   expect(logBook.errors.value - errors).toBe(7)
-  expect(applyCreditPrices(text)).toBe(false)
-  expect(applyCreditPrices('{')).toBe(false)
+  applyCreditPrices('{')
+  expect(priceOf({ kind: 'enhance' })).toBe(12)
+})
+
+it('lets a remote price reach every item that names none of its own', () => {
+  applyCreditPrices('{"features":{"avatar":25}}')
+  expect([{}, { credit: 60 }].map((item) => priceOf({ kind: 'avatar', item }))).toEqual([25, 60])
 })
 
 it.each([
@@ -93,5 +105,5 @@ it.each([
   ['unknown', 3, undefined, 1],
   ['unknown', 3, 0.5, 2],
 ])('prices %s for %s s at %s: %i', (model, seconds, perSecond, cost) => {
-  expect(perSecondCreditCost(model, seconds, perSecond)).toBe(cost)
+  expect(perSecondCreditCost(model, seconds, perSecond, priceListOf([]))).toBe(cost)
 })

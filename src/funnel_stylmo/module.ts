@@ -1,17 +1,9 @@
 import type { FeatureModule } from '@/app/features'
-import type { JobKind } from '@/app/jobKind'
 import { contentRoot } from '@/app/storage/storageRoot'
-
-const jobKinds: readonly JobKind[] = ['beautify', 'cosmeticLook', 'dress', 'hairVariant', 'nail']
+import { stylmoTools } from '@/funnel_stylmo/stylmoTools'
 
 export const stylmoModule: FeatureModule = {
   key: 'stylmo',
-  contributions: {
-    jobKinds,
-    features: ['stylmo'],
-    featureTitles: { stylmo: () => 'Stylmo' },
-    imageEndpoints: Object.fromEntries(jobKinds.map((kind) => [kind, '/flow/run'])),
-    projectNames: { stylmo: 'stylmo' },
-  },
+  tools: stylmoTools,
   storageRoots: [contentRoot('packages/funnel_stylmo/assets/')],
 }

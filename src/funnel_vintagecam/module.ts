@@ -3,7 +3,6 @@ import { contentRoot } from '@/app/storage/storageRoot'
 
 export const vintageCameraModule: FeatureModule = {
   key: 'vintagecam',
-  contributions: { features: ['edit'], projectNames: { edit: 'editor' } },
   storageRoots: [
     contentRoot('packages/gui_editor/assets/filters/'),
     contentRoot('packages/funnel_vintagecam/assets/cameras/'),

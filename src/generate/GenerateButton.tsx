@@ -1,5 +1,5 @@
 import type { JobKind } from '@/app/jobKind'
-import { useCreditPriceText } from '@/credits/prices'
+import { usePriceText } from '@/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -16,7 +16,7 @@ interface GenerateButtonProps {
 /** The button at the end of every portrait page: what happens next, and what it costs. */
 export function GenerateButton({ id, kind, onClick, label, busy }: GenerateButtonProps) {
   const texts = useTexts('common')
-  const price = useCreditPriceText(kind)
+  const price = usePriceText(kind && { kind: kind })
   return (
     <Button
       id={id}

@@ -1,17 +1,10 @@
 import type { FeatureModule } from '@/app/features'
-import type { JobKind } from '@/app/jobKind'
 import { contentRoot } from '@/app/storage/storageRoot'
-
-// biome-ignore format: a table
-const jobKinds: readonly JobKind[] = [
-  'addAudio', 'addEffect', 'addFilter', 'adjustFilter', 'aiEditCommon', 'animations', 'audioFilter', 'crop',
-  'deleteItem', 'duplicateItem', 'extractAudio', 'faceBlur', 'filters', 'keyframeEasing', 'none', 'opacity',
-  'replaceItem', 'splitMedia', 'uploadAudio', 'videoColorsBend', 'videoRotate', 'videoTransition', 'videoTune',
-  'videoVolume',
-]
+import { videoTools } from '@/gui_editor_video/videoTools'
 
 export const videoEditorModule: FeatureModule = {
   key: 'videoeditor',
-  contributions: { jobKinds, features: ['videoEdit'] },
+  tools: videoTools,
+  projects: { videoEdit: { name: 'common.cutVideo' } },
   storageRoots: [contentRoot('packages/gui_editor_video/assets/')],
 }

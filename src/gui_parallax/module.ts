@@ -1,18 +1,10 @@
 import type { FeatureModule } from '@/app/features'
 import { contentRoot } from '@/app/storage/storageRoot'
-import { textsOf } from '@/l10n/useTexts'
+import { parallaxTools } from '@/gui_parallax/parallaxTools'
 
 export const parallaxModule: FeatureModule = {
   key: 'parallax',
-  contributions: {
-    jobKinds: ['parallax'],
-    features: ['parallax'],
-    featureTitles: { parallax: () => textsOf('common').parallax },
-    featureOfJob: { parallax: 'parallax' },
-    imageEndpoints: { parallax: '/image/parallax' },
-    projectNames: { parallax: 'plx_view' },
-    featureByProjectName: { plx_view: 'parallax' },
-    setApart: ['parallax'],
-  },
+  tools: parallaxTools,
+  projects: { parallax: { name: 'common.parallax', oldNames: ['plx_view'], setApart: true } },
   storageRoots: [contentRoot('packages/gui_parallax/assets/')],
 }

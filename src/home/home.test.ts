@@ -6,6 +6,7 @@ import { buildPage, pageRegistry, registerPageBuilder } from '@/app/routing/page
 import { updateScreenMetrics } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
+import { photoTools } from '@/gui_editor/tools/photoTools'
 import { palettes } from '@/gui_widgets/theme/palette'
 import { registerComingPages } from '@/home/coming/comingPages'
 import { handleHomeEvent } from '@/home/homeActions'
@@ -29,6 +30,7 @@ beforeEach(() => {
     'assets/rfw/a.rfwtxt': 'import core.widgets widget root = Center()',
     'assets/rfw/avatars.content.json': JSON.stringify(content),
   })
+  appRegistry().add({ tools: photoTools })
   remoteConfig().addDefaults({ is_basic_edits: true, is_facial: true, is_enhance: true, face_blur: true })
 })
 

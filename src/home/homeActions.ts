@@ -7,7 +7,6 @@ import { logWarning } from '@/app/logging/log'
 import type { PageId } from '@/app/routing/pageId'
 import { pushPage, type RouteArguments } from '@/app/routing/pages'
 import { isPortraitLayout } from '@/app/screen'
-import type { Tool } from '@/app/toolMenu'
 import { showComingPage } from '@/home/coming/comingPages'
 import { contentFeedActions } from '@/home/contentFeeds'
 import type { HomeTile } from '@/home/sections'
@@ -19,14 +18,8 @@ type HomeAction = (args: RouteArguments) => unknown
 
 const fromGallery = { imageSource: 'gallery' }
 
-/** The bar of an editor that was opened for a collage. */
-const collageTools = (['layout', 'ratio', 'margin', 'border', 'backgroundColor'] as const).map(
-  (kind): Tool => ({ kind }),
-)
-
 /** The key alone asks for a collage; without paths the editor lets the person choose the photos. */
-const openCollageEditor: HomeAction = () =>
-  pushPage('page_editor_init', { isVideo: false, imagePathsIn: null, bottomBarItems: collageTools })
+const openCollageEditor: HomeAction = () => pushPage('page_editor_init', { isVideo: false, imagePathsIn: null })
 
 const logged =
   (event: string, action: HomeAction): HomeAction =>
@@ -44,14 +37,14 @@ const opening =
 const entering =
   (name: EntranceName, otherwise: () => unknown = () => showComingPage(name)): HomeAction =>
   () =>
-    (appRegistry().contributions.entrances[name] ?? otherwise)()
+    (appRegistry().entrances.get(name) ?? otherwise)()
 
 /** Opens a feature, and behind it the advertisement that may follow. */
 const withAd =
   (open: HomeAction): HomeAction =>
   (args) => {
     const opened = open(args)
-    void appRegistry().contributions.entrances.interstitialAd?.()
+    void appRegistry().entrances.get('interstitialAd')?.()
     return opened
   }
 

@@ -1,21 +1,22 @@
+import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
-import { photoTools, type ToolGroup } from '@/app/toolMenu'
+import { groupTools, type ToolbarGroup, type ToolGroup } from '@/app/tools'
 import { readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
 
+const photoGroups: readonly (ToolbarGroup | undefined)[] = ['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust']
+
 /** Tools that need more than a photo, or that the editor offers only by itself. */
-const leftOut: readonly JobKind[] = ['none', 'crop', 'variations', 'faceSwap']
+const leftOut: readonly JobKind[] = ['crop', 'variations', 'faceSwap']
 
 /** The editor's tools as the home offers them: those that are switched on. A group without any disappears. */
 export const homeToolGroups = (): ToolGroup[] =>
-  photoTools
-    .map(({ kind, children }) => ({
-      kind,
-      children: children.filter(
-        (tool) => !leftOut.includes(tool.kind) && (!tool.featureFlagKey || remoteConfigBool(tool.featureFlagKey)),
-      ),
-    }))
-    .filter(({ children }) => children.length > 0)
+  groupTools(
+    [...appRegistry().tools.values()].filter(
+      ({ kind, group, featureFlagKey }) =>
+        photoGroups.includes(group) && !leftOut.includes(kind) && (!featureFlagKey || remoteConfigBool(featureFlagKey)),
+    ),
+  )
 
 /** The group that shows first: beauty for those who came for it. */
 export function initialToolGroupIndex(groups: readonly ToolGroup[]): number {

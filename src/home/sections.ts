@@ -1,7 +1,7 @@
 import { platform } from '@/app/environment'
+import { toolMenuIconFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import type { PageId } from '@/app/routing/pageId'
-import { toolMenuIconFor } from '@/app/toolMenu'
 import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
 import type { textsOf } from '@/l10n/useTexts'
 import type { OnboardingVariant } from '@/remote_ui/popups/popupTexts'

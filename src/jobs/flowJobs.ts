@@ -38,7 +38,7 @@ export function submitFlowJob(
   return runTrackedJob(jobKindOfItem(item), {
     ...options,
     steps: steps && fillPromptPlaceholders(steps, texts),
-    credit: item.credit,
+    order: { item },
     parameters: {
       video_name: nameOf(item.filePath),
       flow_id: flowId,

@@ -1,7 +1,5 @@
 import { service } from '@/app/environment'
 import { ProcessingException } from '@/app/errors'
-import { appRegistry } from '@/app/features'
-import type { JobKind } from '@/app/jobKind'
 import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
 import type { JobStep } from '@/content/catalogue'
@@ -10,7 +8,7 @@ import { loadContentJson } from '@/content/contentFiles'
 /** A flow of the backend that a tool runs with prompts of its own. */
 export interface FlowTemplate {
   readonly flowId: string
-  /** The price where the kind has none. */
+  /** The price where it differs from that of the tool. */
   readonly credit?: number
   /** Texts for the prompt, by what a person chooses. */
   readonly options: Readonly<Record<string, string>>
@@ -66,7 +64,3 @@ function parseFlowTemplate(template: Record<string, unknown>): FlowTemplate {
     steps,
   }
 }
-
-/** What a tool's flow costs: the price of its kind, else the template's own. */
-export const overrideOrDefault = (kind: JobKind, template: Pick<FlowTemplate, 'credit'>): number | undefined =>
-  appRegistry().creditPrices[kind]?.price ?? template.credit

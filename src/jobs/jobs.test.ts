@@ -23,8 +23,7 @@ let server: TestPlatform['cloud']['server']
 /** The same device with the app opened anew. */
 const restart = () => {
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add({ jobKinds: ['enhance'], imageEndpoints: { enhance: '/flow/run' } })
-  appRegistry().creditPrices = { enhance: { price: 10, moment: 'onApply' } }
+  appRegistry().add({ tools: [{ kind: 'enhance', price: 10, route: '/flow/run' }] })
 }
 
 const uid = () => platform.cloud.auth.user.value!.uid

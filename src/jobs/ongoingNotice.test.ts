@@ -8,7 +8,7 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 beforeEach(() => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
-  appRegistry().add({ jobKinds: ['enhance'], jobTitles: { enhance: () => 'Enhance' } })
+  appRegistry().add({ tools: [{ kind: 'enhance', name: 'common.autoEnhance' }] })
 })
 
 const job = (id: string, at: number, more: Partial<JobRecord> = {}) =>
@@ -19,7 +19,7 @@ it('speaks of the newest job, counts the others, and tells how it ended', () => 
   expect(activities.next([job('old', 0, { status: 'failed' })])).toBeNull()
   expect(activities.next([job('a', 1, { progress: 0.4 })])).toMatchObject({
     phase: 'running',
-    title: 'Enhance',
+    title: 'Auto Enhance',
     subtitle: 'Working on your photo…',
     progress: 0.4,
   })
@@ -44,5 +44,5 @@ it('names the first job that failed while it was followed', () => {
     job('a', 1, { status: 'failed' }),
     job('b', 2, { featureName: 'other', status: 'failed' }),
   ])
-  expect(end).toMatchObject({ phase: 'failed', title: 'Enhance didn’t finish' })
+  expect(end).toMatchObject({ phase: 'failed', title: 'Auto Enhance didn’t finish' })
 })

@@ -1,5 +1,5 @@
 import { platform, service } from '@/app/environment'
-import { appRegistry, jobKindByName } from '@/app/features'
+import { jobKindByName, toolNameFor } from '@/app/features'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
@@ -21,10 +21,7 @@ export interface JobActivity {
 }
 
 function titleOf(job: JobRecord): string {
-  const { jobTitles, featureTitles, featureOfJob } = appRegistry().contributions
-  const kind = jobKindByName(job.featureName)
-  const feature = featureOfJob[kind]
-  return (jobTitles[kind] ?? (feature && featureTitles[feature]))?.() ?? flavour.productName
+  return toolNameFor(jobKindByName(job.featureName)) || flavour.productName
 }
 
 /** Sums up the jobs: the newest running one speaks for all, and the end tells how it went. */

@@ -8,7 +8,7 @@ export async function openJobResult({ outputPath, featureName }: JobRecord): Pro
   const folder = /^\/?(projects\/[^/]+\/)/.exec(outputPath)?.[1]
   const config = folder && (await readProjectConfig(folder))
   const feature = config && featureForConfigName(config.feature)
-  const open = feature && appRegistry().contributions.projectOpeners[feature]
+  const open = feature && appRegistry().projects.get(feature)?.open
   if (open) await open(folder)
   else logWarning(`Nothing opens the result ${outputPath} of ${featureName}`)
 }

@@ -34,6 +34,6 @@ export const inputKeyOf = (fileName: string): string => `path_in_${fileName.spli
 
 /** The backend's handler for a job kind. */
 export function routeFor(kind: JobKind, video = false): string | undefined {
-  const { imageEndpoints, videoEndpoints } = appRegistry().contributions
-  return (video ? videoEndpoints : imageEndpoints)[kind]
+  const tool = appRegistry().tools.get(kind)
+  return video ? tool?.videoRoute : tool?.route
 }

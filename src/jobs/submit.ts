@@ -1,6 +1,5 @@
 import { platform, service } from '@/app/environment'
 import { isAuthError, isConnectionError, LoginRequiredException } from '@/app/errors'
-import type { CreditPrice } from '@/app/features'
 import { flavour } from '@/app/flavour'
 import type { JobKind } from '@/app/jobKind'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
@@ -9,7 +8,9 @@ import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { JobStep } from '@/content/catalogue'
-import { creditPriceFor, runWithCreditCheck } from '@/credits/creditCheck'
+import { runWithCreditCheck } from '@/credits/creditCheck'
+import type { Order } from '@/credits/priceList'
+import { creditPriceFor, priceOf } from '@/credits/prices'
 import { currentUserId } from '@/jobs/documents'
 import { type GenerationJob, jobRouteKey } from '@/jobs/generationJob'
 import { inputKeyOf, routeFor } from '@/jobs/paths'
@@ -28,8 +29,8 @@ export interface JobRequest {
   steps?: readonly JobStep[]
   /** Further fields of the request, such as "flow_id". */
   parameters?: Readonly<Record<string, DataValue | undefined>>
-  /** Replaces the price of the kind. */
-  credit?: number
+  /** What decides the price beside the kind, exactly as the button was asked. */
+  order?: Omit<Order, 'kind'>
   /** Whether a free request of the person may pay for it. */
   useFreeRequest?: boolean
   /** Whether the input is a video, which some kinds send to another handler. */
@@ -57,11 +58,7 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
   if (!route) throw new Error(`The job kind ${kind} has no route`)
 
   const free = request.useFreeRequest === true && (await spendFreeRequest())
-  const price: CreditPrice = free
-    ? { price: 0, moment: 'onApply' }
-    : request.credit === undefined
-      ? creditPriceFor(kind)
-      : { price: request.credit, moment: 'onApply' }
+  const price = { ...creditPriceFor(kind), price: free ? 0 : priceOf({ kind, ...request.order }) }
   try {
     return await runWithCreditCheck(
       kind,
@@ -74,6 +71,8 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
             ...Object.fromEntries(names.map((name) => [inputKeyOf(name), `remote/${name}`])),
             ...parameters,
             steps: steps?.length ? (steps as DataValue) : undefined,
+            kind,
+            item: request.order?.item?.filePath,
             creditdata: price.price,
             output_path: outputPath,
             notify_title: request.notice?.title,

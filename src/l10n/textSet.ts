@@ -21,6 +21,12 @@ type Text<S> = S extends string
 /** The texts of one module, ready to show: a constant text is a string, one with values a function that takes them. */
 export type TextSet<M extends Module> = { readonly [K in keyof (typeof en)[M]]: Text<(typeof en)[M][K]> }
 
+type Plain<M extends Module> = {
+  [K in keyof TextSet<M>]: TextSet<M>[K] extends string ? K : never
+}[keyof TextSet<M>]
+/** A text without values by its module and key, for records that are plain data: "common.glasses". */
+export type TextName = { [M in Module]: `${M}.${Plain<M> & string}` }[Module]
+
 const role = /<(\w+)>/g
 
 // A replacing function, since a replacing text would expand a "$&" that somebody has in their name.

@@ -1,5 +1,4 @@
-import type { CreditPrice, FeatureModule } from '@/app/features'
-import type { JobKind } from '@/app/jobKind'
+import type { FeatureModule } from '@/app/features'
 import type { ConfigValues } from '@/app/storage/remoteConfig'
 import type { FirebaseSettings } from '@/platform/cloud/cloud'
 
@@ -30,10 +29,10 @@ export const baseConfigDefaults: ConfigValues = {
 }
 
 export const appConfigDefaults: ConfigValues = {
-  is_variations: false,
+  is_variations: true,
   is_basic_edits: true,
   is_facial: true,
-  is_crop: false,
+  is_crop: true,
   face_blur: true,
   is_signin_active: true,
   signup_free_credits: 50,
@@ -62,26 +61,6 @@ export const appConfigDefaults: ConfigValues = {
   onb_avatar_gift_credits: 300,
   onb_free_ai_photo: 3,
 }
-
-const prices: readonly [price: number, moment: CreditPrice['moment'], kinds: readonly JobKind[]][] = [
-  [20, 'onApply', ['imageGenerate', 'avatar']],
-  [80, 'onApply', ['textAnimate']],
-  [120, 'onApply', ['aiVideoEdit']],
-  [100, 'onApply', ['imageAnimate']],
-  [40, 'onApply', ['faceAnimate', 'bodyAnimate']],
-  // biome-ignore format: one list
-  [10, 'onApply', [
-    'aiChatEdit', 'enhance', 'colorize', 'restoreOld', 'retake', 'beautify', 'alter', 'outPaint', 'dress', 'glass',
-    'hairVariant', 'littleFigure', 'ageChanging', 'coupleChild', 'parallax', 'skyPaint', 'aiLighting', 'faceSwap',
-    'backgroundImage',
-  ]],
-  [1, 'onSave', ['layout']],
-  [5, 'onConfirm', ['eraser', 'textEraser', 'cut', 'move']],
-]
-
-export const creditPrices: { readonly [kind in JobKind]?: CreditPrice } = Object.fromEntries(
-  prices.flatMap(([price, moment, kinds]) => kinds.map((kind) => [kind, { price, moment }])),
-)
 
 /** The modules' pages are theirs; these belong to no module. */
 export type AppPages = NonNullable<FeatureModule['pages']>

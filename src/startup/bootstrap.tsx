@@ -1,7 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { authService } from '@/accounts/authService'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
-import { appRegistry } from '@/app/features'
 import { logInfo } from '@/app/logging/log'
 import { milestones, readinessSnapshot } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
@@ -12,7 +11,7 @@ import { loadPlayer } from '@/gui_widgets/animated/LottieView'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
 import { registerComingPages } from '@/home/coming/comingPages'
 import { openPlatform } from '@/platform/openPlatform'
-import { appConfigDefaults, baseConfigDefaults, creditPrices, firebaseSettings } from '@/startup/appConfig'
+import { appConfigDefaults, baseConfigDefaults, firebaseSettings } from '@/startup/appConfig'
 import { startInBackground } from '@/startup/backgroundStart'
 import { appPages, corePages } from '@/startup/corePages'
 import { enterServices } from '@/startup/enterServices'
@@ -39,7 +38,6 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
   registerModules(featureModules, corePages, appPages)
   registerComingPages()
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
-  appRegistry().creditPrices = creditPrices
   registerIconLabels()
   enterServices()
 

@@ -125,8 +125,6 @@ describe('other links', () => {
   ])('open the chat "%s" only when it is one', async (folder, count) => {
     await platform.files.write('projects/17/config.json', '{"feature":"aiChatEdit"}')
     await platform.files.write('projects/18/config.json', '{"feature":"avatar"}')
-    const { appRegistry } = await import('@/app/features')
-    appRegistry().add({ features: ['aiChatEdit', 'avatar'] })
     await followLink('direct', `${app}?aichat_project=${encodeURIComponent(folder)}`)
     await new Promise((resolve) => setTimeout(resolve, 5))
     expect(opened()).toEqual(Array(count).fill(['/page_aichat', { projectDir: 'projects/17/' }]))

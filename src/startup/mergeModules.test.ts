@@ -26,10 +26,10 @@ test('two ways to build one page stop the start, the same way twice does not', (
   const shared = page('shared')
   const modules = [
     { key: 'editor', pages: { page_editor_init: shared } },
-    { key: 'collage', pages: { page_editor_init: shared }, claimedPages: ['page_editor_init'] as const },
+    { key: 'collage', pages: { page_editor_init: shared } },
   ]
-  const { owners, claims } = mergePageBuilders(modules)
-  expect([owners.get('page_editor_init'), claims.get('page_editor_init')]).toEqual(['collage', 'collage'])
+  const { owners } = mergePageBuilders(modules)
+  expect(owners.get('page_editor_init')).toBe('collage')
   expect(() => mergePageBuilders(modules, { page_editor_init: page('other') })).toThrow(
     'Funnel route conflict on page_editor_init: two different factories (latest from app). Funnels must agree on shared routes.',
   )
@@ -54,13 +54,13 @@ test('no module can put its page in place of the app’s own, and an open page n
   registerModules(modules, { page_settings: page('ours') }, {})
   expect(await buildPage('page_settings')).toBe('ours')
   expect(await buildPage('page_faceswap')).toBe('swap')
-  expect(appRegistry().activeFunnel).toBe('avatars')
+  expect(appRegistry().pageOwners.get('page_faceswap')).toBe('avatars')
 })
 
 test('the real modules fit together', () => {
   registerModules(featureModules, corePages, appPages)
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
-  expect([remoteConfigBool('is_crop', true), remoteConfigInt('signup_free_credits')]).toEqual([false, 50])
+  expect([remoteConfigBool('is_crop', true), remoteConfigInt('signup_free_credits')]).toEqual([true, 50])
   const prefixes = storageRoots().map(({ prefix }) => prefix)
   expect(new Set(prefixes).size).toBe(prefixes.length)
   // The longest prefix decides, wherever it stands in the list.

@@ -25,17 +25,15 @@ export function mergeRemoteConfigDefaults(
 export interface PageTable {
   builders: Map<PageId, PageBuilder>
   owners: Map<PageId, string>
-  claims: Map<PageId, string>
 }
 
 /** One builder per page. Two modules that build the same page differently are a mistake that stops the start. */
 export function mergePageBuilders(
-  modules: readonly Pick<FeatureModule, 'key' | 'pages' | 'claimedPages'>[],
+  modules: readonly Pick<FeatureModule, 'key' | 'pages'>[],
   appPages: FeatureModule['pages'] = {},
 ): PageTable {
   const builders = new Map<PageId, PageBuilder>()
   const owners = new Map<PageId, string>()
-  const claims = new Map<PageId, string>()
   const add = (source: string, pages: FeatureModule['pages'] = {}) => {
     for (const [id, builder] of Object.entries(pages) as [PageId, PageBuilder][]) {
       const old = builders.get(id)
@@ -47,12 +45,9 @@ export function mergePageBuilders(
       if (source !== 'app') owners.set(id, source)
     }
   }
-  for (const module of modules) {
-    add(module.key, module.pages)
-    for (const id of module.claimedPages ?? []) claims.set(id, module.key)
-  }
+  for (const module of modules) add(module.key, module.pages)
   add('app', appPages)
-  return { builders, owners, claims }
+  return { builders, owners }
 }
 
 /** Enters everything that the modules contribute. */
@@ -62,18 +57,11 @@ export function registerModules(
   appPages: FeatureModule['pages'],
 ): void {
   const registry = appRegistry()
-  const { builders, owners, claims } = mergePageBuilders(modules, appPages)
-  for (const module of modules) if (module.contributions) registry.add(module.contributions)
+  const { builders, owners } = mergePageBuilders(modules, appPages)
+  for (const module of modules) registry.add(module)
   for (const [id, owner] of owners) registry.pageOwners.set(id, owner)
-  for (const [id, owner] of claims) registry.pageClaims.set(id, owner)
   for (const [id, builder] of Object.entries(corePages) as [PageId, PageBuilder][]) registerPageBuilder(id, builder)
-  for (const [id, builder] of builders) {
-    const owner = owners.get(id)
-    registerPageBuilder(id, (args) => {
-      if (owner) registry.activeFunnel = owner
-      return builder(args)
-    })
-  }
+  for (const [id, builder] of builders) registerPageBuilder(id, builder)
   addStorageRoots(modules.flatMap((module) => module.storageRoots ?? []))
 }
 

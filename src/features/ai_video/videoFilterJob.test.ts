@@ -10,7 +10,7 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 it('sends the clip with the words that a person typed, at the price of its length', async () => {
   const platform = fakePlatform()
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add(aiVideoFilterModule.contributions!)
+  appRegistry().add(aiVideoFilterModule)
   await platform.cloud.auth.signInAnonymously()
   const { documents } = platform.cloud.server
   documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 1000 })

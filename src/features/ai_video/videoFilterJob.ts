@@ -1,5 +1,5 @@
 import type { MediaItem } from '@/content/catalogue'
-import { perSecondCreditCost } from '@/credits/prices'
+import type { Order } from '@/credits/priceList'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import type { JobRecord } from '@/jobs/backgroundJobs'
 import { buildOmniVideoRequest } from '@/jobs/flowSteps'
@@ -8,9 +8,8 @@ import { runTrackedJob } from '@/jobs/runJob'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { nameOf } from '@/platform/filePaths'
 
-/** What a style costs for a clip of this length. */
-export const aiVideoFilterCreditCost = ({ model, creditPerSec }: MediaItem, seconds: number): number =>
-  perSecondCreditCost(model ?? 'gemini-omni', seconds, creditPerSec)
+/** What decides the price of a style for a clip of this length. */
+export const aiVideoFilterOrder = (item: MediaItem, seconds: number): Order => ({ kind: 'aiVideoEdit', item, seconds })
 
 /** Renders the project's clip in a style. `inputs` are the texts that the style asked for. */
 export function startAiVideoFilterGeneration(
@@ -24,7 +23,7 @@ export function startAiVideoFilterGeneration(
       project: clip.project,
       extension: 'mp4',
       uploads: { 'video.mp4': `${clip.project}source.mp4` },
-      credit: aiVideoFilterCreditCost(template, clip.seconds),
+      order: aiVideoFilterOrder(template, clip.seconds),
       steps: fillPromptPlaceholders(
         steps ?? buildOmniVideoRequest(resolveLanguageCode(prompt, 'en'), refImage),
         inputs,

@@ -2,7 +2,7 @@ import type { FeatureModule } from '@/app/features'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import type { CreateForm } from '@/features/create_chat/create/useCreateForm'
-import { textsOf } from '@/l10n/useTexts'
+import { chatTools, createTools } from '@/features/create_chat/createTools'
 
 const textOr = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
@@ -10,17 +10,10 @@ const openAiCreateProject = async (projectDir: string) => void resetToPage('page
 
 export const aiCreateModule: FeatureModule = {
   key: 'aicreate',
-  contributions: {
-    jobKinds: ['imageGenerate', 'textAnimate'],
-    jobTitles: { imageGenerate: () => textsOf('common').aiCreate, textAnimate: () => textsOf('common').aiCreate },
-    features: ['textToImage', 'textToVideo'],
-    featureTitles: { textToImage: () => textsOf('common').aiCreate },
-    featureOfJob: { imageGenerate: 'textToImage' },
-    notificationTypes: { textToImage: 'aiCreate' },
-    imageEndpoints: { imageGenerate: '/flow/run', textAnimate: '/flow/run' },
-    projectNames: { textToImage: 'aiCreate' },
-    featureByProjectName: { 'ai create': 'textToImage' },
-    projectOpeners: { textToImage: openAiCreateProject, textToVideo: openAiCreateProject },
+  tools: createTools,
+  projects: {
+    textToImage: { name: 'common.aiCreate', oldNames: ['ai create'], open: openAiCreateProject },
+    textToVideo: { name: 'common.aiCreate', open: openAiCreateProject },
   },
   pages: {
     page_init_img_gen: async ({ prompt }) => {
@@ -43,17 +36,9 @@ export const aiCreateModule: FeatureModule = {
 
 export const aiChatModule: FeatureModule = {
   key: 'aichat',
-  contributions: {
-    jobKinds: ['aiChatEdit'],
-    jobTitles: { aiChatEdit: () => textsOf('aichat').aiChat },
-    features: ['aiChatEdit'],
-    featureTitles: { aiChatEdit: () => textsOf('aichat').aiChat },
-    featureOfJob: { aiChatEdit: 'aiChatEdit' },
-    imageEndpoints: { aiChatEdit: '/flow/run' },
-    videoEndpoints: { aiChatEdit: '/flow/run' },
-    projectOpeners: {
-      aiChatEdit: async (projectDir) => void resetToPage('page_aichat', { projectDir }),
-    },
+  tools: chatTools,
+  projects: {
+    aiChatEdit: { name: 'aichat.aiChat', open: async (projectDir) => void resetToPage('page_aichat', { projectDir }) },
   },
   pages: {
     page_aichat: async ({ projectDir }) => {

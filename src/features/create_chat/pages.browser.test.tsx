@@ -25,7 +25,7 @@ async function appOn(size: typeof portrait) {
   const { http } = platform
   appWithFiles(Object.fromEntries([...manifests, ...layouts]), {}, platform)
   platform.http = http
-  for (const module of [aiCreateModule, aiChatModule]) appRegistry().add(module.contributions!)
+  for (const module of [aiCreateModule, aiChatModule]) appRegistry().add(module)
   return platform
 }
 

@@ -2,7 +2,7 @@ import type { FeatureModule } from '@/app/features'
 import { resetToPage } from '@/app/routing/pages'
 import { isPortraitLayout } from '@/app/screen'
 import { contentRoot } from '@/app/storage/storageRoot'
-import { textsOf } from '@/l10n/useTexts'
+import { portraitTools } from '@/features/portrait/portraitTools'
 import { setSelectedProject } from '@/projects/projectFolder'
 
 type AutoToolName = Parameters<typeof import('@/features/portrait/quick_tools/QuickToolDialogs')['openAutoTool']>[0]
@@ -17,17 +17,11 @@ const portraitPage = async (...args: Parameters<PortraitPages['buildPortraitPage
 
 export const logoMakerModule: FeatureModule = {
   key: 'logomaker',
-  contributions: {
-    jobKinds: ['logoGenerate'],
-    jobTitles: { logoGenerate: () => textsOf('common').logoCreator },
-    features: ['logoMaker'],
-    featureTitles: { logoMaker: () => textsOf('common').logoCreator },
-    featureOfJob: { logoGenerate: 'logoMaker' },
-    projectOpeners: {
-      logoMaker: async (projectDir) => void resetToPage('page_init_logo_maker', { projectDir }),
+  projects: {
+    logoMaker: {
+      name: 'common.logoCreator',
+      open: async (projectDir) => void resetToPage('page_init_logo_maker', { projectDir }),
     },
-    imageEndpoints: { logoGenerate: '/image/logo' },
-    projectNames: { logoMaker: 'logoMaker' },
   },
   pages: {
     page_init_logo_maker: async (args) => {
@@ -39,59 +33,31 @@ export const logoMakerModule: FeatureModule = {
 
 export const avatarsModule: FeatureModule = {
   key: 'avatars',
-  contributions: {
-    entrances: {
-      autoEnhance: openAutoTool('enhance'),
-      restoreOld: openAutoTool('restore'),
-      autoBackground: openAutoTool('background'),
+  tools: portraitTools,
+  entrances: {
+    autoEnhance: openAutoTool('enhance'),
+    restoreOld: openAutoTool('restore'),
+    autoBackground: openAutoTool('background'),
+  },
+  projects: {
+    aiFilters: {
+      open: async (folder) => (await import('@/features/portrait/quick_tools/QuickToolDialogs')).reopenAutoTool(folder),
     },
-    jobKinds: ['ageChanging', 'avatar', 'coupleChild', 'emotions', 'faceSwap', 'flow', 'littleFigure'],
-    jobTitles: {
-      avatar: () => textsOf('common').avatar,
-      ageChanging: () => textsOf('avatars').ageChanger,
-      littleFigure: () => textsOf('avatars').littleFigures,
-      faceSwap: () => textsOf('common').faceSwap,
-      coupleChild: () => textsOf('avatars').futureChild,
-      emotions: () => textsOf('avatars').faceEmotions,
-    },
-    features: ['avatar', 'faceSwap'],
-    featureTitles: { avatar: () => textsOf('common').avatar, faceSwap: () => textsOf('common').faceSwap },
-    featureOfJob: {
-      avatar: 'avatar',
-      littleFigure: 'avatar',
-      ageChanging: 'avatar',
-      coupleChild: 'avatar',
-      emotions: 'avatar',
-      faceSwap: 'faceSwap',
-    },
-    notificationTypes: { avatar: 'avatarCreate' },
-    imageEndpoints: {
-      ageChanging: '/flow/run',
-      avatar: '/image/avatarize',
-      coupleChild: '/flow/run',
-      emotions: '/flow/run',
-      faceSwap: '/image/faceswap_single',
-      flow: '/flow/run',
-      littleFigure: '/flow/run',
-    },
-    projectNames: { avatar: 'avatar' },
-    projectOpeners: {
-      aiFilters: async (folder) =>
-        (await import('@/features/portrait/quick_tools/QuickToolDialogs')).reopenAutoTool(folder),
-      avatar: async (folder) => {
+    avatar: {
+      name: 'common.avatar',
+      oldNames: ['little figure', 'child maker', 'age changer'],
+      open: async (folder) => {
         await setSelectedProject(folder)
         void resetToPage(isPortraitLayout().value ? 'page_result_avatars' : 'page_init_avatars')
       },
-      faceSwap: async (folder) =>
+    },
+    faceSwap: {
+      name: 'common.faceSwap',
+      oldNames: ['face swap'],
+      open: async (folder) =>
         void (isPortraitLayout().value
           ? resetToPage('page_faceswap', { projectDir: folder })
           : resetToPage('page_init_avatars', { avatar_faceswap_project: folder })),
-    },
-    featureByProjectName: {
-      'little figure': 'avatar',
-      'child maker': 'avatar',
-      'age changer': 'avatar',
-      'face swap': 'faceSwap',
     },
   },
   pages: {

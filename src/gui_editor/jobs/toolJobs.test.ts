@@ -23,7 +23,7 @@ beforeEach(async () => {
     pullImage: async () => ({ width: 1 }),
   }
   setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
-  appRegistry().add({ jobKinds: ['colorize'], imageEndpoints: { colorize: '/flow/run' } })
+  appRegistry().add({ tools: [{ kind: 'colorize', route: '/flow/run' }] })
   await platform.cloud.auth.signInAnonymously()
   platform.cloud.server.documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 10 })
   await platform.files.write('packages/gui_editor/assets/flows/config.json', JSON.stringify(flows))

@@ -2,7 +2,7 @@ import { engine, platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
 import { buildEditStep } from '@/jobs/flowSteps'
-import { overrideOrDefault, requireFlowTemplate } from '@/jobs/flowTemplates'
+import { requireFlowTemplate } from '@/jobs/flowTemplates'
 import type { GenerationJob } from '@/jobs/generationJob'
 import { fillStepPrompts } from '@/jobs/prompts'
 import { type ResultRequest, runJobForResult } from '@/jobs/runJob'
@@ -49,8 +49,7 @@ export async function submitEditStepsJob(
   const template = await requireFlowTemplate(templateName)
   const steps = fillStepPrompts(template.steps, values)
   const parameters = { flow_id: template.flowId, ...request.parameters }
-  const credit = request.credit ?? overrideOrDefault(kind, template)
-  return runImageToolToImage(kind, { ...request, steps, parameters, credit }, onCreated)
+  return runImageToolToImage(kind, { order: { item: template }, ...request, steps, parameters }, onCreated)
 }
 
 export const runColorizeJob = (onCreated?: OnCreated): Promise<ImageBitmap> =>

@@ -1,6 +1,8 @@
+import { appRegistry, toolMenuIconFor, toolNameFor } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
+import { type ToolbarGroup, toolbarGroups } from '@/app/tools'
 import { addIconLabels } from '@/gui_widgets/images/iconLabels'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
-import { toolIconLabels } from '@/gui_widgets/images/toolIconLabels'
 import { textsOf } from '@/l10n/useTexts'
 
 /** The catalogue text that names each icon of the kit. */
@@ -37,5 +39,8 @@ export const registerIconLabels = (): void =>
   addIconLabels([
     ...Object.entries(labels).map(([icon, text]) => [kitIcon(icon), () => textsOf('common')[text]] as const),
     [kitIcon('report'), () => textsOf('homepage').report],
-    ...toolIconLabels(),
+    ...[...Object.keys(toolbarGroups), ...appRegistry().tools.keys()].map((kind) => {
+      const tool = kind as JobKind | ToolbarGroup
+      return [toolMenuIconFor(tool), () => toolNameFor(tool)] as const
+    }),
   ])

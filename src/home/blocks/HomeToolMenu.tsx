@@ -1,8 +1,8 @@
 import { type CSSProperties, useState } from 'react'
+import { toolMenuIconFor, toolNameFor } from '@/app/features'
 import { usePortraitLayout } from '@/app/screen'
-import { type ToolGroup, toolMenuIconFor } from '@/app/toolMenu'
+import type { ToolGroup } from '@/app/tools'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { textForKey } from '@/gui_widgets/images/iconLabels'
 import styles from '@/home/blocks/HomeToolMenu.module.css'
 import { openEditorForJob } from '@/home/homeActions'
 import { homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
@@ -55,7 +55,7 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
             onClick={() => setChosen(index)}
           >
             <AppIcon icon={toolMenuIconFor(kind)} size={look.tabIconSize ?? 26} label="" />
-            <span>{textForKey(toolMenuIconFor(kind))}</span>
+            <span>{toolNameFor(kind)}</span>
           </button>
         ))}
       </div>
@@ -65,7 +65,7 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
             <span className={styles.circle}>
               <AppIcon icon={toolMenuIconFor(kind)} size={look.toolIconSize ?? (portrait ? 26 : 32)} label="" />
             </span>
-            <span className={styles.label}>{titleCaseWords(textForKey(toolMenuIconFor(kind)))}</span>
+            <span className={styles.label}>{titleCaseWords(toolNameFor(kind))}</span>
           </button>
         ))}
       </div>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { navigator } from '@/app/routing/navigator'
-import { useCreditPriceText } from '@/credits/prices'
+import { usePriceText } from '@/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
@@ -27,7 +27,7 @@ export async function showTextPromptDialog(prompt: TextPrompt): Promise<string |
 
 function TextPromptDialog({ title, multiline, costKey, typed }: TextPrompt & { typed: { text: string } }) {
   const texts = useTexts('common')
-  const price = useCreditPriceText(costKey)
+  const price = usePriceText(costKey && { kind: costKey })
   const route = useRoute()
   const [text, setText] = useState('')
   useEffect(() => {

@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
-import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import { registerPageBuilder } from '@/app/routing/pages'
 import type { Engine } from '@/engine/engine'
@@ -30,7 +29,6 @@ beforeEach(async () => {
     getStr: async () => ['1'],
   }
   setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
-  appRegistry().add({ features: ['avatar'] })
   registerPageBuilder('page_result_avatars', async () => 'results')
   navigator().push({ name: 'home', kind: 'page', content: null })
   await platform.files.write('picked/a.jpg', fixedPhoto)

@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
-import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import { openEngine } from '@/engine/openEngine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
@@ -23,7 +22,6 @@ let folder: string
 beforeEach(async () => {
   const own = fakePlatform()
   setEnvironment(new AppEnvironment(own, openEngine(own.files)))
-  appRegistry().add({ features: ['avatar'] })
   folder = await createProjectFolder({ feature: 'avatar', imagetype: 'face1', name: 'Lake' })
   for (const [name, color] of Object.entries({ source: 'red', 'proc/1': 'green', 'proc/2': 'blue' }))
     await platform().files.write(`${folder}${name}.png`, await picture(color))

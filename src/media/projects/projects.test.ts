@@ -19,7 +19,7 @@ import {
 
 beforeEach(() => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
-  appRegistry().add({ features: ['avatar', 'edit', 'videoEdit', 'collage'], featureByProjectName: { editor: 'edit' } })
+  appRegistry().add({ projects: { edit: { oldNames: ['editor'] } } })
 })
 
 const write = (path: string) => platform().files.write(path, path)

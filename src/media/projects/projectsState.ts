@@ -144,7 +144,7 @@ export function selectionOf({ entries, selected, version }: ProjectsState, rules
 }
 
 /** Kinds whose results no editor opens. */
-export const isEditable = (kind: FeatureKind): boolean => !appRegistry().contributions.setApart.includes(kind)
+export const isEditable = (kind: FeatureKind): boolean => !appRegistry().projects.get(kind)?.setApart
 
 export const shownEntries = ({ entries, filter }: ProjectsState): readonly ProjectListEntry[] =>
   (entries ?? []).filter((entry) => filter === null || entry.imageType === filter)

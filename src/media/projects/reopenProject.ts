@@ -7,7 +7,7 @@ import { procFolderOf, projectResults, readProjectConfig } from '@/projects/proj
 
 /** The features that can open their projects again. */
 export const reopenableFeatures = (): ReadonlySet<FeatureKind> =>
-  new Set(Object.keys(appRegistry().contributions.projectOpeners) as FeatureKind[])
+  new Set([...appRegistry().projects].flatMap(([feature, { open }]) => (open ? [feature] : [])))
 
 /** Opens the page of the feature that a project belongs to, with the project in it. */
 export async function reopenProject(folder: string): Promise<void> {
@@ -20,7 +20,7 @@ export async function reopenProject(folder: string): Promise<void> {
     return
   }
   const feature = featureForConfigName(config.feature)
-  const open = feature && appRegistry().contributions.projectOpeners[feature]
+  const open = feature && appRegistry().projects.get(feature)?.open
   if (open) await open(folder)
   else logWarning(`Nothing opens the project ${folder} of the feature "${feature}"`)
 }

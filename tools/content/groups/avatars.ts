@@ -172,7 +172,6 @@ function catalogue() {
                 aspectRatio: 0.75,
                 name: texts(name),
                 feature: 'avatar',
-                credit: 20,
                 imageType: `face${who.length}`,
                 facestyle: style,
                 outputRatio: '3:4',

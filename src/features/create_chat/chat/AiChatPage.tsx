@@ -4,7 +4,7 @@ import { logError } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
 import { useScreenMetrics } from '@/app/screen'
-import { aiPrices } from '@/credits/prices'
+import { usePriceText } from '@/credits/prices'
 import styles from '@/features/create_chat/chat/AiChatPage.module.css'
 import { AiChatSession } from '@/features/create_chat/chat/AiChatSession'
 import {
@@ -29,7 +29,7 @@ import {
   RetryRow,
   SuggestionChips,
 } from '@/features/create_chat/chat/transcriptViews'
-import { acceptWithinLimits, canAdd, canSend, turnCreditCost } from '@/features/create_chat/chat/turn'
+import { acceptWithinLimits, canAdd, canSend, turnOrder } from '@/features/create_chat/chat/turn'
 import { isPromptShortEnough } from '@/generate/promptLength'
 import { PageBackdrop } from '@/gui_widgets/bars/scaffolds'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -59,11 +59,10 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   const [prompt, setPrompt] = useState('')
   const [fullView, setFullView] = useState(false)
   const promptField = useRef<HTMLTextAreaElement>(null)
-  useValue(aiPrices())
 
   const busy = isBusy(chat)
   const output = selectedOutput(chat)
-  const cost = turnCreditCost(nextTurnInputs(chat), chat.seconds)
+  const credit = usePriceText(turnOrder(nextTurnInputs(chat), chat.seconds))
   const strip = stripPaths(chat)
 
   const send = () => {
@@ -100,8 +99,8 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
           hasStrip: strip.length > 0,
           canAdd: canAdd(chat),
           canSend: canSend(chat, prompt),
-          credit: cost >= 1 ? String(cost) : '',
-          hasCredit: cost >= 1,
+          credit,
+          hasCredit: credit !== '',
           icons: {
             save: { ...kitIcon('save'), label: common.save },
             share: { ...kitIcon('share'), label: common.share },

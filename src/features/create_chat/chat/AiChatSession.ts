@@ -27,7 +27,7 @@ import {
 import { agentReply, type ChatMessage } from '@/features/create_chat/chat/messages'
 import type { ProbedInput } from '@/features/create_chat/chat/pickInputs'
 import { loadTranscript, saveTranscript } from '@/features/create_chat/chat/transcript'
-import { canSend, turnCreditCost, turnParameters } from '@/features/create_chat/chat/turn'
+import { canSend, turnOrder, turnParameters } from '@/features/create_chat/chat/turn'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
@@ -201,7 +201,7 @@ export class AiChatSession {
       runTrackedJob('aiChatEdit', {
         ...turnParameters(promptOf(turn), turn.imagePaths, seconds),
         outputPath,
-        credit: turnCreditCost(turn.imagePaths, seconds),
+        order: turnOrder(turn.imagePaths, seconds) ?? {},
         notice: { title: texts.answerReadyTitle, body: texts.answerReadyBody },
       })
     // What a person could put right, such as a missing sign-in, is tried again once.

@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { priceIn, priceListOf } from '@/credits/priceList'
 import type { Engine } from '@/engine/engine'
 import { AiChatSession } from '@/features/create_chat/chat/AiChatSession'
 import { canRetry, changeChat, emptyChat, isBusy } from '@/features/create_chat/chat/chatState'
 import { parseSuggestions } from '@/features/create_chat/chat/suggestions'
-import { acceptWithinLimits, buildChatSteps, nameInputs, turnCreditCost } from '@/features/create_chat/chat/turn'
+import { acceptWithinLimits, buildChatSteps, nameInputs, turnOrder } from '@/features/create_chat/chat/turn'
 import { aiChatModule } from '@/features/create_chat/module'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
@@ -20,7 +21,7 @@ const server = () => platform.cloud.server
 /** The same device with the app opened anew. */
 function restart(): void {
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add(aiChatModule.contributions!)
+  appRegistry().add(aiChatModule)
 }
 
 beforeEach(async () => {
@@ -195,10 +196,12 @@ describe('a chat', () => {
 
 describe('a turn', () => {
   it('costs by its longest known video, else one price for pictures', () => {
-    const prices = { imagesOnly: 15, videoPerSec: 20 }
     const seconds = { 'a.mp4': 5, 'b.mp4': 8.01 }
-    const cost = (...inputs: string[]) => turnCreditCost(inputs, seconds, prices)
-    expect([cost(), cost('a.png'), cost('unknown.mp4'), cost('a.mp4', 'x.png', 'b.mp4')]).toEqual([0, 15, 15, 161])
+    const cost = (...inputs: string[]) => {
+      const order = turnOrder(inputs, seconds)
+      return order && priceIn(priceListOf([]), order)
+    }
+    expect([cost(), cost('a.png'), cost('unknown.mp4'), cost('a.mp4', 'x.png', 'b.mp4')]).toEqual([null, 15, 15, 161])
   })
 
   it('names its inputs by kind and order', () => {

@@ -1,6 +1,6 @@
 import { pathExtension } from '@/app/storage/mediaKind'
 import type { JobStep } from '@/content/catalogue'
-import { type AiPrices, aiPrices } from '@/credits/prices'
+import type { Order } from '@/credits/priceList'
 import {
   type AiChatState,
   isBusy,
@@ -33,16 +33,9 @@ export function acceptWithinLimits(state: AiChatState, picked: readonly string[]
 export const canSend = (state: AiChatState, text: string): boolean =>
   text.trim() !== '' && nextTurnInputs(state).length > 0 && !isBusy(state)
 
-/** Videos cost by the length of the longest one. */
-export function turnCreditCost(
-  inputs: readonly string[],
-  seconds: AiChatState['seconds'],
-  { imagesOnly, videoPerSec }: Pick<AiPrices, 'imagesOnly' | 'videoPerSec'> = aiPrices().value,
-): number {
-  const longest = longestSeconds(inputs, seconds)
-  if (longest > 0) return Math.ceil(longest * videoPerSec)
-  return inputs.length ? imagesOnly : 0
-}
+/** What decides the price of a turn: its longest video. Nothing is asked for without inputs. */
+export const turnOrder = (inputs: readonly string[], seconds: AiChatState['seconds']): Order | null =>
+  inputs.length ? { kind: 'aiChatEdit', seconds: longestSeconds(inputs, seconds) } : null
 
 interface NamedInput {
   path: string

@@ -4,10 +4,11 @@ import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/content/browseModel'
 import { resolveItemTitle } from '@/content/itemTitle'
+import { usePriceText } from '@/credits/prices'
 import pageStyles from '@/features/create_chat/create/AiCreateInputPage.module.css'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
 import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
-import { runAiCreateJob, useAiCreatePriceText } from '@/features/create_chat/create/createJob'
+import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
 import { optionsFor } from '@/features/create_chat/create/options'
 import { openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { useCreateForm } from '@/features/create_chat/create/useCreateForm'
@@ -37,7 +38,7 @@ export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
     styles,
   )
   const [stylesOpen, setStylesOpen] = useState(false)
-  const credit = useAiCreatePriceText(form.options)
+  const credit = usePriceText(createOrder(form.options))
   const colors = useColorScheme()
   const model = useMemo(
     () => (loading ? loadingBrowseModel : buildAvatarBrowseModel(inspirations.slice(0, 1))),

@@ -5,11 +5,12 @@ import { logScreenView } from '@/app/logging/analytics'
 import { pushPage } from '@/app/routing/pages'
 import { usePortraitLayout } from '@/app/screen'
 import { mediaKindOf } from '@/app/storage/mediaKind'
+import { usePriceText } from '@/credits/prices'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
 import { AiCreatePromptPanel } from '@/features/create_chat/create/AiCreatePromptPanel'
 import styles from '@/features/create_chat/create/AiCreateResultPage.module.css'
 import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
-import { runAiCreateJob, useAiCreatePriceText } from '@/features/create_chat/create/createJob'
+import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
 import { optionsFor } from '@/features/create_chat/create/options'
 import { openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
@@ -53,7 +54,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const common = useTexts('common')
   const catalogues = useAiCreateCatalogues()
   const { form, set, styleName, tryExample, surprise } = useCreateForm(start, catalogues.styles)
-  const credit = useAiCreatePriceText(form.options)
+  const credit = usePriceText(createOrder(form.options))
   const [project, setProject] = useState(() => given ?? (resultPath ? projectOf(resultPath) : null))
   const [lastRun, setLastRun] = useState(start)
   const [stylesExpanded, setStylesExpanded] = useState(false)

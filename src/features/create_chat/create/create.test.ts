@@ -3,9 +3,11 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { type MediaItem, parseContentSections } from '@/content/catalogue'
 import { resolveItemTitle } from '@/content/itemTitle'
+import { priceIn, priceListOf } from '@/credits/priceList'
+import { priceOf } from '@/credits/prices'
 import type { Engine } from '@/engine/engine'
 import { aiCreateStyleName, pickRandomInspiration, styleIndexOf } from '@/features/create_chat/create/catalogues'
-import { aiCreatePrice, runAiCreateJob } from '@/features/create_chat/create/createJob'
+import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
 import { optionsFor, ratioPreviewSize, withMode } from '@/features/create_chat/create/options'
 import { aiCreateModule } from '@/features/create_chat/module'
 import type { WireMap } from '@/platform/cloud/wire'
@@ -15,11 +17,7 @@ const platform = fakePlatform()
 
 beforeEach(async () => {
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add(aiCreateModule.contributions!)
-  appRegistry().creditPrices = {
-    imageGenerate: { price: 20, moment: 'onApply' },
-    textAnimate: { price: 80, moment: 'onApply' },
-  }
+  appRegistry().add(aiCreateModule)
   await platform.cloud.auth.signInAnonymously()
   platform.cloud.server.documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 1000 })
 })
@@ -46,9 +44,8 @@ it.each([
   [{ isVideo: true, resolution: '1080p', audio: false }, 80],
   [{ isVideo: true, resolution: '720p', audio: true }, 100],
 ])('prices %o at %i', (options, price) => {
-  expect(aiCreatePrice(options)).toBe(price)
-  appRegistry().creditPrices = {}
-  expect(aiCreatePrice(options)).toBe(0)
+  expect(priceOf(createOrder(options))).toBe(price)
+  expect(priceIn(priceListOf([]), createOrder(options))).toBe(0)
 })
 
 describe('a job', () => {

@@ -1,27 +1,17 @@
-import { creditPriceOf } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { aiPrices } from '@/credits/prices'
+import type { Order } from '@/credits/priceList'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 import { isPromptShortEnough } from '@/generate/promptLength'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { buildGeminiImageSteps, buildVeoJobInputs } from '@/jobs/flowSteps'
 import { runTrackedJob } from '@/jobs/runJob'
-import { useValue } from '@/platform/notifier'
 
-/** What a picture or video costs: that of its kind, and more for a large picture or a video with sound. */
-export function aiCreatePrice({ isVideo, resolution, audio }: Omit<CreateOptions, 'ratio'>): number {
-  const price = creditPriceOf(isVideo ? 'textAnimate' : 'imageGenerate')
-  if (price < 1) return 0
-  const { image2k, videoAudio } = aiPrices().value
-  if (isVideo) return audio ? price + videoAudio : price
-  return resolution === '2K' ? price + image2k : price
-}
-
-/** The price as the button shows it; empty when nothing is charged. */
-export function useAiCreatePriceText(options: CreateOptions): string {
-  useValue(aiPrices())
-  return aiCreatePrice(options) >= 1 ? String(aiCreatePrice(options)) : ''
-}
+/** What decides the price of a picture or video. */
+export const createOrder = ({ isVideo, resolution, audio }: Omit<CreateOptions, 'ratio'>): Order => ({
+  kind: isVideo ? 'textAnimate' : 'imageGenerate',
+  resolution,
+  audio,
+})
 
 interface CreateRequest {
   prompt: string
@@ -45,7 +35,7 @@ export async function runAiCreateJob(request: CreateRequest): Promise<string | n
     return runTrackedJob(isVideo ? 'textAnimate' : 'imageGenerate', {
       project: project ?? { feature: isVideo ? 'textToVideo' : 'textToImage' },
       extension: isVideo ? 'mp4' : 'png',
-      credit: aiCreatePrice(options),
+      order: { resolution, audio },
       steps: isVideo
         ? buildVeoJobInputs(whole, { ratio, resolution, audio })
         : buildGeminiImageSteps(whole, { ratio, resolution }),

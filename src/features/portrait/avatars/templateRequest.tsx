@@ -1,6 +1,6 @@
-import { creditPriceOf } from '@/app/features'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
+import { priceOf } from '@/credits/prices'
 import { type AvatarProject, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -14,7 +14,7 @@ import type { TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
 /** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
 function avatarPriceText(item: MediaItem): string {
   if ((runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0) > 0) return ''
-  const price = item.credit ?? creditPriceOf(jobKindOfItem(item))
+  const price = priceOf({ kind: jobKindOfItem(item), item })
   return price > 0 ? String(price) : ''
 }
 

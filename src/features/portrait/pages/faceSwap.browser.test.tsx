@@ -44,11 +44,7 @@ const jobs = () =>
 
 it('gives one person after the other a new face, each time in the newest result', async () => {
   setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
-  appRegistry().add({
-    jobKinds: ['faceSwap'],
-    features: ['faceSwap'],
-    imageEndpoints: { faceSwap: '/image/faceswap_single' },
-  })
+  appRegistry().add({ tools: [{ kind: 'faceSwap', route: '/image/faceswap_single' }] })
   await auth.signInAnonymously()
   await platform.files.write('picked/group.png', await picture(100, 50, 'teal'))
   for (const name of ['ann', 'bob']) await platform.files.write(`picked/${name}.png`, await picture(10, 10, 'tan'))

@@ -33,7 +33,7 @@ const pixel = (shade: number) => ({ width: 1, height: 1, data: new Uint8ClampedA
 beforeEach(async () => {
   platform = fakePlatform()
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add({ jobKinds: ['ageChanging'], imageEndpoints: { ageChanging: '/flow/run' }, features: ['avatar'] })
+  appRegistry().add({ tools: [{ kind: 'ageChanging', route: '/flow/run' }] })
   await platform.cloud.auth.signInAnonymously()
   setCredits(100)
   await platform.files.write('packages/gui_editor/assets/flows/config.json', JSON.stringify(flows))

@@ -2,7 +2,7 @@ import { platform } from '@/app/environment'
 import { QuietStop } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import type { JobRecord } from '@/jobs/backgroundJobs'
-import { type FlowTemplate, overrideOrDefault, requireFlowTemplate } from '@/jobs/flowTemplates'
+import { type FlowTemplate, requireFlowTemplate } from '@/jobs/flowTemplates'
 import { fillStepPrompts } from '@/jobs/prompts'
 import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
 import { isStandInResult, markStandIn } from '@/jobs/standIns'
@@ -75,12 +75,12 @@ export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<Star
   }
 }
 
-async function flowRequest(kind: JobKind, flow: string, option?: string): Promise<TrackedJobRequest> {
+async function flowRequest(_kind: JobKind, flow: string, option?: string): Promise<TrackedJobRequest> {
   const template = await requireFlowTemplate(flow)
   return {
     steps: fillStepPrompts(template.steps, option ? { prompt: flowOptionValue(template, option) } : {}),
     parameters: { flow_id: template.flowId },
-    credit: overrideOrDefault(kind, template),
+    order: { item: template },
   }
 }
 

@@ -12,11 +12,7 @@ it('finds the result of a tool that was closed while it ran', async () => {
   const platform = fakePlatform()
   const { auth, server } = platform.cloud
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add({
-    jobKinds: ['restoreOld'],
-    features: ['aiFilters'],
-    imageEndpoints: { restoreOld: '/image/restore' },
-  })
+  appRegistry().add({ tools: [{ kind: 'restoreOld', route: '/image/restore' }] })
   await auth.signInAnonymously()
   server.documents.patch(`userCredit/${auth.user.value!.uid}`, { pro_gift: 100 })
   const canvas = new OffscreenCanvas(20, 10)

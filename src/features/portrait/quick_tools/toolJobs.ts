@@ -1,13 +1,13 @@
 import { platform } from '@/app/environment'
-import { creditPriceOf } from '@/app/features'
 import { logWarning } from '@/app/logging/log'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
+import { priceOf } from '@/credits/prices'
 import { creditTotal } from '@/credits/wallet'
 import { sourceOf } from '@/generate/sourceProject'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import type { JobRecord } from '@/jobs/backgroundJobs'
 import { buildRemoveBackgroundRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
-import { overrideOrDefault, requireFlowTemplate } from '@/jobs/flowTemplates'
+import { requireFlowTemplate } from '@/jobs/flowTemplates'
 import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
 import { findFaceBoxes } from '@/media/faces/faceBoxes'
@@ -41,7 +41,7 @@ async function requestOf(tool: QuickTool): Promise<TrackedJobRequest> {
   return {
     steps: template.steps,
     parameters: { flow_id: template.flowId },
-    credit: overrideOrDefault(tool, template),
+    order: { item: template },
   }
 }
 
@@ -66,7 +66,7 @@ export async function removeBackgroundOnDevice(project: string): Promise<string 
 
 /** Tools that begin by themselves have no button with a price, so they ask. Without enough credits the job itself says so. */
 export async function agreesToPrice(tool: QuickTool): Promise<boolean> {
-  const price = creditPriceOf(tool)
+  const price = priceOf({ kind: tool })
   const balance = price > 0 ? await creditTotal() : 0
   if (price === 0 || balance < price) return true
   const texts = textsOf('common')
