@@ -1,15 +1,14 @@
 import { mediaKindOf } from '@/app/storage/mediaKind'
+import { useJobProgress } from '@/generate/jobProgress'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widgets/theme/color'
 import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
-import { useSeconds } from '@/gui_widgets/useSeconds'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { useTexts } from '@/l10n/useTexts'
-import { clamp } from '@/platform/numbers'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 interface JobTileProps {
@@ -54,7 +53,7 @@ function pendingColors(colors: AppPalette, ground: JobTileProps['ground']): Tile
 function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
   const texts = useTexts('io')
   const colors = useColorScheme()
-  const progress = useTickingProgress(job)
+  const { share: progress } = useJobProgress(job)
   const isVideo = mediaKindOf(job.outputPath) === 'video'
   return (
     <RemoteSurfaceView
@@ -73,24 +72,18 @@ function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
   )
 }
 
-/** Moves on every second, also when the backend says nothing, and is full only when the result is there. */
-function useTickingProgress({ createdAt, expectedEnd }: JobRecord): number {
-  const now = useSeconds()
-  if (!expectedEnd) return 0
-  const total = Math.max(1000, expectedEnd.getTime() - createdAt.getTime())
-  return clamp((now - createdAt.getTime()) / total, 0, 0.99)
-}
-
 function JobFailedTile({ job, aspectRatio }: JobTileProps) {
   const texts = useTexts('common')
   const colors = useColorScheme()
   const dismiss = () => void backgroundJobs().stopTrackingJob(job.id)
-  const { retry } = job
-  const tryAgain = () =>
+  const makeAgain = () =>
     runWithBusyIndicator(async () => {
-      await retry!()
+      await job.retry!()
       dismiss()
     })
+  // What failed on this device is paid for and may be there: it is fetched, not made anew.
+  const retry =
+    job.errorStatus === undefined && !job.onDevice ? () => backgroundJobs().fetchAgain(job.id) : job.retry && makeAgain
   return (
     <RemoteSurfaceView
       package="results"
@@ -99,7 +92,7 @@ function JobFailedTile({ job, aspectRatio }: JobTileProps) {
         page: {
           aspectRatio,
           fill: colors.surface1,
-          failed: jobFailureText(job.errorCode),
+          failed: jobFailureText(job),
           failedColor: colors.ink,
           dismiss: texts.dismiss,
           dismissColor: colors.inkMuted,
@@ -110,7 +103,7 @@ function JobFailedTile({ job, aspectRatio }: JobTileProps) {
         errorIcon: () => <AppIcon icon="warning2" size={28} color="var(--warning)" label="" />,
         retry: () =>
           retry ? (
-            <Button kind="outlined" size="small" icon="refresh" onClick={tryAgain}>
+            <Button kind="outlined" size="small" icon="refresh" onClick={retry}>
               {texts.tryAgain}
             </Button>
           ) : null,

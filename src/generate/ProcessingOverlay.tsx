@@ -1,8 +1,8 @@
-import { isWithinExpectedEnd, useJobProgress } from '@/generate/jobProgress'
+import { useJobProgress } from '@/generate/jobProgress'
 import styles from '@/generate/ProcessingOverlay.module.css'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
 import { Button } from '@/gui_widgets/controls/Button'
-import { jobCancelFlag } from '@/jobs/follow'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { clamp } from '@/platform/numbers'
 
@@ -30,32 +30,28 @@ const ProcessingView = ({ progress, showBar }: ProcessingViewProps) => {
 }
 
 interface ProcessingOverlayProps {
-  /** In place of the progress of the job that the person waits for. */
-  progress?: number
-  /** In place of stopping to wait for that job; null offers no way out. */
+  job: JobRecord
+  /** In place of no longer waiting for the job; null offers no way out. */
   onCancel?: (() => void) | null
 }
 
 /** Lies over a page's picture while its job runs. */
-export function ProcessingOverlay({ progress, onCancel = cancelRunningJob }: ProcessingOverlayProps) {
+export function ProcessingOverlay({
+  job,
+  onCancel = () => backgroundJobs().stopTrackingJob(job.id),
+}: ProcessingOverlayProps) {
   const texts = useTexts('common')
   const { thisMayTakeAWhile } = useTexts('io')
-  const front = useJobProgress()
+  const { share, late } = useJobProgress(job)
   return (
     <div className={styles.overlay} role="status">
-      <ProcessingView progress={progress ?? front.progress} showBar={progress !== undefined || isWithinExpectedEnd()} />
-      {progress === undefined && front.late && <p className={styles.hint}>{thisMayTakeAWhile}</p>}
+      <ProcessingView progress={share} showBar={job.expectedEnd !== undefined} />
+      {late && <p className={styles.hint}>{thisMayTakeAWhile}</p>}
       {onCancel && (
-        <Button size="small" icon="cancel" className={styles.cancel} onClick={onCancel}>
+        <Button size="small" icon="cancel" className={styles.cancel} onClick={() => void onCancel()}>
           {texts.cancel}
         </Button>
       )}
     </div>
   )
-}
-
-/** Ends the wait for the job in front. The backend finishes it all the same. */
-function cancelRunningJob(): boolean {
-  jobCancelFlag().value = true
-  return true
 }

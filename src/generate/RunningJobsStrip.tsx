@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import { pageIdForRoute } from '@/app/routing/pages'
+import { jobProgress } from '@/generate/jobProgress'
 import styles from '@/generate/RunningJobsStrip.module.css'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -9,10 +10,9 @@ import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { JobActivities, type JobActivity, writtenDuration } from '@/jobs/ongoingNotice'
-import { openJobResult } from '@/jobs/openJobResult'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
-import { clamp } from '@/platform/numbers'
+import { openResult } from '@/projects/openProject'
 
 /** Lies above the app's own pages while something is being made. Feature pages show their jobs themselves. */
 export function RunningJobsHost() {
@@ -54,14 +54,17 @@ function RunningJobsStrip() {
 
   const { job, title, subtitle, expectedEnd } = running
   const leftMs = expectedEnd ? expectedEnd.getTime() - now : 0
-  const total = expectedEnd ? expectedEnd.getTime() - job.createdAt.getTime() : 0
-  const share = total > 0 ? clamp(1 - leftMs / total, 0.02, 0.97) : undefined
   return (
     <section className={styles.strip} aria-label={title}>
-      <button type="button" className={styles.open} onClick={() => void openJobResult(job)}>
+      <button type="button" className={styles.open} onClick={() => void openResult(job.outputPath)}>
         <span className={styles.picture}>
           {job.imagePath && <MediaImage src={job.imagePath} fit="cover" />}
-          <ProgressRing size={44} stroke={3} share={share} className={styles.ring} />
+          <ProgressRing
+            size={44}
+            stroke={3}
+            share={expectedEnd && jobProgress(job, now).share}
+            className={styles.ring}
+          />
         </span>
         <span className={styles.text}>
           <span className={styles.title}>{title}</span>

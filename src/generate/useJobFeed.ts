@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
-import { type MediaKind, mediaKindOf } from '@/app/storage/mediaKind'
+import type { MediaKind } from '@/app/storage/mediaKind'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
-import { procFolderOf } from '@/projects/projectFolder'
+import { procFolderOf, projectResults } from '@/projects/projectFolder'
 
 interface FeedOptions {
   /** Only the jobs of this project. */
@@ -70,10 +70,7 @@ export function useProjectResults(
   useEffect(() => {
     const folder = project ? procFolderOf(project).replace(/^\//, '') : null
     const list = () => {
-      const entries = folder ? platform().files.list(folder) : []
-      const next = entries
-        .filter((entry) => !entry.folder && wanted.split(' ').includes(mediaKindOf(entry.path)))
-        .map((entry) => entry.path)
+      const next = project ? projectResults(project, wanted.split(' ') as MediaKind[]) : []
       setPaths((old) => (old.join() === next.join() ? old : next))
     }
     list()

@@ -3,11 +3,10 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { computeJobProgress, isJobLate } from '@/generate/jobProgress'
+import { jobProgress } from '@/generate/jobProgress'
 import { ProcessingOverlay } from '@/generate/ProcessingOverlay'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
-import { storeExpectedEndTime } from '@/jobs/follow'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
@@ -56,26 +55,23 @@ it('gives each page its own jobs, and every finished one once', async () => {
   await vi.waitFor(() => expect(backgroundJobs().openJobKinds).toEqual([]))
 })
 
-it('shows how far the job in front is', async () => {
-  await storeExpectedEndTime(new Date(Date.now() + 2000))
-  await render(<ProcessingOverlay />)
-  await expect.element(page.getByText(/^[5-9]\d%$/)).toBeVisible()
+const inTime = (more: Partial<JobRecord>) => newJobRecord('a', 'enhance', 'a.png', { createdAt: new Date(0), ...more })
+
+it('shows how far a job is, and lets go of it', async () => {
+  await track('a', '1', { createdAt: new Date(Date.now() - 6000), expectedEnd: new Date(Date.now() + 4000) })
+  await render(<ProcessingOverlay job={backgroundJobs().jobs[0]!} />)
+  await expect.element(page.getByText(/^[6-9]\d%$/)).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  expect(backgroundJobs().jobs).toEqual([])
 })
 
 it.each([
-  [5000, 0.5],
-  [11_000, 1],
-])('after %i of 10,000 ms the progress is %f', (nowMs, progress) => {
-  expect(computeJobProgress(0, 10_000, nowMs)).toBe(progress)
-})
-
-it('calls a job late when it has been full for a while', () => {
-  expect(computeJobProgress(0, 0, 3500)).toBe(0)
-  expect(computeJobProgress(0, 0, 4000)).toBe(1)
-  expect([isJobLate(0, 0, 4900), isJobLate(0, 0, 5000), isJobLate(3000, 0, 5900), isJobLate(null, 0, 9e9)]).toEqual([
-    false,
-    true,
-    false,
-    false,
-  ])
+  [10_000, 5000, { share: 0.5, late: false }],
+  [10_000, 11_000, { share: 0.99, late: false }],
+  [10_000, 17_000, { share: 0.99, late: true }],
+  [0, 500, { share: 0.5, late: false }],
+  [null, 5000, { share: 0, late: false }],
+  [null, 7000, { share: 0, late: true }],
+])('a job that should end after %s ms is after %i at %o', (end, nowMs, progress) => {
+  expect(jobProgress(inTime({ expectedEnd: end === null ? undefined : new Date(end) }), nowMs)).toEqual(progress)
 })

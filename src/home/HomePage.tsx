@@ -15,7 +15,7 @@ import { homeWidgets } from '@/home/homeWidgets'
 import { homeSurfaceData } from '@/home/surfaceData'
 import { textsOf } from '@/l10n/useTexts'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { reopenableFeatures, reopenProject } from '@/media/projects/reopenProject'
+import { openProject, reopenableFeatures } from '@/projects/openProject'
 import { listProjectsByFeature } from '@/projects/projectFolder'
 import { mergedSurfaceTexts } from '@/remote_ui/packages/surfaces'
 import { RemotePageHost } from '@/remote_ui/view/RemotePageHost'
@@ -61,5 +61,5 @@ const openProjects = () =>
     showClear: true,
     showRename: true,
     showNames: true,
-    onUse: (folder) => void reopenProject(folder),
+    onUse: (folder) => void openProject(folder),
   })

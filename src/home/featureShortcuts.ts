@@ -4,7 +4,7 @@ import { homeSections } from '@/home/sections'
 import { activeLanguage } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
-import { reopenProject } from '@/media/projects/reopenProject'
+import { openProject } from '@/projects/openProject'
 import { listProjectsByFeature } from '@/projects/projectFolder'
 import { openPageFromHome, showPageAsPopup } from '@/remote_ui/view/navigation'
 
@@ -24,7 +24,7 @@ const openEditor = () => {
     showRename: true,
     showNames: true,
     onAdd: () => void openPageFromHome('page_editor_init', { isVideo: false, imageSource: 'gallery' }),
-    onUse: (folder) => void reopenProject(folder),
+    onUse: (folder) => void openProject(folder),
   })
 }
 

@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import type { Engine } from '@/engine/engine'
+import { photoTools } from '@/gui_editor/tools/photoTools'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
 import { palettes } from '@/gui_widgets/theme/palette'
 import { homeWidgets } from '@/home/homeWidgets'
@@ -15,6 +17,7 @@ async function drawn(layout: string) {
   const platform = fakePlatform()
   platform.files.bundled = () => true
   setEnvironment(new AppEnvironment(platform, {} as Engine))
+  appRegistry().add({ tools: photoTools })
   registerIconLabels()
   remoteConfig().addDefaults({ is_facial: true })
   const surroundings = { palette: palettes.dark, locale: 'en', portrait: true }

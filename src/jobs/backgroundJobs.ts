@@ -1,12 +1,19 @@
 import { platform, service } from '@/app/environment'
-import { FileDownloadException, isAuthError, isConnectionError, JobFailedException } from '@/app/errors'
+import { isAuthError, isConnectionError, JobFailedException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { wait } from '@/app/logging/waits'
 import { currentUserId, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
-import { downloadUrlOf, type GenerationJob, isStandIn, type JobStatus, jobStatusOf } from '@/jobs/generationJob'
+import {
+  downloadUrlOf,
+  type GenerationJob,
+  isStandIn,
+  type JobStatus,
+  jobRouteKey,
+  jobStatusOf,
+} from '@/jobs/generationJob'
 import { outputPathForUrl } from '@/jobs/paths'
 import {
   addPendingBackgroundJob,
@@ -17,7 +24,7 @@ import {
 } from '@/jobs/pendingJobs'
 import { markStandIn } from '@/jobs/standIns'
 import { downloadJobResult } from '@/jobs/transfer'
-import type { PlatformError } from '@/platform/errors'
+import { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
@@ -33,7 +40,10 @@ export interface JobRecord {
   readonly progress?: number
   readonly expectedEnd?: Date
   readonly errorMessage?: string
+  /** Why it failed: the backend's own code, or that of what went wrong on this device. */
   readonly errorCode?: string
+  /** With which status the backend ended it, which gave back what it cost. Without one it failed here: its result may exist. */
+  readonly errorStatus?: number
   /** The input picture, shown beside the job. */
   readonly imagePath?: string
   /** Whoever started it waits for its end: no card and no notice tells of it. */
@@ -134,16 +144,22 @@ export class BackgroundJobState extends Notifier {
   }
 
   /** Ends a job as failed. It leaves the list of a restart, since nothing will come of it. */
-  markJobFailed(id: string, errorMessage: string, errorCode?: string): void {
+  markJobFailed(id: string, errorMessage: string, errorCode?: string, errorStatus?: number): void {
     void removeBackgroundJob(id)
-    this.#showFailed(id, errorMessage, errorCode)
+    this.#showFailed(id, { errorMessage, errorCode, errorStatus })
   }
 
-  #showFailed(id: string, errorMessage: string, errorCode?: string): void {
+  #showFailed(id: string, failure: Pick<JobRecord, 'errorMessage' | 'errorCode' | 'errorStatus'>): void {
     if (!this.#jobs.has(id)) return
-    logWarning(`BackgroundJobState: Job ${id} failed: ${errorMessage}`)
+    logWarning(`BackgroundJobState: Job ${id} failed: ${failure.errorMessage}`)
     this.#endWatch(id)
-    this.update(id, { status: 'failed', errorMessage, errorCode })
+    this.update(id, { status: 'failed', ...failure })
+  }
+
+  /** Looks again for a job that failed on this device. Its result is paid for: fetching it costs nothing. */
+  fetchAgain(id: string): void {
+    this.update(id, { status: 'processing', errorMessage: undefined, errorCode: undefined })
+    void this.#watch(id)
   }
 
   /** Waits until the result of a job lies on the device. Null when the job is not followed any more. */
@@ -154,7 +170,9 @@ export class BackgroundJobState extends Notifier {
         if (job && isActive(job)) return
         stop()
         if (job?.status === 'failed')
-          reject(new JobFailedException(job.errorMessage ?? 'Failed to download result', id, undefined, job.errorCode))
+          reject(
+            new JobFailedException(job.errorMessage ?? 'Failed to download result', id, job.errorStatus, job.errorCode),
+          )
         else resolve(job ?? null)
       }
       const stop = this.listen(check)
@@ -246,8 +264,10 @@ export class BackgroundJobState extends Notifier {
     this.#owners.set(id, currentUserId())
     const status = jobStatusOf(job.status)
     if (status === 'completed') void this.#collect(id, job)
-    else if (status === 'failed') this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode)
-    else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(job) })
+    else if (status === 'failed') {
+      reportFailure(job)
+      this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode, job.status)
+    } else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(job) })
     else if (status !== record.status) this.update(id, { status })
   }
 
@@ -265,7 +285,7 @@ export class BackgroundJobState extends Notifier {
     if (!isAuthError(error) || this.#authRetries.has(id)) {
       this.#authRetries.delete(id)
       // The job itself goes on: the next start looks for it again.
-      this.#showFailed(id, `Error watching job: ${error}`)
+      this.#showFailed(id, { errorMessage: `Error watching job: ${error}`, errorCode: error.code })
       return
     }
     logWarning(`BackgroundJobState: Auth error on job ${id}, refreshing token`)
@@ -275,7 +295,7 @@ export class BackgroundJobState extends Notifier {
       .catch(() => null)
       .then((token) => {
         if (token && this.#jobs.has(id)) void this.#watch(id)
-        else this.#showFailed(id, 'Authentication expired')
+        else this.#showFailed(id, { errorMessage: 'Authentication expired', errorCode: error.code })
       })
   }
 
@@ -302,10 +322,9 @@ export class BackgroundJobState extends Notifier {
       analytics().slotListener?.('job_done', { feature: record.featureName })
     } catch (error) {
       logError(`BackgroundJobState: Failed to download result for job ${id}`, error)
-      const message = `Failed to download result: ${error}`
-      if (error instanceof FileDownloadException) this.markJobFailed(id, message)
-      // The result exists and is paid for: the next start fetches it.
-      else this.#showFailed(id, message)
+      // The result exists and is paid for: the next try fetches it, at the latest that of the next start.
+      const errorCode = error instanceof PlatformError ? error.code : undefined
+      this.#showFailed(id, { errorMessage: `Failed to download result: ${error}`, errorCode })
     }
   }
 
@@ -320,6 +339,14 @@ export class BackgroundJobState extends Notifier {
       }
     }
   }
+}
+
+function reportFailure(job: GenerationJob): void {
+  logAnalyticsEvent('job_proc_fail', {
+    status: job.status,
+    route: jobRouteKey(job),
+    ...(job.errorCode && { error_code: job.errorCode }),
+  })
 }
 
 function progressOf({ createdAt, estimatedProcessTime = 1 }: GenerationJob) {

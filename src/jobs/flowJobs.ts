@@ -8,7 +8,7 @@ import { fillPromptPlaceholders } from '@/jobs/prompts'
 import { runTrackedJob } from '@/jobs/runJob'
 import type { DataValue } from '@/platform/cloud/documents'
 import { nameOf } from '@/platform/filePaths'
-import { readSelectedProject } from '@/projects/projectFolder'
+import { readSelectedProject, secondPhotoPath, sourcePhotoPath, sourceVideoPath } from '@/projects/projectFolder'
 
 /** The job kind that makes an item; "flow" where it names none. */
 export function jobKindOfItem(item: MediaItem): JobKind {
@@ -56,12 +56,12 @@ export function generateFromSelectedProject(
   options: Pick<FlowOptions, 'texts' | 'analytics'> = {},
 ): Promise<JobRecord> {
   const project = selectedProject()
-  const second = `${project}source2.png`
+  const second = secondPhotoPath(project)
   const withSecond = item.metadata.imageType === 'face2' && platform().files.has(second)
   return submitFlowJob(item, {
     ...options,
     project,
-    uploads: { 'image.png': existing(`${project}source.png`), ...(withSecond && { 'image2.png': second }) },
+    uploads: { 'image.png': existing(sourcePhotoPath(project)), ...(withSecond && { 'image2.png': second }) },
     useFreeRequest: true,
   })
 }
@@ -73,7 +73,7 @@ export function submitVideoFlowFromProject(
 ): Promise<JobRecord> {
   const project = selectedProject()
   const isVideo = item.metadata.inputType === 'video'
-  const source = existing(`${project}${isVideo ? 'source.mp4' : 'source.png'}`)
+  const source = existing(isVideo ? sourceVideoPath(project) : sourcePhotoPath(project))
   return submitFlowJob(item, {
     ...options,
     project,

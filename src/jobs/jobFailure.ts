@@ -1,8 +1,11 @@
+import type { JobRecord } from '@/jobs/backgroundJobs'
 import { textsOf } from '@/l10n/useTexts'
 
-/** Why a job ended without a result, for the person who started it. */
-export function jobFailureText(errorCode?: string): string {
+/** Why a job ended without a result, for the person who started it, and what became of the credits. */
+export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'errorStatus' | 'errorCode'>): string {
   const texts = textsOf('common')
+  if (errorCode === 'no-space') return texts.notEnoughSpace
+  if (errorStatus === undefined) return texts.resultNotFetched
   if (errorCode === 'insufficient_credits') return texts.needCredits
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
   return texts.couldNotFinishCreditsReturned

@@ -6,7 +6,6 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { JobStep } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { expectedEndTime, jobCancelFlag } from '@/jobs/follow'
 import { outputPathForUrl } from '@/jobs/paths'
 import { readPendingJobs } from '@/jobs/pendingJobs'
 import { fillPromptPlaceholders, fillStepPrompts } from '@/jobs/prompts'
@@ -226,10 +225,9 @@ describe('a job that a person waits for', () => {
     const result = run('cache/look.png')
     const id = await started()
     server.documents.patch(`jobs/${id}`, { status: 103, estimated_process_time: 20 })
-    await until(() => expectedEndTime().value)
+    await until(() => backgroundJobs().job(id)?.expectedEnd)
     server.finishJob(id, picture('look'), 'jpg')
     expect(await result).toBe('cache/look.png')
-    expect(expectedEndTime().value).toBeNull()
     expect(backgroundJobs().jobs).toEqual([])
     expect(await run('cache/look.png')).toBe('cache/look.png')
     expect(jobDocuments()).toHaveLength(1)
@@ -246,8 +244,7 @@ describe('a job that a person waits for', () => {
     const result = run()
     await started()
     await until(() => backgroundJobs().jobs.length)
-    await new Promise((resolve) => setTimeout(resolve))
-    jobCancelFlag().value = true
+    void backgroundJobs().stopTrackingJob(backgroundJobs().jobs[0]!.id)
     await expect(result).rejects.toThrow(JobCancelledException)
     expect(await readPendingJobs()).toEqual([])
   })
@@ -255,9 +252,7 @@ describe('a job that a person waits for', () => {
   it('goes on in the background when no estimate comes', async () => {
     vi.useFakeTimers()
     const result = run().catch((error) => error)
-    await vi.advanceTimersByTimeAsync(7000)
-    expect(expectedEndTime().value!.getTime()).toBeLessThan(Date.now())
-    await vi.advanceTimersByTimeAsync(60_000)
+    await vi.advanceTimersByTimeAsync(67_000)
     vi.useRealTimers()
     expect(await result).toBeInstanceOf(JobFailedException)
     const [job] = backgroundJobs().jobs

@@ -2,14 +2,14 @@ import { platform } from '@/app/environment'
 import { JobCancelledException, JobFailedException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { withFeature } from '@/app/logging/eventContext'
+import { Deferred } from '@/app/logging/runner'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
-import { followJob } from '@/jobs/follow'
 import type { GenerationJob } from '@/jobs/generationJob'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
 import { type JobRequest, submitJob } from '@/jobs/submit'
 import { nextTimeMs } from '@/platform/files'
-import { createProjectFolder, type ProjectConfig, procFolderOf } from '@/projects/projectFolder'
+import { createProject, type ProjectConfig, procFolderOf } from '@/projects/projectFolder'
 
 export interface TrackedJobRequest extends Partial<Omit<JobRequest, 'kind'>> {
   /** The project that the result belongs to: its folder, or the configuration of a new one. */
@@ -36,7 +36,7 @@ export async function runTrackedJob(
   { project, extension = 'png', imagePath, ...request }: TrackedJobRequest,
   { foreground = false, onCreated }: RunOptions = {},
 ): Promise<JobRecord> {
-  const newFolder = typeof project === 'object' ? await createProjectFolder(project) : null
+  const newFolder = typeof project === 'object' ? await createProject(project) : null
   const folder = newFolder ?? (project as string | undefined)
   const outputPath = request.outputPath ?? `${folder ? procFolderOf(folder) : 'downloads/'}${nextTimeMs()}.${extension}`
   let job: GenerationJob
@@ -59,24 +59,30 @@ export async function runTrackedJob(
   return foreground ? finishInFront(job) : record
 }
 
+/** A backend that has said nothing after this time is busy elsewhere: nobody waits for it in front of the page. */
+const estimateTimeoutMs = 60_000
+
 /** Waits as the person in front does. A job that takes too long is left to the background, where it ends by itself. */
-async function finishInFront(job: GenerationJob): Promise<JobRecord> {
+async function finishInFront({ id }: GenerationJob): Promise<JobRecord> {
   const jobs = backgroundJobs()
+  const unanswered = new Deferred<never>()
+  const timer = setTimeout(() => {
+    if (!jobs.job(id)?.expectedEnd) unanswered.fail(new JobFailedException('Estimation timeout', id))
+  }, estimateTimeoutMs)
   let isOver = false
   try {
-    await followJob(job)
-    const finished = await jobs.finished(job.id)
+    const finished = await Promise.race([jobs.finished(id), unanswered.promise])
     isOver = true
-    if (!finished) throw new JobCancelledException('Job is not followed any more')
+    if (!finished) throw new JobCancelledException('Job cancelled by user')
     return finished
   } catch (error) {
     // What failed on the way here, not at the backend, may still come: its record stays.
-    const isRefused = error instanceof JobFailedException && error.status !== undefined
-    isOver ||= isRefused || error instanceof JobCancelledException
+    isOver ||= error instanceof JobFailedException && error.status !== undefined
     throw error
   } finally {
-    if (isOver) await jobs.stopTrackingJob(job.id)
-    else jobs.update(job.id, { pageHandled: false })
+    clearTimeout(timer)
+    if (isOver) await jobs.stopTrackingJob(id)
+    else jobs.update(id, { pageHandled: false })
   }
 }
 

@@ -526,6 +526,7 @@ export const en = {
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
     resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",
+    resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
     couldNotFinishCreditsReturned: 'This could not be finished, and your credits are back. Please try again.',
 
     // Units

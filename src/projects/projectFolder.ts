@@ -2,7 +2,7 @@ import { platform, service } from '@/app/environment'
 import { type FeatureKind, featureForConfigName } from '@/app/features'
 import { isJsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
-import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
+import { type MediaKind, mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
 import { projectStore } from '@/app/storage/timedPrefsCache'
 import type { DataValue } from '@/platform/cloud/documents'
 import { nameOf, trimPath } from '@/platform/filePaths'
@@ -11,6 +11,9 @@ import type { Value } from '@/platform/notifier'
 
 export const projectsFolder = 'projects/'
 const selectedKey = 'selectedProjectPath'
+
+/** The camera keeps its captures beside the projects: no project may take their folder. */
+export const galleryName = 'gallery'
 
 /** What "config.json" of a project holds. Features add keys of their own. */
 export interface ProjectConfig {
@@ -29,15 +32,47 @@ export const withTrailingSlash = (path: string): string => (path.endsWith('/') ?
 /** Where the results of a project lie. */
 export const procFolderOf = (project: string): string => `${withTrailingSlash(project)}proc/`
 
-/** Makes the folder of a new project: "projects/<time>/" with its configuration. */
-export async function createProjectFolder(config: ProjectConfig): Promise<string> {
+/** The names under which a project keeps what it was made from. */
+export const sourcePhotoPath = (project: string): string => `${project}source.png`
+export const secondPhotoPath = (project: string): string => `${project}source2.png`
+export const sourceVideoPath = (project: string): string => `${project}source.mp4`
+
+/** What a project was made from, whatever its format. */
+export const sourceOf = (project: string): string | null =>
+  platform()
+    .files.list(project)
+    .find((entry) => !entry.folder && nameOf(entry.path).startsWith('source.'))?.path ?? null
+
+/** The project that a file lies in; null for a file outside of all projects. */
+export function projectOf(path: string | null | undefined): string | null {
+  const name = path && /^\/?projects\/([^/]+)\//.exec(path)?.[1]
+  return name && name !== galleryName ? `${projectsFolder}${name}/` : null
+}
+
+/** The photo that a result was made from. */
+export function photoOfResult(result: string | null): string | null {
+  const project = projectOf(result)
+  return project && sourceOf(project)
+}
+
+/**
+ * Makes a new project: its folder "projects/<time>/" with the configuration, and what `fill` puts into it. Nothing is left
+ * of one that could not be filled.
+ */
+export async function createProject(config: ProjectConfig, fill?: (folder: string) => Promise<void>): Promise<string> {
   const { files } = platform()
   let folder: string
   do folder = `${projectsFolder}${nextTimeMs()}/`
   while (files.has(folder))
-  await writeProjectConfig(folder, config)
-  await files.makeFolder(procFolderOf(folder))
-  return folder
+  try {
+    await writeProjectConfig(folder, config)
+    await files.makeFolder(procFolderOf(folder))
+    await fill?.(folder)
+    return folder
+  } catch (error) {
+    await files.remove(folder)
+    throw error
+  }
 }
 
 const configPath = (project: string): string => `${withTrailingSlash(project)}config.json`
@@ -126,18 +161,15 @@ export function uniqueProjectMediaPath(
   return path
 }
 
-/** The pictures that a project's jobs have made, in the order of their numbers. */
-export function projectResults(project: string): string[] {
+/** What a project's jobs have made, in the order of their numbers. */
+export function projectResults(project: string, kinds: readonly MediaKind[] = ['image', 'video']): string[] {
   const numberIn = (path: string) => Number.parseInt(nameOf(path).split('.')[0]!, 10) || 0
   return platform()
     .files.list(procFolderOf(project))
-    .filter((entry) => !entry.folder && mediaKindOf(entry.path) === 'image')
+    .filter((entry) => !entry.folder && kinds.includes(mediaKindOf(entry.path)))
     .map((entry) => entry.path)
     .sort((a, b) => numberIn(a) - numberIn(b))
 }
-
-/** The camera keeps its captures beside the projects: no project may take their folder. */
-export const galleryName = 'gallery'
 
 /** The folder name that a typed name stands for; empty when nothing is left of it. */
 export const folderNameFor = (typed: string): string => {

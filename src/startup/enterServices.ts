@@ -9,9 +9,9 @@ import { barServices } from '@/gui_widgets/bars/barServices'
 import { announceFinishedJob } from '@/gui_widgets/popups/JobDoneBanner'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { storeExpectedEndTime } from '@/jobs/follow'
 import { ongoingNotice } from '@/jobs/ongoingNotice'
-import { openJobResult } from '@/jobs/openJobResult'
+import { openResult } from '@/projects/openProject'
+import { projectOf } from '@/projects/projectFolder'
 import { handleJobError } from '@/startup/handleJobError'
 import { locateMedia } from '@/storage/pull'
 
@@ -23,8 +23,6 @@ export function enterServices(): void {
   Object.assign(barServices(), { creditBalance: watchCreditBalance(), readCreditBalance: () => creditTotal() })
   watchCreditPrices()
   trackActiveFeature()
-  // Nobody waits for the job that an earlier run waited for.
-  void storeExpectedEndTime(null)
   announceResults()
   ongoingNotice().start()
 }
@@ -42,7 +40,7 @@ function announceResults(): void {
         pageHandled: jobs.isShown(job),
         picture: job.outputPath,
         // What belongs to no project has no page of its own.
-        onOpen: /^\/?projects\//.test(job.outputPath) ? () => void openJobResult(job) : undefined,
+        onOpen: projectOf(job.outputPath) ? () => void openResult(job.outputPath) : undefined,
       })),
     )
   }

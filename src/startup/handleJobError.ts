@@ -52,7 +52,11 @@ export async function handleJobError(error: unknown): Promise<boolean> {
   } else if (error instanceof JobFailedException) {
     logWarning('Job failed', error)
     // Without a status the backend still works on it.
-    await showMessageBar(error.status === undefined ? texts.resultTakesLonger : jobFailureText(error.errorCode))
+    await showMessageBar(
+      error.status === undefined
+        ? texts.resultTakesLonger
+        : jobFailureText({ errorStatus: error.status, errorCode: error.errorCode }),
+    )
   } else if (isAuthError(error)) {
     logWarning(`Firebase auth error in handleError: ${error.code}`)
     if (await renewedToken()) return false

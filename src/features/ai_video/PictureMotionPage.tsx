@@ -16,9 +16,14 @@ import { buildVeoJobInputs } from '@/jobs/flowSteps'
 import { runTrackedJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
-import { createProjectFromInput, secondPhotoPath, sourcePhotoPath } from '@/media/projects/inputProject'
-import { readProjectConfig, readSelectedProject } from '@/projects/projectFolder'
-import { projectOf } from '@/projects/projectOf'
+import { createProjectFromInput } from '@/media/projects/inputProject'
+import {
+  projectOf,
+  readProjectConfig,
+  readSelectedProject,
+  secondPhotoPath,
+  sourcePhotoPath,
+} from '@/projects/projectFolder'
 
 type Photos = readonly [string | null, string | null]
 const noPhotos: Photos = [null, null]

@@ -7,6 +7,7 @@ import { fillPromptPlaceholders } from '@/jobs/prompts'
 import { runTrackedJob } from '@/jobs/runJob'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { nameOf } from '@/platform/filePaths'
+import { sourceVideoPath } from '@/projects/projectFolder'
 
 /** What decides the price of a style for a clip of this length. */
 export const aiVideoFilterOrder = (item: MediaItem, seconds: number): Order => ({ kind: 'aiVideoEdit', item, seconds })
@@ -22,7 +23,7 @@ export function startAiVideoFilterGeneration(
     runTrackedJob('aiVideoEdit', {
       project: clip.project,
       extension: 'mp4',
-      uploads: { 'video.mp4': `${clip.project}source.mp4` },
+      uploads: { 'video.mp4': sourceVideoPath(clip.project) },
       order: aiVideoFilterOrder(template, clip.seconds),
       steps: fillPromptPlaceholders(
         steps ?? buildOmniVideoRequest(resolveLanguageCode(prompt, 'en'), refImage),

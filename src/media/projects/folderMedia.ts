@@ -1,4 +1,5 @@
 import { platform } from '@/app/environment'
+import { mediaKindOf } from '@/app/storage/mediaKind'
 import { folderOf, nameOf } from '@/platform/filePaths'
 
 /** What jobs put there stands for results that are still being made. */
@@ -9,7 +10,7 @@ export const isInProgressFolder = (path: string): boolean => nameOf(folderOf(pat
 /** The pictures and videos of a folder, newest first, with those on their way. */
 export function loadFolderMedia(folder: string): string[] {
   const { files } = platform()
-  const media = files.list(folder).filter(({ path }) => /\.(png|mp4)$/.test(path))
+  const media = files.list(folder).filter(({ path }) => ['image', 'video'].includes(mediaKindOf(path)))
   const coming = files.list(`${folder}/${progressName}`).filter(({ path }) => /\.(png|txt)$/.test(path))
   return [...media, ...coming].sort((a, b) => b.modifiedMs - a.modifiedMs).map(({ path }) => path)
 }

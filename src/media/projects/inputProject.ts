@@ -9,12 +9,14 @@ import type { PickedInput } from '@/media/pick/featureInput'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
 import { fileOf } from '@/media/pick/pickFace'
 import { cutVideo, videoSeconds } from '@/media/pick/trimVideo'
-import { createProjectFolder, type ProjectConfig, setSelectedProject } from '@/projects/projectFolder'
-
-/** The names under which a project keeps what it was made from. */
-export const sourcePhotoPath = (project: string): string => `${project}source.png`
-export const secondPhotoPath = (project: string): string => `${project}source2.png`
-const sourceVideoPath = (project: string): string => `${project}source.mp4`
+import {
+  createProject,
+  type ProjectConfig,
+  secondPhotoPath,
+  setSelectedProject,
+  sourcePhotoPath,
+  sourceVideoPath,
+} from '@/projects/projectFolder'
 
 /**
  * Makes the project of what a person picked, selects it and answers its folder: photos as upright PNG files of bounded
@@ -22,21 +24,22 @@ const sourceVideoPath = (project: string): string => `${project}source.mp4`
  */
 export async function createProjectFromInput(config: ProjectConfig, input: PickedInput): Promise<string | null> {
   const folder = await runWithBusyIndicator(async () => {
-    const made = await createProjectFolder(config)
     try {
-      await writeInputs(made, input)
+      const made = await createProject(config, (target) => writeInputs(target, input))
       await setSelectedProject(made)
       return made
     } catch (error) {
-      logError(`ProjectManager: Failed to copy the picked media into ${made}`, error)
-      // Without its media it would stand in the list of projects and open nothing.
-      await platform().files.remove(made)
+      logError('ProjectManager: Failed to copy the picked media into a new project', error)
       if (!(error instanceof QuietStop)) void showMessageBar(mediaFailureText(error))
       return null
     }
   })
   return folder ?? null
 }
+
+/** Makes a project of one photo, for a tool that works on it. */
+export const createSourceProject = (config: ProjectConfig, photo: string): Promise<string> =>
+  createProject(config, async (folder) => void (await convertImageToPng(photo, sourcePhotoPath(folder))))
 
 async function writeInputs(folder: string, { photos, videoPath }: PickedInput): Promise<void> {
   const targets = [sourcePhotoPath(folder), secondPhotoPath(folder)]

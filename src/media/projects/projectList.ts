@@ -1,9 +1,9 @@
 import { platform } from '@/app/environment'
 import { type FeatureKind, featureForConfigName } from '@/app/features'
-import { mediaKindOf } from '@/app/storage/mediaKind'
+import { type MediaKind, mediaKindOf } from '@/app/storage/mediaKind'
 import { nameOf } from '@/platform/filePaths'
 import type { Entry } from '@/platform/files'
-import { procFolderOf, readProjectConfig, withTrailingSlash } from '@/projects/projectFolder'
+import { procFolderOf, readProjectConfig, sourceOf, withTrailingSlash } from '@/projects/projectFolder'
 
 /** One row of a list of earlier work: a project, or a file that stands alone. */
 export interface ProjectListEntry {
@@ -49,7 +49,10 @@ const filesOf = (folder: string): Entry[] =>
     .files.list(folder)
     .filter((entry) => !entry.folder)
 
-const endsWith = (ending: string) => (entry: Entry) => entry.path.endsWith(ending)
+const isOf =
+  (...kinds: MediaKind[]) =>
+  (entry: Entry) =>
+    kinds.includes(mediaKindOf(entry.path))
 const startsWith = (start: string) => (entry: Entry) => nameOf(entry.path).startsWith(start)
 const newestFirst = (entries: Entry[]): Entry[] => entries.toSorted((a, b) => b.modifiedMs - a.modifiedMs)
 
@@ -57,7 +60,7 @@ const plainRow = { media: [], templateApply: false, imageType: 'none' }
 
 function rowsOfFolder(folder: string): (ProjectListEntry | null)[] {
   const files = filesOf(folder)
-  const loose = [...files.filter(endsWith('.png')), ...files.filter(endsWith('.mp4'))].map(({ path, modifiedMs }) => ({
+  const loose = files.filter(isOf('image', 'video')).map(({ path, modifiedMs }) => ({
     ...plainRow,
     folder: path,
     modifiedMs,
@@ -67,7 +70,7 @@ function rowsOfFolder(folder: string): (ProjectListEntry | null)[] {
     .files.list(folder)
     .filter((entry) => entry.folder)
     .map((entry): ProjectListEntry | null => {
-      const results = newestFirst(filesOf(procFolderOf(entry.path)).filter(endsWith('.png')))
+      const results = newestFirst(filesOf(procFolderOf(entry.path)).filter(isOf('image', 'video')))
       if (!results.length) return null
       return {
         ...plainRow,
@@ -75,7 +78,7 @@ function rowsOfFolder(folder: string): (ProjectListEntry | null)[] {
         modifiedMs: results[0]!.modifiedMs,
         isProject: true,
         media: results.map(({ path }) => path),
-        preview: filesOf(entry.path).find(startsWith('source.'))?.path,
+        preview: sourceOf(entry.path) ?? undefined,
       }
     })
   return [...loose, ...projects]
@@ -88,10 +91,9 @@ async function readProject(folder: string, options: ProjectSource): Promise<Proj
   const kind = (options.resolveKindPerEntry && featureForConfigName(text(feature))) || options.featureKind
 
   const files = filesOf(folder)
-  const source =
-    files.findLast(startsWith('source.')) ?? files.find(({ path }) => ['image', 'video'].includes(mediaKindOf(path)))
+  const source = files.findLast(startsWith('source.')) ?? files.find(isOf('image', 'video'))
   const made = filesOf(procFolderOf(folder))
-  const [pictures, videos] = [made.filter(endsWith('.png')), made.filter(endsWith('.mp4'))]
+  const [pictures, videos] = [made.filter(isOf('image')), made.filter(isOf('video'))]
   // The pictures of a video edit are frames of it, not versions beside it.
   const all = kind === 'videoEdit' ? (pictures.length ? pictures : videos) : [...pictures, ...videos]
   const results = newestFirst(feature === 'collage' ? all.filter(startsWith('collage_')) : all)

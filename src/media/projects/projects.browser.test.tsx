@@ -7,7 +7,7 @@ import { openEngine } from '@/engine/openEngine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { createProjectFolder, listProjectsByFeature } from '@/projects/projectFolder'
+import { createProject, listProjectsByFeature } from '@/projects/projectFolder'
 
 async function picture(color: string): Promise<Blob> {
   const canvas = new OffscreenCanvas(64, 48)
@@ -22,7 +22,7 @@ let folder: string
 beforeEach(async () => {
   const own = fakePlatform()
   setEnvironment(new AppEnvironment(own, openEngine(own.files)))
-  folder = await createProjectFolder({ feature: 'avatar', imagetype: 'face1', name: 'Lake' })
+  folder = await createProject({ feature: 'avatar', imagetype: 'face1', name: 'Lake' })
   for (const [name, color] of Object.entries({ source: 'red', 'proc/1': 'green', 'proc/2': 'blue' }))
     await platform().files.write(`${folder}${name}.png`, await picture(color))
   navigator().push({ name: 'home', kind: 'page', content: null })

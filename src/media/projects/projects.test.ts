@@ -8,7 +8,7 @@ import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { scanProjects } from '@/media/projects/projectList'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import {
-  createProjectFolder,
+  createProject,
   listProjectsByFeature,
   openProjects,
   readProjectConfig,
@@ -25,7 +25,7 @@ beforeEach(() => {
 const write = (path: string) => platform().files.write(path, path)
 
 test('projects of one moment get folders of their own, newest first', async () => {
-  const made = [await createProjectFolder({ feature: 'avatar' }), await createProjectFolder({ feature: 'avatar' })]
+  const made = [await createProject({ feature: 'avatar' }), await createProject({ feature: 'avatar' })]
   await platform().files.write('projects/summer/config.json', '{"feature":"avatar"}')
   await platform().files.write('projects/broken/config.json', '{"feature"')
   await platform().files.write('projects/9/config.json', '{"feature":"editor","templateApply":true}')
@@ -37,7 +37,7 @@ test('projects of one moment get folders of their own, newest first', async () =
 
 describe('renaming', () => {
   test('moves the folder and everything that leads to it', async () => {
-    const folder = await createProjectFolder({ feature: 'avatar', imagetype: 'face1' })
+    const folder = await createProject({ feature: 'avatar', imagetype: 'face1' })
     await write(`${folder}source.png`)
     await setSelectedProject(folder)
     await backgroundJobs().track(newJobRecord('job', 'avatar', `${folder}proc/1.png`))
@@ -55,18 +55,18 @@ describe('renaming', () => {
 
   test.each(['other', 'gallery', 'Gallery'])('refuses "%s", which is taken', async (name) => {
     await write('projects/other/config.json')
-    const folder = await createProjectFolder({})
+    const folder = await createProject({})
     expect(await renameProject(folder, name)).toBe('taken')
     expect(platform().files.has(folder)).toBe(true)
   })
 
   test('never leaves the folder of projects', async () => {
-    expect(await renameProject(await createProjectFolder({}), '..')).toBe('projects/__/')
+    expect(await renameProject(await createProject({}), '..')).toBe('projects/__/')
   })
 })
 
 test('a deleted project is selected and open no more', async () => {
-  const folder = await createProjectFolder({})
+  const folder = await createProject({})
   await setSelectedProject(folder)
   openProjects().set('edit', folder)
   await deleteProject(folder)

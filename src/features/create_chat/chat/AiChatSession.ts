@@ -228,14 +228,15 @@ export class AiChatSession {
   async #followJobs(): Promise<void> {
     if (!this.state.value.folder || this.#closed) return
     const texts = textsOf('aichat')
-    for (const { id, status, outputPath, standIn, errorCode } of this.#jobs()) {
+    for (const job of this.#jobs()) {
+      const { id, status, outputPath, standIn } = job
       if (status === 'completed') {
         this.#change({ type: 'answered', outputPath, reply: standIn ? texts.nearestResult : texts.resultReady })
         void backgroundJobs().stopTrackingJob(id)
       } else if (status === 'failed') {
         // A result that only could not be fetched is paid for; the next start tries again.
         const comesLater = await isPending(id)
-        const reply = comesLater ? texts.turnFailed : jobFailureText(errorCode)
+        const reply = comesLater ? texts.turnFailed : jobFailureText(job)
         this.#change({ type: 'failed', outputPath, reply })
         if (!comesLater) void backgroundJobs().stopTrackingJob(id)
       }

@@ -4,7 +4,7 @@ import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
 import { isVideo } from '@/features/create_chat/chat/chatState'
 import type { ChatMessage } from '@/features/create_chat/chat/messages'
 import { nameOf } from '@/platform/filePaths'
-import { createProjectFolder, procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
+import { createProject, procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
 
 /*
  * A chat's project: "source_<n>" are the files that it began with, "chatinput/<turn>/input_<k>" what was added to a
@@ -40,7 +40,7 @@ export function listUnsentAttachments(folder: string, messages: readonly ChatMes
 export async function createChatProject(
   paths: readonly string[],
 ): Promise<{ folder: string; copies: (string | null)[] } | null> {
-  const folder = await createProjectFolder({ feature: 'aiChatEdit' })
+  const folder = await createProject({ feature: 'aiChatEdit' })
   const copies: (string | null)[] = []
   for (const path of paths) copies.push(await appendSourceInput(folder, path))
   if (copies.some(Boolean)) return { folder, copies }

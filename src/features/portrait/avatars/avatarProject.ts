@@ -4,12 +4,13 @@ import { featureForConfigName } from '@/app/features'
 import type { FaceMode } from '@/media/pick/mediaPickSpec'
 import { hasProjectWithImageType } from '@/media/projects/avatarProjects'
 import { chooseAvatarProject, ensureCategoryProject, startCategoryProject } from '@/media/projects/categoryStart'
-import { secondPhotoPath, sourcePhotoPath } from '@/media/projects/inputProject'
 import { useValue } from '@/platform/notifier'
 import {
   listProjectsByFeature,
   readProjectConfig,
   readSelectedProject,
+  secondPhotoPath,
+  sourcePhotoPath,
   watchSelectedProject,
 } from '@/projects/projectFolder'
 

@@ -23,7 +23,7 @@ import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { ValueNotifier } from '@/platform/notifier'
-import { projectOf } from '@/projects/projectOf'
+import { projectOf } from '@/projects/projectFolder'
 
 const logoTypes = ['textAndGraphic', 'graphicOnly'] as const
 type LogoType = (typeof logoTypes)[number]

@@ -4,13 +4,12 @@ import styles from '@/features/portrait/pages/AgeChanger.module.css'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
 import { PortraitPage } from '@/generate/PortraitPage'
-import { photoOfResult } from '@/generate/sourceProject'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
-import { projectOf } from '@/projects/projectOf'
+import { photoOfResult, projectOf } from '@/projects/projectFolder'
 
 /** From the youngest to the oldest: the option of the flow, and the name of its picture and text. */
 const ages = [

@@ -13,7 +13,7 @@ import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { useTexts } from '@/l10n/useTexts'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
-import { projectOf } from '@/projects/projectOf'
+import { projectOf } from '@/projects/projectFolder'
 
 /** The flow's word for each choice. */
 const options = { girl: 'female', boy: 'male' } as const

@@ -6,7 +6,6 @@ import { FaceMarkers } from '@/features/portrait/pages/FaceMarkers'
 import styles from '@/features/portrait/pages/FaceSwap.module.css'
 import { PortraitPage } from '@/generate/PortraitPage'
 import { ResultPages } from '@/generate/ResultPages'
-import { createSourceProject, sourceOf } from '@/generate/sourceProject'
 import { useProjectResults } from '@/generate/useJobFeed'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -20,8 +19,9 @@ import { textsOf, useTexts } from '@/l10n/useTexts'
 import { type FaceBox, faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
 import { getImage } from '@/media/pick/mediaPicker'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
+import { createSourceProject } from '@/media/projects/inputProject'
 import { nameOf } from '@/platform/filePaths'
-import { projectOf } from '@/projects/projectOf'
+import { projectOf, sourceOf } from '@/projects/projectFolder'
 
 /** The photo whose people get another face. */
 interface Target {

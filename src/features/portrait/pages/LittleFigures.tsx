@@ -3,10 +3,9 @@ import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { usePickedFace } from '@/features/portrait/pages/usePickedFace'
 import { PortraitPage } from '@/generate/PortraitPage'
-import { photoOfResult } from '@/generate/sourceProject'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { useTexts } from '@/l10n/useTexts'
-import { projectOf } from '@/projects/projectOf'
+import { photoOfResult, projectOf } from '@/projects/projectFolder'
 
 interface LittleFiguresProps {
   shown: ShownResult

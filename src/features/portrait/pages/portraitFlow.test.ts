@@ -7,7 +7,7 @@ import { type PortraitFlowRequest, startPortraitFlow } from '@/features/portrait
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import {
-  createProjectFolder,
+  createProject,
   listConfiguredProjects,
   readProjectConfig,
   readSelectedProject,
@@ -93,14 +93,14 @@ it('gives a person the picture again that was made of them, and nobody else', as
 })
 
 it('goes on in the project that the face lies in', async () => {
-  const project = await createProjectFolder({ feature: 'avatar' })
+  const project = await createProject({ feature: 'avatar' })
   const started = await age('anna', { project })
   expect('job' in started && started.job.outputPath.startsWith(project)).toBe(true)
   expect(listConfiguredProjects()).toEqual([project])
 })
 
 it('leaves everything as it was when the job cannot be paid', async () => {
-  const earlier = await createProjectFolder({ feature: 'avatar' })
+  const earlier = await createProject({ feature: 'avatar' })
   await setSelectedProject(earlier)
   setCredits(9)
   await expect(age('anna')).rejects.toThrow(InsufficientCreditsError)

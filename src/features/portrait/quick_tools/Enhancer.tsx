@@ -6,11 +6,12 @@ import { startToolJob } from '@/features/portrait/quick_tools/toolJobs'
 import { PortraitFrame } from '@/generate/PortraitFrame'
 import { PortraitPage } from '@/generate/PortraitPage'
 import { StandInNote } from '@/generate/StandInNote'
-import { createSourceProject, photoOfResult } from '@/generate/sourceProject'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
+import { createSourceProject } from '@/media/projects/inputProject'
+import { photoOfResult } from '@/projects/projectFolder'
 
 /** The enhancer as a page of its own. */
 export function EnhancerPage() {

@@ -5,7 +5,7 @@ import { withKeyword } from '@/features/portrait/logo_maker/KeywordChipsInput'
 import { touchAt } from '@/features/portrait/quick_tools/LoupeView'
 import { faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { projectOf } from '@/projects/projectOf'
+import { projectOf } from '@/projects/projectFolder'
 
 it('finds faces as shares of the photo, and their middles in a picture of any size', async () => {
   const answers: Record<string, string> = { 4: '2', '6 0': '100 50 200 100', '6 1': '600 100 100 200', 2: '0' }
@@ -36,7 +36,7 @@ it('keeps the lens on the screen and its spot below the finger', () => {
 
 it.each([
   ['projects/17/source.png', 'projects/17/'],
-  ['/projects/17/proc/3.png', '/projects/17/'],
+  ['/projects/17/proc/3.png', 'projects/17/'],
   ['cache/face.png', null],
   [null, null],
 ])('%s lies in the project %s', (path, project) => expect(projectOf(path)).toBe(project))

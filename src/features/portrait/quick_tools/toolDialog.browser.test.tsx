@@ -6,7 +6,7 @@ import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
 import { ToolDialog } from '@/features/portrait/quick_tools/ToolDialog'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { projectOf } from '@/projects/projectOf'
+import { projectOf } from '@/projects/projectFolder'
 
 it('finds the result of a tool that was closed while it ran', async () => {
   const platform = fakePlatform()

@@ -3,14 +3,14 @@ import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
-import { procFolderOf, projectResults, readProjectConfig } from '@/projects/projectFolder'
+import { procFolderOf, projectOf, projectResults, readProjectConfig } from '@/projects/projectFolder'
 
 /** The features that can open their projects again. */
 export const reopenableFeatures = (): ReadonlySet<FeatureKind> =>
   new Set([...appRegistry().projects].flatMap(([feature, { open }]) => (open ? [feature] : [])))
 
-/** Opens the page of the feature that a project belongs to, with the project in it. */
-export async function reopenProject(folder: string): Promise<void> {
+/** Opens the page of the feature that a project belongs to, with the project in it; a damaged one shows its pictures. */
+export async function openProject(folder: string): Promise<void> {
   const config = await readProjectConfig(folder)
   if (!config) {
     await showMessageBar(textsOf('common').projectIsDamaged)
@@ -23,4 +23,11 @@ export async function reopenProject(folder: string): Promise<void> {
   const open = feature && appRegistry().projects.get(feature)?.open
   if (open) await open(folder)
   else logWarning(`Nothing opens the project ${folder} of the feature "${feature}"`)
+}
+
+/** Opens the project in which a result lies. */
+export async function openResult(path: string): Promise<void> {
+  const project = projectOf(path)
+  if (project) await openProject(project)
+  else logWarning(`The result ${path} belongs to no project`)
 }
