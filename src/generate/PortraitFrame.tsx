@@ -2,11 +2,9 @@ import { type ReactNode, useState } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import { usePortraitLayout } from '@/app/screen'
-import { reportResult } from '@/generate/ReportDialog'
 import type { ShownResult } from '@/generate/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { useRoute } from '@/gui_widgets/routeContext'
-import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { openCategoryProject } from '@/media/projects/categoryStart'
 import { useValue, ValueNotifier } from '@/platform/notifier'
 
@@ -37,15 +35,8 @@ export function PortraitFrame({ title, feature, leadsToResults, onProjects, chil
       onBack={back}
       feature={feature}
       backdrop
-      media={{
-        feature,
-        path,
-        canAct: () => path !== null,
-        onShare: async (file) => void (await shareMedia(feature, file)),
-        onDownload: async (file) => void (await saveSingleMedia(feature, file)),
-      }}
+      media={{ feature, path, onReported: () => (result.value = null) }}
       onProjects={onProjects}
-      onReport={path ? () => void reportResult(path, () => (result.value = null)) : undefined}
     >
       {children(result)}
     </FeaturePageScaffold>

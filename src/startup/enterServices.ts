@@ -5,7 +5,7 @@ import { signIn } from '@/app/session'
 import { mediaSource } from '@/app/storage/mediaSource'
 import { watchCreditPrices } from '@/credits/prices'
 import { creditTotal, watchCreditBalance } from '@/credits/wallet'
-import { barServices } from '@/gui_widgets/bars/barServices'
+import { type BarServices, barServices } from '@/gui_widgets/bars/barServices'
 import { announceFinishedJob } from '@/gui_widgets/popups/JobDoneBanner'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
@@ -20,7 +20,13 @@ export function enterServices(): void {
   signIn().ensure = () => authService().ensureSignedIn()
   errorPresenter().present = handleJobError
   mediaSource().locate = locateMedia
-  Object.assign(barServices(), { creditBalance: watchCreditBalance(), readCreditBalance: () => creditTotal() })
+  Object.assign(barServices(), {
+    creditBalance: watchCreditBalance(),
+    readCreditBalance: () => creditTotal(),
+    saveMedia: async (...media) => (await import('@/media/pick/saveMedia')).saveSingleMedia(...media),
+    shareMedia: async (...media) => (await import('@/media/pick/saveMedia')).shareMedia(...media),
+    reportMedia: async (...report) => (await import('@/generate/ReportDialog')).reportResult(...report),
+  } satisfies Partial<BarServices>)
   watchCreditPrices()
   trackActiveFeature()
   announceResults()

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
+import { barServices } from '@/gui_widgets/bars/barServices'
 import styles from '@/gui_widgets/bars/ResultAppBar.module.css'
 import {
+  canHandOn,
   downloadResult,
   type ResultMedia,
   redoResult,
@@ -33,7 +35,6 @@ export interface ResultAppBarProps {
   onProjects?: () => void
   /** Whether there are any; a function is asked once. */
   hasProjects?: boolean | (() => Promise<boolean>)
-  onReport?: () => void
   /** Tells more about what the page shows. */
   onInfo?: () => void
   /** Stands below the app's own bar. */
@@ -42,12 +43,13 @@ export interface ResultAppBarProps {
 
 /** Top bar of every page that shows something made or edited. */
 export function ResultAppBar(props: ResultAppBarProps) {
-  const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onReport, onInfo, inner } = props
+  const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onInfo, inner } = props
   const texts = useTexts('common')
   const { busy } = useValue(busyState())
   const hasProjects = useAnswer(props.hasProjects ?? true)
   useChanges(histories)
-  const still = busy || media?.canAct?.() === false
+  const still = busy || !media || !canHandOn(media)
+  const { path, onReported } = media ?? {}
   return (
     <header className={`${styles.bar} ${inner ? styles.inner : ''}`}>
       <IconButton
@@ -84,7 +86,13 @@ export function ResultAppBar(props: ResultAppBarProps) {
         </>
       )}
       {onInfo && <IconButton icon="info" label={texts.hint} size={40} onClick={onInfo} />}
-      {onReport && <IconButton icon="report" size={40} onClick={onReport} />}
+      {path && onReported && (
+        <IconButton
+          icon="report"
+          size={40}
+          onClick={() => void barServices().reportMedia(path, onReported === 'close' ? undefined : onReported)}
+        />
+      )}
     </header>
   )
 }

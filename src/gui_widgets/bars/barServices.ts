@@ -16,6 +16,11 @@ export interface BarServices {
   openAccount(): void
   openMoreApps(): void
   toggleLogging(): void
+  /** Each tells the person how it went, and answers whether it worked. */
+  saveMedia(feature: FeatureKind, path: string): Promise<boolean>
+  shareMedia(feature: FeatureKind, path: string): Promise<boolean>
+  /** Asks first; a reported result is deleted. */
+  reportMedia(path: string, onReported?: () => void): Promise<void>
 }
 
 export const barServices = service(
@@ -26,6 +31,9 @@ export const barServices = service(
     openAccount: () => void pushPage('page_profile'),
     openMoreApps: () => launchExternalUrl(flavour.webSite),
     toggleLogging: () => {},
+    saveMedia: async () => false,
+    shareMedia: async () => false,
+    reportMedia: async () => {},
   }),
 )
 

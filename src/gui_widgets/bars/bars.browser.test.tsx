@@ -71,18 +71,18 @@ it('steps back in the first history that can, and follows their changes', async 
 })
 
 it('hands on what is prepared, and nothing when there is nothing', async () => {
-  const onShare = vi.fn()
+  const shareMedia = vi.fn(async () => true)
+  Object.assign(barServices(), { shareMedia })
   const media = (prepared: string | null): ResultMedia => ({
     feature: 'edit',
     path: 'old.png',
     prepare: async () => prepared,
-    onShare,
   })
   const { rerender } = await render(<ResultAppBar media={media(null)} />)
   await page.getByRole('button', { name: 'Share' }).click()
   await rerender(<ResultAppBar media={media('new.png')} />)
   await page.getByRole('button', { name: 'Share' }).click()
-  await expect.poll(() => onShare.mock.calls).toEqual([['new.png']])
+  await expect.poll(() => shareMedia.mock.calls).toEqual([['edit', 'new.png']])
   expect(events).toEqual(['appbar_share_tap', 'appbar_share_tap'])
   await rerender(<ResultAppBar media={{ ...media('new.png'), canAct: () => false }} />)
   await expect.element(page.getByRole('button', { name: 'Share' })).toBeDisabled()

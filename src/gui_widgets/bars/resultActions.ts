@@ -1,59 +1,41 @@
-import { platform } from '@/app/environment'
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { barServices } from '@/gui_widgets/bars/barServices'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { textsOf } from '@/l10n/useTexts'
-import { mediaTypeOf } from '@/platform/mediaType'
 import type { Stop } from '@/platform/notifier'
 
-type PathAction = (path: string) => void | Promise<void>
-
-/** A result that the bar can hand on. */
+/** A result that the bar can hand on. How that is done is the same for every page. */
 export interface ResultMedia {
   feature: FeatureKind
   /** The file, when it lies there already. */
   path?: string | null
   /** Makes the file when it is asked for; nothing ends the action. */
   prepare?: () => Promise<string | null>
-  /** Whether there is something to hand on now. */
+  /** Whether there is something to hand on now, where the path does not tell. */
   canAct?: () => boolean
-  /** In place of the device's share sheet. */
-  onShare?: PathAction
-  /** In place of the gallery. */
-  onDownload?: PathAction
+  /** The result can be reported, which deletes it: then this runs. "close" closes the page that showed it. */
+  onReported?: (() => void) | 'close'
 }
 
-const shareFile: PathAction = async (path) => {
-  // A device without a share sheet keeps the file instead, and the person must know.
-  if ((await platform().handover.share({ files: [path] })) === 'downloaded') saySaved(path)
-}
+export const canHandOn = ({ path, prepare, canAct }: ResultMedia): boolean =>
+  canAct ? canAct() : Boolean(path || prepare)
 
-const saveFile: PathAction = async (path) => {
-  await platform().handover.saveToGallery([path])
-  saySaved(path)
-}
-
-function saySaved(path: string): void {
-  const texts = textsOf('common')
-  const video = mediaTypeOf(path).startsWith('video/')
-  void showMessageBar(video ? texts.videoSavedToGallery : texts.imageSavedToGallery, { success: true })
-}
-
-async function handOn(media: ResultMedia, event: string, act: PathAction): Promise<void> {
-  if (media.canAct && !media.canAct()) return
+async function handOn(
+  media: ResultMedia,
+  event: string,
+  act: (feature: FeatureKind, path: string) => Promise<unknown>,
+): Promise<void> {
+  if (!canHandOn(media)) return
   logAnalyticsEvent(event, { type: media.feature })
-  await runWithBusyIndicator(async () => {
-    const path = media.prepare ? await media.prepare() : media.path
-    if (path) await act(path)
-  })
+  const path = media.prepare ? await runWithBusyIndicator(media.prepare) : media.path
+  if (path) await act(media.feature, path)
 }
 
 export const shareResult = (media: ResultMedia): Promise<void> =>
-  handOn(media, 'appbar_share_tap', media.onShare ?? shareFile)
+  handOn(media, 'appbar_share_tap', barServices().shareMedia)
 
 export const downloadResult = (media: ResultMedia): Promise<void> =>
-  handOn(media, 'appbar_dl_tap', media.onDownload ?? saveFile)
+  handOn(media, 'appbar_dl_tap', barServices().saveMedia)
 
 /** Steps that can be taken back: strokes, the timeline, the edits of a picture. */
 export interface StepHistory {

@@ -31,6 +31,7 @@ import {
 } from '@/features/create_chat/chat/transcriptViews'
 import { acceptWithinLimits, canAdd, canSend, turnOrder } from '@/features/create_chat/chat/turn'
 import { isPromptShortEnough } from '@/generate/promptLength'
+import { downloadResult, shareResult } from '@/gui_widgets/bars/resultActions'
 import { PageBackdrop } from '@/gui_widgets/bars/scaffolds'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
@@ -41,7 +42,6 @@ import { cssColor, withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
 import { getMedia, getMediaMulti } from '@/media/pick/mediaPicker'
-import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
@@ -177,14 +177,10 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
       actions={{
         back: () => void navigator().leave(),
         save: () => {
-          if (!output) return
-          logAnalyticsEvent('appbar_dl_tap', { type: 'aiChatEdit' })
-          void saveSingleMedia('aiChatEdit', output)
+          void downloadResult({ feature: 'aiChatEdit', path: output })
         },
         share: () => {
-          if (!output) return
-          logAnalyticsEvent('appbar_share_tap', { type: 'aiChatEdit' })
-          void shareMedia('aiChatEdit', output)
+          void shareResult({ feature: 'aiChatEdit', path: output })
         },
         add: () => void add(),
         send,

@@ -16,7 +16,6 @@ import { openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
 import { type CreateForm, useCreateForm } from '@/features/create_chat/create/useCreateForm'
 import { JobCover } from '@/generate/JobCover'
-import { reportResult } from '@/generate/ReportDialog'
 import { ResultCarousel } from '@/generate/ResultCarousel'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
@@ -26,7 +25,6 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
-import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
@@ -184,12 +182,9 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
       media={{
         feature: selected ? featureOf(selected) : 'textToImage',
         path: selected,
-        canAct: () => selected !== undefined,
-        onDownload: async (path) => void (await saveSingleMedia(featureOf(path), path)),
-        onShare: async (path) => void (await shareMedia(featureOf(path), path)),
+        onReported: results.length > 1 ? () => {} : 'close',
       }}
       onProjects={() => openAiCreateProjects(openProject)}
-      onReport={selected ? () => void reportResult(selected, results.length > 1 ? () => {} : undefined) : undefined}
       scrolls={false}
       sidePanel={
         <AiCreatePromptPanel

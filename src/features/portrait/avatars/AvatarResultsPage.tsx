@@ -6,13 +6,11 @@ import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
 import { useAvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { useAvatarCatalogue } from '@/features/portrait/avatars/browse'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
-import { reportResult } from '@/generate/ReportDialog'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
-import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { chooseAvatarProject } from '@/media/projects/categoryStart'
 import { useValue } from '@/platform/notifier'
 import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
@@ -89,15 +87,8 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
       title={common.avatar}
       backIcon="back_arrow"
       feature="avatar"
-      media={{
-        feature: 'avatar',
-        path: current,
-        canAct: () => current !== null,
-        onShare: async (path) => void (await shareMedia('avatar', path)),
-        onDownload: async (path) => void (await saveSingleMedia('avatar', path)),
-      }}
+      media={{ feature: 'avatar', path: current, onReported: results.length > 1 ? () => {} : 'close' }}
       onProjects={changePhoto}
-      onReport={current ? () => void reportResult(current, results.length > 1 ? () => {} : undefined) : undefined}
       scrolls={false}
     >
       <RemoteSurfaceView

@@ -25,7 +25,6 @@ import {
 import { embeddedFeatures } from '@/features/portrait/avatars/embeddedFeatures'
 import { FilterChips } from '@/features/portrait/avatars/FilterChips'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
-import { reportResult } from '@/generate/ReportDialog'
 import type { ShownResult } from '@/generate/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
@@ -34,7 +33,6 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { openSeeAll } from '@/home/SeeAllPage'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
-import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { chooseAvatarProject } from '@/media/projects/categoryStart'
 import { useValue, ValueNotifier } from '@/platform/notifier'
 import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
@@ -160,15 +158,8 @@ export function AvatarStudio(args: AvatarsArguments) {
       onBack={embedded ? closeEmbedded : undefined}
       feature="avatar"
       backdrop
-      media={{
-        feature: 'avatar',
-        path: current,
-        canAct: () => current !== null,
-        onShare: async (path) => void (await shareMedia('avatar', path)),
-        onDownload: async (path) => void (await saveSingleMedia('avatar', path)),
-      }}
+      media={{ feature: 'avatar', path: current, onReported: () => embedded && closeEmbedded() }}
       onProjects={() => void startStudioProject()}
-      onReport={current ? () => void reportResult(current, () => embedded && closeEmbedded()) : undefined}
       scrolls={false}
       sidePanel={
         <div className={styles.browse}>

@@ -185,15 +185,8 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
       title={common.logoCreator}
       backIcon="back_arrow"
       feature="logoMaker"
-      media={{
-        feature: 'logoMaker',
-        path: result,
-        canAct: () => result !== undefined,
-        onShare: async (path) => void (await shareMedia('logoMaker', path)),
-        onDownload: save,
-      }}
+      media={{ feature: 'logoMaker', path: result, onReported: () => {} }}
       onProjects={() => void openProjects()}
-      onReport={report}
       sidePanel={
         <div className={styles.column}>
           {prompt}
