@@ -228,6 +228,7 @@ export const photoTools: readonly Tool[] = [
     name: 'editor.tune',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/tune/TunePanel'),
   },
   {
     kind: 'filters',

@@ -1,0 +1,154 @@
+import { Suspense, use, useCallback, useEffect, useMemo, useState } from 'react'
+import { toolNameFor } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
+import { usePortraitLayout } from '@/app/screen'
+import { remoteConfig } from '@/app/storage/remoteConfig'
+import type { Tool, ToolbarGroup } from '@/app/tools'
+import { creditPriceFor } from '@/credits/prices'
+import { ConfirmCard } from '@/gui_editor/bar/ConfirmCard'
+import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
+import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
+import styles from '@/gui_editor/EditorPage.module.css'
+import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
+import { hasResult } from '@/gui_editor/session/editState'
+import { EditorContext } from '@/gui_editor/session/useSession'
+import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useClose } from '@/gui_widgets/routeContext'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+const photoGroups: readonly ToolbarGroup[] = ['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust']
+
+interface EditorPageProps {
+  session: EditSession
+  /** The tool that opens with the page. */
+  tool?: JobKind | null
+}
+
+/** Where a photo is edited: its canvas, the tools, and the panel of the open one. */
+export function EditorPage({ session, tool = null }: EditorPageProps) {
+  const texts = useTexts('common')
+  const upright = usePortraitLayout()
+  const state = useValue(session.state)
+  const shown = useValue(session.shown)
+  useValue(remoteConfig().ready)
+  const [overlay, setOverlay] = useState<HTMLElement | null>(null)
+  const [zoom] = useState(() => new PanZoomController())
+  const histories = useMemo(() => [historyOf(session)], [session])
+  const tools = offeredTools(photoGroups)
+  const open = tools.find(({ kind }) => kind === state.tool?.kind) ?? null
+  const close = useClose<string>()
+
+  useEffect(() => () => void session.close(), [session])
+  const start = useCallback((kind: JobKind) => runWithBusyIndicator(() => session.begin(kind)), [session])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page's first tool opens once
+  useEffect(() => {
+    if (tool && tools.some(({ kind }) => kind === tool)) void start(tool)
+  }, [session])
+  useShortcuts(session)
+
+  const leave = async () => {
+    if (session.options.isProject) return close()
+    close(await runWithBusyIndicator(() => session.export()))
+  }
+  const tap = ({ kind }: Tool) => void (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
+  const { moment, price } = creditPriceFor(open?.kind ?? 'none')
+
+  const panel = open && <ToolPanelSlot key={open.kind} tool={open} />
+  const confirm = open && hasResult(state) && (
+    <ConfirmCard
+      title={toolNameFor(open.kind)}
+      price={moment === 'onConfirm' && price > 0 ? String(price) : ''}
+      onCancel={() => void runWithBusyIndicator(() => session.abort())}
+      onConfirm={() => void runWithBusyIndicator(() => session.confirm())}
+    />
+  )
+  const bar = <ToolBar tools={tools} open={open?.kind ?? null} upright={upright} onTool={tap} />
+  return (
+    <EditorContext value={{ session, overlay }}>
+      <div className={`${styles.page} ${upright ? styles.upright : styles.wide}`}>
+        <ResultAppBar
+          title={upright ? null : texts.editPhoto}
+          backIcon="back_arrow"
+          onBack={() => void leave()}
+          histories={histories}
+          compare={{
+            available: state.history.at > 0 || hasResult(state),
+            show: () => void session.compare(true),
+            hide: () => void session.compare(false),
+          }}
+          media={session.options.isProject ? { feature: 'edit', prepare: () => session.export() } : undefined}
+        />
+        <div className={styles.body}>
+          {!upright && bar}
+          <div className={styles.stage}>
+            <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
+            {!shown && <ProgressRing size={40} className={styles.waiting} />}
+          </div>
+          {upright ? (
+            <div className={styles.bottom}>
+              {panel}
+              <div className={styles.bar}>
+                {bar}
+                {confirm && <div className={styles.confirm}>{confirm}</div>}
+              </div>
+            </div>
+          ) : (
+            panel && (
+              <aside className={styles.side}>
+                {panel}
+                {confirm}
+              </aside>
+            )
+          )}
+        </div>
+      </div>
+    </EditorContext>
+  )
+}
+
+const panels = new Map<JobKind, ReturnType<NonNullable<Tool['panel']>>>()
+
+/** The tool's own controls, loaded with its first use. */
+function ToolPanelSlot({ tool }: { tool: Tool }) {
+  return (
+    <section className={styles.panel} aria-label={toolNameFor(tool.kind)}>
+      <Suspense fallback={<ProgressRing size={32} className={styles.waiting} />}>
+        <LoadedPanel tool={tool} />
+      </Suspense>
+    </section>
+  )
+}
+
+function LoadedPanel({ tool }: { tool: Tool }) {
+  const loading = panels.get(tool.kind) ?? tool.panel!()
+  panels.set(tool.kind, loading)
+  // After a lost connection the next opening tries again.
+  loading.catch(() => panels.delete(tool.kind))
+  const { Panel } = use(loading)
+  return <Panel />
+}
+
+/** Undo, redo and escape, as on every desk. */
+function useShortcuts(session: EditSession): void {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if ((event.target as HTMLElement).matches?.('input, textarea, [contenteditable]')) return
+      const command = event.ctrlKey || event.metaKey
+      const key = event.key.toLowerCase()
+      const by = command && key === 'z' ? (event.shiftKey ? 1 : -1) : command && key === 'y' ? 1 : null
+      if (by && session.canStep(by)) {
+        event.preventDefault()
+        void session.step(by)
+      } else if (key === 'escape' && session.state.value.tool) {
+        event.preventDefault()
+        void session.abort()
+      }
+    }
+    addEventListener('keydown', press)
+    return () => removeEventListener('keydown', press)
+  }, [session])
+}

@@ -1,0 +1,12 @@
+import { type ReactNode, useContext } from 'react'
+import { createPortal } from 'react-dom'
+import { EditorContext } from '@/gui_editor/session/useSession'
+
+/**
+ * Lays what a tool needs over the picture, exactly as large as it: places are percentages, under any zoom. The layer takes
+ * no touches itself; parts that do have `pointer-events: auto`.
+ */
+export function OverPicture({ children }: { children: ReactNode }) {
+  const overlay = useContext(EditorContext)?.overlay
+  return overlay ? createPortal(children, overlay) : null
+}

@@ -1,0 +1,33 @@
+import { appRegistry, editorTargetOf, type FeatureModule } from '@/app/features'
+import { resetToPage } from '@/app/routing/pages'
+import { contentRoot } from '@/app/storage/storageRoot'
+import { photoTools } from '@/gui_editor/tools/photoTools'
+
+export const editorModule: FeatureModule = {
+  key: 'editor',
+  tools: photoTools,
+  projects: {
+    edit: {
+      name: 'common.editor',
+      oldNames: ['editor'],
+      open: async (projectDir) => void resetToPage('page_editor_load', { projectDir }),
+    },
+  },
+  editors: { photo: async (args) => (await import('@/gui_editor/openEditor')).openPhotoEditor(args) },
+  pages: {
+    page_editor_init: async (args) => (await appRegistry().editors.get(editorTargetOf(args))?.(args)) ?? null,
+    page_editor_load: async (args) => (await import('@/gui_editor/openEditor')).openEditorProject(args),
+  },
+  remoteConfigDefaults: {
+    is_variations: true,
+    is_basic_edits: true,
+    is_facial: true,
+    is_crop: true,
+    face_blur: true,
+  },
+  storageRoots: [
+    contentRoot('packages/gui_editor/assets/'),
+    contentRoot('packages/gui_editor/assets/text_overlay/styles.json', 1),
+  ],
+  handleLaunchLink: async (link) => (await import('@/gui_editor/sharedImageLink')).openSharedImage(link),
+}

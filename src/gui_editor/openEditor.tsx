@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react'
+import { jobKindByName } from '@/app/features'
+import type { RouteArguments } from '@/app/routing/pages'
+import { EditorPage } from '@/gui_editor/EditorPage'
+import { EditSession } from '@/gui_editor/session/EditSession'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
+import { getImage } from '@/media/pick/mediaPicker'
+import { projectOf } from '@/projects/projectFolder'
+
+const textOr = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null)
+
+/** The editor with a new project of a photo: of the given one, or of one that the person picks now. */
+export async function openPhotoEditor({ imagePathIn, appState }: RouteArguments): Promise<ReactNode | null> {
+  const photo = textOr(imagePathIn) ?? (await getImage())
+  const session = photo && (await runWithBusyIndicator(() => EditSession.create(photo)))
+  return session ? <EditorPage session={session} tool={jobKindByName(textOr(appState) ?? '')} /> : null
+}
+
+/** The editor with a project where it was left. */
+export async function openEditorProject({ projectDir, appState }: RouteArguments): Promise<ReactNode | null> {
+  const folder = projectOf(`${textOr(projectDir) ?? ''}/`)
+  const session = folder && (await runWithBusyIndicator(() => EditSession.open(folder)))
+  if (session) return <EditorPage session={session} tool={jobKindByName(textOr(appState) ?? '')} />
+  void showMessageBar(textsOf('common').projectIsDamaged)
+  return null
+}

@@ -1,0 +1,39 @@
+import styles from '@/gui_editor/panels/panels.module.css'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+
+export interface IconOption<K extends string = string> {
+  readonly key: K
+  readonly label: string
+  /** An icon file of the editor. */
+  readonly icon: string
+  /** Marked, since it changes the picture. */
+  readonly changed?: boolean
+}
+
+interface OptionIconStripProps<K extends string> {
+  options: readonly IconOption<K>[]
+  selected: K | null
+  onSelect: (key: K) => void
+}
+
+/** What a tool can change, one round button each. */
+export const OptionIconStrip = <K extends string>({ options, selected, onSelect }: OptionIconStripProps<K>) => (
+  <div className={styles.strip}>
+    {options.map(({ key, label, icon, changed }) => (
+      <button
+        key={key}
+        type="button"
+        className={styles.option}
+        aria-pressed={key === selected}
+        data-changed={changed || undefined}
+        onClick={() => onSelect(key)}
+      >
+        <span className={styles.circle}>
+          <AppIcon icon={{ path: `assets/icons/${icon}.svg`, package: 'gui_editor' }} size={22} label="" />
+        </span>
+        <KitText maxLines={1}>{label}</KitText>
+      </button>
+    ))}
+  </div>
+)

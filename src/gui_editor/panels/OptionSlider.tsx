@@ -1,0 +1,31 @@
+import styles from '@/gui_editor/panels/panels.module.css'
+import { AppSlider } from '@/gui_widgets/controls/AppSlider'
+
+interface OptionSliderProps {
+  label: string
+  value: number
+  min?: number
+  max?: number
+  /** A CSS gradient that the whole track shows. */
+  gradient?: string
+  onChange: (value: number) => void
+}
+
+/** One value of a tool. It is neutral at 0: in the middle where it can go both ways. A double tap brings it back there. */
+export const OptionSlider = ({ label, value, min = 0, max = 100, gradient, onChange }: OptionSliderProps) => (
+  <div className={styles.slider}>
+    <span className={styles.label}>{label}</span>
+    <AppSlider
+      label={label}
+      value={value}
+      min={min}
+      max={max}
+      originMode={min < 0 ? 'startFromMid' : 'startFromBegin'}
+      startValue={0}
+      gradient={gradient}
+      onChanged={onChange}
+      onChangeEnd={onChange}
+    />
+    <output className={styles.value}>{value}</output>
+  </div>
+)

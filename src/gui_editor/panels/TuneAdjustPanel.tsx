@@ -1,0 +1,50 @@
+import { useState } from 'react'
+import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import styles from '@/gui_editor/panels/panels.module.css'
+
+export interface Adjustment<K extends string> extends Omit<IconOption<K>, 'changed'> {
+  readonly min?: number
+  readonly max?: number
+  readonly gradient?: string
+}
+
+export type Adjustments<K extends string> = { readonly [key in K]?: number }
+
+interface TuneAdjustPanelProps<K extends string> {
+  options: readonly Adjustment<K>[]
+  /** Which slider shows first; none until one is chosen. */
+  initial?: K
+  /** Called at every move with all values; those that are 0 are left out. */
+  onChange: (values: Adjustments<K>) => void
+}
+
+/** Several values of one tool: a button for each, and the slider of the chosen one. */
+export function TuneAdjustPanel<K extends string>({ options, initial, onChange }: TuneAdjustPanelProps<K>) {
+  const [selected, setSelected] = useState<K | null>(initial ?? null)
+  const [values, setValues] = useState<Adjustments<K>>({})
+  const option = options.find(({ key }) => key === selected)
+  const set = (key: K, value: number) => {
+    const { [key]: _old, ...others } = values as Record<K, number>
+    const next = (value === 0 ? others : { ...others, [key]: value }) as Adjustments<K>
+    setValues(next)
+    onChange(next)
+  }
+  return (
+    <div className={styles.panel}>
+      {option && (
+        <OptionSlider
+          key={option.key}
+          {...option}
+          value={values[option.key] ?? 0}
+          onChange={(value) => set(option.key, value)}
+        />
+      )}
+      <OptionIconStrip
+        options={options.map((one) => ({ ...one, changed: values[one.key] !== undefined }))}
+        selected={selected}
+        onSelect={(key) => setSelected(key === selected ? null : key)}
+      />
+    </div>
+  )
+}
