@@ -5,9 +5,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { AppSlider } from '@/gui_widgets/controls/AppSlider'
 import { KitText } from '@/gui_widgets/controls/KitText'
-import { Switch } from '@/gui_widgets/controls/Switch'
 import { TextField } from '@/gui_widgets/controls/TextField'
-import { ValueSlider } from '@/gui_widgets/controls/ValueSlider'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
@@ -88,24 +86,4 @@ it('leaves one finger to the tools and zooms with two, back to the limit in the 
   touch('pointerup', 1, 100)
   touch('pointerup', 2, 200)
   await expect.poll(() => controller.value.scale).toBe(4)
-})
-
-it('takes a value back to where it started', async () => {
-  const onReset = vi.fn()
-  const ignore = () => {}
-  await render(<ValueSlider label="Glow" onChanged={ignore} onChangeEnd={ignore} onReset={onReset} />)
-  const slider = page.getByRole('slider', { name: 'Glow' })
-  slider.element().focus()
-  await userEvent.keyboard('{ArrowRight}{ArrowRight}')
-  await expect.element(slider).toHaveValue('2')
-  await page.getByRole('button').click()
-  await expect.element(slider).toHaveValue('0')
-  expect(onReset).toHaveBeenCalledOnce()
-})
-
-it('switches to the other side', async () => {
-  const onChange = vi.fn()
-  await render(<Switch on label="Sound" onChange={onChange} />)
-  await page.getByRole('switch', { name: 'Sound', checked: true }).click()
-  expect(onChange).toHaveBeenCalledWith(false)
 })

@@ -1,7 +1,9 @@
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { withProject } from '@/catalogue/itemProject'
+import type { TemplatePopupRequest } from '@/catalogue/popup/TemplatePopup'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { priceOf } from '@/credits/prices'
-import { type AvatarProject, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
+import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { generateFromSelectedProject, jobKindOfItem } from '@/jobs/flowJobs'
@@ -9,7 +11,6 @@ import { freeRequestsKey } from '@/jobs/submit'
 import { textsOf } from '@/l10n/useTexts'
 import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
 import { nameOf } from '@/platform/filePaths'
-import type { TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
 
 /** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
 function avatarPriceText(item: MediaItem): string {
@@ -40,11 +41,11 @@ async function generate(
   texts: string[],
   project: AvatarProject | null,
 ): Promise<void> {
-  const mode = faceModeOf(avatarCardInputSpec(item))
+  const spec = avatarCardInputSpec(item)
   const run = async () => {
     const analytics = { item: nameOf(item.filePath), category: section.name }
     await runWithBusyIndicator(() => generateFromSelectedProject(item, { texts, analytics }))
   }
-  if (project?.mode === mode && project.source) await run()
-  else await withAvatarProject(mode, run)
+  if (project?.mode === faceModeOf(spec) && project.source) await run()
+  else await withProject('avatar', run, spec)
 }
