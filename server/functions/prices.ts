@@ -1,23 +1,15 @@
-import { isJsonObject } from '@/app/json'
+import type { JobKind } from '@/app/jobKind'
+import { type PriceList, priceListOf, withRemotePrices } from '@/credits/priceList'
 import { PlatformError } from '@/platform/errors'
-import { creditPrices } from '@/startup/appConfig'
+import { allTools } from '@/startup/allTools'
 
-const most = 100_000
+/** The app's own prices with those of the remote configuration in force. */
+export const priceListFor = (config: Readonly<Record<string, string>>): PriceList =>
+  withRemotePrices(priceListOf(allTools), config.credit_prices ?? '', (error) => console.error(error.message))
 
-/** What a kind costs here: the price that "credit_prices" of the remote configuration gives it, else the app's own. */
+/** What a kind costs that is paid when its result is kept. */
 export function priceOf(kind: unknown, config: Readonly<Record<string, string>>): number {
-  const known = Object.entries(creditPrices).find(([name]) => name === kind)?.[1]
-  if (!known) throw new PlatformError('invalid-argument', 'This kind has no price')
-  const own = configured(config.credit_prices)[kind as string]
-  const isPrice = typeof own === 'number' && Number.isInteger(own) && own >= 1 && own <= most
-  return isPrice ? own : known.price
-}
-
-function configured(text: string | undefined): Record<string, unknown> {
-  try {
-    const { features } = JSON.parse(text || '{}')
-    return isJsonObject(features) ? features : {}
-  } catch {
-    return {} // the app tells about a text that cannot be read, and keeps its prices too
-  }
+  const price = priceListFor(config).kinds[kind as JobKind]?.price
+  if (price === undefined) throw new PlatformError('invalid-argument', 'This kind has no price')
+  return price
 }

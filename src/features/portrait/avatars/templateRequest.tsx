@@ -1,20 +1,19 @@
-import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { withProject } from '@/catalogue/itemProject'
 import type { TemplatePopupRequest } from '@/catalogue/popup/TemplatePopup'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { priceOf } from '@/credits/prices'
+import { watchFreePhotos } from '@/credits/wallet'
 import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { generateFromSelectedProject, jobKindOfItem } from '@/jobs/flowJobs'
-import { freeRequestsKey } from '@/jobs/submit'
 import { textsOf } from '@/l10n/useTexts'
 import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
 import { nameOf } from '@/platform/filePaths'
 
 /** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
 function avatarPriceText(item: MediaItem): string {
-  if ((runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0) > 0) return ''
+  if (watchFreePhotos().value > 0) return ''
   const price = priceOf({ kind: jobKindOfItem(item), item })
   return price > 0 ? String(price) : ''
 }
