@@ -4,7 +4,7 @@ import { navigator } from '@/app/routing/navigator'
 import { avatarContentMap, buildAvatarBrowseModel } from '@/content/browseModel'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { SectionCards } from '@/home/catalogue/SectionCards'
 import { activeLanguage } from '@/l10n/languages'
 import { resolveLanguageCode } from '@/l10n/localizedText'
@@ -33,7 +33,7 @@ export const openSeeAll = (request: SeeAllRequest): void =>
   })
 
 function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRequest) {
-  const route = useRoute()
+  const close = useClose()
   useValue(activeLanguage)
   const [name, setName] = useState(section.name)
   const index = Math.max(
@@ -43,7 +43,7 @@ function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRe
   const shown = sections[index] ?? section
   const model = useMemo(() => buildAvatarBrowseModel([shown]), [shown])
   const open = (item: MediaItem, from: ContentSection) => {
-    if (route) navigator().close(route)
+    close()
     onCard(item, from)
   }
   return (

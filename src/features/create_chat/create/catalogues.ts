@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
 import { resolveItemTitle } from '@/content/itemTitle'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 
 const folder = 'packages/funnel_aicreate/assets/imgen'
@@ -59,15 +59,6 @@ export function pickRandomInspiration(sections: readonly ContentSection[], now =
 
 /** Both catalogues, as soon as they are there. */
 export function useAiCreateCatalogues() {
-  const [catalogues, setCatalogues] = useState(() => ({ ...aiCreateCatalogues(), loading: true }))
-  useEffect(() => {
-    let mounted = true
-    void Promise.all([loadAiCreateStyles(), loadInspirations()]).then(([styles, inspirations]) => {
-      if (mounted) setCatalogues({ styles, inspirations, loading: false })
-    })
-    return () => {
-      mounted = false
-    }
-  }, [])
-  return catalogues
+  const loaded = useLoaded(() => Promise.all([loadAiCreateStyles(), loadInspirations()]), [])
+  return { ...aiCreateCatalogues(), loading: !loaded }
 }
