@@ -1,4 +1,3 @@
-import { navigator } from '@/app/routing/navigator'
 import styles from '@/catalogue/inspirations/showInspiration.module.css'
 import type { MediaItem } from '@/content/catalogue'
 import { resolveItemTitle } from '@/content/itemTitle'
@@ -6,7 +5,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 
 /** Shows an example with its prompt. Answers whether the person wants to use it. */
@@ -16,7 +15,7 @@ export const showInspiration = async (item: MediaItem, applyLabel: string): Prom
   })) ?? false
 
 function Inspiration({ item, applyLabel }: { item: MediaItem; applyLabel: string }) {
-  const route = useRoute()
+  const close = useClose<boolean>()
   return (
     <PopupCard padded={false}>
       <div className={styles.picture}>
@@ -26,7 +25,7 @@ function Inspiration({ item, applyLabel }: { item: MediaItem; applyLabel: string
         <KitText style="textStyle11" align="center" maxLines={6}>
           {resolveItemTitle(item)}
         </KitText>
-        <Button kind="filled" wide icon="apply" onClick={() => route && navigator().close(route, true)}>
+        <Button kind="filled" wide icon="apply" onClick={() => close(true)}>
           {applyLabel}
         </Button>
       </div>

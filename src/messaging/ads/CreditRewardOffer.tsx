@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import { barServices } from '@/gui_widgets/bars/barServices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/messaging/ads/CreditRewardOffer.module.css'
 import type { Value } from '@/platform/notifier'
@@ -24,8 +24,7 @@ const availabilityEveryMs = 500
 /** Offers free credits for a video, in a dialog that is closed with true when the person wants to watch. */
 export function CreditRewardOfferDialog({ rewardCredits, title, message, watchEnabled = true }: OfferProps) {
   const texts = useTexts('common')
-  const route = useRoute()
-  const answer = (watch: boolean) => route && navigator().close(route, watch)
+  const answer = useClose<boolean>()
   return (
     <div data-theme="dark" className={`${styles.frame} ${styles.dialog}`}>
       <IconButton icon="cancel" label={texts.dismiss} className={styles.close} onClick={() => answer(false)} />
@@ -108,19 +107,7 @@ function RewardBox({ credits, iconSize }: { credits: number; iconSize: number })
 
 function Balance() {
   const texts = useTexts('common')
-  const [balance, setBalance] = useState(0)
-  useEffect(() => {
-    let mounted = true
-    barServices()
-      .readCreditBalance()
-      .then(
-        (total) => mounted && setBalance(total),
-        () => {},
-      )
-    return () => {
-      mounted = false
-    }
-  }, [])
+  const balance = useLoaded(barServices().readCreditBalance, []) ?? 0
   return (
     <div className={styles.balance}>
       {texts.currentCredits}

@@ -1,6 +1,7 @@
 import type { MediaItem } from '@/content/catalogue'
 import { itemName } from '@/content/itemTitle'
 import styles from '@/features/create_chat/create/StyleTileGrid.module.css'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
@@ -20,7 +21,7 @@ export function StyleTileGrid({ items, selected, onSelect, rows, expanded, onExp
   const { chooseStyle } = useTexts('homepage')
   return (
     <div className={styles.grid}>
-      <div
+      <Choices
         className={styles.tiles}
         role="radiogroup"
         aria-label={chooseStyle}
@@ -46,7 +47,7 @@ export function StyleTileGrid({ items, selected, onSelect, rows, expanded, onExp
             </button>
           )
         })}
-      </div>
+      </Choices>
       <IconButton
         icon="up"
         size={36}

@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
 import { itemName, resolveItemTitle } from '@/content/itemTitle'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 
 const folder = 'packages/funnel_aicreate/assets/imgen'
 
@@ -48,20 +48,9 @@ export function pickRandomInspiration(sections: readonly ContentSection[], now =
 
 /** Both catalogues, as soon as they are there. */
 export function useAiCreateCatalogues() {
-  const [{ styles, inspirations, loading }, setCatalogues] = useState(() => ({
-    ...aiCreateCatalogues(),
-    loading: true,
-  }))
-  useEffect(() => {
-    let mounted = true
-    void Promise.all([load('styles'), load('inspirations')]).then(([styles, inspirations]) => {
-      if (mounted) setCatalogues({ styles, inspirations, loading: false })
-    })
-    return () => {
-      mounted = false
-    }
-  }, [])
-  return { styles: styles[0]?.mediaItems ?? noStyles, inspirations, loading }
+  const loaded = useLoaded(() => Promise.all([load('styles'), load('inspirations')]), [])
+  const { styles, inspirations } = aiCreateCatalogues()
+  return { styles: styles[0]?.mediaItems ?? noStyles, inspirations, loading: !loaded }
 }
 
 const noStyles: readonly MediaItem[] = []

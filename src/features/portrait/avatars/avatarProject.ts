@@ -1,8 +1,9 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { platform } from '@/app/environment'
 import { featureForConfigName } from '@/app/features'
 import { pushPage } from '@/app/routing/pages'
 import { withProject } from '@/catalogue/itemProject'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import type { FaceMode } from '@/media/pick/mediaPickSpec'
 import { useValue } from '@/platform/notifier'
 import {
@@ -40,16 +41,7 @@ export async function readAvatarProject(): Promise<AvatarProject | null> {
 /** The same, followed while it changes. */
 export function useAvatarProject(): AvatarProject | null {
   const selected = useValue(useMemo(watchSelectedProject, []))
-  const [project, setProject] = useState<AvatarProject | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another selection is read anew
-  useEffect(() => {
-    let current = true
-    void readAvatarProject().then((read) => current && setProject(read))
-    return () => {
-      current = false
-    }
-  }, [selected])
-  return project
+  return useLoaded(readAvatarProject, [], { again: selected }) ?? null
 }
 
 /** Takes an earlier project or newly picked photos, and opens what has become of them. */
