@@ -3,11 +3,12 @@ import { createServer as createHttpServer, type IncomingMessage, type ServerResp
 import { createServer as createHttpsServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { Accounts } from '@server/accounts/accounts'
-import { AccountTable } from '@server/accounts/accountTable'
+import { type AccountRow, AccountTable } from '@server/accounts/accountTable'
 import { Mailer } from '@server/accounts/mailer'
 import { ProviderWindow } from '@server/accounts/providerWindow'
 import { Signer } from '@server/accounts/tokens'
 import { Database } from '@server/database'
+import { lockFolder } from '@server/dataFolder'
 import { Documents } from '@server/documents/documents'
 import { Listeners } from '@server/documents/listeners'
 import { seedAccount, seedTemplates } from '@server/documents/seeds'
@@ -18,8 +19,9 @@ import { creditFunctions } from '@server/functions/creditFunctions'
 import { newCreditDocument } from '@server/functions/credits'
 import { readRemoteConfig } from '@server/functions/remoteConfig'
 import { storageFunctions } from '@server/functions/storageFunctions'
+import { openWallet } from '@server/functions/wallet'
 import { Content } from '@server/http/content'
-import { isOwnPage, originReader, ownOrigin } from '@server/http/origins'
+import { isOwnPage, ownHostCheck, ownOrigin } from '@server/http/origins'
 import { sendError } from '@server/http/replies'
 import { answer } from '@server/http/routes'
 import type { EstimateSeconds, Generate } from '@server/jobs/generator'
@@ -49,10 +51,15 @@ function openServices(settings: Settings, generator: Generator) {
   const signer = new Signer(settings.dataFolder)
   const mailer = new Mailer(settings)
   const documents = new Documents(database)
-  const files = new FileStore(database, settings.dataFolder)
+  const files = new FileStore(database, settings)
   const addresses = new SignedAddresses(signer)
   const config = readRemoteConfig(settings.configFile)
   const table = new AccountTable(database)
+  const wallet = openWallet({
+    documents,
+    mergedInto: (uid) => table.targetOf(uid),
+    startCredits: settings.startCredits,
+  })
   const accounts: Accounts = new Accounts({
     database,
     table,
@@ -85,6 +92,7 @@ function openServices(settings: Settings, generator: Generator) {
     documents,
     files,
     addresses,
+    wallet,
     settings,
     notify: (uid, notice) => notices.put(uid, notice),
   })
@@ -109,19 +117,27 @@ function openServices(settings: Settings, generator: Generator) {
         accounts,
         table,
         jobs,
-        configValue: (name) => Number.parseInt(config[name] ?? '', 10) || 0,
-        startCredits: settings.startCredits,
+        wallet,
+        config,
+        isTester: (uid) => isTester(settings.testers, table.existing(uid)),
         funnelCodes: settings.funnelCodes,
       }),
     },
-    originOf: originReader(settings),
+    isOwnHost: ownHostCheck(settings),
     app: new Content(settings.appFolder, settings.contentFolder),
     content: new Content(settings.contentFolder),
   }
 }
 
+/** Anybody can register an address: only a shown mailbox names a person. */
+function isTester(testers: string[], { uid, email, mailbox_shown }: AccountRow): boolean {
+  const names = ['*', uid.toLowerCase(), ...(email && mailbox_shown ? [email] : [])]
+  return names.some((name) => testers.includes(name))
+}
+
 /** Starts the whole backend; it takes requests when this resolves. */
 export async function openBackend(settings: Settings, generator: Generator): Promise<Backend> {
+  const unlockFolder = lockFolder(settings.dataFolder)
   const services = openServices(settings, generator)
   const handle = (request: IncomingMessage, response: ServerResponse) => {
     answer(services, request, response).catch((error) => sendError(request, response, error))
@@ -138,7 +154,7 @@ export async function openBackend(settings: Settings, generator: Generator): Pro
   // Longer than browsers keep a connection, so that none sends a request into a closing one.
   server.keepAliveTimeout = idleMs
   server.on('upgrade', (request, stream, head) => {
-    if (isOwnPage(request, settings) && request.url === '/v1/db/listen')
+    if (services.isOwnHost(request) && isOwnPage(request, settings) && request.url === '/v1/db/listen')
       services.listeners.accept(request, stream, head)
     else stream.destroy()
   })
@@ -169,6 +185,7 @@ export async function openBackend(settings: Settings, generator: Generator): Pro
       })
       await cleaned
       await services.database.close()
+      unlockFolder()
     },
   }
 }

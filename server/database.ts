@@ -1,6 +1,7 @@
 import { closeSync, fdatasync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { flushFolderNow } from '@server/dataFolder'
 import Libsql from 'libsql'
 
 const schema = `
@@ -55,11 +56,24 @@ export class Database {
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    this.#sql = new Libsql(join(folder, 'tavimo.db'))
-    // A commit survives the end of this process; `flushed` makes it survive a power cut too.
-    this.#sql.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000;')
-    this.#sql.exec(schema)
+    const file = join(folder, 'tavimo.db')
+    this.#sql = new Libsql(file)
+    try {
+      // A commit survives the end of this process; `flushed` makes it survive a power cut too.
+      this.#sql.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000;')
+      this.#checkPages()
+      this.#sql.exec(schema)
+    } catch (error) {
+      this.#sql.close()
+      if (!/^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string }).code ?? '')) throw error
+      throw new Error(
+        `The database ${file} is damaged (${(error as Error).message}): move it and its "-wal" file away, then put a ` +
+          'backup in its place or start with a new one',
+        { cause: error },
+      )
+    }
     this.#log = openSync(join(folder, 'tavimo.db-wal'), 'r+')
+    flushFolderNow(folder)
   }
 
   all<Row>(sql: string, ...parameters: Parameter[]): Row[] {
@@ -121,8 +135,16 @@ export class Database {
 
   async close(): Promise<void> {
     await this.flushed()
+    this.#sql.pragma('wal_checkpoint(TRUNCATE)') // so that the one file is a whole copy
     closeSync(this.#log)
     this.#sql.close()
+  }
+
+  /** Damage shows only where somebody reads: found later, half of the data would have been written anew around it. */
+  #checkPages(): void {
+    const [first] = this.#sql.pragma('quick_check(1)') as { quick_check: string }[]
+    if (first?.quick_check !== 'ok')
+      throw Object.assign(new Error(first?.quick_check.replaceAll('\n', ' ')), { code: 'SQLITE_CORRUPT' })
   }
 
   #prepare(sql: string): Libsql.Statement {

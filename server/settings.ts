@@ -23,6 +23,12 @@ export interface Settings {
   smtp: string | null
   mailFrom: string
   largestUpload: number
+  /** How many bytes one account may keep in files. */
+  largestStorage: number
+  /** Further names under which pages may reach this server; "*" for any. */
+  hosts: string[]
+  /** Who may set their own credits: addresses whose mailbox was shown, account ids, or "*" for everybody. */
+  testers: string[]
   /**
    * Credits of a new account, so that everything can be tried: there is nobody to buy some from. They stay behind when a
    * guest signs in to an account that has had its own.
@@ -47,6 +53,7 @@ export function readSettings(environment: Record<string, string | undefined> = p
     if (!Number.isFinite(value) || value < 0) throw new Error(`TAVIMO_${name} has to be a number of 0 or more`)
     return value
   }
+  const list = (name: string) => (text(name)?.split(',') ?? []).map((one) => one.trim().toLowerCase()).filter(Boolean)
   /** "first=one,second=two" */
   const pairs = (name: string) =>
     Object.fromEntries(
@@ -79,6 +86,9 @@ export function readSettings(environment: Record<string, string | undefined> = p
     mailFrom: text('MAIL_FROM') ?? 'Tavimo <no-reply@localhost>',
     startCredits: Math.trunc(number('START_CREDITS', 500)),
     largestUpload: number('LARGEST_UPLOAD', 4 * 1024 ** 3),
+    largestStorage: number('LARGEST_STORAGE', 256 * 1024 ** 3),
+    hosts: list('HOSTS'),
+    testers: list('TESTERS'),
     workers: Math.max(1, number('WORKERS', Math.ceil(availableParallelism() / 2))),
     generator: text('GENERATOR'),
     funnelCodes: pairs('TEST_FUNNEL_CODES'),

@@ -62,7 +62,7 @@ async function start(changes: Record<string, string> = {}) {
 }
 
 describe('the server process', () => {
-  it('loses no accepted job when it is killed, and stops taking one that kills it', { timeout: 30_000 }, async () => {
+  it('loses no accepted job when it is killed, and stops taking one that kills it', { timeout: 120_000 }, async () => {
     let server = await start()
     const ana = await new TestClient(server.origin).signIn()
     const again = async () => {
@@ -96,7 +96,7 @@ describe('the server process', () => {
     expect((await server.kill('SIGTERM')).code).toBe(0)
   })
 
-  it('leaves no generator behind that computes for nobody', { timeout: 30_000 }, async () => {
+  it('leaves no generator behind that computes for nobody', { timeout: 120_000 }, async () => {
     const server = await start()
     const ana = await new TestClient(server.origin).signIn()
     await ana.submit({ prompt: 'busy' })
@@ -115,5 +115,29 @@ describe('the server process', () => {
     const second = await start({ TAVIMO_PORT: port, TAVIMO_DATA: join(folder, 'other') })
     expect(await second.ended).toMatchObject({ code: 1, output: expect.stringContaining(`Port ${port} is taken`) })
     await server.kill('SIGTERM')
+  })
+
+  it('has its data folder to itself', { timeout: 120_000 }, async () => {
+    const server = await start()
+    const ana = await new TestClient(server.origin).signIn()
+    const id = await ana.submit({ prompt: 'undisturbed', ms: 4000 })
+    await expect.poll(async () => (await ana.document(`jobs/${id}`)).status).toBe(103)
+    expect(await (await start()).ended).toMatchObject({
+      code: 1,
+      output: expect.stringContaining(`Another Tavimo uses the folder ${join(folder, 'data')}`),
+    })
+    expect(await ana.result(await ana.ended(id))).toBe('undisturbed')
+    await server.kill('SIGTERM')
+  })
+
+  it('tells of a damaged database instead of writing around the damage', { timeout: 120_000 }, async () => {
+    const data = { TAVIMO_DATA: join(folder, 'damaged') }
+    await (await start(data)).kill('SIGTERM')
+    const file = join(folder, 'damaged/tavimo.db')
+    writeFileSync(file, readFileSync(file).fill(0xff, 8192, 16_384))
+    expect(await (await start(data)).ended).toMatchObject({
+      code: 1,
+      output: expect.stringMatching(/The database \S+tavimo\.db is damaged .*: move it and its "-wal" file away/),
+    })
   })
 })

@@ -136,6 +136,13 @@ export class AccountTable {
     this.#database.run('UPDATE accounts SET merged_into = ? WHERE uid = ?', into, from)
   }
 
+  targetOf(uid: string): string | null {
+    return (
+      this.#database.get<{ merged_into: string | null }>('SELECT merged_into FROM accounts WHERE uid = ?', uid)
+        ?.merged_into ?? null
+    )
+  }
+
   mergedInto(uid: string): string[] {
     return this.#database
       .all<{ uid: string }>('SELECT uid FROM accounts WHERE merged_into = ?', uid)

@@ -111,7 +111,7 @@ describe('accounts', () => {
     const names: [string, number][] = [
       ['127.0.0.1', 200],
       ['localhost:4180', 200],
-      ['evil.example', 404],
+      ['evil.example', 403],
     ]
     const { request } = await import('node:http')
     for (const [host, status] of names) {

@@ -15,6 +15,14 @@ const emailPattern = /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>".]+$/
 
 export type Body = Record<string, unknown>
 
+/** What an operation knows of its request beside the body. */
+export interface Asker {
+  /** Where the asking page lives: mailed links open the same app. */
+  origin: string
+  /** The network address that asks. */
+  address: string
+}
+
 interface Needs {
   database: Database
   table: AccountTable
@@ -36,6 +44,8 @@ export class Accounts {
   readonly #codes: ActionCodes
   readonly #passwordTries = new Attempts(5, quarterHourMs)
   readonly #mails = new Attempts(10, quarterHourMs)
+  /** A whole school may share one network address; somebody who mails the world may not. */
+  readonly #mailsOfAsker = new Attempts(100, quarterHourMs)
 
   constructor(needs: Needs) {
     this.#needs = needs
@@ -62,7 +72,7 @@ export class Accounts {
 
   // The operations of /v1/auth that need no ID token.
 
-  readonly open: Record<string, (body: Body, origin: string) => unknown> = {
+  readonly open: Record<string, (body: Body, asker: Asker) => unknown> = {
     anonymous: () => this.#signIn(this.#create({}), true),
 
     signUp: async ({ email, password }) => {
@@ -108,12 +118,12 @@ export class Accounts {
       return {}
     },
 
-    sendSignInLink: ({ email }, origin) => this.#mail('signIn', readEmail(email), origin),
+    sendSignInLink: ({ email }, asker) => this.#mail('signIn', readEmail(email), asker),
 
-    sendReset: ({ email }, origin) => {
+    sendReset: ({ email }, asker) => {
       const address = readEmail(email)
       if (!this.#table.byEmail(address)) throw new PlatformError('user-not-found', 'This address has no account')
-      return this.#mail('resetPassword', address, origin)
+      return this.#mail('resetPassword', address, asker)
     },
 
     checkReset: ({ oobCode }) => ({ email: this.#codes.check('resetPassword', oobCode) }),
@@ -148,7 +158,7 @@ export class Accounts {
 
   // Those that act on the caller's own account.
 
-  readonly own: Record<string, (caller: Caller, body: Body, origin: string) => unknown> = {
+  readonly own: Record<string, (caller: Caller, body: Body, asker: Asker) => unknown> = {
     link: async (caller, { credential }) => {
       const { provider, email, password, link } = readCredential(credential)
       if (!caller.anonymous) requireRecent(caller)
@@ -198,10 +208,10 @@ export class Accounts {
       return { user: this.#user(this.#table.existing(caller.uid)) }
     },
 
-    sendVerification: (caller, _body, origin) => {
+    sendVerification: (caller, _body, asker) => {
       const { email } = this.#table.existing(caller.uid)
       if (!email) throw new PlatformError('invalid-email', 'This account has no e-mail address')
-      return this.#mail('verifyEmail', email, origin)
+      return this.#mail('verifyEmail', email, asker)
     },
 
     delete: (caller) => {
@@ -347,7 +357,8 @@ export class Accounts {
     return identity
   }
 
-  async #mail(kind: MailKind, address: string, origin: string) {
+  async #mail(kind: MailKind, address: string, { origin, address: asker }: Asker) {
+    this.#mailsOfAsker.take(asker)
     this.#mails.take(address)
     const inner = `${origin}/?mode=${kind}&oobCode=${this.#codes.issue(kind, address)}`
     await this.#needs.mailer.send(kind, address, `${origin}/__/auth/links?link=${encodeURIComponent(inner)}`)

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { MailKind } from '@server/accounts/mailer'
 import type { Database } from '@server/database'
 import { hashOf } from '@server/ids'
+import { textOf } from '@server/values'
 import { PlatformError } from '@/platform/errors'
 
 const lifetimeMs = 3_600_000
@@ -33,7 +34,7 @@ export class ActionCodes {
   check(mode: MailKind, code: unknown): string {
     const row = this.#database.get<{ email: string; expires_ms: number }>(
       'SELECT email, expires_ms FROM action_codes WHERE hash = ? AND mode = ?',
-      hashOf(String(code)),
+      hashOf(textOf(code)),
       mode,
     )
     if (!row) throw new PlatformError('invalid-action-code', 'This link is not valid or was used before')
@@ -42,7 +43,7 @@ export class ActionCodes {
   }
 
   use(code: unknown): void {
-    this.#database.run('DELETE FROM action_codes WHERE hash = ?', hashOf(String(code)))
+    this.#database.run('DELETE FROM action_codes WHERE hash = ?', hashOf(textOf(code)))
   }
 }
 

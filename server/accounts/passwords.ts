@@ -6,11 +6,28 @@ const cost: ScryptOptions = { N: 32_768, r: 8, p: 3, maxmem: 67_108_864 }
 const shortest = 8
 const longest = 1024
 const mostNames = 10_000
+/** Files are read by the same few threads: with all of them at passwords, no page would open. */
+const mostAtOnce = 2
+const mostWaiting = 500
 
-const derive = (password: string, salt: Buffer) =>
-  new Promise<Buffer>((resolve, reject) =>
-    scrypt(password, salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key))),
-  )
+let running = 0
+const waiting: (() => void)[] = []
+
+async function derive(password: string, salt: Buffer): Promise<Buffer> {
+  if (waiting.length >= mostWaiting)
+    throw new PlatformError('too-many-requests', 'Too many people sign in right now: try again in a minute')
+  if (running >= mostAtOnce) await new Promise<void>((resolve) => waiting.push(resolve))
+  else running++
+  try {
+    return await new Promise((resolve, reject) =>
+      scrypt(password, salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key))),
+    )
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else running--
+  }
+}
 
 export async function hashPassword(password: unknown): Promise<string> {
   if (typeof password !== 'string' || password.length < shortest || password.length > longest)

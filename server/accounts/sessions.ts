@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Database } from '@server/database'
 import { hashOf, randomId } from '@server/ids'
+import { textOf } from '@server/values'
 
 export interface Session {
   id: string
@@ -39,7 +40,7 @@ export class Sessions {
   byRefreshToken(token: unknown): Session | undefined {
     return this.#database.get<Session>(
       'SELECT id, uid, proven_ms FROM sessions WHERE refresh_hash = ?',
-      hashOf(String(token)),
+      hashOf(textOf(token)),
     )
   }
 

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { writeWhole } from '@server/dataFolder'
 
 /** Who makes a call, as their ID token tells. */
 export interface Caller {
@@ -21,11 +22,9 @@ export class Signer {
   /** The key is made at the first start; only the owner of the data folder can read it. */
   constructor(dataFolder: string) {
     const file = join(dataFolder, 'signing.key')
-    try {
-      writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx' })
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
-    }
+    // A power cut can leave a file without its content. A new key costs nobody their session.
+    const isThere = existsSync(file) && readFileSync(file).some((byte) => byte !== 0)
+    if (!isThere) writeWhole(file, randomBytes(32))
     this.#key = readFileSync(file)
     if (this.#key.length !== 32) throw new Error(`${file} is damaged: delete it, and everybody signs in again`)
   }

@@ -10,6 +10,13 @@ import { Notifier } from '@/platform/notifier'
 
 /** The largest document; a profile photo or a project's configuration take a tenth of it. */
 const largestDocument = 1_048_576
+/** The largest list: tens of thousands of ordinary documents. */
+const largestList = 8_388_608
+const longestFieldName = 1500
+/** What one account may keep. A hundred thousand jobs take a fifth of it. */
+const largestStore = 1_073_741_824
+/** How long a full account is taken for full without counting again. */
+const fullMs = 60_000
 
 export interface Snapshot {
   exists: boolean
@@ -38,6 +45,8 @@ export class Documents {
   readonly changed = new Notifier<string>()
   readonly #database: Database
   #lastVersion = 0
+  /** How much room each account had when its documents were counted last, less what it wrote since. */
+  readonly #room = new Map<string, { left: number; countedMs: number }>()
 
   constructor(database: Database) {
     this.#database = database
@@ -94,6 +103,10 @@ export class Documents {
 
   query(caller: string, { collection, orderBy, descending }: DocumentQuery): Listed[] {
     checkList(caller, collection)
+    if (orderBy !== undefined && (typeof orderBy !== 'string' || orderBy.length > longestFieldName))
+      throw new PlatformError('invalid-argument', '"orderBy" has to name a field')
+    if (this.#bytes('collection', collection) > largestList)
+      throw new PlatformError('resource-exhausted', 'This list is too large to be sent at once')
     const found = this.#database
       .all<Row>('SELECT path, fields FROM documents WHERE collection = ? ORDER BY path', collection)
       .map((row) => ({ id: row.path.slice(collection.length + 1), data: JSON.parse(row.fields) as WireMap }))
@@ -122,7 +135,7 @@ export class Documents {
     if (!/^\w{20}$/.test(id)) throw new PlatformError('invalid-argument', 'An id has 20 letters and digits')
     this.#database.transact(() => {
       const before = this.read(path)
-      if (!before) this.write(path, accept ? accept(id, fields) : fields)
+      if (!before) this.#writeFor(caller, path, accept ? accept(id, fields) : fields)
       else if (ownerOf(path, before) !== caller) throw new PlatformError('already-exists', 'This id is taken')
     })
     return id
@@ -140,9 +153,31 @@ export class Documents {
         const before = this.read(path)
         if (kind === 'update' && !before) throw new PlatformError('not-found', `There is no document ${path}`)
         const after = kind === 'delete' ? null : writeFields(before ?? {}, data ?? {}, kind, nowMs)
-        this.write(path, checkWrite(caller, path, before, after))
+        this.#writeFor(caller, path, checkWrite(caller, path, before, after))
       }
     })
+  }
+
+  /** Within what an account may keep; deleting always works. */
+  #writeFor(caller: string, path: string, fields: WireMap | null): void {
+    this.write(path, fields)
+    if (!fields) return
+    const size = this.#bytes('path', path)
+    const nowMs = Date.now()
+    let room = this.#room.get(caller)
+    if (room) room.left -= size
+    if (!room || (room.left < 0 && nowMs > room.countedMs + fullMs)) {
+      room = { left: largestStore - this.#bytes('owner', caller), countedMs: nowMs }
+      this.#room.set(caller, room)
+    }
+    if (room.left < 0)
+      throw new PlatformError('resource-exhausted', 'This account is full: delete something, then try again')
+  }
+
+  /** SQLite knows the length of a text without reading it. */
+  #bytes(column: 'path' | 'owner' | 'collection', value: string): number {
+    const sql = `SELECT total(octet_length(path) + octet_length(fields)) AS bytes FROM documents WHERE ${column} = ?`
+    return this.#database.get<{ bytes: number }>(sql, value)!.bytes
   }
 
   #row(path: string): Row | undefined {

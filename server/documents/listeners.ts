@@ -2,20 +2,26 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { Caller } from '@server/accounts/tokens'
 import type { DocumentQuery, Documents } from '@server/documents/documents'
+import { hashOf } from '@server/ids'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { PlatformError } from '@/platform/errors'
 import type { Stop } from '@/platform/notifier'
 
 const largestMessage = 65_536
 const mostListeners = 500
+/** Of one account, on all its pages together. Twenty pages that follow some hundred jobs each are far below. */
+const mostSockets = 200
+const mostListenersOfAccount = 20_000
 /** A reader that is this far behind asks anew later instead of filling the server's memory. */
 const mostWaitingBytes = 8_388_608
 const heartbeatMs = 30_000
+/** What one account is sent between two heartbeats; twenty pages that come back at once take a fifth of it. */
+const mostSentBytes = 67_108_864
 
 interface Listener {
   path?: string
   query?: DocumentQuery
-  /** What was sent last, so that a change that this caller cannot see stays silent. */
+  /** The hash of what was sent last, so that a change that this caller cannot see stays silent. */
   sent: string
 }
 
@@ -24,6 +30,12 @@ interface Connection {
   caller: Caller | null
   listeners: Map<number, Listener>
   alive: boolean
+}
+
+/** What a caller sees of a document or a list. */
+interface Seen {
+  text: string
+  hash: string
 }
 
 interface ListenMessage {
@@ -43,8 +55,15 @@ interface Needs {
 /** The sockets on which the app follows documents and receives notices. */
 export class Listeners {
   readonly #needs: Needs
-  readonly #server = new WebSocketServer({ noServer: true, maxPayload: largestMessage })
+  /** One message at a time: whoever sends hundreds at once leaves turns to the others. */
+  readonly #server = new WebSocketServer({
+    noServer: true,
+    maxPayload: largestMessage,
+    allowSynchronousEvents: false,
+  })
   readonly #connections = new Set<Connection>()
+  /** By account, since the last heartbeat. */
+  readonly #sentBytes = new Map<string, number>()
   readonly #heartbeat: ReturnType<typeof setInterval>
   readonly #stopDocuments: Stop
 
@@ -67,8 +86,8 @@ export class Listeners {
 
   /** Whether somebody received it. */
   notify(uid: string, notice: object): boolean {
-    const receivers = [...this.#connections].filter((one) => one.caller?.uid === uid)
-    for (const one of receivers) send(one, { notice })
+    const receivers = this.#connectionsOf(uid)
+    for (const one of receivers) this.#send(one, { notice })
     return receivers.length > 0
   }
 
@@ -78,7 +97,7 @@ export class Listeners {
       if (connection.caller?.session !== session) continue
       connection.caller = null
       for (const n of connection.listeners.keys())
-        send(connection, { listen: n, error: { code: 'permission-denied', message: 'This session has ended' } })
+        this.#send(connection, { listen: n, error: { code: 'permission-denied', message: 'This session has ended' } })
       connection.listeners.clear()
     }
   }
@@ -91,10 +110,11 @@ export class Listeners {
   }
 
   #receive(connection: Connection, text: string): void {
+    if (connection.socket.readyState !== connection.socket.OPEN) return // what came along with its last messages
     const message = readMessage(text)
     connection.alive = true
     if (!message) connection.socket.close(1007, 'This message is unknown')
-    else if ('ping' in message) send(connection, { pong: true })
+    else if ('ping' in message) this.#send(connection, { pong: true })
     else if ('stop' in message) connection.listeners.delete(message.stop)
     else if ('token' in message) this.#signIn(connection, message.token)
     else this.#listen(connection, message)
@@ -105,19 +125,26 @@ export class Listeners {
       if (!connection.caller) throw new PlatformError('unauthenticated', 'Send an ID token first')
       if (connection.listeners.size >= mostListeners)
         throw new PlatformError('resource-exhausted', 'Too many documents are followed at once')
+      const ofAccount = this.#connectionsOf(connection.caller.uid).reduce((sum, one) => sum + one.listeners.size, 0)
+      if (ofAccount >= mostListenersOfAccount)
+        throw new PlatformError('resource-exhausted', 'This account follows too many documents: close some pages')
       const listener: Listener = { path, query, sent: '' }
       this.#sendSnapshot(connection, n, listener)
       connection.listeners.set(n, listener)
     } catch (error) {
-      sendError(connection, n, error)
+      this.#sendError(connection, n, error)
     }
   }
 
   #signIn(connection: Connection, token: unknown): void {
     try {
       const caller = this.#needs.verify(token)
-      if (connection.caller && connection.caller.uid !== caller.uid) connection.listeners.clear()
       const isNew = connection.caller?.uid !== caller.uid
+      if (isNew && this.#connectionsOf(caller.uid).length >= mostSockets) {
+        connection.socket.close(1013, 'This account has too many pages open')
+        return
+      }
+      if (connection.caller && isNew) connection.listeners.clear()
       connection.caller = caller
       if (isNew) this.#needs.onSignedIn(caller)
     } catch {
@@ -127,31 +154,64 @@ export class Listeners {
 
   #documentChanged(path: string): void {
     const collection = path.slice(0, path.lastIndexOf('/'))
+    const seen = new Map<string, Seen>() // many pages of one account follow the same
     for (const connection of this.#connections) {
       for (const [n, listener] of connection.listeners) {
         if (listener.path !== path && listener.query?.collection !== collection) continue
         try {
-          this.#sendSnapshot(connection, n, listener)
+          this.#sendSnapshot(connection, n, listener, seen)
         } catch (error) {
           connection.listeners.delete(n)
-          sendError(connection, n, error)
+          this.#sendError(connection, n, error)
         }
       }
     }
   }
 
-  #sendSnapshot(connection: Connection, n: number, listener: Listener): void {
+  #sendSnapshot(connection: Connection, n: number, listener: Listener, known = new Map<string, Seen>()): void {
     const { uid } = connection.caller!
-    const snapshot = listener.query
-      ? { docs: this.#needs.documents.query(uid, listener.query) }
-      : this.#needs.documents.get(uid, listener.path ?? '')
-    const text = JSON.stringify({ listen: n, snapshot })
-    if (text === listener.sent) return
-    listener.sent = text
-    sendText(connection, text)
+    const { path = '', query } = listener
+    const key = JSON.stringify([uid, query ?? path])
+    const seen = known.get(key) ?? this.#read(uid, path, query)
+    known.set(key, seen)
+    if (seen.hash === listener.sent) return
+    listener.sent = seen.hash
+    this.#sendText(connection, `{"listen":${JSON.stringify(n)},"snapshot":${seen.text}}`)
+  }
+
+  #read(uid: string, path: string, query?: DocumentQuery): Seen {
+    const { documents } = this.#needs
+    const text = JSON.stringify(query ? { docs: documents.query(uid, query) } : documents.get(uid, path))
+    return { text, hash: hashOf(text) }
+  }
+
+  #connectionsOf(uid: string): Connection[] {
+    return [...this.#connections].filter((one) => one.caller?.uid === uid)
+  }
+
+  #send(connection: Connection, message: object): void {
+    this.#sendText(connection, JSON.stringify(message))
+  }
+
+  #sendText(connection: Connection, text: string): void {
+    const { socket, caller } = connection
+    if (socket.readyState !== socket.OPEN) return
+    const uid = caller?.uid ?? ''
+    const sent = (this.#sentBytes.get(uid) ?? 0) + text.length
+    this.#sentBytes.set(uid, sent)
+    if (socket.bufferedAmount > mostWaitingBytes || (uid && sent > mostSentBytes)) socket.terminate()
+    else socket.send(text)
+  }
+
+  #sendError(connection: Connection, n: number, error: unknown): void {
+    const known = error instanceof PlatformError
+    if (!known) console.error('A document could not be read for its listener', error)
+    const { code, message } = known ? error : { code: 'internal', message: 'Something went wrong' }
+    this.#send(connection, { listen: n, error: { code, message } })
   }
 
   #checkConnections(): void {
+    this.#sentBytes.clear()
     for (const connection of this.#connections) {
       const { socket, caller } = connection
       if (!connection.alive) socket.terminate()
@@ -171,22 +231,4 @@ function readMessage(text: string): Message | null {
   } catch {
     return null
   }
-}
-
-function send(connection: Connection, message: object): void {
-  sendText(connection, JSON.stringify(message))
-}
-
-function sendText({ socket }: Connection, text: string): void {
-  if (socket.bufferedAmount > mostWaitingBytes) socket.terminate()
-  else if (socket.readyState === socket.OPEN) socket.send(text)
-}
-
-function sendError(connection: Connection, n: number, error: unknown): void {
-  const known = error instanceof PlatformError
-  if (!known) console.error('A document could not be read for its listener', error)
-  send(connection, {
-    listen: n,
-    error: known ? { code: error.code, message: error.message } : { code: 'internal', message: 'Something went wrong' },
-  })
 }

@@ -1,5 +1,6 @@
 import { splitPath } from '@server/documents/paths'
-import { isMap, type WireMap } from '@/platform/cloud/wire'
+import { textOf } from '@server/values'
+import { isMap, timeOf, type WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 
 const counters = ['followerCount', 'followingCount', 'totalLikesReceived']
@@ -30,7 +31,7 @@ const writeByOwner: Rule['write'] = (caller, owner, _before, after) => {
   return after
 }
 const record: Rule = {
-  add: (caller, fields) => ownerOnly(caller, String(fields.userId)),
+  add: (caller, fields) => ownerOnly(caller, textOf(fields.userId)),
 }
 
 /** By the collection names of the path; the owner is the first document's id. */
@@ -67,23 +68,11 @@ const rules: Record<string, Rule> = {
     /** One like for each account, under its own name. */
     write(caller, _template, _before, after, id) {
       ownerOnly(caller, id)
-      return after && { likedAt: after.likedAt ?? null }
+      return after && { likedAt: timeOf(after.likedAt) === null ? null : after.likedAt! }
     },
   },
-  userCredit: {
-    read: readByOwner,
-    /** The app keeps the balances; the account's own facts (its referral code, …) outlive even a deletion. */
-    write(caller, owner, before, after) {
-      ownerOnly(caller, owner)
-      const isBalance = (key: string) => key.startsWith('pro_')
-      const facts = Object.entries(before ?? {}).filter(([key]) => !isBalance(key))
-      for (const [key, value] of Object.entries(after ?? {})) {
-        if (isBalance(key) ? typeof value !== 'number' : JSON.stringify(value) !== JSON.stringify(before?.[key]))
-          throw denied()
-      }
-      return { ...Object.fromEntries(facts), ...after }
-    },
-  },
+  /** Only the server's functions and its jobs move credits. */
+  userCredit: { read: readByOwner },
   reports: record,
   feedback: record,
 }
@@ -103,7 +92,7 @@ function ownerOfJob(fields: WireMap): string | null {
 export function ownerOf(path: string, fields: WireMap): string | null {
   const [collection, id, , member] = path.split('/')
   if (collection === 'jobs') return ownerOfJob(fields)
-  if (collection === 'reports' || collection === 'feedback') return String(fields.userId)
+  if (collection === 'reports' || collection === 'feedback') return textOf(fields.userId)
   return collection === 'templates' ? (member ?? null) : id! // a template outlives everybody, a like does not
 }
 

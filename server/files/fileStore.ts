@@ -4,7 +4,9 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Database } from '@server/database'
+import { flushFolder } from '@server/dataFolder'
 import { randomId } from '@server/ids'
+import type { Settings } from '@server/settings'
 import { PlatformError } from '@/platform/errors'
 
 export interface StoredFile {
@@ -25,6 +27,8 @@ export interface Bytes {
 }
 
 const leftoverMs = 3_600_000
+/** Even one without bytes costs a row, and a list of them an answer. */
+const mostFiles = 100_000
 
 /**
  * The files of all users: a table of paths, and beside it the bytes in files that are written once. So a path never
@@ -34,9 +38,11 @@ export class FileStore {
   readonly #database: Database
   readonly #folder: string
   readonly #arriving: string
+  readonly #largestStorage: number
 
-  constructor(database: Database, dataFolder: string) {
+  constructor(database: Database, { dataFolder, largestStorage }: Pick<Settings, 'dataFolder' | 'largestStorage'>) {
     this.#database = database
+    this.#largestStorage = largestStorage
     this.#folder = join(dataFolder, 'blobs')
     this.#arriving = join(dataFolder, 'arriving')
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 })
@@ -51,9 +57,23 @@ export class FileStore {
   below(folder: string): StoredFile[] {
     return this.#database.all<StoredFile>(
       'SELECT * FROM files WHERE path >= ? AND path < ? ORDER BY path',
-      folder,
-      `${folder.slice(0, -1)}0`, // the character after the slash
+      ...rangeOf(folder),
     )
+  }
+
+  /** Throws when an account has no room for this much more. */
+  requireRoom(uid: string, files: number, bytes: number): void {
+    const held = { files, bytes }
+    for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`]) {
+      const found = this.#database.get<{ files: number; bytes: number }>(
+        'SELECT count(*) AS files, total(size) AS bytes FROM files WHERE path >= ? AND path < ?',
+        ...rangeOf(folder),
+      )!
+      held.files += found.files
+      held.bytes += found.bytes
+    }
+    if (held.files > mostFiles || held.bytes > this.#largestStorage)
+      throw new PlatformError('resource-exhausted', 'The storage of this account is full: delete something first')
   }
 
   diskPath(blob: string): string {
@@ -84,8 +104,11 @@ export class FileStore {
     const { size } = await handle.stat()
     await handle.close()
     const blob = randomId(24)
-    mkdirSync(join(this.#folder, blob.slice(0, 2)), { recursive: true, mode: 0o700 })
+    const group = join(this.#folder, blob.slice(0, 2))
+    mkdirSync(group, { recursive: true, mode: 0o700 })
     await rename(file, this.diskPath(blob))
+    await flushFolder(group)
+    await flushFolder(this.#folder)
     return { blob, size }
   }
 
@@ -142,16 +165,25 @@ export class FileStore {
       this.remove(path)
   }
 
-  /** Deletes what a killed process left: half uploads, and bytes that never got a name. */
+  /**
+   * Deletes what a killed process left: half uploads, and bytes that never got a name. Bytes that are older than every
+   * account had their names in another database: whoever lost that one and brings it back finds them all.
+   */
   async removeLeftovers(): Promise<void> {
-    const isOld = async (file: string) => (await stat(file)).mtimeMs < Date.now() - leftoverMs
+    const isLeftover = async (file: string, sinceMs = 0) => {
+      const { mtimeMs } = await stat(file)
+      return mtimeMs >= sinceMs && mtimeMs < Date.now() - leftoverMs
+    }
     for (const name of await readdir(this.#arriving)) {
       const file = join(this.#arriving, name)
-      if (await isOld(file)) await rm(file, { force: true })
+      if (await isLeftover(file)) await rm(file, { force: true })
     }
+    const first = this.#database.get<{ ms: number | null }>('SELECT min(created_ms) AS ms FROM accounts')
+    const sinceMs = first?.ms ?? Number.POSITIVE_INFINITY
     for (const group of await readdir(this.#folder)) {
       for (const blob of await readdir(join(this.#folder, group))) {
-        if (!this.#isNamed(blob) && (await isOld(this.diskPath(blob)))) await rm(this.diskPath(blob), { force: true })
+        const file = this.diskPath(blob)
+        if (!this.#isNamed(blob) && (await isLeftover(file, sinceMs))) await rm(file, { force: true })
       }
     }
   }
@@ -166,3 +198,6 @@ export class FileStore {
     )
   }
 }
+
+/** The paths below a folder: up to the character after its slash. */
+const rangeOf = (folder: string): [from: string, to: string] => [folder, `${folder.slice(0, -1)}0`]

@@ -1,3 +1,4 @@
+import { textOf } from '@server/values'
 import { PlatformError } from '@/platform/errors'
 
 /** Where the app may keep what it names itself; "results/" belongs to the jobs. */
@@ -24,5 +25,5 @@ export function userPath(path: unknown): string {
 }
 
 export function userFolder(path: unknown): string {
-  return userPath(`${path}/`)
+  return userPath(`${textOf(path)}/`)
 }

@@ -1,20 +1,105 @@
+import { writeFileSync } from 'node:fs'
 import { TestClient } from '@server/test/client'
-import { openTestBackend } from '@server/test/testBackend'
+import { copyingGenerator, openTestBackend } from '@server/test/testBackend'
 import { expect, it } from 'vitest'
+
+const gift = async (client: TestClient) => (await client.document(`userCredit/${client.uid}`)).pro_gift
+const call = async (client: TestClient, name: string, body: object = {}) => {
+  const answer = await client.post(`/v1/call/${name}`, body)
+  return answer.status === 200 ? answer.body : answer.body.code
+}
 
 it('leaves a start gift behind when a guest joins an account that had its own, and moves what came on top', async () => {
   const backend = await openTestBackend({ startCredits: 500 })
-  const gift = async (client: TestClient) => (await client.document(`userCredit/${client.uid}`)).pro_gift
   const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
   for (const [held, expected] of [
     [500, 500],
     [120, 500],
     [530, 530],
-  ]) {
+  ] as const) {
     const guest = await new TestClient(backend.origin).signIn()
-    await guest.merge(`userCredit/${guest.uid}`, { pro_gift: held })
-    await ana.post('/v1/call/user_credit_merge', { anonymousIdToken: guest.idToken })
+    await guest.setCredits({ gift: held })
+    await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
     expect(await gift(ana)).toBe(expected)
   }
+  await backend.close()
+})
+
+it('makes no credits of a guest whose job fails after the merge, and loses none', async () => {
+  let fail = () => {}
+  const generate = () =>
+    new Promise<never>((_resolve, reject) => {
+      fail = () => reject(new Error('a fault'))
+    })
+  const backend = await openTestBackend({ startCredits: 500 }, { ...copyingGenerator, generate })
+  const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
+  for (const [held, expected] of [
+    [500, 500],
+    [530, 530],
+  ] as const) {
+    const guest = await new TestClient(backend.origin).signIn()
+    await guest.setCredits({ gift: held })
+    const id = await guest.submit({ prompt: 'x', creditdata: 400 })
+    await expect.poll(() => gift(guest)).toBe(held - 400)
+    await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+    fail()
+    expect((await ana.ended(id)).status).toBe(500)
+    await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+    expect(await gift(ana)).toBe(expected)
+  }
+  await backend.close()
+})
+
+it('takes its own price, once for each step', async () => {
+  const backend = await openTestBackend()
+  const ana = await new TestClient(backend.origin).signIn()
+  await ana.setCredits({ gift: 3, referral: 4 })
+  const spend = (kind: unknown, step: unknown) => call(ana, 'credits_spend', { kind, step, price: 0 })
+  expect([
+    await spend('eraser', 'a-1'),
+    await spend('eraser', 'a-1'),
+    await spend('eraser', 'a-2'),
+    await spend('nothing', 'a-3'),
+    await spend('eraser', '../x'),
+  ]).toEqual([{ spent: 5 }, { spent: 5 }, 'resource-exhausted', 'invalid-argument', 'invalid-argument'])
+  expect(await ana.document(`userCredit/${ana.uid}`)).toMatchObject({ pro_gift: 0, pro_referral: 2 })
+  await backend.close()
+})
+
+it('gives what brought somebody here once, however many guests they were', async () => {
+  const backend = await openTestBackend()
+  const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
+  for (let times = 0; times < 2; times++) {
+    const guest = await new TestClient(backend.origin).signIn()
+    expect(await call(guest, 'onboarding_gift', { feature: 'avatar' })).toEqual({ credits: 300 })
+    expect(await call(guest, 'onboarding_gift', { feature: 'editor' })).toEqual({})
+    await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+    expect(await gift(ana)).toBe(300)
+  }
+  const ben = await new TestClient(backend.origin).signIn()
+  expect(await call(ben, 'onboarding_gift')).toEqual({ freePhotos: 3 })
+  const photo = () => ben.submit({ prompt: 'x', creditdata: 20, free_request: true })
+  const ends = []
+  for (let times = 0; times < 4; times++) ends.push((await ben.ended(await photo())).status)
+  expect(ends).toEqual([200, 200, 200, 402])
+  await backend.close()
+})
+
+it('rewards an advertisement that it let somebody begin, once', async () => {
+  const backend = await openTestBackend({ testers: [] })
+  const ana = await new TestClient(backend.origin).signIn()
+  expect([
+    await call(ana, 'ad_begin'),
+    await call(ana, 'ad_reward', { view: null }),
+    await call(ana, 'credits_set', { source: 'gift', value: 1000 }),
+  ]).toEqual(Array(3).fill('permission-denied'))
+
+  const configFile = `${backend.settings.dataFolder}/config.json`
+  writeFileSync(configFile, '{"is_rewarded_ads":true}')
+  await backend.restart({ configFile })
+  const { view } = await call(ana, 'ad_begin')
+  const reward = () => call(ana, 'ad_reward', { view })
+  expect([await reward(), await reward()]).toEqual([{ creditsEarned: 2 }, 'permission-denied'])
+  expect((await ana.document(`userCredit/${ana.uid}`)).pro_adReward).toBe(2)
   await backend.close()
 })

@@ -3,7 +3,8 @@ import type { WireMap } from '@/platform/cloud/wire'
 /** The balances of an account in the order in which they are spent. */
 export const balances = ['pro_gift', 'pro_referral', 'pro_consumable', 'pro_subscription', 'pro_adReward'] as const
 export type Balance = (typeof balances)[number]
-export type Charge = Partial<Record<Balance, number>>
+/** Amounts by their source. A free photo is one too: it pays for a whole job. */
+export type Charge = Partial<Record<Balance | 'freePhotos', number>>
 
 export const newCreditDocument = (referralCode: string, gift: number): WireMap => ({
   ...Object.fromEntries(balances.map((name) => [name, 0])),
@@ -13,7 +14,7 @@ export const newCreditDocument = (referralCode: string, gift: number): WireMap =
   referralCode,
 })
 
-export const balanceOf = (credit: WireMap, name: Balance): number => {
+export const balanceOf = (credit: WireMap, name: string): number => {
   const value = credit[name]
   return typeof value === 'number' ? Math.trunc(value) : 0
 }
@@ -33,9 +34,6 @@ export function chargeFor(credit: WireMap, price: number): Charge | null {
 
 /** The balances after a charge was taken (−1) or given back (1). */
 export function withCharge(credit: WireMap, charge: Charge, direction: 1 | -1): WireMap {
-  const changed = Object.entries(charge).map(([name, amount]) => [
-    name,
-    balanceOf(credit, name as Balance) + direction * amount,
-  ])
+  const changed = Object.entries(charge).map(([name, amount]) => [name, balanceOf(credit, name) + direction * amount])
   return { ...credit, ...Object.fromEntries(changed) }
 }

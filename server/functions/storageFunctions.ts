@@ -12,7 +12,7 @@ export const blobPath = (uid: string, path: string) => `blobs/${uid}/${path}`
 
 /** What the app may do with its own files; every path lies in the caller's folder. */
 export function storageFunctions(
-  files: Pick<FileStore, 'get' | 'below' | 'copy' | 'remove'>,
+  files: Pick<FileStore, 'get' | 'below' | 'copy' | 'remove' | 'requireRoom'>,
   addresses: Pick<SignedAddresses, 'make'>,
 ): Record<string, (caller: Caller, body: Body) => unknown> {
   const key = ({ uid }: Caller, path: unknown) => blobPath(uid, userPath(path))
@@ -24,8 +24,9 @@ export function storageFunctions(
       .below(folder)
       .map((file) => ({ path: file.path.slice(owner.length), within: file.path.slice(folder.length) }))
   }
+  const sizeOf = (found: { size: number }[]) => found.reduce((sum, { size }) => sum + size, 0)
   const sign = (op: 'put' | 'get') => (caller: Caller, body: Body) => {
-    const seconds = Number(body.expiry_seconds)
+    const seconds = typeof body.expiry_seconds === 'number' ? body.expiry_seconds : 0
     if (!(seconds > 0 && seconds <= longestSeconds))
       throw new PlatformError('invalid-argument', '"expiry_seconds" has to be between 1 and a week')
     return { urls: listOf(body.paths).map((path) => addresses.make(op, caller.uid, userPath(path), seconds)) }
@@ -39,7 +40,9 @@ export function storageFunctions(
         const { from_path, to_path } = (pair ?? {}) as Body
         return { from: key(caller, from_path), to: key(caller, to_path) }
       })
-      if (!pairs.every(({ from }) => files.get(from))) return { success: false }
+      const found = pairs.flatMap(({ from }) => files.get(from) ?? [])
+      if (found.length < pairs.length) return { success: false }
+      files.requireRoom(caller.uid, found.length, sizeOf(found))
       for (const { from, to } of pairs) files.copy(from, to)
       return { success: true }
     },
@@ -79,6 +82,7 @@ export function storageFunctions(
       const from = folderKey(caller, from_path)
       const to = folderKey(caller, to_path)
       const found = files.below(from)
+      files.requireRoom(caller.uid, found.length, sizeOf(found))
       for (const file of found) files.copy(file.path, to + file.path.slice(from.length))
       return { copied_count: found.length }
     },

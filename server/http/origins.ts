@@ -5,10 +5,10 @@ import { isIPv6 } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { isLoopback, type Settings } from '@server/settings'
 
-type Needs = Pick<Settings, 'host' | 'port' | 'origin' | 'certificate'>
+type Needs = Pick<Settings, 'host' | 'port' | 'origin' | 'certificate' | 'hosts'>
 
 /** The address to tell people once the server takes requests. */
-export function ownOrigin({ host, origin, certificate }: Needs, port: number): string {
+export function ownOrigin({ host, origin, certificate }: Omit<Needs, 'hosts'>, port: number): string {
   if (origin) return origin
   const isEverywhere = host === '0.0.0.0' || host === '::'
   const outside = Object.values(networkInterfaces())
@@ -19,20 +19,38 @@ export function ownOrigin({ host, origin, certificate }: Needs, port: number): s
 }
 
 /**
- * Where the pages of a request live: a link in a mail has to open the same app. Anybody can send any host, and a
- * foreign one would carry the code in the mail to a stranger, so only names count that are known to be this server's.
+ * Whether a request names this server. A page of another site can point its own name here and would then count as one
+ * of ours, so only names are answered that are known to be this server's.
  */
-export function originReader(settings: Needs): (request: IncomingMessage) => string {
+export function ownHostCheck(settings: Needs): (request: IncomingMessage) => boolean {
   const certificate = settings.certificate && new X509Certificate(readFileSync(settings.certificate.certFile))
+  const known = [settings.host, settings.origin && new URL(settings.origin).hostname, ...settings.hosts]
   return ({ headers, socket }) => {
-    if (settings.origin) return settings.origin
-    const host = headers.host ?? ''
-    const name = nameOf(host)
-    const isOwn = isLoopback(name) || name === socket.localAddress || certificate?.checkHost(name)
-    return isOwn
-      ? `${certificate ? 'https' : 'http'}://${host}`
-      : ownOrigin(settings, socket.localPort ?? settings.port)
+    const name = nameOf(headers.host ?? '').toLowerCase()
+    return (
+      !name || // no browser leaves it out
+      isLoopback(name) ||
+      known.includes(name) ||
+      known.includes('*') ||
+      name.replace(/^\[|\]$/g, '') === socket.localAddress?.replace(/^::ffff:/, '') ||
+      certificate?.checkHost(name) !== undefined
+    )
   }
+}
+
+/** Where the pages of a request live: a link in a mail has to open the same app. */
+export function originOf({ headers, socket }: IncomingMessage, settings: Omit<Needs, 'hosts'>): string {
+  if (settings.origin) return settings.origin
+  return headers.host
+    ? `${settings.certificate ? 'https' : 'http'}://${headers.host}`
+    : ownOrigin(settings, socket.localPort ?? settings.port)
+}
+
+/** Who asks, by network address. Only a proxy on this machine is believed about somebody else. */
+export function askerOf({ headers, socket }: IncomingMessage): string {
+  const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
+  const own = socket.remoteAddress ?? ''
+  return (isLoopback(own) && forwarded.at(-1)?.trim()) || own
 }
 
 /** Whether a page of this server asks, or no page at all. A proxy may bring its own host instead of the page's. */

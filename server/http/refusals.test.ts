@@ -1,6 +1,10 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { connect } from 'node:net'
+import { Database } from '@server/database'
 import { TestClient } from '@server/test/client'
 import { openTestBackend, type TestBackend } from '@server/test/testBackend'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 const largestUpload = 3_000_000
 let backend: TestBackend
@@ -205,6 +209,91 @@ describe('the backend', () => {
     const statusFor = async (origin: string) =>
       (await proxied.send('POST', '/v1/auth/anonymous', '{}', { origin })).status
     expect([await statusFor('https://app.example'), await statusFor('https://evil.example')]).toEqual([200, 403])
+    await server.close()
+  })
+
+  it('answers to its own names only', async () => {
+    const server = await openTestBackend({ hosts: ['tavimo.lan'] })
+    const statusFor = (host: string) =>
+      new Promise((resolve) =>
+        request(`${server.origin}/v1/config`, { headers: { host } }, (reply) =>
+          resolve(reply.resume().statusCode),
+        ).end(),
+      )
+    const names = [
+      '127.0.0.1',
+      'localhost:4180',
+      '[::1]:4180',
+      'tavimo.lan:4180',
+      'evil.example',
+      'localhost.evil.example',
+    ]
+    expect(await Promise.all(names.map(statusFor))).toEqual([200, 200, 200, 200, 403, 403])
+    await server.close()
+  })
+
+  it('refuses values of a wrong type with a plain answer', async () => {
+    const odd = { toString: 1 }
+    const answers = await Promise.all([
+      eve.post('/v1/auth/refresh', { refreshToken: odd }),
+      eve.post('/v1/auth/applyCode', { oobCode: [odd] }),
+      eve.post('/v1/call/s3_list', { path: odd }),
+      eve.post('/v1/call/s3_upload_url', { paths: ['remote/x'], expiry_seconds: odd }),
+      eve.post('/v1/db/query', { collection: 'templates', orderBy: odd }),
+      eve.post('/v1/db/add', { collection: 'reports', data: { userId: odd } }),
+    ])
+    expect(answers.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 403])
+  })
+
+  it('writes down what failed, without what lets somebody in', async () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(Database.prototype, 'all').mockImplementation(() => {
+      throw new Error('disk I/O error')
+    })
+    const reply = await eve.post('/v1/db/query?token=secret', { collection: 'templates' })
+    vi.restoreAllMocks()
+    expect(reply).toMatchObject({ status: 500, body: { code: 'internal' } })
+    expect(log.mock.calls).toEqual([
+      ['POST /v1/db/query failed', expect.objectContaining({ message: 'disk I/O error' })],
+    ])
+  })
+
+  it('has room for others while somebody leaves bodies unfinished', async () => {
+    const { hostname, port } = new URL(backend.origin)
+    const head = `POST /v1/auth/anonymous HTTP/1.1\r\nhost: ${hostname}\r\ncontent-length: 2000000\r\n\r\n`
+    const sockets = Array.from({ length: 36 }, () => connect(Number(port), hostname).on('error', () => {}))
+    const first = once(sockets[0]!, 'close')
+    for (const socket of sockets) {
+      await new Promise((resolve) => socket.write(head, resolve))
+      await new Promise((resolve) => socket.write(Buffer.alloc(1_999_999, 32), resolve))
+    }
+    await first
+    expect((await new TestClient(backend.origin).post('/v1/auth/anonymous')).status).toBe(200)
+    for (const socket of sockets) socket.destroy()
+  })
+
+  it('keeps an account within its storage', async () => {
+    const server = await openTestBackend({ largestStorage: 1000 })
+    const dan = await new TestClient(server.origin).signIn()
+    const { body } = await dan.post('/v1/call/s3_upload_url', { paths: ['remote/a', 'remote/b'], expiry_seconds: 60 })
+    const put = async (index: number) => (await dan.send('PUT', body.urls[index], 'x'.repeat(600))).status
+    const copy = async () =>
+      (await dan.post('/v1/call/s3_copy_directory', { from_path: 'remote', to_path: 'profiles' })).status
+    expect([await put(0), await put(1), await copy()]).toEqual([200, 429, 429])
+    await dan.post('/v1/call/s3_delete', { paths: ['remote/a'] })
+    expect(await put(1)).toBe(200)
+    await server.close()
+  })
+
+  it('sends no mails to half the world', async () => {
+    const server = await openTestBackend()
+    const mail = async (index: number, from = '203.0.113.7') => {
+      const body = JSON.stringify({ email: `a${index}@example.com` })
+      const client = new TestClient(server.origin)
+      return (await client.send('POST', '/v1/auth/sendSignInLink', body, { 'x-forwarded-for': from })).status
+    }
+    for (let index = 0; index < 100; index++) expect(await mail(index)).toBe(200)
+    expect([await mail(100), await mail(100, '203.0.113.8')]).toEqual([429, 200])
     await server.close()
   })
 

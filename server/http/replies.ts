@@ -19,6 +19,10 @@ const statuses: Partial<Record<ErrorCode, number>> = {
 /** No call needs more; files have their own road. */
 const largestBody = 2_097_152
 
+const longestBodyMs = 60_000
+/** All unfinished bodies together. */
+const mostArriving = 67_108_864
+
 /** A body that was refused before it was read: the connection cannot be used for another request. */
 export class TooLargeError extends PlatformError {
   constructor() {
@@ -38,11 +42,13 @@ export function sendJson(response: ServerResponse, status: number, content: unkn
 
 export function sendError(request: IncomingMessage, response: ServerResponse, error: unknown): void {
   const known = error instanceof PlatformError ? error : null
-  if (!known && !request.destroyed) console.error(`${request.method} ${pathOf(request)} failed`, error)
+  const status = error instanceof TooLargeError ? 413 : known ? (statuses[known.code] ?? 400) : 500
+  // Somebody who hangs up in the middle is no failure.
+  const hasLeft = request.destroyed && !request.complete
+  if (status === 500 && !hasLeft) console.error(`${request.method} ${pathOf(request)} failed`, error)
   if (response.headersSent || response.destroyed) return void response.destroy()
   // Whatever of the body is still on its way would be read as the next request.
   if (!request.complete) response.setHeader('connection', 'close')
-  const status = error instanceof TooLargeError ? 413 : known ? (statuses[known.code] ?? 400) : 500
   const { code, message, email, credential } = known ?? new PlatformError('internal', 'Something went wrong here')
   sendJson(response, status, { code, message, email, credential })
 }
@@ -52,19 +58,47 @@ function pathOf(request: IncomingMessage): string {
   return (request.url ?? '').split('?')[0]!
 }
 
-export async function readJson(request: IncomingMessage): Promise<Record<string, unknown>> {
+/** The bodies that are on their way, the oldest first, with what each holds by now. */
+const arriving = new Map<IncomingMessage, number>()
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
   if (Number(request.headers['content-length'] ?? 0) > largestBody) throw new TooLargeError()
+  const tooLong = setTimeout(() => request.destroy(), longestBodyMs)
   const chunks: Buffer[] = []
   let size = 0
-  for await (const chunk of request) {
-    size += chunk.length
-    if (size > largestBody) throw new TooLargeError()
-    chunks.push(chunk)
+  try {
+    arriving.set(request, 0)
+    for await (const chunk of request) {
+      size += chunk.length
+      if (size > largestBody) throw new TooLargeError()
+      chunks.push(chunk)
+      arriving.set(request, size)
+      makeRoom()
+    }
+    return Buffer.concat(chunks)
+  } finally {
+    clearTimeout(tooLong)
+    arriving.delete(request)
   }
-  if (!size) return {}
+}
+
+/** Whoever sends a part and waits would hold the memory of all: the one that began first gives way. */
+function makeRoom(): void {
+  let held = [...arriving.values()].reduce((sum, size) => sum + size, 0)
+  for (const [request, size] of arriving) {
+    if (held <= mostArriving) return
+    held -= size
+    arriving.delete(request)
+    request.destroy()
+  }
+}
+
+export async function readJson(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const bytes = await readBody(request)
+  if (!bytes.length) return {}
   let body: unknown
   try {
-    body = JSON.parse(Buffer.concat(chunks).toString('utf8'))
+    body = JSON.parse(bytes.toString('utf8'))
   } catch {
     body = null
   }

@@ -8,10 +8,11 @@ import { decodePath } from '@server/files/addresses'
 import type { StoredFile } from '@server/files/fileStore'
 import { cleanPath } from '@server/files/paths'
 import { blobPath } from '@server/functions/storageFunctions'
-import { isOwnPage, nameOf } from '@server/http/origins'
+import { askerOf, isOwnPage, nameOf, originOf } from '@server/http/origins'
 import { readJson, sendJson, TooLargeError } from '@server/http/replies'
 import { sendFile } from '@server/http/sendFile'
 import { isLoopback } from '@server/settings'
+import { textOf } from '@server/values'
 import { PlatformError } from '@/platform/errors'
 
 const forever = 'public, max-age=31536000, immutable'
@@ -56,6 +57,8 @@ export async function answer(services: Services, request: IncomingMessage, respo
   const target = `http://server${request.url}`
   if (!URL.canParse(target)) throw new PlatformError('invalid-argument', 'This address is malformed')
   const url = new URL(target)
+  if (!services.isOwnHost(request))
+    throw new PlatformError('permission-denied', 'This server does not go by that name: TAVIMO_HOSTS can add it')
   if (!isOwnPage(request, services.settings))
     throw new PlatformError('permission-denied', 'Other sites cannot use this server')
   const [, methods, handler] = routes.find(([prefix]) => url.pathname.startsWith(prefix))!
@@ -79,11 +82,11 @@ function callerOf({ accounts }: Services, request: IncomingMessage): Caller {
 async function auth(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
   const name = url.pathname.slice('/v1/auth/'.length)
   const { open, own } = services.accounts
-  const origin = services.originOf(request)
-  if (Object.hasOwn(open, name)) return confirm(services, response, await open[name]!(await readJson(request), origin))
+  const asker = { origin: originOf(request, services.settings), address: askerOf(request) }
+  if (Object.hasOwn(open, name)) return confirm(services, response, await open[name]!(await readJson(request), asker))
   if (!Object.hasOwn(own, name)) return notThere()
   const caller = callerOf(services, request)
-  await confirm(services, response, await own[name]!(caller, await readJson(request), origin))
+  await confirm(services, response, await own[name]!(caller, await readJson(request), asker))
 }
 
 async function database(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
@@ -98,7 +101,7 @@ async function database(services: Services, request: IncomingMessage, response: 
         body.collection as string,
         mapOf(body.data),
         body.collection === 'jobs' ? (id, fields) => jobs.accept(uid, id, fields) : undefined,
-        body.id === undefined ? undefined : String(body.id),
+        body.id === undefined ? undefined : textOf(body.id),
       ),
     }),
     commit() {
@@ -160,24 +163,32 @@ async function object(services: Services, request: IncomingMessage, response: Se
   if (request.method === 'DELETE') {
     if (!files.get(key)) return notThere()
     files.remove(key)
-    return sendJson(response, 200, {})
+    return confirm(services, response, {})
   }
   await sendStored(services, request, response, files.get(key))
 }
 
 async function receiveFile(services: Services, request: IncomingMessage, response: ServerResponse, key: string) {
   const { files, settings, database } = services
-  if (Number(request.headers['content-length'] ?? 0) > settings.largestUpload) throw new TooLargeError()
+  const length = Number(request.headers['content-length'] ?? 0)
+  if (length > settings.largestUpload) throw new TooLargeError()
+  const uid = key.split('/')[key.startsWith('blobs/') ? 1 : 2]!
+  files.requireRoom(uid, 1, length)
   const bytes = await files.receive(request, settings.largestUpload)
   const localMs = request.headers['x-local-modified-time']
-  // The account may have been deleted while the bytes came in.
-  const uid = key.split('/')[key.startsWith('blobs/') ? 1 : 2]!
-  if (!database.get('SELECT 1 FROM accounts WHERE uid = ?', uid))
-    throw new PlatformError('not-found', 'No such account')
-  files.put(key, bytes, {
-    type: String(request.headers['content-type'] ?? 'application/octet-stream').slice(0, 200),
-    localMs: typeof localMs === 'string' ? localMs.slice(0, 20) : null,
-  })
+  try {
+    // Much can have happened to the account while the bytes came in.
+    files.requireRoom(uid, 1, bytes.size)
+    if (!database.get('SELECT 1 FROM accounts WHERE uid = ?', uid))
+      throw new PlatformError('not-found', 'No such account')
+    files.put(key, bytes, {
+      type: String(request.headers['content-type'] ?? 'application/octet-stream').slice(0, 200),
+      localMs: typeof localMs === 'string' ? localMs.slice(0, 20) : null,
+    })
+  } catch (error) {
+    files.release(bytes.blob)
+    throw error
+  }
   await confirm(services, response, {})
 }
 

@@ -1,10 +1,11 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { Database } from '@server/database'
 import { GenerationError } from '@server/jobs/generator'
 import { TestClient } from '@server/test/client'
 import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -40,7 +41,7 @@ describe('jobs', () => {
 
   it('takes a job once when the app asks again because it got no answer', async () => {
     const [ana, eve] = [await person(), await person()]
-    await ana.merge(`userCredit/${ana.uid}`, { pro_gift: 10 })
+    await ana.setCredits({ gift: 10 })
     const job = (client: TestClient) => ({
       collection: 'jobs',
       id: 'a1b2c3d4e5f6a7b8c9d0',
@@ -93,8 +94,8 @@ describe('jobs', () => {
 
   it('charges once, in order, and gives everything back when there is no result', async () => {
     const ana = await person()
-    const balances = { pro_gift: 3, pro_referral: 4, pro_consumable: 10 }
-    await ana.merge(`userCredit/${ana.uid}`, balances)
+    const balances = { gift: 3, referral: 4, consumable: 10 }
+    await ana.setCredits(balances)
     const expectEnd = async (metadata: object, status: number, errorCode: string | undefined, left: number[]) => {
       const job = await ana.ended(await ana.submit({ prompt: 'x', ...metadata }))
       expect([job.status, job.error_code, await credits(ana)]).toEqual([status, errorCode, left])
@@ -110,6 +111,7 @@ describe('jobs', () => {
     await expectEnd({ creditdata: 2.5 }, 400, 'bad_request', [0, 0, 8])
     await expectEnd({ creditdata: 5, path_out_video: 'results/x.mp4' }, 400, 'bad_request', [0, 0, 8])
     await expectEnd({ route: 7 }, 400, 'bad_request', [0, 0, 8])
+    await expectEnd({ creditdata: 5, steps: Array(21).fill({ prompt: 'x' }) }, 400, 'bad_request', [0, 0, 8])
 
     const failing = await openTestBackend(
       {},
@@ -122,7 +124,7 @@ describe('jobs', () => {
       },
     )
     const ben = await new TestClient(failing.origin).signIn()
-    await ben.merge(`userCredit/${ben.uid}`, balances)
+    await ben.setCredits(balances)
     const media = await ben.ended(await ben.submit({ prompt: 'media', creditdata: 5 }))
     const fault = await ben.ended(await ben.submit({ prompt: 'fault', creditdata: 5 }))
     expect([media.status, media.error_code, fault.status, fault.error_code]).toEqual([
@@ -139,7 +141,7 @@ describe('jobs', () => {
     const stuck = { ...copyingGenerator, generate: () => new Promise<never>(() => {}) }
     const server = await openTestBackend({ workers: 1 }, stuck)
     const ana = await new TestClient(server.origin).signIn()
-    await ana.merge(`userCredit/${ana.uid}`, { pro_gift: 10 })
+    await ana.setCredits({ gift: 10 })
     await ana.upload('remote/image.png', 'mine')
     const id = await ana.submit({ path_in_image: 'remote/image.png', creditdata: 4 })
     const waiting = await ana.submit({ prompt: 'later', creditdata: 4 })
@@ -151,6 +153,67 @@ describe('jobs', () => {
     expect(await ana.result(await ana.ended(id))).toBe('mine')
     expect(await ana.result(await ana.ended(waiting))).toBe('later')
     expect(await credits(ana)).toEqual([2, 0, 0])
+    await server.close()
+  })
+
+  it('lets people take turns', async () => {
+    const order: string[] = []
+    let begin = () => {}
+    const allAsked = new Promise<void>((resolve) => {
+      begin = resolve
+    })
+    const server = await openTestBackend(
+      { workers: 1 },
+      {
+        ...copyingGenerator,
+        async generate(request) {
+          order.push(String(request.parameters.prompt))
+          await allAsked
+          return copyingGenerator.generate(request)
+        },
+      },
+    )
+    const [ana, ben] = [await new TestClient(server.origin).signIn(), await new TestClient(server.origin).signIn()]
+    const last = async (client: TestClient, prompt: string) => {
+      const id = await client.submit({ prompt })
+      await expect.poll(async () => (await client.document(`jobs/${id}`)).status).toBeGreaterThanOrEqual(100)
+      return id
+    }
+    let id = ''
+    for (const prompt of ['a1', 'a2', 'a3', 'a4']) id = await last(ana, prompt)
+    await last(ben, 'b1')
+    begin()
+    await ana.ended(id)
+    expect(order).toEqual(['a1', 'a2', 'b1', 'a3', 'a4'])
+    await server.close()
+  })
+
+  it('ends a job and gives its credits back as soon as the disk takes that again', async () => {
+    let isFull = false
+    const server = await openTestBackend(
+      {},
+      {
+        estimateSeconds: () => 1,
+        async generate() {
+          isFull = true
+          throw new Error('no space left')
+        },
+      },
+    )
+    const transact = Database.prototype.transact
+    vi.spyOn(Database.prototype, 'transact').mockImplementation(function (this: Database, steps) {
+      if (isFull) throw new Error('database or disk is full')
+      return transact.call(this, steps)
+    })
+    const ana = await new TestClient(server.origin).signIn()
+    await ana.setCredits({ gift: 10 })
+    const id = await ana.submit({ prompt: 'x', creditdata: 4 })
+    await expect.poll(() => isFull).toBe(true)
+    await delay(100)
+    expect([(await ana.document(`jobs/${id}`)).status, await credits(ana)]).toEqual([103, [6, 0, 0]])
+    isFull = false
+    expect([(await ana.ended(id)).status, await credits(ana)]).toEqual([500, [10, 0, 0]])
+    vi.restoreAllMocks()
     await server.close()
   })
 

@@ -8,10 +8,11 @@ import type { SignedAddresses } from '@server/files/addresses'
 import { contentTypeOf } from '@server/files/contentTypes'
 import type { FileStore } from '@server/files/fileStore'
 import { userPath } from '@server/files/paths'
-import { type Charge, chargeFor, withCharge } from '@server/functions/credits'
 import { blobPath } from '@server/functions/storageFunctions'
+import type { Payment, Wallet } from '@server/functions/wallet'
 import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
+import { inTurns, type Waiting } from '@server/jobs/turns'
 import type { Settings } from '@server/settings'
 import { timeOf, type WireMap, wireTime } from '@/platform/cloud/wire'
 
@@ -20,6 +21,8 @@ const tickMs = 1000
 const estimateWithinMs = 3000
 const usualSeconds = 20
 const longestJobMs = 900_000
+/** How long a job whose end cannot be stored waits before the next try. */
+const storeAgainMs = 2000
 const keptResultMs = 30 * 86_400_000
 /** The app's clock can be wrong by hours; only a difference this small is the time that the request took. */
 const longestWayMs = 60_000
@@ -31,11 +34,6 @@ interface Row {
   received_ms: number
   interruptions: number
   charged: string | null
-}
-
-interface Waiting {
-  id: string
-  seconds: number
 }
 
 interface Running {
@@ -51,6 +49,7 @@ interface Needs {
   documents: Documents
   files: FileStore
   addresses: SignedAddresses
+  wallet: Wallet
   generate: Generate
   estimateSeconds: EstimateSeconds
   settings: Pick<
@@ -67,7 +66,9 @@ interface Needs {
 export class Jobs {
   readonly #needs: Needs
   readonly #folder: string
-  readonly #waiting: Waiting[] = []
+  #waiting: Waiting[] = []
+  /** When a job of each account was taken last, while any job waits. */
+  readonly #takenMs = new Map<string, number>()
   readonly #running = new Map<string, Running>()
   readonly #ticker: ReturnType<typeof setInterval>
   #closed = false
@@ -76,12 +77,19 @@ export class Jobs {
     this.#needs = needs
     this.#folder = join(needs.settings.dataFolder, 'jobs')
     rmSync(this.#folder, { recursive: true, force: true })
-    this.#ticker = setInterval(() => this.#tick(), tickMs)
+    this.#ticker = setInterval(() => {
+      try {
+        this.#tick()
+      } catch (error) {
+        console.error('The progress of the jobs cannot be stored', error)
+      }
+    }, tickMs)
   }
 
   /** Part of the transaction that adds the document; gives the fields to store. */
   accept(uid: string, id: string, sent: WireMap): WireMap {
     const { database, files } = this.#needs
+    files.requireRoom(uid, 0, 0)
     const receivedMs = Date.now()
     const fields = {
       status: 0,
@@ -116,6 +124,7 @@ export class Jobs {
   handOver(from: string, to: string): void {
     const { database, documents } = this.#needs
     database.run('UPDATE jobs SET uid = ? WHERE uid = ?', to, from)
+    for (const one of this.#waiting) if (one.uid === from) one.uid = to
     for (const { path } of database.all<{ path: string }>(
       "SELECT path FROM documents WHERE collection = 'jobs' AND owner = ?",
       from,
@@ -143,7 +152,7 @@ export class Jobs {
   }
 
   #begin(id: string): void {
-    this.#admit(id).catch((error) => this.#failWith(id, error))
+    this.#admit(id).catch((error) => this.#failStored(id, error))
   }
 
   async #admit(id: string): Promise<void> {
@@ -151,11 +160,12 @@ export class Jobs {
     const seconds = await this.#estimate(id)
     await delay(settings.estimateDelaySeconds * 1000)
     if (this.#closed || !database.run("UPDATE jobs SET state = 'waiting' WHERE id = ?", id)) return
-    this.#waiting.push({ id, seconds })
+    const { uid, received_ms: receivedMs } = this.#row(id)!
+    this.#waiting.push({ id, uid, receivedMs, seconds })
     documents.patch(`jobs/${id}`, {
       status: 100,
       updatedAt: wireTime(Date.now()),
-      estimated_process_time: this.#wholeSeconds(id, this.#expectedEndOfLast()),
+      estimated_process_time: this.#wholeSeconds(id, this.#expectedEndOf(id)),
     })
     this.#takeNext()
   }
@@ -173,9 +183,12 @@ export class Jobs {
 
   #takeNext(): void {
     while (!this.#closed && this.#waiting.length && this.#running.size < this.#needs.settings.workers) {
-      const { id, seconds } = this.#waiting.shift()!
-      void this.#run(id, seconds)
+      const next = inTurns(this.#waiting, this.#takenMs)[0]!
+      this.#waiting = this.#waiting.filter((one) => one !== next)
+      this.#takenMs.set(next.uid, Date.now())
+      void this.#run(next.id, next.seconds)
     }
+    if (!this.#waiting.length) this.#takenMs.clear()
   }
 
   async #run(id: string, seconds: number): Promise<void> {
@@ -191,7 +204,7 @@ export class Jobs {
       const request = readJobRequest(documents.read(`jobs/${id}`)!)
       this.#checkInputs(id)
       const isPaid = database.transact(() => {
-        if (!this.#charge(job, request.price)) return false
+        if (!this.#charge(job, request)) return false
         database.run("UPDATE jobs SET state = 'running' WHERE id = ?", id)
         documents.patch(`jobs/${id}`, {
           status: 103,
@@ -207,7 +220,7 @@ export class Jobs {
       mkdirSync(outputFolder, { recursive: true })
       await this.#generate(id, request, running, outputFolder)
     } catch (error) {
-      this.#failWith(id, error)
+      await this.#failStored(id, error)
     } finally {
       this.#running.delete(id)
       await rm(outputFolder, { recursive: true, force: true })
@@ -271,6 +284,18 @@ export class Jobs {
     })
   }
 
+  /** A full disk takes no end: the job would hang with its credits taken, so it is tried until there is room. */
+  async #failStored(id: string, cause: unknown): Promise<void> {
+    for (;;) {
+      try {
+        return this.#failWith(id, cause)
+      } catch (error) {
+        console.error(`The end of job ${id} cannot be stored yet`, error)
+        await delay(storeAgainMs, undefined, { ref: false })
+      }
+    }
+  }
+
   #failWith(id: string, error: unknown): void {
     const reason = this.#running.get(id)?.abort.signal.reason ?? error
     if (this.#closed || !this.#row(id)) return // it waits for the next start, or nobody waits for it
@@ -281,29 +306,25 @@ export class Jobs {
 
   /** Ends the job without a result and gives back what it cost. */
   #fail(id: string, status: number, errorCode: string): void {
-    const { database, documents } = this.#needs
+    const { database, documents, wallet } = this.#needs
     database.transact(() => {
       const job = this.#row(id)
       if (!job) return
-      if (job.charged) {
-        const credit = documents.read(`userCredit/${job.uid}`)
-        if (credit) documents.write(`userCredit/${job.uid}`, withCharge(credit, JSON.parse(job.charged) as Charge, 1))
-      }
+      const payment = job.charged && (JSON.parse(job.charged) as Payment)
+      // Jobs of an earlier version name no payer.
+      if (payment) wallet.giveBack({ ...payment, payer: payment.payer ?? job.uid })
       documents.patch(`jobs/${id}`, { status, updatedAt: wireTime(Date.now()), error_code: errorCode })
       this.#forget(id)
     })
   }
 
   /** Once for each job, however often it is taken. */
-  #charge({ id, uid, charged }: Row, price: number): boolean {
-    const { database, documents } = this.#needs
+  #charge({ id, uid, charged }: Row, { price, mayBeFree }: JobRequest): boolean {
+    const { database, wallet } = this.#needs
     if (charged !== null) return true
-    const credit = documents.read(`userCredit/${uid}`) ?? {}
-    const charge = chargeFor(credit, price)
-    if (!charge) return false
-    if (price > 0) documents.write(`userCredit/${uid}`, withCharge(credit, charge, -1))
-    database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(charge), id)
-    return true
+    const payment = wallet.take(uid, price, mayBeFree)
+    if (payment) database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(payment), id)
+    return payment !== null
   }
 
   #forget(id: string): void {
@@ -347,20 +368,19 @@ export class Jobs {
     })
   }
 
-  /** When the newest waiting job will end, if all the others take the time that was estimated for them. */
-  #expectedEndOfLast(): number {
+  /** When a waiting job will end, if all the others take the time that was estimated for them. */
+  #expectedEndOf(id: string): number {
     const nowMs = Date.now()
     const free = Array.from({ length: this.#needs.settings.workers }, () => nowMs)
     ;[...this.#running.values()].forEach((one, index) => {
       free[index] = Math.max(nowMs, one.expectedEndMs)
     })
-    let end = nowMs
-    for (const { seconds } of this.#waiting) {
-      free.sort((one, other) => one - other)
-      end = free[0]! + (seconds + this.#needs.settings.jobDelaySeconds) * 1000
-      free[0] = end
+    for (const one of inTurns(this.#waiting, this.#takenMs)) {
+      free.sort((first, second) => first - second)
+      free[0] = free[0]! + (one.seconds + this.#needs.settings.jobDelaySeconds) * 1000
+      if (one.id === id) return free[0]
     }
-    return end
+    return nowMs
   }
 
   /** From the moment the app created the job, which may have been on its way a while. */

@@ -6,10 +6,15 @@ import { decodeFields, isMap, type WireMap } from '@/platform/cloud/wire'
 /** The editor takes the price of these itself, once the person keeps the result. */
 const chargedByApp = ['/image/inpaint', '/video/erase']
 
+/** The longest flows of the app have a handful. */
+const mostSteps = 20
+
 export interface JobRequest {
   route: string
   parameters: Record<string, DataValue>
   price: number
+  /** Whether one of the person's free photos may pay for it. */
+  mayBeFree: boolean
   extension: string
   /** Where the app wants to find the result too. */
   copies: string[]
@@ -24,6 +29,7 @@ export function readJobRequest(document: WireMap): JobRequest {
   const { route, creditdata = 0, notify_title: title, notify_body: body } = sent
   if (typeof route !== 'string' || !route.startsWith('/')) throw bad('"route" is missing')
   if (!Number.isInteger(creditdata) || (creditdata as number) < 0) throw bad('"creditdata" has to be a whole number')
+  if (Array.isArray(sent.steps) && sent.steps.length > mostSteps) throw bad(`A request has at most ${mostSteps} steps`)
   const parameters = Object.fromEntries(Object.entries(sent).filter(([name]) => !name.startsWith('path_in_')))
   const copies = Object.entries(sent)
     .filter(([name, path]) => name.startsWith('path_out_') && path)
@@ -34,11 +40,13 @@ export function readJobRequest(document: WireMap): JobRequest {
         throw bad(`"${name}" is not a path that a result can go to`)
       }
     })
+  const extension = resultExtension(route, sent)
   return {
     route,
     parameters,
     price: chargedByApp.includes(route) ? 0 : (creditdata as number),
-    extension: resultExtension(route, sent),
+    mayBeFree: sent.free_request === true && extension === 'png',
+    extension,
     copies,
     notice: typeof title === 'string' && title ? { title, body: typeof body === 'string' ? body : '' } : null,
   }

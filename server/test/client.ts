@@ -47,6 +47,10 @@ export class TestClient {
     await this.post('/v1/db/commit', { writes: [{ kind: 'merge', path, data }] })
   }
 
+  async setCredits(amounts: Record<string, number>): Promise<void> {
+    for (const [source, value] of Object.entries(amounts)) await this.post('/v1/call/credits_set', { source, value })
+  }
+
   async submit(metadata: object): Promise<string> {
     const data = { status: 0, metadata_in: { user_id: this.uid, route: '/flow/run', creditdata: 0, ...metadata } }
     return (await this.post('/v1/db/add', { collection: 'jobs', data })).body.id

@@ -29,7 +29,7 @@ export async function openTestBackend(
   generator: Generator = copyingGenerator,
 ): Promise<TestBackend> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'tavimo-'))
-  const settings = { ...readSettings({}), port: 0, dataFolder, startCredits: 0, ...changes }
+  const settings = { ...readSettings({}), port: 0, dataFolder, startCredits: 0, testers: ['*'], ...changes }
   let backend = await openBackend(settings, generator)
   return {
     settings,

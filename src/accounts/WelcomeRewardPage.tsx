@@ -1,17 +1,12 @@
-import { navigator } from '@/app/routing/navigator'
 import { SignupRewardView, SignupSheetFrame } from '@/gui_widgets/popups/signupViews'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 
 /** Tells a new account what it has got. */
 export function WelcomeRewardPage({ credits }: { credits: number }) {
-  const route = useRoute()
+  const close = useClose()
   return (
     <SignupSheetFrame>
-      <SignupRewardView
-        reason="signUpFreeCredits"
-        credits={credits}
-        onContinue={() => route && navigator().close(route)}
-      />
+      <SignupRewardView reason="signUpFreeCredits" credits={credits} onContinue={() => close()} />
     </SignupSheetFrame>
   )
 }

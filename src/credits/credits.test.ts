@@ -40,17 +40,19 @@ it.each([
   expect(balanceOf(data && { id: 'me', data })).toBe(expected)
 })
 
-it('spends the sources in their order and owes the rest', async () => {
+it('spends the sources in their order, once for a step, and never what is not there', async () => {
   setBalance({ pro_gift: 3, pro_consumable: 4, pro_adReward: 1 })
   await debugSettings().writeStored('loggingEnabled', true)
-  await spendCredits(10, 'cut')
+  await spendCredits('cut', 'step-1')
+  await spendCredits('cut', 'step-1')
+  await expect(spendCredits('cut', 'step-2')).rejects.toThrow(InsufficientCreditsError)
   expect(platform.cloud.server.documents.read(`userCredit/${uid()}`)).toMatchObject({
-    pro_gift: -2,
-    pro_consumable: 0,
-    pro_adReward: 0,
+    pro_gift: 0,
+    pro_consumable: 2,
+    pro_adReward: 1,
   })
   const log = new TextDecoder().decode(await platform.files.read('debug/credit_log.txt'))
-  expect(log.replaceAll(/^[^,]*,/gm, '')).toBe('cut,gift,-5\ncut,consumable,-4\ncut,adReward,-1\n')
+  expect(log.replaceAll(/^[^,]*,/gm, '')).toBe('cut,gift,-3\ncut,consumable,-2\n')
 })
 
 it('lets nothing run that the balance does not cover', async () => {

@@ -1,9 +1,10 @@
 import { platform, service } from '@/app/environment'
-import { LoginRequiredException } from '@/app/errors'
+import { InsufficientCreditsError, LoginRequiredException } from '@/app/errors'
+import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
-import { debugSettings, userCreditStore } from '@/app/storage/timedPrefsCache'
+import { debugSettings } from '@/app/storage/timedPrefsCache'
 import type { Doc } from '@/platform/cloud/documents'
-import type { PlatformError } from '@/platform/errors'
+import { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop, type Value } from '@/platform/notifier'
 
 /** Where credits came from, in the order in which they are spent. */
@@ -80,10 +81,13 @@ const derived = <T>(read: (document: Doc | null) => T): Value<T> => ({
 
 const balance = derived(balanceOf)
 const referralCount = derived((document) => whole(document?.data.referralCount))
+const freePhotos = derived((document) => whole(document?.data.freePhotos))
 const hasRedeemed = derived((document) => document?.data.hasRedeemed === true)
 
 export const watchCreditBalance = (): Value<number | null> => balance
 export const watchReferralCount = (): Value<number> => referralCount
+/** Avatars that a person may still make for nothing. */
+export const watchFreePhotos = (): Value<number> => freePhotos
 export const watchHasRedeemed = (): Value<boolean> => hasRedeemed
 
 /** The own code that others redeem. */
@@ -91,6 +95,11 @@ export async function loadReferralCode(): Promise<string | null> {
   const uid = platform().cloud.auth.user.value?.uid
   const code = uid && (await platform().cloud.documents.get(`userCredit/${uid}`))?.data.referralCode
   return typeof code === 'string' ? code : null
+}
+
+export async function freePhotosLeft(): Promise<number> {
+  const uid = platform().cloud.auth.user.value?.uid
+  return uid ? whole((await platform().cloud.documents.get(`userCredit/${uid}`))?.data.freePhotos) : 0
 }
 
 /** The stored balance, of all sources or of one. Throws when it cannot be read: that is not the same as none. */
@@ -104,43 +113,30 @@ export async function hasEnoughCredits(cost: number): Promise<boolean> {
   return cost <= 0 || (await creditTotal()) >= cost
 }
 
-export function setCreditBucket(source: CreditSource, value: number): Promise<void> {
-  return userCreditStore().writeStored(fieldOf(source), value)
+/** Only testers may. */
+export async function setCreditBucket(source: CreditSource, value: number): Promise<void> {
+  await platform().cloud.call('credits_set', { source, value })
 }
 
-/**
- * Takes the amount from the sources in their order; what they do not cover makes the gift negative. All in one step with
- * the backend, which charges jobs from the same balance.
- */
-export async function spendCredits(amount: number, reason: string): Promise<void> {
-  const uid = platform().cloud.auth.user.value?.uid
+/** Takes the backend's price of the kind from the sources in their order. Asked again for the same step, it takes nothing. */
+export async function spendCredits(kind: JobKind, step: string): Promise<void> {
+  const { auth, documents, call } = platform().cloud
+  const uid = auth.user.value?.uid
   if (!uid) throw new LoginRequiredException()
-  if (amount <= 0) return
-  const changes = await platform().cloud.documents.transact(async (transaction) => {
-    const document = await transaction.get(`userCredit/${uid}`)
-    const spent = spread(amount, (source) => whole(document?.data[fieldOf(source)]))
-    const fields = Object.entries(spent).map(([source, change]) => {
-      const field = fieldOf(source as CreditSource)
-      return [field, whole(document?.data[field]) + change]
-    })
-    transaction.set(`userCredit/${uid}`, Object.fromEntries(fields), true)
-    return spent
-  })
-  await logCreditChanges(changes, reason)
-}
-
-/** What an amount takes from each source. */
-function spread(amount: number, has: (source: CreditSource) => number): Partial<Record<CreditSource, number>> {
-  const changes: Partial<Record<CreditSource, number>> = {}
-  let left = amount
-  for (const source of creditSources) {
-    const taken = Math.min(has(source), left)
-    if (taken <= 0) continue
-    changes[source] = -taken
-    left -= taken
+  const amounts = async () => {
+    const document = await documents.get(`userCredit/${uid}`)
+    return creditSources.map((source) => whole(document?.data[fieldOf(source)]))
   }
-  if (left > 0) changes.gift = (changes.gift ?? 0) - left
-  return changes
+  const before = await amounts()
+  try {
+    await call('credits_spend', { kind, step })
+  } catch (error) {
+    if (error instanceof PlatformError && error.code === 'resource-exhausted') throw new InsufficientCreditsError(kind)
+    throw error
+  }
+  const after = await amounts()
+  const changes = creditSources.map((source, index) => [source, after[index]! - before[index]!])
+  await logCreditChanges(Object.fromEntries(changes), kind)
 }
 
 const creditLogPath = 'debug/credit_log.txt'

@@ -2,7 +2,6 @@ import { showAccountGate } from '@/accounts/sheet/accountGate'
 import { isWelcomeGiftEnabled, welcomeGiftAmount } from '@/accounts/welcomeGift'
 import { service } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
 import { creditTotal, hasEnoughCredits } from '@/credits/wallet'
@@ -11,7 +10,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 /** A video that earns credits; the advertising service enters itself while it has one to show. */
@@ -38,8 +37,7 @@ export async function showNeedCredits(price: number): Promise<boolean> {
 
 function NeedCreditsDialog({ price, balance }: { price: number; balance: number }) {
   const texts = useTexts('common')
-  const route = useRoute()
-  const choose = (way?: Way) => route && navigator().close(route, way)
+  const choose = useClose<Way>()
   const canSignUp = !registeredUser() && isWelcomeGiftEnabled()
   const hasVideo = rewardedVideo().offer !== null
   return (

@@ -1,8 +1,7 @@
+import { callCloudFunction } from '@/app/cloudFunctions'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { rawFlags, runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
-import { creditTotal, logCreditChanges, setCreditBucket } from '@/credits/wallet'
-import { freeRequestsKey } from '@/jobs/submit'
+import { logCreditChanges } from '@/credits/wallet'
 
 const grantedKey = 'onboarding_gift_granted'
 
@@ -16,14 +15,9 @@ export async function grantOnboardingGift(feature: string | null, trigger: 'deep
   if ((await rawFlags().readStoredValue(grantedKey, 'integer', 0)) === 1) return
 
   const isAvatar = feature === 'avatar'
-  const amount = isAvatar ? remoteConfigInt('onb_avatar_gift_credits', 300) : remoteConfigInt('onb_free_ai_photo', 3)
-  if (isAvatar) {
-    await setCreditBucket('gift', (await creditTotal('gift')) + amount)
-    await logCreditChanges({ gift: amount }, 'Gift')
-  } else {
-    const free = await runtimeStore().readStoredValue(freeRequestsKey, 'integer', 0)
-    await runtimeStore().writeStored(freeRequestsKey, Math.max(0, free + amount))
-  }
+  const { credits = 0, freePhotos = 0 } = await callCloudFunction('onboarding_gift', { feature: feature ?? undefined })
+  const amount = credits + freePhotos
+  if (credits) await logCreditChanges({ gift: credits }, 'Gift')
   await rawFlags().writeStored(grantedKey, 1)
   logAnalyticsEvent('onb_reward_gen', {
     ...(feature && { feature }),

@@ -1,11 +1,10 @@
 import { type ReactNode, useState } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
+import { replacePage } from '@/app/routing/pages'
 import { usePortraitLayout } from '@/app/screen'
 import type { ShownResult } from '@/generate/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
-import { useRoute } from '@/gui_widgets/routeContext'
-import { openCategoryProject } from '@/media/projects/categoryStart'
 import { useValue, ValueNotifier } from '@/platform/notifier'
 
 interface PortraitFrameProps {
@@ -23,9 +22,8 @@ export function PortraitFrame({ title, feature, leadsToResults, onProjects, chil
   const [result] = useState<ShownResult>(() => new ValueNotifier<string | null>(null))
   const path = useValue(result)
   const portrait = usePortraitLayout()
-  const route = useRoute()
   const back = () => {
-    if (leadsToResults && portrait && path && route) void openCategoryProject({ key: '', replace: true })
+    if (leadsToResults && portrait && path) void replacePage('page_result_avatars')
     else void navigator().leave()
   }
   return (

@@ -9,7 +9,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import { deleteMediaFile } from '@/storage/storedFiles'
@@ -33,7 +33,7 @@ function closeIfOpen(page: Route): void {
 function ReportDialog({ path }: { path: string }) {
   const texts = useTexts('common')
   const { report } = useTexts('homepage')
-  const route = useRoute()
+  const close = useClose<boolean>()
   const running = useRef(false)
   const confirm = async () => {
     if (running.current) return
@@ -43,7 +43,7 @@ function ReportDialog({ path }: { path: string }) {
     running.current = false
     if (!id) return
     await deleteMediaFile(path)
-    if (route) navigator().close(route, true)
+    close(true)
   }
   return (
     <PopupCard>
@@ -55,7 +55,7 @@ function ReportDialog({ path }: { path: string }) {
         <h2 className="textStyle11">{texts.confirmReportImage}</h2>
       </div>
       <PopupActions>
-        <Button icon="cancel" onClick={() => route && navigator().close(route)}>
+        <Button icon="cancel" onClick={() => close()}>
           {texts.cancel}
         </Button>
         <Button kind="filled" icon="done" onClick={confirm}>

@@ -1,5 +1,5 @@
-import { createContext, useContext } from 'react'
-import type { Route } from '@/app/routing/navigator'
+import { createContext, useCallback, useContext } from 'react'
+import { navigator, type Route } from '@/app/routing/navigator'
 
 interface RouteState {
   route: Route
@@ -10,6 +10,20 @@ export const RouteContext = createContext<RouteState | null>(null)
 
 /** The page, sheet or dialog that the component stands in. */
 export const useRoute = (): Route | null => useContext(RouteContext)?.route ?? null
+
+/**
+ * Closes the page, sheet or dialog that the component stands in, wherever it stands by then, and answers its opener with
+ * the result. The function stays the same one.
+ */
+export function useClose<Result = undefined>(): (result?: Result) => void {
+  const route = useRoute()
+  return useCallback(
+    (result) => {
+      if (route) navigator().close(route, result)
+    },
+    [route],
+  )
+}
 
 /** Whether the component's page is the one on top. Playing media and clocks stop while it is not. */
 export const useIsCurrentRoute = (): boolean => useContext(RouteContext)?.current ?? true

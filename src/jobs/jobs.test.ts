@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { InsufficientCreditsError, JobCancelledException, JobFailedException } from '@/app/errors'
 import { appRegistry } from '@/app/features'
-import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { JobStep } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
@@ -193,14 +192,14 @@ describe('what keeps a job from starting', () => {
     expect(jobDocuments()).toEqual([])
   })
 
-  it('a free request that was not used is given back', async () => {
-    await runtimeStore().writeStored('free_avatar_requests', 1)
-    const request = { project: 'projects/1/', useFreeRequest: true }
-    await expect(runTrackedJob('enhance', { ...request, uploads: { 'image.png': 'gone.png' } })).rejects.toThrow()
-    expect(await runtimeStore().readStoredValue('free_avatar_requests', 'integer')).toBe(1)
+  it('nothing is asked of a person who has a free photo left', async () => {
+    setCredits(0)
+    server.documents.patch(`userCredit/${uid()}`, { freePhotos: 1 })
+    const request = { uploads: { 'image.png': 'projects/1/source.png' }, useFreeRequest: true }
     const job = await runTrackedJob('enhance', request)
-    expect(sentBy(job.id).creditdata).toBe(0)
-    expect(await runtimeStore().readStoredValue('free_avatar_requests', 'integer')).toBe(0)
+    expect(sentBy(job.id)).toMatchObject({ creditdata: 10, free_request: true })
+    server.documents.patch(`userCredit/${uid()}`, { freePhotos: 0 })
+    await expect(runTrackedJob('enhance', request)).rejects.toThrow(InsufficientCreditsError)
   })
 
   it('an old session is renewed once', async () => {

@@ -6,11 +6,11 @@ import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { mergeEventContext } from '@/app/logging/eventContext'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
-import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { JobStep } from '@/content/catalogue'
 import { runWithCreditCheck } from '@/credits/creditCheck'
 import type { Order } from '@/credits/priceList'
 import { creditPriceFor, priceOf } from '@/credits/prices'
+import { freePhotosLeft } from '@/credits/wallet'
 import { currentUserId } from '@/jobs/documents'
 import { type GenerationJob, jobRouteKey } from '@/jobs/generationJob'
 import { inputKeyOf, routeFor } from '@/jobs/paths'
@@ -42,9 +42,6 @@ export interface JobRequest {
 
 type JobFields = Readonly<Record<string, DataValue | undefined>>
 
-/** How many avatars a person may make for nothing. */
-export const freeRequestsKey = 'free_avatar_requests'
-
 const submissions = service(() => new FutureStreamer())
 
 /** Inputs of one person have the same remote names: the next upload waits until the backend has taken the job. */
@@ -57,35 +54,32 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
   const route = routeFor(kind, request.video)
   if (!route) throw new Error(`The job kind ${kind} has no route`)
 
-  const free = request.useFreeRequest === true && (await spendFreeRequest())
-  const price = { ...creditPriceFor(kind), price: free ? 0 : priceOf({ kind, ...request.order }) }
-  try {
-    return await runWithCreditCheck(
-      kind,
-      () =>
-        inTurn(async () => {
-          await request.prepare?.()
-          const names = Object.keys(uploads)
-          await uploadJobInputs(uploadMap(uploads))
-          const fields: JobFields = {
-            ...Object.fromEntries(names.map((name) => [inputKeyOf(name), `remote/${name}`])),
-            ...parameters,
-            steps: steps?.length ? (steps as DataValue) : undefined,
-            kind,
-            item: request.order?.item?.filePath,
-            creditdata: price.price,
-            output_path: outputPath,
-            notify_title: request.notice?.title,
-            notify_body: request.notice?.body,
-          }
-          return createFollowedJob(route, fields, kind, outputPath)
-        }),
-      price,
-    )
-  } catch (error) {
-    if (free) await runtimeStore().writeStored(freeRequestsKey, freeRequestsLeft() + 1)
-    throw error
-  }
+  // The backend knows how many are left, and takes one in place of the price.
+  const free = request.useFreeRequest === true && (await freePhotosLeft()) > 0
+  const price = { ...creditPriceFor(kind), price: priceOf({ kind, ...request.order }) }
+  return runWithCreditCheck(
+    kind,
+    () =>
+      inTurn(async () => {
+        await request.prepare?.()
+        const names = Object.keys(uploads)
+        await uploadJobInputs(uploadMap(uploads))
+        const fields: JobFields = {
+          ...Object.fromEntries(names.map((name) => [inputKeyOf(name), `remote/${name}`])),
+          ...parameters,
+          steps: steps?.length ? (steps as DataValue) : undefined,
+          kind,
+          item: request.order?.item?.filePath,
+          creditdata: price.price,
+          free_request: free || undefined,
+          output_path: outputPath,
+          notify_title: request.notice?.title,
+          notify_body: request.notice?.body,
+        }
+        return createFollowedJob(route, fields, kind, outputPath)
+      }),
+    free ? { ...price, price: 0 } : price,
+  )
 }
 
 /** Notes the job before it exists: whatever becomes of the answer or of this page, the next start finds it. */
@@ -110,15 +104,6 @@ function uploadMap(uploads: Readonly<Record<string, string>>): Map<string, strin
     map.set(local, `remote/${name}`)
   }
   return map
-}
-
-const freeRequestsLeft = (): number => runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0
-
-/** Nothing comes between reading and writing: two runs never spend the same one. */
-async function spendFreeRequest(): Promise<boolean> {
-  const left = freeRequestsLeft()
-  if (left > 0) await runtimeStore().writeStored(freeRequestsKey, left - 1)
-  return left > 0
 }
 
 /** Adds the job's document, which is the submission. After an authentication error it tries once more with a new token. */

@@ -1,12 +1,11 @@
 import { useEffect, useRef } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
-import { navigator } from '@/app/routing/navigator'
 import { userPreferences, usersStore } from '@/app/storage/timedPrefsCache'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { activeLanguage, changeLanguage, type LanguageCode, languageOf } from '@/l10n/languages'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -69,7 +68,7 @@ export async function chooseAppLanguage(): Promise<void> {
 
 function LanguagePicker() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<string>()
   const current = useValue(activeLanguage)
   const chosen = useRef<HTMLButtonElement>(null)
   useEffect(() => {
@@ -87,7 +86,7 @@ function LanguagePicker() {
               ref={code === current ? chosen : null}
               aria-current={code === current || undefined}
               lang={code.replace('_', '-')}
-              onClick={() => route && navigator().close(route, code)}
+              onClick={() => close(code)}
             >
               <span>{name}</span>
               {code === current && <AppIcon icon="apply" size={20} label="" />}

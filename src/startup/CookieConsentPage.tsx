@@ -1,15 +1,13 @@
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Asks whether analytics may set cookies. Closes with the answer. */
 export function CookieConsentPage() {
   const texts = useTexts('common')
-  const route = useRoute()
-  const answer = (granted: boolean) => route && navigator().close(route, granted)
+  const answer = useClose<boolean>()
   return (
     <PopupCard>
       <h2>

@@ -4,7 +4,7 @@ import { trackActiveFeature } from '@/app/routing/trackActiveFeature'
 import { signIn } from '@/app/session'
 import { mediaSource } from '@/app/storage/mediaSource'
 import { watchCreditPrices } from '@/credits/prices'
-import { creditTotal, watchCreditBalance } from '@/credits/wallet'
+import { creditDocument, creditTotal, watchCreditBalance } from '@/credits/wallet'
 import { type BarServices, barServices } from '@/gui_widgets/bars/barServices'
 import { announceFinishedJob } from '@/gui_widgets/popups/JobDoneBanner'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -28,6 +28,8 @@ export function enterServices(): void {
     reportMedia: async (...report) => (await import('@/generate/ReportDialog')).reportResult(...report),
   } satisfies Partial<BarServices>)
   watchCreditPrices()
+  // Followed all the time: prices and free photos are asked for at any moment.
+  creditDocument().listen(() => {})
   trackActiveFeature()
   announceResults()
   ongoingNotice().start()

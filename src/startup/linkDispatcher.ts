@@ -68,7 +68,6 @@ async function homeReady(link: IncomingLink): Promise<void> {
 const tellFailure = (error?: unknown): void =>
   showOverlayToast(error instanceof AccountError ? error.userMessage : generalErrorText(), {
     type: 'error',
-    duration: 4000,
   })
 
 async function signInByMail({ url }: IncomingLink): Promise<void> {

@@ -1,8 +1,7 @@
 import { flavour } from '@/app/flavour'
 import { logError } from '@/app/logging/log'
-import { navigator } from '@/app/routing/navigator'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 import { preflightPage } from '@/remote_ui/view/surfaceRequest'
@@ -94,8 +93,7 @@ function Primer({
   request: Parameters<typeof preflightPage>[0]
   onPositive: (close: Close) => void
 }) {
-  const route = useRoute()
-  const close = () => route && navigator().close(route)
-  const actions = { positive: () => onPositive(close), negative: close, close }
+  const close = useClose()
+  const actions = { positive: () => onPositive(close), negative: () => close(), close: () => close() }
   return <RemoteSurfaceView {...request} actions={actions} onNothing={close} />
 }

@@ -14,7 +14,7 @@ import {
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { rootColorScheme } from '@/gui_widgets/theme/theme'
 import { textsOf } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -86,7 +86,6 @@ async function offerUpdate(): Promise<void> {
 }
 
 function UpdatePromptPage(request: { package: string; page: string; data: ReturnType<typeof updatePageData> }) {
-  const route = useRoute()
-  const close = () => route && navigator().close(route)
-  return <RemoteSurfaceView {...request} actions={{ now: openStoreListing, later: close }} onNothing={close} />
+  const close = useClose()
+  return <RemoteSurfaceView {...request} actions={{ now: openStoreListing, later: () => close() }} onNothing={close} />
 }

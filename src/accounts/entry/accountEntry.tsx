@@ -8,7 +8,6 @@ import styles from '@/accounts/entry/accountEntry.module.css'
 import { runSignInGate, runSignUpRewardedGate } from '@/accounts/sheet/accountGate'
 import { isWelcomeGiftEnabled } from '@/accounts/welcomeGift'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { currentUser, registeredUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
@@ -16,7 +15,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -32,9 +31,8 @@ export async function openAccountEntry(): Promise<void> {
 
 function AccountDialog() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   const user = useValue(currentUser())
-  const close = () => route && navigator().close(route)
   const signOut = async () => {
     if (await logOutFromSettings()) close()
   }
@@ -43,7 +41,7 @@ function AccountDialog() {
       <header className={styles.header}>
         <AppIcon icon="profile" label="" />
         <h2>{texts.account}</h2>
-        <IconButton icon="cancel" label={texts.dismiss} onClick={close} />
+        <IconButton icon="cancel" label={texts.dismiss} onClick={() => close()} />
       </header>
       {user?.email && <p className={styles.email}>{user.email}</p>}
       <button type="button" className={styles.row} onClick={signOut}>
@@ -60,8 +58,7 @@ function AccountDialog() {
 
 function UnverifiedNotice() {
   const texts = useTexts('common')
-  const route = useRoute()
-  const close = () => route && navigator().close(route)
+  const close = useClose()
   const resend = async () => {
     if (await resendVerificationFromSettings()) close()
   }

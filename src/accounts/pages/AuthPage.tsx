@@ -1,12 +1,11 @@
 import { type ReactNode, useEffect } from 'react'
 import styles from '@/accounts/pages/AuthPage.module.css'
 import { logScreenView } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { usePortraitLayout } from '@/app/screen'
 import { PageBackdrop } from '@/gui_widgets/bars/scaffolds'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppLogo } from '@/gui_widgets/images/AppLogo'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 interface AuthPageProps {
@@ -21,7 +20,7 @@ interface AuthPageProps {
 /** The frame of all e-mail pages: the whole screen on a phone, a card on a wide one. */
 export function AuthPage({ title, text, screen, children }: AuthPageProps) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   const portrait = usePortraitLayout()
   useEffect(() => logScreenView(screen), [screen])
   return (
@@ -34,12 +33,7 @@ export function AuthPage({ title, text, screen, children }: AuthPageProps) {
           {text && <p className={styles.text}>{text}</p>}
           {children}
         </div>
-        <IconButton
-          icon="cancel"
-          label={texts.dismiss}
-          className={styles.close}
-          onClick={() => route && navigator().close(route)}
-        />
+        <IconButton icon="cancel" label={texts.dismiss} className={styles.close} onClick={() => close()} />
       </div>
     </div>
   )

@@ -7,20 +7,18 @@ import { AuthPage } from '@/accounts/pages/AuthPage'
 import { emailField } from '@/accounts/pages/fields'
 import styles from '@/accounts/pages/MagicLinkPage.module.css'
 import { promptForPassword } from '@/accounts/sheet/promptForPassword'
-import { navigator } from '@/app/routing/navigator'
 import { registeredUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Signs in without a password, by a link that is mailed. */
 export function MagicLinkPage() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   const [sentTo, setSentTo] = useState<string | null>(null)
-  const close = () => route && navigator().close(route)
 
   const signInForReview = async (email: string) => {
     const password = await promptForPassword(texts.password)
@@ -45,7 +43,7 @@ export function MagicLinkPage() {
         <span className={styles.mark}>
           <AppIcon icon="mail" size={64} label="" />
         </span>
-        <Button kind="next" size="large" wide onClick={close}>
+        <Button kind="next" size="large" wide onClick={() => close()}>
           {texts.done}
         </Button>
       </AuthPage>

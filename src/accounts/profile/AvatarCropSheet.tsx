@@ -12,14 +12,13 @@ import {
 } from '@/accounts/profile/avatarCrop'
 import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import type { ImageSource } from '@/platform/codec'
 
@@ -38,7 +37,7 @@ async function decodeForCrop(source: ImageSource): Promise<ImageBitmap> {
 
 function AvatarCropSheet({ source }: { source: ImageSource }) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<Uint8Array>()
   const [image, setImage] = useState<ImageBitmap | null>(null)
   const [failed, setFailed] = useState(false)
   const [place, setPlace] = useState<{ box: Box; square: Square } | null>(null)
@@ -73,7 +72,7 @@ function AvatarCropSheet({ source }: { source: ImageSource }) {
       side: square.side * scale,
     }
     const jpeg = await runWithBusyIndicator(() => cropAvatarJpeg(image, inImage))
-    if (jpeg && route) navigator().close(route, jpeg)
+    if (jpeg) close(jpeg)
   }
 
   return (
@@ -90,7 +89,7 @@ function AvatarCropSheet({ source }: { source: ImageSource }) {
       </div>
       <p className={styles.hint}>{texts.dragAndResize}</p>
       <PopupActions>
-        <Button onClick={() => route && navigator().close(route)}>{texts.cancel}</Button>
+        <Button onClick={() => close()}>{texts.cancel}</Button>
         <Button kind="filled" disabled={!place} onClick={confirm}>
           {texts.usePhoto}
         </Button>

@@ -12,7 +12,6 @@ import {
 import styles from '@/accounts/profile/ProfileEditPage.module.css'
 import { AvatarPicture, UserAvatar } from '@/accounts/profile/UserAvatar'
 import { platform } from '@/app/environment'
-import { navigator } from '@/app/routing/navigator'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -20,7 +19,7 @@ import { TextField } from '@/gui_widgets/controls/TextField'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 const avatarSize = 88
@@ -28,12 +27,11 @@ const avatarSize = 88
 /** Changes the name, the bio and the photo. Nothing is written before the person saves. */
 export function ProfileEditPage({ profile }: { profile: UserProfile | null }) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<boolean>()
   const [name, setName] = useState(profile?.displayName ?? '')
   const [bio, setBio] = useState(profile?.bio ?? '')
   const [photo, setPhoto] = useState<Uint8Array | null>(null)
   const uid = authService().currentUser?.uid
-  const close = (saved?: boolean) => route && navigator().close(route, saved)
 
   const pickPhoto = async () => {
     const picked = await runWithBusyIndicator(() => platform().picker.photo('gallery'))

@@ -13,6 +13,7 @@ import { currentUser } from '@/app/session'
 import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -69,13 +70,13 @@ function ProfileScreen({ uid }: { uid: string }) {
           {texts.editProfile}
         </Button>
       </header>
-      <div role="tablist" className={styles.tabs}>
+      <Choices role="tablist" className={styles.tabs}>
         {tabs.map((tab, index) => (
           <button key={tab} type="button" role="tab" aria-selected={index === selected} onClick={() => show(index)}>
             {labels[index]}
           </button>
         ))}
-      </div>
+      </Choices>
       <div
         ref={views}
         className={styles.views}

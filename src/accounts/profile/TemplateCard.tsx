@@ -1,10 +1,10 @@
 import { cachedProfilePhoto, cachedUserProfile, type UserProfile } from '@/accounts/profile/documents'
-import { useOnce } from '@/accounts/profile/live'
 import styles from '@/accounts/profile/TemplateCard.module.css'
 import { shortCount, type TemplateEntry } from '@/accounts/profile/templates'
 import { AvatarPicture } from '@/accounts/profile/UserAvatar'
 import { platform } from '@/app/environment'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -20,7 +20,7 @@ interface TemplateCardProps {
 /** A template in a profile: its picture, length and likes, who made it, and where it stands. */
 export function TemplateCard({ entry, author, showStatus, onClick }: TemplateCardProps) {
   const texts = useTexts('common')
-  const likes = useOnce(`likes ${entry.id}`, () => platform().cloud.documents.count(`templates/${entry.id}/likes`))
+  const likes = useLoaded(() => platform().cloud.documents.count(`templates/${entry.id}/likes`), [entry.id])
   const { totalDurationSec } = entry
   return (
     <button type="button" className={styles.card} onClick={onClick}>
@@ -48,10 +48,10 @@ export function TemplateCard({ entry, author, showStatus, onClick }: TemplateCar
 
 /** The photo and name of whoever made a template. */
 export function Author({ uid, known }: { uid: string; known?: UserProfile | null }) {
-  const read = useOnce(`profile ${uid}`, async () => known ?? cachedUserProfile(uid))
+  const read = useLoaded(async () => known ?? cachedUserProfile(uid), [uid])
   const profile = known ?? read
   const hasPhoto = profile?.hasProfilePhoto === true
-  const photo = useOnce(`photo ${uid} ${hasPhoto}`, async () => (hasPhoto ? cachedProfilePhoto(uid) : null))
+  const photo = useLoaded(hasPhoto ? () => cachedProfilePhoto(uid) : null, [uid])
   return (
     <span className={styles.author}>
       <AvatarPicture photo={photo} size={16} />

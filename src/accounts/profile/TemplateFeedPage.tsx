@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useLiveDocument, useOnce } from '@/accounts/profile/live'
+import { useLiveDocument } from '@/accounts/profile/live'
 import { Author } from '@/accounts/profile/TemplateCard'
 import styles from '@/accounts/profile/TemplateFeedPage.module.css'
 import {
@@ -20,6 +20,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -104,7 +105,7 @@ interface TemplateProps {
 function Template({ id, seed, source, current }: TemplateProps) {
   const texts = useTexts('common')
   // A template may be gone although a list still names it.
-  const read = useOnce(`template ${id}`, async () => seed ?? (await fetchTemplateDocument(id).catch(() => null)))
+  const read = useLoaded(async () => seed ?? (await fetchTemplateDocument(id).catch(() => null)), [id])
   const template = seed ?? read
   useEffect(() => {
     if (current) logAnalyticsEvent('tpl_feed_view', { source, tid: id })
@@ -143,9 +144,9 @@ function Template({ id, seed, source, current }: TemplateProps) {
 
 function LikeButton({ template }: { template: TemplateDocument }) {
   const [changes, setChanges] = useState(0)
-  const likes = useOnce(`likes ${template.id} ${changes}`, () =>
-    platform().cloud.documents.count(`templates/${template.id}/likes`),
-  )
+  const likes = useLoaded(() => platform().cloud.documents.count(`templates/${template.id}/likes`), [template.id], {
+    again: changes,
+  })
   return (
     <span className={styles.like}>
       <KeepButton list="liked" template={template} onKept={() => setChanges((count) => count + 1)} />

@@ -45,20 +45,3 @@ export const useLiveList = <T>(query: Query, read: (document: Doc) => T): T[] | 
       platform().cloud.documents.watchQuery(query, show, fail),
     (documents) => documents.map(read),
   )
-
-/** What one read answers; nothing until then and after a failure. */
-export function useOnce<T>(key: string, read: () => Promise<T>): T | undefined {
-  const [answer, setAnswer] = useState<{ key: string; value: T }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key names what is read
-  useEffect(() => {
-    let mounted = true
-    read().then(
-      (value) => mounted && setAnswer({ key, value }),
-      () => {},
-    )
-    return () => {
-      mounted = false
-    }
-  }, [key])
-  return answer?.key === key ? answer.value : undefined
-}

@@ -1,10 +1,9 @@
 import { useState } from 'react'
 import { PasswordField } from '@/accounts/pages/PasswordField'
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Asks for the password of the account at hand; answers nothing when the person changes their mind. */
@@ -13,9 +12,8 @@ export const promptForPassword = (message: string): Promise<string | undefined> 
 
 function PasswordPrompt({ message }: { message: string }) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<string>()
   const [password, setPassword] = useState('')
-  const close = (answer?: string) => route && navigator().close(route, answer)
   return (
     <PopupCard>
       <form

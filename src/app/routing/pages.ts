@@ -46,6 +46,16 @@ export async function resetToPage<T>(id: PageId, args: RouteArguments = {}): Pro
   return navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
 }
 
+/** Opens a page in place of the one on top, which closes below it. */
+export async function replacePage<T>(id: PageId, args: RouteArguments = {}): Promise<T | undefined> {
+  const before = navigator().top
+  const content = await buildPage(id, args)
+  if (content === null) return undefined
+  const closed = navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
+  if (before) navigator().close(before)
+  return closed
+}
+
 export function popToFirstRoute(): void {
   navigator().popToFirst()
 }

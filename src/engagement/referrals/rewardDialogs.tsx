@@ -1,6 +1,5 @@
 import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { flavour } from '@/app/flavour'
-import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
 import { autoRedeemReferral, startReferralWatcher } from '@/engagement/referrals/referrals'
 import styles from '@/engagement/referrals/rewardDialogs.module.css'
@@ -8,7 +7,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { GiftBox } from '@/gui_widgets/popups/RewardIllustrations'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf } from '@/l10n/useTexts'
 
 interface RewardDialogProps {
@@ -20,7 +19,7 @@ interface RewardDialogProps {
 }
 
 function RewardDialog({ title, message, steps = [], button }: RewardDialogProps) {
-  const route = useRoute()
+  const close = useClose<boolean>()
   return (
     <div data-theme="dark" className={styles.dialog}>
       <h2 className={styles.title}>
@@ -36,7 +35,7 @@ function RewardDialog({ title, message, steps = [], button }: RewardDialogProps)
           ))}
         </ol>
       )}
-      <Button kind="next" size="large" wide onClick={() => route && navigator().close(route, true)}>
+      <Button kind="next" size="large" wide onClick={() => close(true)}>
         {button}
       </Button>
     </div>

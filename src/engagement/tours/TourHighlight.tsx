@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import styles from '@/engagement/tours/TourHighlight.module.css'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 const margin = 8
@@ -14,7 +13,7 @@ interface TourHighlightProps {
 /** Darkens everything but one element and says what it is for. A tap anywhere goes on. */
 export function TourHighlight({ element, text }: TourHighlightProps) {
   const { next } = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   const view = useRef<HTMLButtonElement>(null)
 
   useEffect(() => {
@@ -31,13 +30,7 @@ export function TourHighlight({ element, text }: TourHighlightProps) {
   }, [element])
 
   return (
-    <button
-      ref={view}
-      type="button"
-      className={styles.view}
-      aria-label={text ?? next}
-      onClick={() => route && navigator().close(route)}
-    >
+    <button ref={view} type="button" className={styles.view} aria-label={text ?? next} onClick={() => close()}>
       <span className={styles.hole} />
       {text && <span className={`textStyle13 ${styles.text}`}>{text}</span>}
     </button>

@@ -16,7 +16,7 @@ import { buildVeoJobInputs } from '@/jobs/flowSteps'
 import { runTrackedJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
-import { createProjectFromInput } from '@/media/projects/inputProject'
+import { createPhotoProject } from '@/media/projects/inputProject'
 import {
   projectOf,
   readProjectConfig,
@@ -93,7 +93,12 @@ function PictureMotion({ shown, folder }: { shown: ShownResult; folder: string |
     logAnalyticsEvent('pictm_process_tap', { text_length: prompt.length, photo_mode: isDouble ? 'double' : 'single' })
     void run.start(async () => {
       const own = project?.photos[0] === first && (!isDouble || project.photos[1] === second)
-      const target = own ? project.folder : await createProject(photo, second)
+      const target = own
+        ? project.folder
+        : await createPhotoProject(
+            { feature: 'imageMotion' },
+            [photo, second].filter((one) => one !== null),
+          )
       if (!target) return null
       setProject({ folder: target, photos })
       const [start, end] = photosOf(target)
@@ -153,13 +158,3 @@ function PictureMotion({ shown, folder }: { shown: ShownResult; folder: string |
     />
   )
 }
-
-const createProject = (first: string, second: string | null): Promise<string | null> =>
-  createProjectFromInput(
-    { feature: 'imageMotion' },
-    {
-      photos: [first, second].filter((photo) => photo !== null).map((photo) => ({ photo, face: null })),
-      videoPath: null,
-      videoSeconds: 0,
-    },
-  )

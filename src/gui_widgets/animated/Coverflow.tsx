@@ -5,6 +5,7 @@ import { useTicks } from '@/gui_widgets/animated/clock'
 import { lerp, standard } from '@/gui_widgets/animated/curves'
 import { PageDots } from '@/gui_widgets/animated/PageDots'
 import { useWheel, wheelOffset } from '@/gui_widgets/animated/wheel'
+import { rem } from '@/gui_widgets/theme/textStyles'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { clamp } from '@/platform/numbers'
 
@@ -195,7 +196,7 @@ function CoverflowCard({ item, index, ...props }: CoverflowProps & { item: Cover
       )}
       {(item.title || item.sub) && (
         <span className={styles.texts}>
-          <span className={styles.title} style={{ fontSize: props.titleSize }}>
+          <span className={styles.title} style={{ fontSize: rem(props.titleSize) }}>
             {item.title}
           </span>
           <span style={{ color: props.subColor }}>{item.sub}</span>

@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from 'react'
 import { useClock } from '@/gui_widgets/animated/clock'
 import styles from '@/gui_widgets/animated/EraseReveal.module.css'
+import { rem } from '@/gui_widgets/theme/textStyles'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import type { MediaFit } from '@/gui_widgets/video/StillImage'
 import { clamp } from '@/platform/numbers'
@@ -125,7 +126,7 @@ export function EraseReveal(props: EraseRevealProps) {
       {caption && (
         <p
           className={styles.caption}
-          style={{ color: props.captionColor, fontSize: props.captionSize }}
+          style={{ color: props.captionColor, fontSize: rem(props.captionSize) }}
           aria-live="polite"
         >
           {caption}

@@ -5,6 +5,7 @@ import { useHorizontalDrag } from '@/gui_widgets/animated/drag'
 import styles from '@/gui_widgets/animated/FeatureReel.module.css'
 import { fontWeight } from '@/gui_widgets/animated/fontWeight'
 import { PageDots } from '@/gui_widgets/animated/PageDots'
+import { rem } from '@/gui_widgets/theme/textStyles'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import type { Stop } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
@@ -158,7 +159,7 @@ interface ReelTextProps extends FeatureReelProps {
 
 function ReelText({ host, item, hidden, ...props }: ReelTextProps) {
   const text = (size: number, weight: number, color: string): CSSProperties => ({
-    fontSize: size,
+    fontSize: rem(size),
     fontWeight: fontWeight(weight),
     color,
   })

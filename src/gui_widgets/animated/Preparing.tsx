@@ -6,6 +6,7 @@ import { fontWeight } from '@/gui_widgets/animated/fontWeight'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import styles from '@/gui_widgets/animated/Preparing.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { rem } from '@/gui_widgets/theme/textStyles'
 import { clamp } from '@/platform/numbers'
 
 export interface PreparingStep {
@@ -108,7 +109,7 @@ export function Preparing(props: PreparingProps) {
                 <span
                   style={{
                     color: props.labelColor,
-                    fontSize: props.labelSize,
+                    fontSize: rem(props.labelSize),
                     fontWeight: fontWeight(props.labelWeight),
                   }}
                 >

@@ -3,6 +3,7 @@ import { useClock } from '@/gui_widgets/animated/clock'
 import { easeOut } from '@/gui_widgets/animated/curves'
 import { fontWeight } from '@/gui_widgets/animated/fontWeight'
 import styles from '@/gui_widgets/animated/PulseGradientButton.module.css'
+import { rem } from '@/gui_widgets/theme/textStyles'
 
 interface PulseGradientButtonProps {
   label: string
@@ -56,7 +57,7 @@ export function PulseGradientButton({
       type="button"
       disabled={!onTap}
       className={styles.button}
-      style={{ borderRadius: radius, color: labelColor, fontSize: labelSize, fontWeight: fontWeight(labelWeight) }}
+      style={{ borderRadius: radius, color: labelColor, fontSize: rem(labelSize), fontWeight: fontWeight(labelWeight) }}
       onClick={onTap}
     >
       {/* Two still shadows, the stronger one fading in and out: a shadow that changes would be painted on every frame. */}

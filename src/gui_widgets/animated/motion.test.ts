@@ -8,7 +8,6 @@ import { coverflowCard } from '@/gui_widgets/animated/Coverflow'
 import { clockValue } from '@/gui_widgets/animated/clock'
 import { ease, easeInOut, inverse } from '@/gui_widgets/animated/curves'
 import { withPoint } from '@/gui_widgets/animated/EraseReveal'
-import { toolRowWidth } from '@/gui_widgets/animated/ExpandingToolRow'
 import { popInLook, tapPulseScale } from '@/gui_widgets/animated/entrances'
 import { peaksAfter, pulseAt, splitShare, wipeShare } from '@/gui_widgets/animated/examplePreviewTimes'
 import { reelTexts } from '@/gui_widgets/animated/FeatureReel'
@@ -206,8 +205,4 @@ test('rubbing keeps points that lie apart, and forgets the oldest', () => {
   expect(withPoint(start, { x: 0.52, y: 0.5 }, area, limits)).toBe(start)
   const trail = [0.6, 0.7].reduce((all, x) => withPoint(all, { x, y: 0.5 }, area, limits), start)
   expect(trail.map(({ x }) => x)).toEqual([0.6, 0.7])
-})
-
-test('an open tool row is as wide as its tools', () => {
-  expect([toolRowWidth(0, 0, 4), toolRowWidth(1, 0, 4)]).toEqual([44, 198])
 })

@@ -16,6 +16,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import type { IconSource } from '@/gui_widgets/images/svgAsset'
 import { busyState } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -122,20 +123,8 @@ function CompareButton({ available, show, hide }: NonNullable<ResultAppBarProps[
 
 /** The answer of a question that may take a while: false until it is there. */
 function useAnswer(question: boolean | (() => Promise<boolean>)): boolean {
-  const [answer, setAnswer] = useState(false)
-  useEffect(() => {
-    if (typeof question === 'boolean') return
-    let current = true
-    setAnswer(false)
-    question().then(
-      (value) => current && setAnswer(value),
-      () => {},
-    )
-    return () => {
-      current = false
-    }
-  }, [question])
-  return typeof question === 'boolean' ? question : answer
+  const answer = useLoaded(typeof question === 'boolean' ? null : question, [question])
+  return typeof question === 'boolean' ? question : (answer ?? false)
 }
 
 function useChanges(histories: readonly StepHistory[] = []): void {

@@ -26,7 +26,7 @@ export function HiddenTapSwitch({ children, onSwitch, windowMs = 2000, className
     }, windowMs)
     if (++state.count < neededTaps) return
     state.count = 0
-    showOverlayToast(texts.tappedChangingMode({ count: neededTaps }), { duration: 4000 })
+    showOverlayToast(texts.tappedChangingMode({ count: neededTaps }))
     onSwitch?.()
   }
   return (

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import styles from '@/gui_widgets/controls/KitText.module.css'
 import { useRoute } from '@/gui_widgets/routeContext'
-import type { TextStyleName } from '@/gui_widgets/theme/textStyles'
+import { rem, type TextStyleName } from '@/gui_widgets/theme/textStyles'
 
 interface KitTextProps {
   children: string
@@ -65,7 +65,7 @@ export function KitText({
       style={
         {
           textAlign: align,
-          fontSize: size,
+          fontSize: size && rem(size),
           color,
           '--lines': maxLines,
           '--lap': `${lapSeconds}s`,
@@ -86,7 +86,7 @@ function lapOf(element: HTMLElement): number {
 }
 
 function fitInto(element: HTMLElement, minSize: number, size?: number): void {
-  element.style.fontSize = size ? `${size}px` : ''
+  element.style.fontSize = size ? rem(size) : ''
   const start = Number.parseFloat(getComputedStyle(element).fontSize)
   const fitted = fitTextSize(start, minSize, (next) => {
     element.style.fontSize = `${next}px`

@@ -1,13 +1,13 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { useState } from 'react'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { AppSlider } from '@/gui_widgets/controls/AppSlider'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { KitText } from '@/gui_widgets/controls/KitText'
-import { Switch } from '@/gui_widgets/controls/Switch'
 import { TextField } from '@/gui_widgets/controls/TextField'
-import { ValueSlider } from '@/gui_widgets/controls/ValueSlider'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
@@ -31,6 +31,88 @@ it('reports no change while the last one is still handled, but always the final 
   handled()
   await userEvent.keyboard('{ArrowRight}')
   expect(onChanged).toHaveBeenLastCalledWith(14)
+})
+
+describe('a drag of a slider', () => {
+  const onChanged = vi.fn()
+  const onChangeEnd = vi.fn()
+  /** A slider from 0 to 100 that is 220 pixels long: two pixels are one step. */
+  const show = async (more: object = {}, dir = 'ltr') => {
+    vi.clearAllMocks()
+    await render(
+      <div dir={dir} style={{ width: 220, display: 'flex' }}>
+        <AppSlider label="Blur" value={50} onChanged={onChanged} onChangeEnd={onChangeEnd} {...more} />
+      </div>,
+    )
+    const slider = page.getByRole('slider', { name: 'Blur' }).element().parentElement!
+    slider.setPointerCapture = () => {} // made-up pointers cannot be captured
+    const { left, top } = slider.getBoundingClientRect()
+    return (type: string, x: number, y = 20, pointerType = 'mouse') =>
+      slider.dispatchEvent(
+        new PointerEvent(type, { bubbles: true, pointerId: 1, pointerType, clientX: left + x, clientY: top + y }),
+      )
+  }
+
+  it('is reported at its end, also when it returned to its start or was cut short', async () => {
+    const pointer = await show()
+    pointer('pointerdown', 113)
+    pointer('pointermove', 153)
+    pointer('pointermove', 113)
+    pointer('pointerup', 113)
+    expect([onChanged.mock.calls[0], onChangeEnd.mock.calls]).toEqual([[70], [[50]]])
+    pointer('pointerdown', 110)
+    pointer('pointermove', 130)
+    pointer('pointercancel', 0)
+    pointer('lostpointercapture', 0)
+    expect(onChangeEnd.mock.calls).toEqual([[50], [60]])
+  })
+
+  it('changes nothing when the finger scrolls the page', async () => {
+    const pointer = await show()
+    pointer('pointerdown', 20, 20, 'touch')
+    pointer('pointermove', 24, 40, 'touch')
+    pointer('pointercancel', 24, 40, 'touch')
+    expect([onChanged.mock.calls, onChangeEnd.mock.calls]).toEqual([[], []])
+  })
+
+  it('runs from the right in languages that do', async () => {
+    const pointer = await show({}, 'rtl')
+    pointer('pointerdown', 30)
+    pointer('pointerup', 30)
+    expect(onChangeEnd.mock.calls).toEqual([[90]])
+  })
+
+  it('goes back to the start value with a double tap', async () => {
+    const pointer = await show({ startValue: 0 })
+    for (const type of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup']) pointer(type, 170, 20, 'touch')
+    expect(onChangeEnd.mock.calls).toEqual([[80], [0]])
+  })
+})
+
+function Tabs({ dir }: { dir: string }) {
+  const [tab, setTab] = useState('One')
+  return (
+    <Choices role="tablist" dir={dir}>
+      {['One', 'Two', 'Three'].map((one) => (
+        <button key={one} type="button" role="tab" aria-selected={one === tab} onClick={() => setTab(one)}>
+          {one}
+        </button>
+      ))}
+    </Choices>
+  )
+}
+
+it.each([
+  ['ltr', '{ArrowRight}', 'Two'],
+  ['rtl', '{ArrowRight}', 'Three'],
+  ['ltr', '{End}', 'Three'],
+])('moves through tabs with the keys of a %s language: %s', async (dir, keys, chosen) => {
+  await render(<Tabs dir={dir} />)
+  await userEvent.keyboard(`{Tab}${keys}`)
+  await expect.element(page.getByRole('tab', { selected: true })).toHaveTextContent(chosen)
+  expect(document.activeElement?.textContent).toBe(chosen)
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement?.role).not.toBe('tab')
 })
 
 it('draws a text smaller until it fits, and cuts it where it may not', async () => {
@@ -88,24 +170,4 @@ it('leaves one finger to the tools and zooms with two, back to the limit in the 
   touch('pointerup', 1, 100)
   touch('pointerup', 2, 200)
   await expect.poll(() => controller.value.scale).toBe(4)
-})
-
-it('takes a value back to where it started', async () => {
-  const onReset = vi.fn()
-  const ignore = () => {}
-  await render(<ValueSlider label="Glow" onChanged={ignore} onChangeEnd={ignore} onReset={onReset} />)
-  const slider = page.getByRole('slider', { name: 'Glow' })
-  slider.element().focus()
-  await userEvent.keyboard('{ArrowRight}{ArrowRight}')
-  await expect.element(slider).toHaveValue('2')
-  await page.getByRole('button').click()
-  await expect.element(slider).toHaveValue('0')
-  expect(onReset).toHaveBeenCalledOnce()
-})
-
-it('switches to the other side', async () => {
-  const onChange = vi.fn()
-  await render(<Switch on label="Sound" onChange={onChange} />)
-  await page.getByRole('switch', { name: 'Sound', checked: true }).click()
-  expect(onChange).toHaveBeenCalledWith(false)
 })

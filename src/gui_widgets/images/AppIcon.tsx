@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
 import styles from '@/gui_widgets/images/AppIcon.module.css'
 import { useIconLabel } from '@/gui_widgets/images/iconLabels'
 import { assetUrl, type IconSource, svgAssetOf } from '@/gui_widgets/images/svgAsset'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 
 interface AppIconProps {
   /** The bare name of a kit icon, or any vector picture. */
@@ -49,28 +49,18 @@ const filledGlyphs = new Map<string, string>()
 
 /** Icon files hold an outline and a hidden filled form. A mask cannot reach into a file, so the filled one is cut out here. */
 function useGlyph(url: string, active: boolean): string {
-  const [, redraw] = useState(0)
-  const filled = active ? filledGlyphs.get(url) : undefined
-  useEffect(() => {
-    if (!active || filledGlyphs.has(url)) return
-    let mounted = true
-    filledForm(url).then((glyph) => {
-      filledGlyphs.set(url, glyph)
-      if (mounted) redraw((count) => count + 1)
-    })
-    return () => {
-      mounted = false
-    }
-  }, [url, active])
-  return filled ?? url
+  const filled = filledGlyphs.get(url)
+  const loaded = useLoaded(active && !filled ? () => filledForm(url) : null, [url])
+  return (active && (filled ?? loaded)) || url
 }
 
 async function filledForm(url: string): Promise<string> {
   const response = await fetch(url).catch(() => null)
   const text = response?.ok ? await response.text() : ''
-  if (!text.includes('id="active" display="none"')) return url
   const swapped = text
     .replace('id="active" display="none"', 'id="active"')
     .replace('id="plain"', 'id="plain" display="none"')
-  return `data:image/svg+xml,${encodeURIComponent(swapped)}`
+  const glyph = text.includes('id="active" display="none"') ? `data:image/svg+xml,${encodeURIComponent(swapped)}` : url
+  filledGlyphs.set(url, glyph)
+  return glyph
 }

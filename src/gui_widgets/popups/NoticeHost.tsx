@@ -1,8 +1,10 @@
 import { useRef } from 'react'
 import { useScreenMetrics } from '@/app/screen'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/gui_widgets/popups/NoticeHost.module.css'
 import { type BannerPosition, type Notice, overlayNotices } from '@/gui_widgets/popups/notices'
+import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
 /** Draws toasts and banners above every page. */
@@ -21,20 +23,28 @@ export function NoticeHost() {
   )
 }
 
-const Toast = ({ notice }: { notice: Notice & { kind: 'toast' } }) => (
-  <div
-    role={notice.type === 'error' ? 'alert' : undefined}
-    className={`${styles.toast} ${notice.leaving ? styles.leaving : ''} textStyle11`}
-  >
-    <AppIcon
-      icon={notice.type === 'error' ? 'report' : 'done'}
-      size={20}
-      label=""
-      className={notice.type === 'error' ? styles.error : styles.info}
-    />
-    {notice.text}
-  </div>
-)
+function Toast({ notice }: { notice: Notice & { kind: 'toast' } }) {
+  const texts = useTexts('common')
+  const failure = notice.type === 'error'
+  return (
+    <div
+      role={failure ? 'alert' : undefined}
+      className={`${styles.toast} ${notice.leaving ? styles.leaving : ''} textStyle11`}
+    >
+      <AppIcon icon={failure ? 'report' : 'done'} size={20} label="" className={failure ? styles.error : styles.info} />
+      {notice.text}
+      {failure && (
+        <IconButton
+          icon="cancel"
+          iconSize={18}
+          label={texts.dismiss}
+          className={styles.close}
+          onClick={() => overlayNotices().dismiss(notice.id)}
+        />
+      )}
+    </div>
+  )
+}
 
 /** From this way in pixels, or this speed in pixels per second, a banner that is let go leaves. */
 const farEnough = 50

@@ -1,15 +1,14 @@
 import { useEffect } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/gui_widgets/popups/messages.module.css'
+import { readingMs } from '@/gui_widgets/popups/notices'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf, useTexts } from '@/l10n/useTexts'
-
-const statusMs = 2000
 
 /** For a failure of which nothing better is known. */
 export function generalErrorText(): string {
@@ -23,20 +22,22 @@ interface MessageOptions {
   maxLines?: number
 }
 
-/** Says in the middle of the screen that something worked or did not, and goes by itself. Completes when it has gone. */
+/** Says in the middle of the screen that something worked or did not, and goes by itself once it can have been read. Completes when it has gone. */
 export async function showMessageBar(message: string, options: MessageOptions = {}): Promise<void> {
   await showAppPopup(<StatusMessage message={message} {...options} />)
 }
 
 function StatusMessage({ message, success = false, maxLines = 3 }: MessageOptions & { message: string }) {
-  const route = useRoute()
+  const texts = useTexts('common')
+  const close = useClose()
   useEffect(() => {
-    const timer = setTimeout(() => route && navigator().close(route), statusMs)
+    const timer = setTimeout(close, readingMs(message, success ? 'info' : 'error'))
     return () => clearTimeout(timer)
-  }, [route])
+  }, [close, message, success])
   return (
-    <PopupCard padded={false}>
-      <div className={styles.status} role="status">
+    <PopupCard padded={false} className={styles.message}>
+      {!success && <IconButton icon="cancel" label={texts.dismiss} className={styles.close} onClick={() => close()} />}
+      <div className={styles.status} role={success ? 'status' : 'alert'}>
         <span className={`${styles.mark} ${success ? styles.done : styles.report}`}>
           <AppIcon icon={success ? 'done' : 'report'} size={32} label="" />
         </span>
@@ -69,8 +70,7 @@ function Question({
   maxLines = 6,
 }: ConfirmOptions & { message: string }) {
   const texts = useTexts('common')
-  const route = useRoute()
-  const answer = (confirmed: boolean) => route && navigator().close(route, confirmed)
+  const answer = useClose<boolean>()
   return (
     <PopupCard>
       <div className={styles.question}>

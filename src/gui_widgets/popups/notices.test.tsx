@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { leavesAfterDrag } from '@/gui_widgets/popups/NoticeHost'
-import { type BannerRequest, OverlayNoticeManager } from '@/gui_widgets/popups/notices'
+import { type BannerRequest, OverlayNoticeManager, readingMs } from '@/gui_widgets/popups/notices'
 
 let manager: OverlayNoticeManager
 beforeEach(() => {
@@ -70,4 +70,9 @@ it.each([
   ['center', -60, 0, true],
 ] as const)('a %s banner let go at %i pixels and %i a second leaves: %s', (position, offset, speed, leaves) => {
   expect(leavesAfterDrag(position, offset, speed)).toBe(leaves)
+})
+
+it('leaves a long message there for longer, and a failure for at least seven seconds', () => {
+  expect([readingMs('Saved', 'info'), readingMs('Failed', 'error')]).toEqual([4000, 7000])
+  expect(readingMs('x'.repeat(150), 'error')).toBeGreaterThan(12_000)
 })

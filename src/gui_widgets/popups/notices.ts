@@ -104,13 +104,14 @@ const isSameBanner = (one: BannerRequest, other: BannerRequest) =>
 
 export const overlayNotices = service(() => new OverlayNoticeManager())
 
-/** One line above every page, for a moment. */
-export function showOverlayToast(
-  text: string,
-  { duration = 2000, type = 'info' }: { duration?: number; type?: NoticeType } = {},
-): void {
+/** How long a message that goes by itself stays: time to notice it and to read it calmly, more for bad news. */
+export const readingMs = (text: string, type: NoticeType): number =>
+  Math.max(type === 'error' ? 7000 : 4000, 2000 + text.length * 70)
+
+/** One line above every page, for as long as it takes to read. */
+export function showOverlayToast(text: string, { type = 'info' }: { type?: NoticeType } = {}): void {
   logAnalyticsEvent(`toast_${type}`)
-  overlayNotices().showToast(text, duration, type)
+  overlayNotices().showToast(text, readingMs(text, type), type)
 }
 
 /** A card above every page, which a person can flick away. */

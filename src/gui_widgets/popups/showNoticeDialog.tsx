@@ -1,9 +1,8 @@
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 interface Notice {
@@ -19,12 +18,12 @@ export async function showNoticeDialog(notice: Notice): Promise<void> {
 
 function NoticeDialog(notice: Notice) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   return (
     <PopupCard>
       <EmptyState {...notice} />
       <PopupActions>
-        <Button kind="filled" onClick={() => route && navigator().close(route)}>
+        <Button kind="filled" onClick={() => close()}>
           {texts.ok}
         </Button>
       </PopupActions>

@@ -7,7 +7,7 @@ const slots = {
   accent: [0xff004bb0, 0xff3b6bff], // buttons, active things
   ink: [0xff111540, 0xffffffff], // texts and icons
   panel: [0xffffffff, 0xff000821], // popups, sheets, bars
-  inkMuted: [0xff70738c, 0xffb2b6c1], // secondary texts
+  inkMuted: [0xff5b5e76, 0xffb2b6c1], // secondary texts
   success: [0xff00a05b, 0xff00a05b],
   accentMuted: [0xff5f90cf, 0xff9facd4], // quiet outlines, second button colours
   inkStrong: [0xff111540, 0xffffffff],

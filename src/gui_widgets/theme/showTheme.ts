@@ -3,7 +3,7 @@ import '@/gui_widgets/theme/fonts.css'
 import '@/gui_widgets/theme/base.css'
 import { cssColor } from '@/gui_widgets/theme/color'
 import { type Brightness, colorRoles, palettes } from '@/gui_widgets/theme/palette'
-import { fontFamily, textStyles } from '@/gui_widgets/theme/textStyles'
+import { fontFamily, rem, textStyles } from '@/gui_widgets/theme/textStyles'
 import { themeMode } from '@/gui_widgets/theme/theme'
 
 /** Writes both themes into the document once, and keeps its root on the theme that `themeMode` names. */
@@ -39,7 +39,7 @@ function themeCss(): string {
   rules.push(`:root{--font:'${fontFamily}',system-ui,'Noto Sans',sans-serif}`)
   for (const [name, { size, weight, muted }] of Object.entries(textStyles)) {
     const color = muted ? ';color:color-mix(in srgb,currentcolor 80%,transparent)' : ''
-    rules.push(`.${name}{font-size:${size}px;font-weight:${weight}${color}}`)
+    rules.push(`.${name}{font-size:${rem(size)};font-weight:${weight}${color}}`)
   }
   return `@layer theme{${rules.join('')}}`
 }

@@ -1,5 +1,5 @@
 export interface TextStyle {
-  /** In pixels. */
+  /** In pixels, for people who keep the usual text size. */
   size: number
   weight: number
   /** Drawn at 80 % of the surrounding text colour. */
@@ -26,6 +26,9 @@ export const textStyles = {
   textStyle14: style(11, 500),
   textStyle15: style(11, 500, true), // small labels
 } as const satisfies Record<string, TextStyle>
+
+/** A text size in pixels as one that follows the text size of the browser. */
+export const rem = (pixels: number): string => `${pixels / 16}rem`
 
 export type TextStyleName = keyof typeof textStyles
 export const fontFamily = 'Lexend'

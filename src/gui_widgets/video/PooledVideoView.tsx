@@ -46,8 +46,13 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
     return () => own.dispose()
   }, [src, latestSettings])
 
+  const posterPath = videoPosterUrl(src, givenPoster)
+  const { files } = platform()
+  const poster = posterPath && (givenPoster || files.bundled(posterPath) || files.has(posterPath)) ? posterPath : null
   const { muted, looping, autoPlay, showPlayButton, pauseAtEnd } = settings
   const still = useReducedMotion()
+  // A silent clip that nobody can start or stop is an example. For people who want no motion its poster says as much.
+  const rests = still && poster !== null && muted !== false && !showPlayButton && !settings.onReady
   useEffect(() => {
     // On a button a clip is decoration, which stands still for people who want no motion.
     const plays = still && host.current?.closest('button, [role="button"]') ? false : autoPlay
@@ -56,7 +61,10 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
 
   const pageCurrent = useIsCurrentFlowPage()
   const foreground = useValue(platform().device.lifecycle) === 'resumed'
-  useEffect(() => video?.show({ pageCurrent, foreground }), [video, pageCurrent, foreground])
+  useEffect(
+    () => video?.show({ pageCurrent: pageCurrent && !rests, foreground }),
+    [video, pageCurrent, rests, foreground],
+  )
   useEffect(() => {
     if (!video || !host.current) return
     return watchOnScreen(host.current, ({ isIntersecting, intersectionRatio, boundingClientRect: { width, height } }) =>
@@ -68,9 +76,6 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
   const player = useValue<Player | null>(video?.player ?? nothing)
   const phase = useValue<VideoPhase>(video?.phase ?? nothing) ?? 'waiting'
   const playing = useValue<boolean>(video?.playing ?? nothing)
-  const posterPath = videoPosterUrl(src, givenPoster)
-  const { files } = platform()
-  const poster = posterPath && (givenPoster || files.bundled(posterPath) || files.has(posterPath)) ? posterPath : null
 
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a label comes with its role
@@ -83,7 +88,7 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
           <span className="textStyle12">{texts.videoUnavailable}</span>
         </span>
       )}
-      {player && phase === 'ready' && <PlayerPicture player={player} fit={fit} />}
+      {player && phase === 'ready' && !rests && <PlayerPicture player={player} fit={fit} />}
       {settings.showPlayButton && phase === 'ready' && (
         <button
           type="button"

@@ -3,6 +3,7 @@ import { platform, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { wait } from '@/app/logging/waits'
 import { mediaSource } from '@/app/storage/mediaSource'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 
 const retryMs = 2000
 
@@ -22,10 +23,19 @@ async function locateUrl(src: string): Promise<string> {
   return isAddress(place) ? place : platform().files.url(place)
 }
 
+async function findUrl(src: string): Promise<string> {
+  const url = await locateUrl(src).catch(async (error) => {
+    logWarning(`Failed to load image: ${src}. Trying again in 2 seconds...`, error)
+    await wait(retryMs)
+    return locateUrl(src)
+  })
+  knownUrls().set(src, url)
+  return url
+}
+
 /** The address of a media file for an element, null while it is on its way and after it could not be read. */
 export function useMediaUrl(src: string): string | null {
   const known = isAddress(src) ? src : knownUrls().get(src)
-  const [found, setFound] = useState<{ src: string; url: string | null }>()
   const [changes, setChanges] = useState(0)
 
   useEffect(
@@ -35,23 +45,6 @@ export function useMediaUrl(src: string): string | null {
       }),
     [src],
   )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed file has a new address
-  useEffect(() => {
-    if (src === '' || isAddress(src)) return
-    let current = true
-    const find = async () => {
-      const url = await locateUrl(src).catch(async (error) => {
-        logWarning(`Failed to load image: ${src}. Trying again in 2 seconds...`, error)
-        await wait(retryMs)
-        return current ? locateUrl(src) : null
-      })
-      if (url) knownUrls().set(src, url)
-      if (current) setFound({ src, url })
-    }
-    find().catch((error) => logWarning(`Failed to load image: ${src}`, error))
-    return () => {
-      current = false
-    }
-  }, [src, changes])
-  return known ?? (found?.src === src ? found.url : null)
+  const found = useLoaded(src === '' || isAddress(src) ? null : () => findUrl(src), [src], { again: changes })
+  return known ?? found ?? null
 }

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { CardVideoRegistry } from '@/gui_widgets/video/cardVideoRegistry'
-import { ClipPreviewSlot, isAtPlaybackEnd } from '@/gui_widgets/video/clipPreviewSlot'
 import { stripMetrics, visibleFrames } from '@/gui_widgets/video/FrameStrip'
 import type { VideoPlayerPool } from '@/gui_widgets/video/playerPool'
 import { videoPlayerPool } from '@/gui_widgets/video/playerPool'
@@ -222,23 +221,6 @@ describe('cards of one group', () => {
     group.register('card', old, null)
     group.toggle('card')
     expect(player.state.value.playing).toBe(true)
-  })
-})
-
-describe('the preview of a clip', () => {
-  it('remembers where it stood while it has no player', () => {
-    const slot = new ClipPreviewSlot(1, 12_500)
-    expect(slot.state).toEqual({ durationMs: 12_500, positionMs: 0, playing: false })
-    const player = new FakePlayer()
-    player.set({ position: 3, playing: true })
-    slot.attach(player)
-    slot.attach(null)
-    expect(slot.state).toEqual({ durationMs: 12_500, positionMs: 3000, playing: true })
-  })
-
-  it('ends 50 ms before the trimmed end', () => {
-    expect([9940, 9960].map((position) => isAtPlaybackEnd(position, 0.8, 12_500))).toEqual([false, true])
-    expect(isAtPlaybackEnd(0, 0.8, 0)).toBe(false)
   })
 })
 

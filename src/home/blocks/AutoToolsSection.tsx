@@ -1,7 +1,7 @@
+import { TileRow } from '@/gui_widgets/controls/TileRow'
 import styles from '@/home/blocks/AutoToolsSection.module.css'
 import { SectionHead } from '@/home/blocks/SectionHead'
 import { TileMedia } from '@/home/blocks/TileMedia'
-import { TileRow } from '@/home/blocks/TileRow'
 import { homeActions } from '@/home/homeActions'
 import { autoToolTiles, withMedia } from '@/home/sections'
 import { useTexts } from '@/l10n/useTexts'

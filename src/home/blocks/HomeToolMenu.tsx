@@ -2,7 +2,9 @@ import { type CSSProperties, useState } from 'react'
 import { toolMenuIconFor, toolNameFor } from '@/app/features'
 import { usePortraitLayout } from '@/app/screen'
 import type { ToolGroup } from '@/app/tools'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { rem } from '@/gui_widgets/theme/textStyles'
 import styles from '@/home/blocks/HomeToolMenu.module.css'
 import { openEditorForJob } from '@/home/homeActions'
 import { homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
@@ -20,7 +22,7 @@ const variablesOf = (look: ToolMenuLook): CSSProperties =>
   Object.fromEntries(
     Object.entries(look).map(([part, value]) => [
       `--${part.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`,
-      typeof value === 'number' ? `${value}px` : value,
+      typeof value !== 'number' ? value : part.endsWith('FontSize') ? rem(value) : `${value}px`,
     ]),
   )
 
@@ -44,7 +46,7 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
   return (
     <section className={`${styles.menu} ${portrait ? '' : styles.wide}`} style={variablesOf(look)}>
       {heading && <h2 className={styles.title}>{heading}</h2>}
-      <div className={styles.tabs} role="tablist">
+      <Choices className={styles.tabs} role="tablist">
         {groups.map(({ kind }, index) => (
           <button
             key={kind}
@@ -58,7 +60,7 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
             <span>{toolNameFor(kind)}</span>
           </button>
         ))}
-      </div>
+      </Choices>
       <div key={groups[selected]!.kind} className={styles.tools} role="tabpanel">
         {groups[selected]!.children.map(({ kind }) => (
           <button key={kind} type="button" className={styles.tool} onClick={() => void openEditorForJob(kind)}>

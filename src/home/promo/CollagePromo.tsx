@@ -1,7 +1,6 @@
 import { platform } from '@/app/environment'
 import { flavour } from '@/app/flavour'
-import { navigator } from '@/app/routing/navigator'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/promo/CollagePromo.module.css'
 import { useTexts } from '@/l10n/useTexts'
@@ -13,9 +12,9 @@ const highlight = 'quilt'
 /** Announces the sibling app, for when no published design can. */
 function CollagePromoPopup() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   const openStore = () => {
-    if (route) navigator().close(route)
+    close()
     platform().handover.openUrl(flavour.siblingStoreListing)
   }
   return (

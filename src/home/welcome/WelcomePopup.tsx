@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import { pushPage } from '@/app/routing/pages'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
@@ -7,7 +6,7 @@ import { PageDots } from '@/gui_widgets/animated/PageDots'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/welcome/WelcomePopup.module.css'
 import { useTexts } from '@/l10n/useTexts'
@@ -28,7 +27,7 @@ const openEditor = () => pushPage('page_editor_init', { imageSource: 'gallery', 
 export function WelcomePopup() {
   const variant = readHomeOnboardingVariant()
   const app = useTexts('app')
-  const route = useRoute()
+  const close = useClose()
   const [page, setPage] = useState(0)
   const count = remoteConfigInt('onb_free_ai_photo', 3)
   const gift = app.youreAlsoRewarded({ count })
@@ -39,7 +38,6 @@ export function WelcomePopup() {
     organic: { text: app.welcomeStudioMessage({ count }), action: app.startYourJourney, run: () => {} },
   }
   const { text, action, run } = contents[variant]
-  const close = () => route && navigator().close(route)
   return (
     <PopupCard className={styles.card}>
       <h2 className="textStyle04">{app.welcomeTitle}</h2>
@@ -71,7 +69,7 @@ export function WelcomePopup() {
         {action}
       </Button>
       {variant !== 'organic' && (
-        <Button kind="text" wide onClick={close}>
+        <Button kind="text" wide onClick={() => close()}>
           {app.takeALookAround}
         </Button>
       )}

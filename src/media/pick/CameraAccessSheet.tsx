@@ -1,8 +1,7 @@
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/pick/CameraAccessSheet.module.css'
 
@@ -12,7 +11,7 @@ export const showCameraAccessSheet = (): Promise<unknown> => showSheet(<CameraAc
 function CameraAccess() {
   const texts = useTexts('io')
   const { ok } = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   return (
     <div className={styles.sheet}>
       <span className={styles.mark}>
@@ -20,7 +19,7 @@ function CameraAccess() {
       </span>
       <h2 className="textStyle06">{texts.noCameraAccess}</h2>
       <p className="textStyle11">{texts.cameraIsBlocked}</p>
-      <Button kind="filled" size="large" wide onClick={() => route && navigator().close(route)}>
+      <Button kind="filled" size="large" wide onClick={() => close()}>
         {ok}
       </Button>
     </div>

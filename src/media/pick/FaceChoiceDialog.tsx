@@ -1,10 +1,9 @@
 import { useState } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/pick/FaceChoiceDialog.module.css'
@@ -31,12 +30,11 @@ export function toggleFace(slots: readonly string[], face: string): string[] {
 
 function FaceChoiceDialog({ photo, faces, limit = 1 }: FaceChoice) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<string[]>()
   const [slots, setSlots] = useState(() => Array.from({ length: limit }, (_, index) => faces[index] ?? ''))
   const chosen = slots.filter(Boolean)
   const made = useThumbnail(photo, 'large')
   const picture = made === 'failed' ? null : made
-  const close = (result?: string[]) => route && navigator().close(route, result)
   return (
     <PopupCard className={styles.card}>
       <div className={styles.photo}>{picture && <img src={picture} alt={texts.photographWord} />}</div>

@@ -1,10 +1,9 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import type { RouteArguments } from '@/app/routing/pages'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { FrameStrip } from '@/gui_widgets/video/FrameStrip'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
@@ -28,13 +27,12 @@ interface TrimPageProps {
 /** Lets a person choose which part of a video is used. Closes with its start in seconds. */
 function TrimPage({ source, seconds, clipSeconds, start: given = 0 }: TrimPageProps) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<number>()
   const last = Math.max(0, seconds - clipSeconds)
   const [start, setStart] = useState(clamp(given, 0, last))
   const [player, setPlayer] = useState<Player | null>(null)
   useEffect(() => logScreenView('tpl_trim'), [])
   useLoopedPart(player, start, clipSeconds)
-  const close = (result?: number) => route && navigator().close(route, result)
   return (
     <div className={styles.page}>
       <div className={styles.preview}>

@@ -1,7 +1,6 @@
 import { useMemo, useState } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { rootColorScheme, useColorScheme } from '@/gui_widgets/theme/theme'
@@ -29,8 +28,7 @@ export async function askPhotoType(): Promise<Exclude<FaceMode, 'none'> | null> 
 
 function PhotoTypeDialog() {
   const texts = useTexts('common')
-  const route = useRoute()
-  const close = (mode?: FaceMode) => route && navigator().close(route, mode)
+  const close = useClose<FaceMode>()
   const actions = { single: () => close('face1'), double: () => close('face2') }
   return <RemoteSurfaceView {...photoTypePage(texts)} actions={actions} onNothing={close} />
 }
@@ -76,10 +74,9 @@ export async function askTwoPhotos(pickOne: () => Promise<PickedFace | null>): P
 function TwoPhotoDialog({ pickOne }: { pickOne: () => Promise<PickedFace | null> }) {
   const texts = useTexts('common')
   const palette = useColorScheme()
-  const route = useRoute()
+  const close = useClose<PickedFace[]>()
   const [slots, setSlots] = useState(emptySlots)
   const builders = useMemo(() => dialogSlotBuilders(slots), [slots])
-  const close = (result?: PickedFace[]) => route && navigator().close(route, result)
   const pick = async (index: unknown) => {
     const picked = await pickOne()
     if (picked) setSlots(([one, other]) => (index === 0 ? [picked, other] : [one, picked]))

@@ -1,8 +1,7 @@
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/projects/DeleteConfirmDialog.module.css'
 import { Thumbnail } from '@/media/views/Thumbnail'
@@ -19,8 +18,7 @@ export const confirmDelete = async (question: DeleteQuestion): Promise<boolean> 
 
 function DeleteConfirmDialog({ message, picture }: DeleteQuestion) {
   const texts = useTexts('common')
-  const route = useRoute()
-  const answer = (confirmed: boolean) => route && navigator().close(route, confirmed)
+  const answer = useClose<boolean>()
   return (
     <PopupCard>
       <div className={styles.question}>

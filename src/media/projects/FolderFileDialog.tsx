@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
 import { submitBugReport } from '@/app/feedback'
-import { logInfo, logWarning } from '@/app/logging/log'
-import { navigator, type Route } from '@/app/routing/navigator'
+import { logInfo } from '@/app/logging/log'
 import { pageRegistry, pushPage } from '@/app/routing/pages'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -10,7 +8,8 @@ import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/message
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import styles from '@/media/projects/FolderPages.module.css'
@@ -24,10 +23,10 @@ export const showFolderFile = (folder: string, path: string): Promise<unknown> =
 function FolderFileDialog({ folder, path }: { folder: string; path: string }) {
   const texts = useTexts('common')
   const { report } = useTexts('homepage')
-  const route = useRoute()
+  const close = useClose()
   const aspectRatio = useAspect(path)
   const open = (page: 'page_folder_displayer' | 'page_editor_init', args: Record<string, unknown>) => {
-    if (route) navigator().close(route)
+    close()
     void pushPage(page, args)
   }
   return (
@@ -35,7 +34,7 @@ function FolderFileDialog({ folder, path }: { folder: string; path: string }) {
       <div className={styles.media} style={{ aspectRatio }}>
         <MediaImage src={path} fit="cover" muted={false} />
         <div className={styles.corner}>
-          <IconButton icon="report" label={report} surface="glass" onClick={() => route && reportFile(path, route)} />
+          <IconButton icon="report" label={report} surface="glass" onClick={() => reportFile(path, close)} />
           <IconButton
             icon="zoomIn"
             label={texts.expand}
@@ -53,7 +52,7 @@ function FolderFileDialog({ folder, path }: { folder: string; path: string }) {
             {texts.edit}
           </Button>
         )}
-        <Button icon="clear" onClick={() => route && deleteFile(path, route)}>
+        <Button icon="clear" onClick={() => deleteFile(path, close)}>
           {texts.delete}
         </Button>
       </div>
@@ -63,39 +62,30 @@ function FolderFileDialog({ folder, path }: { folder: string; path: string }) {
 
 /** The proportions of a picture; a square while they are not known, or never will be. */
 function useAspect(path: string): number {
-  const [aspect, setAspect] = useState(1)
-  useEffect(() => {
-    if (isVideo(path)) return
-    platform()
-      .codec.size(path)
-      .then(
-        ({ width, height }) => setAspect(width / height),
-        (error) => logWarning(`The size of ${path} cannot be read`, error),
-      )
-  }, [path])
-  return aspect
+  const size = useLoaded(isVideo(path) ? null : () => platform().codec.size(path), [path])
+  return size ? size.width / size.height : 1
 }
 
-async function deleteFile(path: string, dialog: Route): Promise<void> {
+async function deleteFile(path: string, close: () => void): Promise<void> {
   const texts = textsOf('common')
   if (!(await showWarningConfirm(texts.deleteThisContent, { confirmLabel: texts.delete }))) return
-  await remove(path, dialog, texts.contentDeletedSuccessfully)
+  await remove(path, close, texts.contentDeletedSuccessfully)
 }
 
-async function reportFile(path: string, dialog: Route): Promise<void> {
+async function reportFile(path: string, close: () => void): Promise<void> {
   const texts = textsOf('common')
   if (!(await showWarningConfirm(texts.confirmReportImage))) return
   if (!(await runWithBusyIndicator(() => submitBugReport(path)))) return
   logInfo('Image reported')
-  await remove(path, dialog, texts.reportedThankYouForYourFeedback)
+  await remove(path, close, texts.reportedThankYouForYourFeedback)
 }
 
-async function remove(path: string, dialog: Route, message: string): Promise<void> {
+async function remove(path: string, close: () => void, message: string): Promise<void> {
   const done = await runWithBusyIndicator(async () => {
     await deleteMediaFile(path)
     return true
   })
   if (!done) return
-  navigator().close(dialog)
+  close()
   void showMessageBar(message, { success: true })
 }

@@ -1,11 +1,10 @@
-import { useCallback, useEffect, useMemo, useReducer } from 'react'
+import { useEffect, useMemo, useReducer } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { featureForConfigName } from '@/app/features'
-import { navigator } from '@/app/routing/navigator'
 import { pushPage, resetToPage } from '@/app/routing/pages'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
@@ -50,8 +49,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   const { title, onAdd, onUse, allowedUseKinds, showClear = false, showRename = false, showNames = false } = options
   const texts = useTexts('common')
   const palette = useColorScheme()
-  const route = useRoute()
-  const close = useCallback((result?: string) => route && navigator().close(route, result), [route])
+  const close = useClose<string>()
 
   const [state, dispatch] = useReducer(projectsReducer, options.initialFilter ?? null, startState)
   const entries = useLiveFolder(options.rootFolder ?? projectsFolder, () => scanProjects(options))

@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
-import { navigator } from '@/app/routing/navigator'
 import { usePriceText } from '@/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 interface TextPrompt {
@@ -28,12 +27,11 @@ export async function showTextPromptDialog(prompt: TextPrompt): Promise<string |
 function TextPromptDialog({ title, multiline, costKey, typed }: TextPrompt & { typed: { text: string } }) {
   const texts = useTexts('common')
   const price = usePriceText(costKey && { kind: costKey })
-  const route = useRoute()
+  const close = useClose<'cancel'>()
   const [text, setText] = useState('')
   useEffect(() => {
     typed.text = text
   }, [typed, text])
-  const close = (answer?: 'cancel') => route && navigator().close(route, answer)
   return (
     <PopupCard>
       <form

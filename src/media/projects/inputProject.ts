@@ -41,6 +41,14 @@ export async function createProjectFromInput(config: ProjectConfig, input: Picke
 export const createSourceProject = (config: ProjectConfig, photo: string): Promise<string> =>
   createProject(config, async (folder) => void (await convertImageToPng(photo, sourcePhotoPath(folder))))
 
+/** The same of photos that are there already. */
+export const createPhotoProject = (config: ProjectConfig, photos: readonly string[]): Promise<string | null> =>
+  createProjectFromInput(config, {
+    photos: photos.map((photo) => ({ photo, face: null })),
+    videoPath: null,
+    videoSeconds: 0,
+  })
+
 async function writeInputs(folder: string, { photos, videoPath }: PickedInput): Promise<void> {
   const targets = [sourcePhotoPath(folder), secondPhotoPath(folder)]
   for (const [index, photo] of photos.entries()) await convertImageToPng(fileOf(photo), targets[index]!)

@@ -3,6 +3,7 @@ import { platform, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer, SharedRuns } from '@/app/logging/serialQueue'
 import { mediaKindOf } from '@/app/storage/mediaKind'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
 import { readMedia } from '@/storage/storedFiles'
 
@@ -76,7 +77,6 @@ const thumbnails = service(() => new Thumbnails())
 /** The address of a small picture of a photo or video; null until it is made, "failed" when it cannot be. */
 export function useThumbnail(path: string, size: ThumbnailSize = 'small'): string | 'failed' | null {
   const known = thumbnails().known(path, size)
-  const [made, setMade] = useState<{ path: string; url: string }>()
   const [changes, setChanges] = useState(0)
   useEffect(
     () =>
@@ -85,15 +85,6 @@ export function useThumbnail(path: string, size: ThumbnailSize = 'small'): strin
       }),
     [path],
   )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed file has another picture
-  useEffect(() => {
-    let current = true
-    void thumbnails()
-      .load(path, size)
-      .then((url) => current && setMade({ path, url: url ?? 'failed' }))
-    return () => {
-      current = false
-    }
-  }, [path, size, changes])
-  return known ?? (made?.path === path ? made.url : null)
+  const made = useLoaded(() => thumbnails().load(path, size), [path, size], { again: changes })
+  return known ?? (made === null ? 'failed' : (made ?? null))
 }

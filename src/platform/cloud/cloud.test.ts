@@ -99,7 +99,7 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
     const { cloud, uid, google, link } = await signedIn()
     const [one, two] = await Promise.all([cloud.auth.signInAnonymously(), cloud.auth.signInAnonymously()])
     expect([one.user.uid, two.user.uid]).toEqual([uid, uid])
-    await cloud.documents.set(`userCredit/${uid}`, { pro_gift: 7 }, true)
+    await cloud.call('credits_set', { source: 'gift', value: 7 })
 
     const ana = { provider: 'password', email: 'Ana@Example.com', password: ' with spaces ' } as const
     const linked = await cloud.auth.link(ana)
@@ -141,8 +141,9 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
     expect(linked.user.providers).toEqual(['password', 'google.com'])
 
     await cloud.auth.signOut()
-    const { user: guest } = await cloud.auth.signInAnonymously()
-    await cloud.documents.set(`userCredit/${guest.uid}`, { pro_gift: 12, pro_adReward: 3 }, true)
+    await cloud.auth.signInAnonymously()
+    await cloud.call('credits_set', { source: 'gift', value: 12 })
+    await cloud.call('credits_set', { source: 'adReward', value: 3 })
     const anonymousIdToken = (await cloud.auth.idToken())!
     await cloud.auth.sendMail('signIn', email, { continueUrl: '' })
     await cloud.auth.signIn({ provider: 'password', email, link: await link(email) })
@@ -209,7 +210,7 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
     const id = await documents.add('jobs', job)
     const refused = [
       documents.set(`users/${uid}`, { followerCount: 9 }, true),
-      documents.set(`userCredit/${uid}`, { referralCode: 'MINE' }, true),
+      documents.set(`userCredit/${uid}`, { pro_gift: 9000 }, true),
       documents.set(`jobs/${id}`, { status: 200 }, true),
       documents.add('jobs', { ...job, status: 200 }),
       documents.add('jobs', { ...job, metadata_in: { user_id: 'somebody' } }),

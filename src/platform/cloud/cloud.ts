@@ -28,6 +28,11 @@ export interface Callables {
   user_credit_merge: [{ anonymousIdToken: string }, Record<string, never>]
   grant_welcome_credits: [{ app: string }, { granted: boolean; creditsEarned?: number }]
   referral_redeem: [{ code: string; app: string }, { creditsEarned?: number }]
+  credits_spend: [{ kind: string; step: string }, { spent: number }] // once for a step; "resource-exhausted" when too few
+  onboarding_gift: [{ feature?: string }, { credits?: number; freePhotos?: number }] // empty from the second time on
+  ad_begin: [Record<string, never>, { view: string }]
+  ad_reward: [{ view: string }, { creditsEarned: number }] // once for a view
+  credits_set: [{ source: string; value: number }, Record<string, never>] // only for testers
   webfunnel_verify_code: [{ code: string }, { success: boolean; customToken?: string; uid?: string; email?: string }]
 }
 export interface PushMessage {

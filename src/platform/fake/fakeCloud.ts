@@ -2,6 +2,7 @@ import type { StoredFile } from '@server/files/fileStore'
 import { creditFunctions } from '@server/functions/creditFunctions'
 import { newCreditDocument } from '@server/functions/credits'
 import { storageFunctions } from '@server/functions/storageFunctions'
+import { openWallet } from '@server/functions/wallet'
 import type { Callables, Cloud, Objects, PushMessage } from '@/platform/cloud/cloud'
 import { PlatformError } from '@/platform/errors'
 import { FakeAuth } from '@/platform/fake/fakeAuth'
@@ -76,8 +77,9 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
         markMerged: () => {},
       },
       jobs: { handOver: () => {} },
-      configValue: (name) => Number(config[name] ?? 0),
-      startCredits: 0,
+      wallet: openWallet({ documents, mergedInto: () => null, startCredits: 0 }),
+      config,
+      isTester: () => true,
       funnelCodes: {},
     }),
   }
@@ -168,6 +170,7 @@ function memoryFiles() {
       return file !== undefined
     },
     remove: (path: string) => void all.delete(path),
+    requireRoom() {},
   }
 }
 

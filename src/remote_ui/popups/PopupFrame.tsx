@@ -1,7 +1,6 @@
 import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import { usePortraitLayout } from '@/app/screen'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { SheetHandle } from '@/gui_widgets/SheetHandle'
 import { cssColor } from '@/gui_widgets/theme/color'
 import { FlowRunner } from '@/remote_ui/flows/FlowRunner'
@@ -21,8 +20,7 @@ interface PopupFrameProps {
 
 /** A remote popup in its dialog, sheet or full screen, as its first design asks for. */
 export function PopupFrame({ popup, attempt }: PopupFrameProps) {
-  const route = useRoute()
-  const close = (result?: PopupResult) => route && navigator().close(route, result)
+  const close = useClose<PopupResult>()
   const data = popup.dataOf(useSurroundings())
   const content: ContentProps = { designs: popup.designs, attempt, data, close }
   const isSingle = popup.designs.every(({ flow }) => flow.screens.length === 1)

@@ -2,19 +2,15 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
-import { overlayNotices } from '@/gui_widgets/popups/notices'
 import type { Platform } from '@/platform/platform'
 import { parseLinkValue, popupHost } from '@/remote_ui/popups/popupHost'
 import { popupRuleEngine } from '@/remote_ui/popups/popupRules'
-import { showPushCard } from '@/remote_ui/popups/pushCard'
 import { appWithFiles } from '@/remote_ui/testing'
 
 const design = { screens: ['rate'], popup: {} }
 const files = {
   'assets/rfw/rate_popup.json': JSON.stringify(design),
   'assets/rfw/rate.rfwtxt': 'import app widget root = AppText(text: data.args.text)',
-  'assets/rfw/push_card.json': JSON.stringify({ screens: ['push_card'], popup: {} }),
-  'assets/rfw/push_card.rfwtxt': 'import app widget root = AppText(text: data.notif.title)',
   'assets/rfw/popups.json': '{}',
 }
 const rules = (...list: object[]) => ({ 'remote_ui/popups/popups.json': JSON.stringify({ rules: list }) })
@@ -75,17 +71,6 @@ it('waits up to 30 s for other dialogs when a link names a popup', async () => {
   await vi.advanceTimersByTimeAsync(31_000)
   expect(await late).toBe(false)
   expect(events.at(-1)).toBe('rfw_surface_fail busy')
-})
-
-it('shows a message above the page for a while, unless its own card cannot be had', async () => {
-  const { events } = await start({})
-  await showPushCard({ id: '1', link: 'https://host/?card=no_such_card' })
-  expect(overlayNotices().notices.value).toEqual([])
-  await showPushCard({ id: '2', title: 'Hi' })
-  expect(overlayNotices().notices.value).toHaveLength(1)
-  await vi.advanceTimersByTimeAsync(9000)
-  expect(overlayNotices().notices.value).toEqual([])
-  expect(events).toContain('ui_popup_done push_card timeout')
 })
 
 it('follows rules, and their limits across reloads and days', async () => {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { logWarning } from '@/app/logging/log'
 import { checkPageRequest } from '@/remote_ui/packages/surfaces'
 import type { Values } from '@/remote_ui/view/liveValues'
@@ -13,10 +14,12 @@ interface RemoteSurfaceViewProps extends PageRequest {
   actions?: ActionHandlers
   /** Called when the page cannot show after all; whoever opened it closes it. Without it an error shows. */
   onNothing?: () => void
+  /** Shows while no layout can. */
+  builtIn?: ReactNode
 }
 
 /** A page of a package in the midst of native interface, fed with the data, actions and pieces of its surroundings. */
-export function RemoteSurfaceView({ actions = {}, onNothing, ...request }: RemoteSurfaceViewProps) {
+export function RemoteSurfaceView({ actions = {}, onNothing, builtIn, ...request }: RemoteSurfaceViewProps) {
   const { package: key, page, data, slots } = request
   return (
     <RemotePageHost
@@ -27,6 +30,7 @@ export function RemoteSurfaceView({ actions = {}, onNothing, ...request }: Remot
       onEvent={(name, args) => handlePageEvent(`${key}/${page}`, actions, name, args)}
       slots={slots}
       onNothing={onNothing}
+      builtIn={builtIn}
     />
   )
 }

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { fontWeight } from '@/gui_widgets/animated/fontWeight'
-import type { TextStyleName } from '@/gui_widgets/theme/textStyles'
+import { rem, type TextStyleName } from '@/gui_widgets/theme/textStyles'
 import { color, integer, mapOf, number, type Read, text, truth } from '@/remote_ui/widgets/arguments'
 import type { Arguments } from '@/remote_ui/widgets/types'
 
@@ -47,6 +47,7 @@ const read = {
   distance: number(0),
 }
 
+const textSize = (value: number | undefined) => (value === undefined ? undefined : rem(value))
 const px = (value: number | undefined) => (value === undefined ? undefined : `${value}px`)
 
 /** Shadows behind texts and boxes, from one map or a list of them. A map that names nothing casts none. */
@@ -64,7 +65,7 @@ export const shadows: Read<string | undefined> = (args, name) => {
 }
 
 const ownStyle = (args: Arguments): CSSProperties => ({
-  fontSize: px(read.size(args, 'size')),
+  fontSize: textSize(read.size(args, 'size')),
   fontWeight: fontWeight(read.weight(args, 'weight')),
   letterSpacing: px(read.letterSpacing(args, 'letterSpacing')),
   lineHeight: read.lineHeight(args, 'lineHeight'),

@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { authService } from '@/accounts/authService'
 import { AccountForm, type FormField, type FormValues } from '@/accounts/pages/AccountForm'
 import { platform } from '@/app/environment'
-import { navigator } from '@/app/routing/navigator'
 import { currentUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { Card } from '@/gui_widgets/controls/Card'
@@ -10,7 +9,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import type { User } from '@/platform/cloud/auth'
 import { useValue } from '@/platform/notifier'
 import styles from '@/settings/console/AuthenticationScreen.module.css'
@@ -236,7 +235,7 @@ interface EmailDialogProps {
 }
 
 function EmailDialog({ title, fields, onSubmit }: EmailDialogProps) {
-  const route = useRoute()
+  const close = useClose<boolean>()
   return (
     <PopupCard className={styles.section}>
       <h2>{title}</h2>
@@ -245,7 +244,7 @@ function EmailDialog({ title, fields, onSubmit }: EmailDialogProps) {
         submitLabel={title}
         onSubmit={async (values) => {
           await onSubmit(values)
-          if (route) navigator().close(route, true)
+          close(true)
         }}
       />
     </PopupCard>

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { navigator } from '@/app/routing/navigator'
 import {
   type ConfigValue,
   clearRemoteConfigOverrides,
@@ -12,7 +11,7 @@ import { TextField } from '@/gui_widgets/controls/TextField'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
 /** Asks for another value of a configuration key, in the kind that the key has. Answers whether one was set. */
@@ -38,9 +37,8 @@ function typedOverride(text: string, old: ConfigValue): ConfigValue | undefined 
 
 function OverrideDialog({ name, value }: { name: string; value: ConfigValue }) {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<ConfigValue>()
   const [text, setText] = useState(String(value))
-  const close = (answer?: ConfigValue) => route && navigator().close(route, answer)
   const save = () => {
     const typed = typedOverride(text, value)
     if (typed !== undefined) close(typed)

@@ -1,12 +1,11 @@
 import { type FormEvent, useState } from 'react'
 import { createFeedback } from '@/app/feedback'
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/settings/feedback/FeedbackForm.module.css'
 
@@ -15,11 +14,10 @@ export const showFeedbackForm = () => showAppPopup(<FeedbackForm />)
 
 function FeedbackForm() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose()
   const [message, setMessage] = useState('')
   const [email, setEmail] = useState('')
   const [phase, setPhase] = useState<'writing' | 'sending' | 'failed'>('writing')
-  const close = () => route && navigator().close(route)
 
   const send = async (event: FormEvent) => {
     event.preventDefault()
@@ -53,7 +51,7 @@ function FeedbackForm() {
           onChange={setEmail}
         />
         <PopupActions>
-          <Button onClick={close}>{texts.cancel}</Button>
+          <Button onClick={() => close()}>{texts.cancel}</Button>
           <Button kind="filled" type="submit" disabled={!message.trim()} busy={phase === 'sending'}>
             {texts.send}
           </Button>

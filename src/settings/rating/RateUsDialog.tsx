@@ -1,8 +1,7 @@
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { Button } from '@/gui_widgets/controls/Button'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/settings/rating/RateUsDialog.module.css'
 import { RatingStars } from '@/settings/rating/RatingStars'
@@ -10,10 +9,10 @@ import { RatingStars } from '@/settings/rating/RatingStars'
 /** Asks for a few stars. Closes with whether any were given. */
 export function RateUsDialog() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<boolean>()
   const later = () => {
     logAnalyticsEvent('rateus_later_tap')
-    if (route) navigator().close(route, false)
+    close(false)
   }
   return (
     <div className={styles.card}>

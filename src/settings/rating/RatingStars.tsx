@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/settings/rating/RateUsDialog.module.css'
 
@@ -13,13 +12,13 @@ const seenMs = 350
 /** Five stars. A tap on one answers the dialog that they stand in with yes. */
 export function RatingStars() {
   const texts = useTexts('common')
-  const route = useRoute()
+  const close = useClose<boolean>()
   const [rating, setRating] = useState(0)
   const rate = (star: number) => {
     if (rating) return
     setRating(star)
     logAnalyticsEvent('rateus_stars_pick', { rating: star })
-    setTimeout(() => route && navigator().close(route, true), seenMs)
+    setTimeout(() => close(true), seenMs)
   }
   return (
     <div className={styles.stars}>

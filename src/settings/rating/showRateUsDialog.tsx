@@ -1,10 +1,9 @@
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { textsOf } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -47,8 +46,7 @@ function requestFor({ title, body, name, userImage }: UserComment): PageRequest 
 }
 
 function PublishedDialog({ request }: { request: PageRequest }) {
-  const route = useRoute()
-  const close = (answer: Answer) => route && navigator().close(route, answer)
+  const close = useClose<Answer>()
   const answering = (event: string, answer: boolean) => () => {
     logAnalyticsEvent(event)
     close(answer)

@@ -1,10 +1,10 @@
-import { videoThumbName } from '@/content/browseModel'
+import { videoThumbName } from '@/catalogue/browseModel'
+import { itemName } from '@/content/itemTitle'
 import styles from '@/features/ai_video/motion/MotionVideoCard.module.css'
 import type { MotionCard } from '@/features/ai_video/motion/motionCards'
 import type { CardVideoRegistry } from '@/gui_widgets/video/cardVideoRegistry'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { VideoCard } from '@/gui_widgets/video/VideoCard'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useValue } from '@/platform/notifier'
 import type { SlotBuilder } from '@/remote_ui/widgets/types'
 
@@ -20,7 +20,7 @@ interface MotionVideoCardProps {
 /** A motion template with its clip, or with the moving picture that stands in for it. */
 export function MotionVideoCard({ id, card: { item, open }, registry, shaded }: MotionVideoCardProps) {
   const generation = useValue(registry.generation)
-  const label = resolveLanguageCode(item.metadata.name ?? {}) || undefined
+  const label = itemName(item) || undefined
   const stopAndOpen = () => {
     registry.stopActiveCardVideo()
     open()

@@ -1,8 +1,8 @@
 import { logWarning } from '@/app/logging/log'
 import { pageIdForRoute, pushPage } from '@/app/routing/pages'
+import { openCatalogueSection, openItem } from '@/catalogue/openItem'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import type { ShowcaseDestination, ShowcaseGroup, ShowcaseItem } from '@/features/ai_video/motion/showcase'
-import { openMotionCard, openMotionSeeAll } from '@/home/catalogue/templateCards'
 import { openItemRoute } from '@/remote_ui/view/navigation'
 
 /** A card of the hub, and what a tap on it does. */
@@ -25,7 +25,7 @@ export function motionCards(
     ...sections.flatMap((section, place) =>
       section.mediaItems.map((item, index): [string, MotionCard] => [
         `${place}_${index}`,
-        { item, open: () => void openMotionCard(item, section) },
+        { item, open: () => void openItem('motion', item, section) },
       ]),
     ),
   ])
@@ -53,5 +53,5 @@ function openingOf(destination: ShowcaseDestination, sections: readonly ContentS
   const { action, params } = destination
   if (action !== 'seeAll') return () => pushPage(pages[action])
   const section = params.section ? sections.find(({ name }) => name === params.section) : sections[0]
-  return section ? () => openMotionSeeAll(sections, section) : null
+  return section ? () => openCatalogueSection('motion', sections, section) : null
 }

@@ -37,7 +37,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { cssColor, withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
@@ -75,7 +75,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
     logAnalyticsEvent('aichat_input_pick', { source: 'add' })
     const picked = await getMediaMulti()
     const kept = acceptWithinLimits(session.state.value, picked)
-    if (kept.length < picked.length) showOverlayToast(texts.addUpTo3Photos3Videos, { duration: 4000 })
+    if (kept.length < picked.length) showOverlayToast(texts.addUpTo3Photos3Videos)
     await session.add(await probeInputs(kept))
   }
   const edit = () => {
@@ -193,12 +193,12 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
 function useChatSession(project: string | null) {
   const [session] = useState(() => new AiChatSession())
   const [suggestions, setSuggestions] = useState<readonly ChatSuggestion[]>([])
-  const route = useRoute()
+  const close = useClose()
   useEffect(() => {
     logScreenView('aichat_init')
     let mounted = true
     const leave = () => {
-      if (mounted && route) navigator().close(route)
+      if (mounted) close()
     }
     const start = async () => {
       void loadSuggestions().then((loaded) => mounted && setSuggestions(loaded))
@@ -219,6 +219,6 @@ function useChatSession(project: string | null) {
       mounted = false
       session.close()
     }
-  }, [session, project, route])
+  }, [session, project, close])
   return { session, suggestions }
 }

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
-import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
-import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/content/browseModel'
-import { resolveItemTitle } from '@/content/itemTitle'
+import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/catalogue/browseModel'
+import { cardAction } from '@/catalogue/surface'
+import { itemName, resolveItemTitle } from '@/content/itemTitle'
 import { usePriceText } from '@/credits/prices'
 import pageStyles from '@/features/create_chat/create/AiCreateInputPage.module.css'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
@@ -19,7 +19,6 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -67,7 +66,7 @@ export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
     index,
     row: index % stylesInColumn,
     src: style.filePath,
-    title: resolveLanguageCode(style.metadata.name ?? {}),
+    title: itemName(style),
     selected: index === form.style,
   }))
   const page = {
@@ -132,11 +131,9 @@ export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
               logAnalyticsEvent('ac_style_pick')
               if (typeof index === 'number') set({ style: index })
             },
-            card: ({ ref }) => {
-              const card = typeof ref === 'string' ? model.refs.get(ref) : undefined
-              if (card) void tryExample(card.item).then((taken) => taken && showPrompt())
-              else logWarning(`AI Create fired card with unknown ref "${ref}"`)
-            },
+            card: cardAction('AI Create', model, (example) => {
+              void tryExample(example).then((taken) => taken && showPrompt())
+            }),
           }}
         />
       </div>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Inspirations } from '@/catalogue/inspirations/Inspirations'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
 import styles from '@/features/create_chat/create/AiCreatePromptPanel.module.css'
@@ -6,7 +7,6 @@ import type { CreateOptions } from '@/features/create_chat/create/options'
 import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
 import { Button } from '@/gui_widgets/controls/Button'
 import { KitText } from '@/gui_widgets/controls/KitText'
-import { Inspirations } from '@/home/catalogue/Inspirations'
 import { useTexts } from '@/l10n/useTexts'
 
 interface AiCreatePromptPanelProps {

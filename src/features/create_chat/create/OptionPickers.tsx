@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import styles from '@/features/create_chat/create/OptionPickers.module.css'
 import { ratioPreviewSize } from '@/features/create_chat/create/options'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -50,10 +51,10 @@ export function AiCreateModeToggle({ isVideo, onChange }: { isVideo: boolean; on
     </button>
   )
   return (
-    <div className={styles.toggle} role="radiogroup" aria-label={texts.select}>
+    <Choices className={styles.toggle} role="radiogroup" aria-label={texts.select}>
       {segment(false)}
       {segment(true)}
-    </div>
+    </Choices>
   )
 }
 
@@ -71,7 +72,7 @@ interface OptionTilesProps<T> {
 function OptionTiles<T extends string | boolean>(props: OptionTilesProps<T>) {
   const { name, options, value, event, onPick, tile, wordsOnly } = props
   return (
-    <div className={styles.tiles} role="radiogroup" aria-label={name}>
+    <Choices className={styles.tiles} role="radiogroup" aria-label={name}>
       {options.map((option) => (
         // biome-ignore lint/a11y/useSemanticElements: a tile, not a small circle
         <button
@@ -89,7 +90,7 @@ function OptionTiles<T extends string | boolean>(props: OptionTilesProps<T>) {
           {tile(option)}
         </button>
       ))}
-    </div>
+    </Choices>
   )
 }
 

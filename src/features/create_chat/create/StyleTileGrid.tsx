@@ -1,8 +1,9 @@
 import type { MediaItem } from '@/content/catalogue'
+import { itemName } from '@/content/itemTitle'
 import styles from '@/features/create_chat/create/StyleTileGrid.module.css'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 
 interface StyleTileGridProps {
@@ -20,14 +21,14 @@ export function StyleTileGrid({ items, selected, onSelect, rows, expanded, onExp
   const { chooseStyle } = useTexts('homepage')
   return (
     <div className={styles.grid}>
-      <div
+      <Choices
         className={styles.tiles}
         role="radiogroup"
         aria-label={chooseStyle}
         style={{ gridTemplateRows: `repeat(${expanded ? rows : 1}, auto)` }}
       >
         {items.map((item, index) => {
-          const name = resolveLanguageCode(item.metadata.name ?? {})
+          const name = itemName(item)
           return (
             // biome-ignore lint/a11y/useSemanticElements: a picture, not a small circle
             <button
@@ -46,7 +47,7 @@ export function StyleTileGrid({ items, selected, onSelect, rows, expanded, onExp
             </button>
           )
         })}
-      </div>
+      </Choices>
       <IconButton
         icon="up"
         size={36}

@@ -1,41 +1,32 @@
-import { useEffect, useState } from 'react'
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
-import { resolveItemTitle } from '@/content/itemTitle'
-import { resolveLanguageCode } from '@/l10n/localizedText'
+import { itemName, resolveItemTitle } from '@/content/itemTitle'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 
 const folder = 'packages/funnel_aicreate/assets/imgen'
 
-/** The styles and example prompts, read once and kept for every page of AI create. */
-const aiCreateCatalogues = service(() => ({
-  styles: [] as readonly MediaItem[],
-  inspirations: [] as readonly ContentSection[],
-}))
+type Sections = readonly ContentSection[]
 
-/** The styles; none when they cannot be read. */
-async function loadAiCreateStyles(): Promise<readonly MediaItem[]> {
-  const kept = aiCreateCatalogues()
-  if (!kept.styles.length)
-    try {
-      kept.styles = (await loadContentSections(`${folder}/styles/config.json`)).sections[0]?.mediaItems ?? []
-    } catch (error) {
-      logError('AI Create could not read its styles; the page shows none', error)
-    }
-  return kept.styles
+/** The styles and example prompts, read once and kept for every page of AI create. */
+const aiCreateCatalogues = service(() => ({ styles: [] as Sections, inspirations: [] as Sections }))
+
+const failures = {
+  styles: 'AI Create could not read its styles; the page shows none',
+  inspirations: 'Error loading inspiration data',
 }
 
-/** Example prompts with their pictures; none when they cannot be read. */
-async function loadInspirations(): Promise<readonly ContentSection[]> {
+/** One of the catalogues; none of it when it cannot be read. */
+async function load(name: keyof typeof failures): Promise<Sections> {
   const kept = aiCreateCatalogues()
-  if (!kept.inspirations.length)
+  if (!kept[name].length)
     try {
-      kept.inspirations = (await loadContentSections(`${folder}/inspirations/config.json`)).sections
+      kept[name] = (await loadContentSections(`${folder}/${name}/config.json`)).sections
     } catch (error) {
-      logError('Error loading inspiration data', error)
+      logError(failures[name], error)
     }
-  return kept.inspirations
+  return kept[name]
 }
 
 /** What a style adds to the prompt. Backends read English best. The style that stands for none adds nothing. */
@@ -45,9 +36,7 @@ export const aiCreateStyleName = (style: MediaItem | undefined): string => (styl
 export function styleIndexOf(example: MediaItem, styles: readonly MediaItem[]): number | null {
   const wanted = example.styleConfig?.defaultStyle
   if (!wanted || wanted === '-') return null
-  const index = styles.findIndex(
-    ({ metadata }) => resolveLanguageCode(metadata.name ?? {}, 'en').toLowerCase() === wanted.toLowerCase(),
-  )
+  const index = styles.findIndex((style) => itemName(style, 'en').toLowerCase() === wanted.toLowerCase())
   return index < 0 ? null : index
 }
 
@@ -59,15 +48,9 @@ export function pickRandomInspiration(sections: readonly ContentSection[], now =
 
 /** Both catalogues, as soon as they are there. */
 export function useAiCreateCatalogues() {
-  const [catalogues, setCatalogues] = useState(() => ({ ...aiCreateCatalogues(), loading: true }))
-  useEffect(() => {
-    let mounted = true
-    void Promise.all([loadAiCreateStyles(), loadInspirations()]).then(([styles, inspirations]) => {
-      if (mounted) setCatalogues({ styles, inspirations, loading: false })
-    })
-    return () => {
-      mounted = false
-    }
-  }, [])
-  return catalogues
+  const loaded = useLoaded(() => Promise.all([load('styles'), load('inspirations')]), [])
+  const { styles, inspirations } = aiCreateCatalogues()
+  return { styles: styles[0]?.mediaItems ?? noStyles, inspirations, loading: !loaded }
 }
+
+const noStyles: readonly MediaItem[] = []

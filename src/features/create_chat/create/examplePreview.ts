@@ -1,6 +1,6 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { showInspiration } from '@/catalogue/inspirations/showInspiration'
 import type { MediaItem } from '@/content/catalogue'
-import { showInspiration } from '@/home/catalogue/showInspiration'
 import { textsOf } from '@/l10n/useTexts'
 
 /** Shows an example with its prompt. Answers whether the person wants to use it. */

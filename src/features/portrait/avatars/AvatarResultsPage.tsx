@@ -1,23 +1,21 @@
 import { useEffect, useRef, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
 import { usePortraitLayout } from '@/app/screen'
+import { TemplatePopup, TemplatePopupView, templatePopupGroup } from '@/catalogue/popup/TemplatePopup'
+import { openTemplatePopupById, TemplateChoice } from '@/catalogue/popup/templateChoice'
+import { ChipStrip } from '@/catalogue/strips/ChipStrip'
+import { TemplateStrip } from '@/catalogue/strips/TemplateStrip'
 import { AvatarCarousel, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
-import { useAvatarProject } from '@/features/portrait/avatars/avatarProject'
+import { changeAvatarPhoto, useAvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { useAvatarCatalogue } from '@/features/portrait/avatars/browse'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
-import { chooseAvatarProject } from '@/media/projects/categoryStart'
 import { useValue } from '@/platform/notifier'
-import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
-import { TemplateStrip } from '@/remote_ui/strips/TemplateStrip'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
-import { TemplatePopup, TemplatePopupView, templatePopupGroup } from '@/remote_ui/view/TemplatePopup'
-import { openTemplatePopupById, TemplateChoice } from '@/remote_ui/view/templateChoice'
 
 export interface ResultsArguments {
   selectedCategory?: string
@@ -52,7 +50,7 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
     const item = from?.mediaItems[index]
     if (item) void choice.toggle(index, () => templateRequest(item, from, 'down', () => latestProject.current))
   }
-  const changePhoto = () => void chooseAvatarProject({ key: '', open: null })
+  const changePhoto = () => void changeAvatarPhoto()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the page was opened for happens once
   useEffect(() => {
@@ -108,7 +106,7 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
           chips: () => (
             <ChipStrip
               page="sections"
-              labels={sections.map(({ title, name }) => resolveLanguageCode(title ?? {}) || name)}
+              sections={sections}
               selected={section ? sections.indexOf(section) : 0}
               onSelect={(index) => {
                 choice.drop()
@@ -118,15 +116,7 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
           ),
           strip: () => (
             <div {...templatePopupGroup}>
-              <TemplateStrip
-                items={(section?.mediaItems ?? []).map(({ filePath: src, aspectRatio, metadata }) => ({
-                  src,
-                  aspectRatio,
-                  label: resolveLanguageCode(metadata.name ?? {}),
-                }))}
-                selected={selected}
-                onSelect={(index) => open(index)}
-              />
+              <TemplateStrip items={section?.mediaItems ?? []} selected={selected} onSelect={(index) => open(index)} />
             </div>
           ),
         }}

@@ -2,7 +2,12 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
 import type { PageId } from '@/app/routing/pageId'
 import { buildPage, pushPage } from '@/app/routing/pages'
-import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/content/browseModel'
+import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/catalogue/browseModel'
+import { withProject } from '@/catalogue/itemProject'
+import { logItemPick } from '@/catalogue/openItem'
+import { TemplatePopup, TemplatePopupView } from '@/catalogue/popup/TemplatePopup'
+import { ChipStrip } from '@/catalogue/strips/ChipStrip'
+import { catalogueParts } from '@/catalogue/surface'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { AvatarCarousel, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import styles from '@/features/portrait/avatars/AvatarStudio.module.css'
@@ -10,18 +15,11 @@ import type { AvatarsArguments } from '@/features/portrait/avatars/AvatarsPage'
 import { attachBanners, bannerTarget } from '@/features/portrait/avatars/avatarContent'
 import {
   type AvatarProject,
+  changeAvatarPhoto,
   readAvatarProject,
-  startAvatars,
   useAvatarProject,
-  withAvatarProject,
 } from '@/features/portrait/avatars/avatarProject'
-import {
-  bannerPages,
-  browseActions,
-  findLinkedSection,
-  logStylePickEvent,
-  useAvatarCatalogue,
-} from '@/features/portrait/avatars/browse'
+import { bannerAction, bannerPages, findLinkedSection, useAvatarCatalogue } from '@/features/portrait/avatars/browse'
 import { embeddedFeatures } from '@/features/portrait/avatars/embeddedFeatures'
 import { FilterChips } from '@/features/portrait/avatars/FilterChips'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
@@ -30,14 +28,10 @@ import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { openSeeAll } from '@/home/SeeAllPage'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
-import { chooseAvatarProject } from '@/media/projects/categoryStart'
+import { pickSpecFor } from '@/media/pick/mediaPickSpec'
 import { useValue, ValueNotifier } from '@/platform/notifier'
-import { ChipStrip } from '@/remote_ui/strips/ChipStrip'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
-import { TemplatePopup, TemplatePopupView } from '@/remote_ui/view/TemplatePopup'
 import { revealScrollTarget } from '@/remote_ui/widgets/scrollTargets'
 
 /** A portrait feature that shows in place of the results, with what it has made. */
@@ -86,7 +80,7 @@ export function AvatarStudio(args: AvatarsArguments) {
   }, [popup])
 
   const openTemplate = (item: MediaItem, section: ContentSection) => {
-    logStylePickEvent(item, sections ?? [])
+    logItemPick('avatars', item, section)
     // The second tap on a style closes its popup.
     const isOpen = popup.showing.value !== null && lastTemplate.current === item
     lastTemplate.current = item
@@ -126,7 +120,7 @@ export function AvatarStudio(args: AvatarsArguments) {
       onGenerate: () =>
         void (feature.mode === 'none' || latestProject.current?.mode === feature.mode
           ? start()
-          : withAvatarProject(feature.mode, start)),
+          : withProject('avatar', start, pickSpecFor(feature.mode))),
     })
   }
 
@@ -150,6 +144,12 @@ export function AvatarStudio(args: AvatarsArguments) {
     void openFeature(page)
   }, [sections])
 
+  const parts = catalogueParts({
+    label: 'Avatars browse',
+    model,
+    onCard: openTemplate,
+    onSeeAll: (section) => setOpened(templates.indexOf(section)),
+  })
   const closeEmbedded = () => setEmbedded(null)
   return (
     <FeaturePageScaffold
@@ -159,7 +159,7 @@ export function AvatarStudio(args: AvatarsArguments) {
       feature="avatar"
       backdrop
       media={{ feature: 'avatar', path: current, onReported: () => embedded && closeEmbedded() }}
-      onProjects={() => void startStudioProject()}
+      onProjects={() => void changeAvatarPhoto()}
       scrolls={false}
       sidePanel={
         <div className={styles.browse}>
@@ -174,6 +174,7 @@ export function AvatarStudio(args: AvatarsArguments) {
               content: attachBanners(avatarContentMap(model), opened === null ? banners : []),
             }}
             slots={{
+              ...parts.slots,
               filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
               back: () => (
                 <Button kind="text" icon="back_arrow" onClick={() => setOpened(null)}>
@@ -181,32 +182,10 @@ export function AvatarStudio(args: AvatarsArguments) {
                 </Button>
               ),
               chips: () => (
-                <ChipStrip
-                  page="sections"
-                  labels={templates.map(({ title, name }) => resolveLanguageCode(title ?? {}) || name)}
-                  selected={opened ?? 0}
-                  onSelect={setOpened}
-                />
+                <ChipStrip page="sections" sections={templates} selected={opened ?? 0} onSelect={setOpened} />
               ),
             }}
-            actions={browseActions({
-              model,
-              sections: templates,
-              banners,
-              onCard: openTemplate,
-              onSeeAll: (section) => {
-                if (opened === null) setOpened(templates.indexOf(section))
-                else
-                  openSeeAll({
-                    package: 'avatars',
-                    title: () => resolveLanguageCode(section.title ?? {}),
-                    sections: templates,
-                    section,
-                    onCard: openTemplate,
-                  })
-              },
-              onBanner: ({ key }) => void openFeature(key),
-            })}
+            actions={{ ...parts.actions, banner: bannerAction(banners, ({ key }) => void openFeature(key)) }}
           />
         </div>
       }
@@ -224,7 +203,7 @@ export function AvatarStudio(args: AvatarsArguments) {
               <div className={styles.empty}>
                 <EmptyState icon="effect" title={avatars.chooseAStyle} text={avatars.avatarTourHint}>
                   {!project && (
-                    <Button icon="gallery" onClick={() => void startStudioProject()}>
+                    <Button icon="gallery" onClick={() => void changeAvatarPhoto()}>
                       {common.addPhoto}
                     </Button>
                   )}
@@ -240,9 +219,6 @@ export function AvatarStudio(args: AvatarsArguments) {
   )
 }
 
-/** The studio follows the selected project by itself, so nothing else has to open. */
-const startStudioProject = () => startAvatars('', null)
-
 /** The photo behind the results; a tap chooses another. */
 function PhotoBadge({ project: { source, source2 } }: { project: AvatarProject }) {
   const { changePhoto } = useTexts('common')
@@ -252,7 +228,7 @@ function PhotoBadge({ project: { source, source2 } }: { project: AvatarProject }
       className={styles.badge}
       aria-label={changePhoto}
       title={changePhoto}
-      onClick={() => void chooseAvatarProject({ key: '', open: null })}
+      onClick={() => void changeAvatarPhoto()}
     >
       <MediaImage src={source ?? ''} fit="cover" width={64} height={64} radius={32} />
       {source2 && (

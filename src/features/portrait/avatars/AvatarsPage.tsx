@@ -3,19 +3,17 @@ import { logScreenView } from '@/app/logging/analytics'
 import type { PageId } from '@/app/routing/pageId'
 import { pushPage } from '@/app/routing/pages'
 import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
-import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/content/browseModel'
-import type { ContentSection, MediaItem } from '@/content/catalogue'
+import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/catalogue/browseModel'
+import type { OpenCard } from '@/catalogue/CardGrid'
+import { openItem } from '@/catalogue/openItem'
+import { openSeeAll } from '@/catalogue/SeeAllPage'
+import { catalogueParts } from '@/catalogue/surface'
+import type { MediaItem } from '@/content/catalogue'
 import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
 import styles from '@/features/portrait/avatars/AvatarsPage.module.css'
 import { attachBanners } from '@/features/portrait/avatars/avatarContent'
-import { startAvatars, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
-import {
-  bannerPages,
-  browseActions,
-  findLinkedSection,
-  logStylePickEvent,
-  useAvatarCatalogue,
-} from '@/features/portrait/avatars/browse'
+import { startAvatars } from '@/features/portrait/avatars/avatarProject'
+import { bannerAction, bannerPages, findLinkedSection, useAvatarCatalogue } from '@/features/portrait/avatars/browse'
 import { FilterChips } from '@/features/portrait/avatars/FilterChips'
 import { AppCarousel } from '@/gui_widgets/animated/AppCarousel'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
@@ -23,10 +21,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { openSeeAll } from '@/home/SeeAllPage'
 import { textsOf, useTexts } from '@/l10n/useTexts'
-import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
-import { chooseAvatarProject } from '@/media/projects/categoryStart'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 /** What opened the page: a category, a feature, or a project of face swap. Each acts once. */
@@ -39,9 +34,6 @@ export interface AvatarsArguments {
 /** The way into the avatars: on wide screens a studio, else the styles to choose from. */
 export const AvatarsPage = (args: AvatarsArguments) =>
   usePortraitLayout() ? <BrowsePage category={args.avatar_category} /> : <AvatarStudio {...args} />
-
-const openResults = (selectedCategory?: string, template?: string) =>
-  void pushPage('page_result_avatars', { selectedCategory, template })
 
 function BrowsePage({ category }: { category?: string }) {
   const common = useTexts('common')
@@ -59,14 +51,23 @@ function BrowsePage({ category }: { category?: string }) {
   useEffect(() => {
     const section = sections && findLinkedSection(linked.current, sections)
     if (sections) linked.current = undefined
-    if (section) void chooseAvatarProject({ key: section.name })
+    if (section) void startAvatars(section.name)
   }, [sections])
 
-  const start = (item: MediaItem, section: ContentSection) => {
-    logStylePickEvent(item, sections ?? [])
-    const mode = faceModeOf(avatarCardInputSpec(item))
-    void withAvatarProject(mode, () => openResults(section.name, item.filePath))
-  }
+  const start: OpenCard = (item, section) => void openItem('avatars', item, section)
+  const parts = catalogueParts({
+    label: 'Avatars browse',
+    model,
+    onCard: start,
+    onSeeAll: (section) =>
+      openSeeAll({
+        package: 'avatars',
+        title: () => textsOf('common').avatar,
+        sections: sections ?? [],
+        section,
+        onCard: start,
+      }),
+  })
   return (
     <TopLevelPageScaffold
       title={common.avatar}
@@ -90,25 +91,12 @@ function BrowsePage({ category }: { category?: string }) {
             content: attachBanners(avatarContentMap(model), banners),
           }}
           slots={{
+            ...parts.slots,
             hero: () => <Hero items={heroItems} />,
             filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
             showcase: () => <span id="firstAvatarRow" className={styles.showcase} />,
           }}
-          actions={browseActions({
-            model,
-            sections: sections ?? [],
-            banners,
-            onCard: start,
-            onSeeAll: (section) =>
-              openSeeAll({
-                package: 'avatars',
-                title: () => textsOf('common').avatar,
-                sections: sections ?? [],
-                section,
-                onCard: start,
-              }),
-            onBanner: ({ key }) => void pushPage(key),
-          })}
+          actions={{ ...parts.actions, banner: bannerAction(banners, ({ key }) => void pushPage(key)) }}
         />
       </div>
     </TopLevelPageScaffold>

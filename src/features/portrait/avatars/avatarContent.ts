@@ -1,10 +1,11 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
+import { logError } from '@/app/logging/log'
 import type { PageId } from '@/app/routing/pageId'
 import { pageIdForRoute } from '@/app/routing/pages'
-import { type avatarContentMap, cardKind } from '@/content/browseModel'
+import { type avatarContentMap, cardKind, filteredSections } from '@/catalogue/browseModel'
 import { type ContentSection, type MediaItem, parseContentFile } from '@/content/catalogue'
 import { type LocalizedText, parseLocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
-import { loadAvatarsContent } from '@/remote_ui/packages/featureContent'
+import { readPackageContent } from '@/remote_ui/packages/surfaces'
 
 /** Leads to a feature; stands before the section of its index. */
 export interface AvatarBanner {
@@ -47,23 +48,45 @@ interface ContentOptions {
   bannerPages?: ReadonlySet<PageId>
 }
 
-/** Loads the avatar styles and what stands around them. `label` names the page in the log. */
-export async function loadContent(label: string, options: ContentOptions = {}): Promise<AvatarsContent> {
-  const { state, templates, homeItems, chips, banners } = await loadAvatarsContent(
-    {
-      templates: (json) => parseContentFile(json, 'thumbnails').sections,
-      home: (json) => {
-        const [first] = parseContentFile(json, 'home').sections
-        if (!first) throw new SyntaxError('The list "home" has no section')
-        return first.mediaItems
-      },
-      chips: readAvatarFilterGroups,
-      banners: (json) => readAvatarBanners(parseContentFile(json, 'banners').sections),
-    },
-    label,
-    { includeHome: options.withHero, includeChips: options.withFilters, bannerKeys: options.bannerPages },
+/**
+ * Loads the avatar styles and what stands around them; `label` names the page in the log. Only the styles are needed:
+ * another part that cannot be read costs that part.
+ */
+export async function loadContent(
+  label: string,
+  { withHero = false, withFilters = false, bannerPages = new Set() }: ContentOptions = {},
+): Promise<AvatarsContent> {
+  const content = readPackageContent('avatars')
+  async function part<T>(wanted: boolean, read: (json: JsonObject) => readonly T[], loss: string) {
+    if (!wanted) return []
+    try {
+      return read(await content)
+    } catch (error) {
+      logError(`${label} could not read its ${loss}`, error)
+      return []
+    }
+  }
+  const heroItems = await part(withHero, readHero, '"home" list; it shows no hero')
+  const filterGroups = await part(withFilters, readAvatarFilterGroups, 'filter chips; it shows none')
+  const banners = await part(
+    bannerPages.size > 0,
+    (json) => readAvatarBanners(parseContentFile(json, 'banners').sections),
+    '"banners" list; it shows no banner',
   )
-  return { state, sections: templates, heroItems: homeItems, filterGroups: chips, banners }
+  try {
+    const { sections } = parseContentFile(await content, 'thumbnails')
+    const asked = banners.filter(({ key }) => bannerPages.has(key))
+    return { state: 'ready', sections, heroItems, filterGroups, banners: asked }
+  } catch (error) {
+    logError(`${label} could not read its content; it shows no template`, error)
+    return { state: 'failed', sections: null, heroItems, filterGroups, banners: [] }
+  }
+}
+
+function readHero(json: JsonObject): readonly MediaItem[] {
+  const [first] = parseContentFile(json, 'home').sections
+  if (!first) throw new SyntaxError('The list "home" has no section')
+  return first.mediaItems
 }
 
 /** The banners of pages that exist. A banner that makes no sense refuses them all. */
@@ -125,9 +148,7 @@ export function filterAvatarSections(
       if (typeof value !== 'string') return false
       return value.toLowerCase() === wanted.toLowerCase() || alsoMatches.has(value.toLowerCase())
     })
-  return sections
-    .map((section) => ({ ...section, mediaItems: section.mediaItems.filter(suits) }))
-    .filter(({ mediaItems }) => mediaItems.length > 0)
+  return filteredSections(sections, suits)
 }
 
 /** The id under which a banner's place can be scrolled to. */

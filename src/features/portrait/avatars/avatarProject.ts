@@ -1,12 +1,12 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { platform } from '@/app/environment'
 import { featureForConfigName } from '@/app/features'
+import { pushPage } from '@/app/routing/pages'
+import { withProject } from '@/catalogue/itemProject'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import type { FaceMode } from '@/media/pick/mediaPickSpec'
-import { hasProjectWithImageType } from '@/media/projects/avatarProjects'
-import { chooseAvatarProject, ensureCategoryProject, startCategoryProject } from '@/media/projects/categoryStart'
 import { useValue } from '@/platform/notifier'
 import {
-  listProjectsByFeature,
   readProjectConfig,
   readSelectedProject,
   secondPhotoPath,
@@ -41,31 +41,12 @@ export async function readAvatarProject(): Promise<AvatarProject | null> {
 /** The same, followed while it changes. */
 export function useAvatarProject(): AvatarProject | null {
   const selected = useValue(useMemo(watchSelectedProject, []))
-  const [project, setProject] = useState<AvatarProject | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another selection is read anew
-  useEffect(() => {
-    let current = true
-    void readAvatarProject().then((read) => current && setProject(read))
-    return () => {
-      current = false
-    }
-  }, [selected])
-  return project
+  return useLoaded(readAvatarProject, [], { again: selected }) ?? null
 }
 
-/**
- * Goes on with a project that has these faces: the person takes an earlier one or picks new photos. Nothing happens when
- * they change their mind.
- */
-export async function withAvatarProject(mode: FaceMode, then: () => void | Promise<void>): Promise<void> {
-  if (await hasProjectWithImageType(mode)) await chooseAvatarProject({ key: '', open: then }, mode)
-  else if (await startCategoryProject(mode)) await then()
-}
+/** Takes an earlier project or newly picked photos, and opens what has become of them. */
+export const startAvatars = (selectedCategory = ''): Promise<void> =>
+  withProject('avatar', () => void pushPage('page_result_avatars', { selectedCategory }))
 
-/** Takes an earlier project or newly picked photos, and opens their results; with `open` null nothing opens. */
-export async function startAvatars(category = '', open?: null): Promise<void> {
-  const projects = await listProjectsByFeature(new Set(['avatar']))
-  const opening = { key: category, ...(open === null && { open }) }
-  if (projects.length) await chooseAvatarProject(opening)
-  else await ensureCategoryProject(opening)
-}
+/** The same on a page that follows the selected project by itself. */
+export const changeAvatarPhoto = (): Promise<void> => withProject('avatar', () => {})

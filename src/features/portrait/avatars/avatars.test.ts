@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { registerPageBuilder } from '@/app/routing/pages'
-import { avatarContentMap, buildAvatarBrowseModel } from '@/content/browseModel'
+import { avatarContentMap, buildAvatarBrowseModel } from '@/catalogue/browseModel'
 import { parseContentFile } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import {

@@ -1,19 +1,19 @@
-import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { withProject } from '@/catalogue/itemProject'
+import type { TemplatePopupRequest } from '@/catalogue/popup/TemplatePopup'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { priceOf } from '@/credits/prices'
-import { type AvatarProject, withAvatarProject } from '@/features/portrait/avatars/avatarProject'
+import { watchFreePhotos } from '@/credits/wallet'
+import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { generateFromSelectedProject, jobKindOfItem } from '@/jobs/flowJobs'
-import { freeRequestsKey } from '@/jobs/submit'
 import { textsOf } from '@/l10n/useTexts'
 import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
 import { nameOf } from '@/platform/filePaths'
-import type { TemplatePopupRequest } from '@/remote_ui/view/TemplatePopup'
 
 /** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
 function avatarPriceText(item: MediaItem): string {
-  if ((runtimeStore().readCachedTyped(freeRequestsKey, 'integer') ?? 0) > 0) return ''
+  if (watchFreePhotos().value > 0) return ''
   const price = priceOf({ kind: jobKindOfItem(item), item })
   return price > 0 ? String(price) : ''
 }
@@ -40,11 +40,11 @@ async function generate(
   texts: string[],
   project: AvatarProject | null,
 ): Promise<void> {
-  const mode = faceModeOf(avatarCardInputSpec(item))
+  const spec = avatarCardInputSpec(item)
   const run = async () => {
     const analytics = { item: nameOf(item.filePath), category: section.name }
     await runWithBusyIndicator(() => generateFromSelectedProject(item, { texts, analytics }))
   }
-  if (project?.mode === mode && project.source) await run()
-  else await withAvatarProject(mode, run)
+  if (project?.mode === faceModeOf(spec) && project.source) await run()
+  else await withProject('avatar', run, spec)
 }

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { usePortraitLayout } from '@/app/screen'
 import type { MediaItem } from '@/content/catalogue'
+import { itemName } from '@/content/itemTitle'
 import { KeywordChipsInput } from '@/features/portrait/logo_maker/KeywordChipsInput'
 import styles from '@/features/portrait/logo_maker/LogoMakerPage.module.css'
 import { LogoResults } from '@/features/portrait/logo_maker/LogoResults'
@@ -19,7 +20,6 @@ import { KitText } from '@/gui_widgets/controls/KitText'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { ValueNotifier } from '@/platform/notifier'
@@ -220,19 +220,19 @@ function StylePicker({ items, selected, onSelect }: StylePickerProps) {
     <section>
       <h2 className={styles.heading}>{chooseStyle}</h2>
       <div className={styles.styles}>
-        {items.map(({ filePath, metadata }, index) => (
+        {items.map((item, index) => (
           <button
-            key={filePath}
+            key={item.filePath}
             type="button"
             className={styles.style}
             aria-pressed={index === selected}
             onClick={() => onSelect(index)}
           >
             <span className={styles.picture}>
-              <MediaImage src={filePath} fit="cover" width="100%" height="100%" />
+              <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />
               {index === selected && <AppIcon icon="tick" size={28} label="" className={styles.mark} />}
             </span>
-            <KitText>{resolveLanguageCode(metadata.name ?? {})}</KitText>
+            <KitText>{itemName(item)}</KitText>
           </button>
         ))}
       </div>

@@ -1,7 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
 import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
 import { LoupeView } from '@/features/portrait/quick_tools/LoupeView'
 import { openInEditor } from '@/features/portrait/quick_tools/openInEditor'
@@ -23,7 +22,7 @@ import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { useRoute } from '@/gui_widgets/routeContext'
+import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
@@ -62,7 +61,7 @@ export function ToolDialog(props: ToolDialogProps) {
   const { tool, title, doneText, eventKey, projectFeature, resultFeature, resultAction, autoStart } = props
   const texts = useTexts('common')
   const { openInEditor: openLabel } = useTexts('homepage')
-  const route = useRoute()
+  const close = useClose<PageOutcome>()
   const [project, setProject] = useState<string | null>(props.project ?? null)
   const [photo, setPhoto] = useState<string | null>(() => (project ? sourceOf(project) : (autoStart?.photo ?? null)))
   const [result, setResult] = useState<string | null>(() => (project && projectResults(project).at(-1)) || null)
@@ -77,7 +76,6 @@ export function ToolDialog(props: ToolDialogProps) {
     onFinished: (job) => void show(job.outputPath),
   })
   const job = running[0] ?? failed[0]
-  const close = (outcome: PageOutcome) => route && navigator().close(route, outcome)
   const leave = () => {
     for (const one of failed) void backgroundJobs().stopTrackingJob(one.id)
     close(failed.length ? 'failed' : 'userCancelled')

@@ -3,6 +3,7 @@ import { fontWeight } from '@/gui_widgets/animated/fontWeight'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
+import { rem } from '@/gui_widgets/theme/textStyles'
 import { activeLanguage } from '@/l10n/languages'
 import { useValue } from '@/platform/notifier'
 import type { TextLook } from '@/remote_ui/widgets/textLook'
@@ -175,12 +176,16 @@ export function SelectList(props: SelectListProps) {
             }}
             onClick={() => setChosen((already) => already ?? index)}
           >
-            <span style={{ fontSize: props.emojiSize }} aria-hidden>
+            <span style={{ fontSize: rem(props.emojiSize) }} aria-hidden>
               {item.emoji}
             </span>
             <span
               className={styles.label}
-              style={{ fontSize: props.labelSize, fontWeight: fontWeight(props.labelWeight), color: props.labelColor }}
+              style={{
+                fontSize: rem(props.labelSize),
+                fontWeight: fontWeight(props.labelWeight),
+                color: props.labelColor,
+              }}
             >
               {item.label}
             </span>

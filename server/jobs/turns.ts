@@ -1,0 +1,20 @@
+export interface Waiting {
+  id: string
+  uid: string
+  receivedMs: number
+  seconds: number
+}
+
+/**
+ * The waiting jobs in the order in which they will be taken: accounts take turns, and each one's jobs stay in line. The
+ * account comes next that has waited longest since its last job was taken, or since it asked.
+ */
+export function inTurns(waiting: readonly Waiting[], takenMs: ReadonlyMap<string, number>): Waiting[] {
+  const rounds = new Map<string, number>()
+  const placed = waiting.map((job) => {
+    const round = rounds.get(job.uid) ?? 0
+    rounds.set(job.uid, round + 1)
+    return { job, round, sinceMs: Math.max(job.receivedMs, takenMs.get(job.uid) ?? 0) }
+  })
+  return placed.sort((one, other) => one.round - other.round || one.sinceMs - other.sinceMs).map(({ job }) => job)
+}

@@ -1,0 +1,93 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { navigator } from '@/app/routing/navigator'
+import { registerPageBuilder } from '@/app/routing/pages'
+import { startProject } from '@/catalogue/itemProject'
+import { openItem } from '@/catalogue/openItem'
+import { parseContentSections } from '@/content/catalogue'
+import type { Engine } from '@/engine/engine'
+import { pickSpecFor } from '@/media/pick/mediaPickSpec'
+import { pickFaceFromGallery } from '@/media/pick/pickFace'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { fixedPhoto } from '@/platform/fake/fixedMedia'
+import { readProjectConfig, readSelectedProject, setSelectedProject } from '@/projects/projectFolder'
+
+/** What the engine answers to the command that crops faces. */
+let crops: string
+const newPlatform = () => fakePlatform()
+let platform: ReturnType<typeof newPlatform>
+
+beforeEach(async () => {
+  crops = '1 0 0 10 10'
+  platform = newPlatform()
+  const vision = {
+    construct: async () => {},
+    set: async (command: string) => {
+      const [code, , prefix] = command.split(' ')
+      if (code !== '103') return ''
+      for (let face = 0; face < Number(crops[0]); face++) await platform.files.write(`${prefix}${face}.png`, fixedPhoto)
+      return crops
+    },
+    getStr: async () => ['1'],
+  }
+  setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
+  registerPageBuilder('page_result_avatars', async () => 'results')
+  navigator().push({ name: 'home', kind: 'page', content: null })
+  await platform.files.write('picked/a.jpg', fixedPhoto)
+  platform.picker.answers.push(['picked/a.jpg'])
+})
+
+const [clay] = parseContentSections('styles/config.json', {
+  clay: { data: { 'face.png': {}, 'room.png': { imageType: 'none' } } },
+}).sections
+const [face, room] = clay!.mediaItems
+
+describe('a template', () => {
+  test('makes a project of the picked face and opens where it is used', async () => {
+    void openItem('avatars', face!, clay!)
+    await expect
+      .poll(() => navigator().top?.arguments)
+      .toEqual({ selectedCategory: 'clay', template: 'styles/face.png' })
+    const folder = readSelectedProject()!
+    expect(await readProjectConfig(folder)).toEqual({ feature: 'avatar', imagetype: 'face1' })
+    expect(await platform.codec.size(`${folder}source.png`)).toMatchObject({ type: 'image/png', width: 64 })
+  })
+
+  test('offers the projects that suit it, and goes on with the chosen one', async () => {
+    const earlier = (await startProject('avatar', pickSpecFor('none')))!
+    await setSelectedProject('projects/other/')
+    void openItem('avatars', room!, clay!)
+    await expect.poll(() => navigator().top?.name).toBe('projects')
+    const { onUse } = (navigator().top!.content as React.ReactElement<{ onUse: (folder: string) => void }>).props
+    onUse(earlier)
+    await expect.poll(() => navigator().top?.arguments).toMatchObject({ template: 'styles/room.png' })
+    expect(readSelectedProject()).toBe(earlier)
+  })
+
+  test('leaves no project behind when the photo cannot be read', async () => {
+    await platform.files.write('picked/broken.png', 'no picture')
+    platform.picker.answers[0] = ['picked/broken.png']
+    expect(await startProject('avatar', pickSpecFor('none'))).toBeNull()
+    expect(platform.files.list('projects')).toEqual([])
+    expect(navigator().top?.kind).toBe('dialog')
+  })
+})
+
+describe('a face from the gallery', () => {
+  test('is chosen by the person when there are several', async () => {
+    crops = '2 0 0 10 10 20 0 10 10'
+    const picked = pickFaceFromGallery()
+    await expect.poll(() => navigator().top?.name).toBe('face_choice')
+    const { faces } = (navigator().top!.content as React.ReactElement<{ faces: string[] }>).props
+    navigator().pop([faces[1]])
+    expect(await picked).toEqual({ photo: 'picked/a.jpg', face: faces[1] })
+  })
+
+  test('is none when the photo shows nobody, and the person is told', async () => {
+    crops = '0'
+    const picked = pickFaceFromGallery()
+    await expect.poll(() => navigator().top?.kind).toBe('dialog')
+    navigator().pop()
+    expect(await picked).toBeNull()
+  })
+})

@@ -1,0 +1,65 @@
+import type { FeatureKind } from '@/app/features'
+import { chooseProject } from '@/generate/chooseProject'
+import { pickFeatureInput } from '@/media/pick/featureInput'
+import { type FaceMode, faceModeOf, type MediaPickSpec, pickSpecFor } from '@/media/pick/mediaPickSpec'
+import { askPhotoType } from '@/media/pick/photoDialogs'
+import { hasProjectWithImageType } from '@/media/projects/avatarProjects'
+import { createProjectFromInput } from '@/media/projects/inputProject'
+import { listProjectsByFeature, setSelectedProject } from '@/projects/projectFolder'
+
+/**
+ * Lets a person pick what a template needs and makes the selected project of it. Without a spec they are asked for one or
+ * two photos. Null when they changed their mind.
+ */
+export async function startProject(feature: FeatureKind, spec?: MediaPickSpec): Promise<string | null> {
+  const mode = spec ? null : await askPhotoType()
+  const wanted = spec ?? (mode && pickSpecFor(mode))
+  const input = wanted && (await pickFeatureInput(wanted))
+  if (!input) return null
+  return createProjectFromInput(
+    {
+      feature,
+      // The person may have been asked for how many photos they have.
+      imagetype: input.photos.length > 1 ? 'face2' : faceModeOf(wanted),
+      ...(input.videoPath && { inputType: 'video' }),
+    },
+    input,
+  )
+}
+
+/** Offers the earlier projects of a feature, and a new one. `then` runs once one of them is selected. */
+export async function chooseItemProject(
+  feature: FeatureKind,
+  then: () => unknown,
+  spec?: MediaPickSpec,
+): Promise<void> {
+  const begin = async (type: string | null) => {
+    if (await startProject(feature, spec ?? (type ? pickSpecFor(type as FaceMode) : undefined))) await then()
+  }
+  const folder = await chooseProject(feature, {
+    initialFilter: spec && faceModeOf(spec),
+    showClear: true,
+    showRename: true,
+    showNames: true,
+    openEditorOnEdit: true,
+    onAdd: (type) => void begin(type),
+  })
+  if (!folder) return
+  await setSelectedProject(folder)
+  await then()
+}
+
+/**
+ * Goes on with a project of a feature: one that suits the spec where there is one, else newly picked media. Nothing
+ * happens when the person changes their mind.
+ */
+export async function withProject(feature: FeatureKind, then: () => unknown, spec?: MediaPickSpec): Promise<void> {
+  if (await hasSuitableProject(feature, spec)) await chooseItemProject(feature, then, spec)
+  else if (await startProject(feature, spec)) await then()
+}
+
+async function hasSuitableProject(feature: FeatureKind, spec?: MediaPickSpec): Promise<boolean> {
+  if (!spec) return (await listProjectsByFeature(new Set([feature]))).length > 0
+  // Every clip is cut for its template.
+  return spec.type !== 'video' && hasProjectWithImageType(faceModeOf(spec), feature)
+}
