@@ -58,6 +58,30 @@ test('somebody new makes a picture, pays once, and finds it again after a reload
   expect(problems).toEqual([])
 })
 
+test('a photo is edited, undone, and opens again where it was left', async () => {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Edit Photo' }).first().click()
+  await (await chooser).setFiles(photo)
+  await page.getByRole('button', { name: 'Adjust' }).waitFor()
+  await page.getByRole('button', { name: 'Tune' }).click()
+  await page.getByRole('slider', { name: 'Brightness' }).press('PageUp')
+  await page.getByRole('button', { name: 'Apply' }).click()
+  const undo = page.getByRole('button', { name: 'Undo' })
+  await expect.poll(() => undo.isEnabled()).toBe(true)
+  await page.getByRole('button', { name: 'Apply' }).waitFor({ state: 'detached' })
+  await undo.click()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+
+  await page.getByRole('button', { name: 'Folder' }).click()
+  await page.locator('[role=dialog] li button, [data-route] li button').first().click()
+  await page
+    .getByRole('button', { name: /^(Use|Open|Edit)/ })
+    .last()
+    .click()
+  await expect.poll(() => page.getByRole('button', { name: 'Redo' }).isEnabled()).toBe(true)
+  expect(problems).toEqual([])
+})
+
 test('the language changes every text at once, turns the page for Arabic, and stays', async () => {
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: /^Language/ }).click()

@@ -12,25 +12,23 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { fixedPhoto } from '@/platform/fake/fixedMedia'
 import { readProjectConfig, readSelectedProject, setSelectedProject } from '@/projects/projectFolder'
 
-/** What the engine answers to the command that crops faces. */
-let crops: string
+/** How many faces the engine finds in a photo. */
+let facesInPhoto: number
 const newPlatform = () => fakePlatform()
 let platform: ReturnType<typeof newPlatform>
 
 beforeEach(async () => {
-  crops = '1 0 0 10 10'
+  facesInPhoto = 1
   platform = newPlatform()
-  const vision = {
-    construct: async () => {},
-    set: async (command: string) => {
-      const [code, , prefix] = command.split(' ')
-      if (code !== '103') return ''
-      for (let face = 0; face < Number(crops[0]); face++) await platform.files.write(`${prefix}${face}.png`, fixedPhoto)
+  const session = {
+    cropFaces: async (_: string, prefix: string) => {
+      const crops = Array.from({ length: facesInPhoto }, (_, face) => ({ path: `${prefix}${face}.png` }))
+      for (const { path } of crops) await platform.files.write(path, fixedPhoto)
       return crops
     },
-    getStr: async () => ['1'],
+    close: async () => {},
   }
-  setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: () => session } } as unknown as Engine))
   registerPageBuilder('page_result_avatars', async () => 'results')
   navigator().push({ name: 'home', kind: 'page', content: null })
   await platform.files.write('picked/a.jpg', fixedPhoto)
@@ -75,7 +73,7 @@ describe('a template', () => {
 
 describe('a face from the gallery', () => {
   test('is chosen by the person when there are several', async () => {
-    crops = '2 0 0 10 10 20 0 10 10'
+    facesInPhoto = 2
     const picked = pickFaceFromGallery()
     await expect.poll(() => navigator().top?.name).toBe('face_choice')
     const { faces } = (navigator().top!.content as React.ReactElement<{ faces: string[] }>).props
@@ -84,7 +82,7 @@ describe('a face from the gallery', () => {
   })
 
   test('is none when the photo shows nobody, and the person is told', async () => {
-    crops = '0'
+    facesInPhoto = 0
     const picked = pickFaceFromGallery()
     await expect.poll(() => navigator().top?.kind).toBe('dialog')
     navigator().pop()

@@ -1,19 +1,19 @@
 import { createStillCompositor } from '@/engine/compositor/stillCompositor'
 import type { Engine } from '@/engine/engine'
 import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
-import { VisionClient } from '@/engine/vision/visionClient'
+import { openVision } from '@/engine/vision/visionClient'
 import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 
 /** The one door to the engines. Each starts its worker when it is first needed. */
 export function openEngine(files: Files): Engine {
   return {
-    vision: new VisionClient(files),
+    vision: openVision(files),
     createCompositor: () =>
       Promise.reject(new PlatformError('unsupported', 'Video editing is not part of this version')),
     createStillCompositor,
     registerFallbackFont: async () => {},
-    probe: (path) => mediaQuestions().probe(path),
+    probe: (path) => mediaQuestions.probe(path),
     openThumb,
     runAudioJob: async (job, watch = {}) => ({
       samples: await runMediaJob(files, 'outPath' in job ? job.outPath : null, watch, (calls, port) =>

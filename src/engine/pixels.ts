@@ -1,26 +1,54 @@
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 
+type Size = { width: number; height: number }
+
 const readSide = 4096
 
 /** The upright picture in a file, made smaller when it has more than `most` pixels. */
 export async function decodedPixels(file: Blob, most: number): Promise<{ pixels: Pixels; reduced: boolean }> {
-  let bitmap: ImageBitmap
+  const bitmap = await decoded(file)
+  const scale = Math.sqrt(most / (bitmap.width * bitmap.height))
+  if (scale >= 1) return { pixels: pixelsOf(bitmap), reduced: false }
+  const [width, height] = [Math.floor(bitmap.width * scale), Math.floor(bitmap.height * scale)]
+  return { pixels: await resizedPixels(bitmap, { width, height }), reduced: true }
+}
+
+/** The upright picture in a file, brought to this size. */
+export async function fittedPixels(file: Blob, size: Size): Promise<Pixels> {
+  const bitmap = await decoded(file)
+  if (bitmap.width === size.width && bitmap.height === size.height) return pixelsOf(bitmap)
+  return resizedPixels(bitmap, size)
+}
+
+/** A painted mask as greys: white is marked, and in a picture with see-through parts whatever was painted. */
+export async function maskPixels(file: Blob, size?: Size): Promise<Pixels> {
+  const mask = size ? await fittedPixels(file, size) : pixelsOf(await decoded(file))
+  const { data } = mask
+  const painted = seesThrough(data)
+  for (let at = 0; at < data.length; at += 4) data.fill(painted ? data[at + 3]! : data[at]!, at, at + 3)
+  for (let at = 3; at < data.length; at += 4) data[at] = 255
+  return mask
+}
+
+async function decoded(file: Blob): Promise<ImageBitmap> {
   try {
-    bitmap = await createImageBitmap(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' })
+    return await createImageBitmap(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' })
   } catch (error) {
     throw new PlatformError('bad-media', 'This file holds no picture that the browser can read', { cause: error })
   }
-  const scale = Math.sqrt(most / (bitmap.width * bitmap.height))
-  if (scale >= 1) return { pixels: pixelsOf(bitmap), reduced: false }
-  const smaller = await createImageBitmap(bitmap, {
-    resizeWidth: Math.max(1, Math.floor(bitmap.width * scale)),
-    resizeHeight: Math.max(1, Math.floor(bitmap.height * scale)),
+}
+
+/** Closes the bitmap. */
+async function resizedPixels(bitmap: ImageBitmap, { width, height }: Size): Promise<Pixels> {
+  const resized = await createImageBitmap(bitmap, {
+    resizeWidth: Math.max(1, width),
+    resizeHeight: Math.max(1, height),
     resizeQuality: 'high',
     premultiplyAlpha: 'none',
   })
   bitmap.close()
-  return { pixels: pixelsOf(smaller), reduced: true }
+  return pixelsOf(resized)
 }
 
 /** Reads the bitmap and closes it. */

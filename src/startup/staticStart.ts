@@ -1,10 +1,8 @@
 import { retryWelcomeGift } from '@/accounts/welcomeGift'
-import { engine } from '@/app/environment'
 import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { hasOwnContentHost } from '@/app/storage/storageRoot'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { startVision } from '@/media/faces/visionStart'
 import { isNewVersion } from '@/startup/ioStart'
 import { askNotifications } from '@/startup/permissions'
 
@@ -18,9 +16,7 @@ export async function startStatic(): Promise<void> {
   await enterExportSteps()
   await milestones().ioBackground.settled()
   void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
-  await startVision()
   logInfo(`App version: ${runtimeStore().readCachedTyped('appVersion', 'text')}`)
-  logInfo(`CV version: ${(await engine().vision.getStr('0')).join(' ')}`)
   await retryWelcomeGift()
 }
 

@@ -1,6 +1,7 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { kernelText } from '@/engine/gpu/kernelText'
 import { type BokehShape, Passes, type Tune } from '@/engine/gpu/passes'
+import { maskPixels } from '@/engine/pixels'
 import { bokehShapes } from '@/engine/vision/codes'
 import type { Pixels } from '@/platform/codec'
 
@@ -65,7 +66,7 @@ export class StillStage {
   }
 
   async setBokehMaskPng(mask: Uint8Array<ArrayBuffer>): Promise<void> {
-    const marked = await marks(new Blob([mask], { type: 'image/png' }))
+    const marked = await maskPixels(new Blob([mask]))
     if (this.#mask) this.#gpu.release(this.#mask)
     this.#mask = await this.#upload(marked)
   }
@@ -119,20 +120,4 @@ export class StillStage {
     bitmap.close()
     return layer
   }
-}
-
-/** A painted mask as greys: white is marked, and in a picture with see-through parts whatever was painted. */
-async function marks(png: Blob): Promise<Pixels> {
-  const bitmap = await createImageBitmap(png)
-  const { width, height } = bitmap
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
-  context.drawImage(bitmap, 0, 0)
-  bitmap.close()
-  const data = context.getImageData(0, 0, width, height).data as Uint8ClampedArray
-  const opaque = !data.some((value, at) => at % 4 === 3 && value < 255)
-  for (let at = 0; at < data.length; at += 4) {
-    data[at] = opaque ? data[at]! : data[at + 3]!
-    data[at + 3] = 255
-  }
-  return { width, height, data }
 }

@@ -1,24 +1,22 @@
 import { StillStage } from '@/engine/compositor/stillStage'
+import { serveCalls } from '@/platform/browser/workerCalls'
 
-/** A call of the stage's method of that name. The first message brings the canvas. */
-export type StillCall = { canvas: OffscreenCanvas } | { name: keyof StillStage; args: unknown[] }
-
-let stage: StillStage | null = null
+let stage: StillStage
 /** Opening a picture takes a moment: what follows waits for it. */
 let last: Promise<unknown> = Promise.resolve()
 
-self.onmessage = ({ data }: MessageEvent<StillCall>) => {
-  if ('canvas' in data) {
-    try {
-      stage = new StillStage(data.canvas)
-    } catch (error) {
-      console.warn('No live previews', error)
-    }
-    self.postMessage(stage !== null)
-    return
-  }
-  const { name, args } = data
-  last = last
-    .then(() => (stage![name] as (...args: unknown[]) => unknown).apply(stage, args))
-    .catch((error) => console.error(`The preview could not ${name}`, error))
+const handlers = {
+  start(canvas: OffscreenCanvas): void {
+    stage = new StillStage(canvas)
+  },
+  /** Calls the stage's method of that name. */
+  call(name: keyof StillStage, args: unknown[]): void {
+    last = last
+      .then(() => (stage[name] as (...args: unknown[]) => unknown)(...args))
+      .catch((error) => console.error(`The preview could not ${name}`, error))
+  },
 }
+
+export type StillWorker = typeof handlers
+
+serveCalls(handlers)

@@ -40,9 +40,14 @@ export class Gpu {
 
   constructor(readonly canvas: OffscreenCanvas) {
     const gl = canvas.getContext('webgl2', { antialias: false, depth: false, preserveDrawingBuffer: true })
-    if (!gl) throw new PlatformError('unsupported', 'This browser draws no live previews')
+    if (!gl) throw new PlatformError('unsupported', 'This browser cannot work on pictures with the graphics card')
     this.gl = gl
     gl.bindVertexArray(gl.createVertexArray())
+  }
+
+  /** The longest side that a layer can have. */
+  get longestSide(): number {
+    return this.gl.getParameter(this.gl.MAX_TEXTURE_SIZE) as number
   }
 
   /** The bitmap has to be premultiplied already: the card takes bitmaps as they are. */
@@ -86,6 +91,24 @@ export class Gpu {
       { image },
       null,
     )
+  }
+
+  /** The premultiplied colours of a layer that was drawn. */
+  read(layer: Layer): Uint8ClampedArray {
+    const { gl } = this
+    const data = new Uint8ClampedArray(layer.width * layer.height * 4)
+    gl.bindFramebuffer(gl.FRAMEBUFFER, (layer as Target).framebuffer)
+    gl.readPixels(0, 0, layer.width, layer.height, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(data.buffer))
+    // The card tells nobody by itself that its memory was too small or that the system took it away.
+    const error = gl.getError()
+    if (error !== gl.NO_ERROR || gl.isContextLost())
+      throw new PlatformError('failed', `The graphics card could not draw the picture (${error})`)
+    return data
+  }
+
+  /** Frees the memory of all layers that were given back. */
+  clear(): void {
+    for (const layer of this.#free.splice(0)) this.#delete(layer)
   }
 
   /** The layer may be drawn over from now on. One that was uploaded is freed. */
@@ -153,16 +176,18 @@ export class Gpu {
     if (at >= 0) return this.#free.splice(at, 1)[0]!
     const { gl } = this
     // Layers of another size are left from an earlier picture.
-    for (const { texture, framebuffer } of this.#free.splice(8)) {
-      gl.deleteTexture(texture)
-      gl.deleteFramebuffer(framebuffer)
-    }
+    for (const layer of this.#free.splice(8)) this.#delete(layer)
     const texture = this.#texture()
     gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height)
     const framebuffer = gl.createFramebuffer()
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer)
     gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0)
     return { texture, framebuffer, width, height }
+  }
+
+  #delete({ texture, framebuffer }: Target): void {
+    this.gl.deleteTexture(texture)
+    this.gl.deleteFramebuffer(framebuffer)
   }
 
   #texture(): WebGLTexture {

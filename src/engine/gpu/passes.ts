@@ -3,22 +3,32 @@ import { type Gpu, type Layer, passFront } from '@/engine/gpu/gpu'
 import { tuneMatrix } from '@/engine/gpu/tune'
 import type { bokehShapes } from '@/engine/vision/codes'
 
+/** The place of a layer in its picture, and the picture's size: all in pixels. */
+export interface Frame {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
+const wholeOf = ({ width, height }: Layer): Frame => ({ x: 0, y: 0, width, height })
+
 /** The whole of a picture's adjustments; those that are absent or 0 change nothing. */
 export type Tune = Params & { vignette?: number }
 
 const tuneText = `${passFront}
-uniform vec4 red; uniform vec4 green; uniform vec4 blue; uniform float vignette; uniform float aspect;
+uniform vec4 red; uniform vec4 green; uniform vec4 blue; uniform float vignette; uniform vec4 frame;
 void main() {
   vec4 c = texture(image, uv);
   vec4 straight = vec4(c.a > 0.0 ? c.rgb / c.a : c.rgb, 1.0);
   vec3 tuned = clamp(vec3(dot(red, straight), dot(green, straight), dot(blue, straight)), 0.0, 1.0);
-  vec2 away = (uv - 0.5) * vec2(aspect, 1.0);
-  float edge = smoothstep(0.35, 1.05, length(away) / length(vec2(aspect, 1.0) * 0.5));
+  vec2 away = frame.xy + uv * vec2(textureSize(image, 0)) - frame.zw * 0.5;
+  float edge = smoothstep(0.35, 1.05, length(away) / length(frame.zw * 0.5));
   tuned = vignette > 0.0 ? tuned * (1.0 - vignette * edge) : tuned + (1.0 - tuned) * -vignette * edge;
   color = vec4(tuned * c.a, c.a);
 }`
 
-const scaleText = `${passFront}void main() { color = texture(image, uv); }`
+const copyText = `${passFront}void main() { color = texture(image, uv); }`
 
 /** Half of a Gaussian blur: along one axis, as far as three deviations. */
 const blurText = `${passFront}
@@ -34,6 +44,17 @@ void main() {
   color = sum / whole;
 }`
 const largestDeviation = 4
+/** Where the blur ends, in deviations. */
+const blurReach = 3
+
+/** Sharpening lifts details of this size, and the strongest blur is this wide, both as shares of the longer side. */
+const sharpShare = 1 / 1200
+const softShare = 1 / 50
+const longerSide = ({ width, height }: { width: number; height: number }): number => Math.max(width, height)
+
+/** How far around a pixel a tune looks, as a share of the longer side. */
+export const reachOfTune = ({ blur = 0, sharpness = 0 }: Tune): number =>
+  blurReach * ((sharpness > 0 ? sharpShare : 0) + (blur / 100) * softShare)
 
 const sharpenText = `${passFront}
 uniform sampler2D soft; uniform float amount;
@@ -102,46 +123,66 @@ export class Passes {
     return made
   }
 
-  kernel(from: Layer, source: Layer, text: string, values: { intensity: number; table?: WebGLTexture }): Layer {
+  kernel(
+    from: Layer,
+    source: Layer,
+    text: string,
+    values: { intensity: number; table?: WebGLTexture },
+    frame = wholeOf(from),
+  ): Layer {
     const { width, height } = from
-    const uniforms = { inputImage: from, uResX: width, uResY: height, uTime: 0, uIntensity: values.intensity }
+    const uniforms = {
+      inputImage: from,
+      kernelFrame: [frame.x, frame.y, frame.width, frame.height],
+      uResX: frame.width,
+      uResY: frame.height,
+      uTime: 0,
+      uIntensity: values.intensity,
+    }
     const all = values.table ? { ...uniforms, uLut: { table: values.table } } : uniforms
     return this.#next(from, source, () => this.gpu.draw(text, all, width, height))
   }
 
-  tune(from: Layer, source: Layer, tune: Tune): Layer {
+  tune(from: Layer, source: Layer, tune: Tune, frame = wholeOf(from)): Layer {
     const { width, height } = from
     const { blur = 0, sharpness = 0, vignette = 0, ...colors } = tune
     let layer = from
     if (vignette !== 0 || Object.values(colors).some((value) => value !== 0)) {
       const [red, green, blue] = tuneMatrix(colors)
-      const uniforms = { image: layer, red, green, blue, vignette: vignette / 50, aspect: width / height }
+      const place = [frame.x, frame.y, frame.width, frame.height]
+      const uniforms = { image: layer, red, green, blue, vignette: vignette / 50, frame: place }
       layer = this.#next(layer, source, () => this.gpu.draw(tuneText, uniforms, width, height))
     }
     if (sharpness > 0) {
-      const soft = this.blurred(layer, 1.2)
+      const soft = this.blurred(layer, longerSide(frame) * sharpShare)
       const uniforms = { image: layer, soft, amount: sharpness / 40 }
       layer = this.#next(layer, source, () => this.gpu.draw(sharpenText, uniforms, width, height))
       this.gpu.release(soft)
     }
-    if (blur > 0)
-      layer = this.#next(layer, source, () => this.blurred(layer, (blur / 100) * (Math.max(width, height) / 50)))
+    if (blur > 0) {
+      const soft = this.blurred(layer, (blur / 100) * longerSide(frame) * softShare)
+      layer = this.#next(layer, source, () => this.gpu.draw(copyText, { image: soft }, width, height))
+      this.gpu.release(soft)
+    }
     return layer
   }
 
-  /** A layer of its own with a Gaussian blur. Wide ones are made on a smaller copy, where nobody sees the difference. */
+  /**
+   * A layer of its own with a Gaussian blur. A wide one is made on a smaller copy and stays as small: nobody sees the
+   * difference.
+   */
   blurred(from: Layer, deviation: number): Layer {
     const { gpu } = this
     const scale = Math.min(1, largestDeviation / deviation)
-    const [width, height] = [from.width * scale, from.height * scale]
-    const small = gpu.draw(scaleText, { image: from }, width, height)!
+    const [width, height] = [Math.max(1, Math.round(from.width * scale)), Math.max(1, Math.round(from.height * scale))]
+    const small = this.#reduced(from, width, height)
     const half = gpu.draw(
       blurText,
       { image: small, step: [1 / width, 0], deviation: deviation * scale },
       width,
       height,
     )!
-    gpu.release(small)
+    if (small !== from) gpu.release(small)
     const whole = gpu.draw(
       blurText,
       { image: half, step: [0, 1 / height], deviation: deviation * scale },
@@ -150,6 +191,16 @@ export class Passes {
     )!
     gpu.release(half)
     return whole
+  }
+
+  /** Halved step by step: one big step would read a few pixels only and leave out those between them. */
+  #reduced(from: Layer, width: number, height: number): Layer {
+    let layer = from
+    while (layer.width > width || layer.height > height) {
+      const half = [Math.max(width, Math.ceil(layer.width / 2)), Math.max(height, Math.ceil(layer.height / 2))] as const
+      layer = this.#next(layer, from, () => this.gpu.draw(copyText, { image: layer }, ...half))
+    }
+    return layer
   }
 
   /** Blurs what the mask leaves out. A radius of 100 is a twentieth of the longer side. */

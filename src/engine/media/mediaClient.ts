@@ -1,20 +1,16 @@
 import type { Thumb } from '@/engine/compositor/types'
 import type { MediaWorker } from '@/engine/media/mediaWorker'
 import { watchedFrom } from '@/engine/media/watchPort'
-import { callsTo } from '@/platform/browser/workerCalls'
+import { callsTo, callsToLasting } from '@/platform/browser/workerCalls'
 import type { Watch } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 
 const startWorker = () => new Worker(new URL('./mediaWorker.ts', import.meta.url), { type: 'module' })
 
 type Calls = ReturnType<typeof callsTo<MediaWorker>>
-let shared: Calls | null = null
 
 /** The worker for short questions; jobs that take long get their own. */
-export function mediaQuestions(): Calls {
-  shared ??= callsTo<MediaWorker>(startWorker())
-  return shared
-}
+export const mediaQuestions = callsToLasting<MediaWorker>(startWorker)
 
 /** Runs one job beside all others; what it wrote to `outPath` is in the index when this resolves. */
 export async function runMediaJob<T>(
@@ -36,12 +32,11 @@ export async function runMediaJob<T>(
 }
 
 export async function openThumb(path: string): Promise<Thumb | null> {
-  const calls = mediaQuestions()
-  const video = await calls.openVideo(path)
+  const video = await mediaQuestions.openVideo(path)
   if (!video) return null
   return {
-    request: (seconds, size = 150) => calls.frame(video, seconds, size),
-    requestEncoded: (seconds) => calls.encodedFrame(video, seconds),
-    close: () => void calls.closeVideo(video),
+    request: (seconds, size = 150) => mediaQuestions.frame(video, seconds, size),
+    requestEncoded: (seconds) => mediaQuestions.encodedFrame(video, seconds),
+    close: () => void mediaQuestions.closeVideo(video),
   }
 }

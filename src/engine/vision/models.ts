@@ -21,43 +21,41 @@ export interface Face {
   landmarks: Float32Array | null
 }
 
+/** Long work awaits this every few milliseconds: a worker reads its messages there, and ends the work by throwing. */
+export type Breathe = () => Promise<void>
+
 export interface VisionModels {
-  /** Takes a model's file ahead of its first use. */
-  load(name: string, bytes: Uint8Array): Promise<void>
   /** From left to right; small, leaning and several faces too. */
-  findFaces(picture: Pixels): Promise<Face[]>
+  findFaces(picture: Pixels, breathe?: Breathe): Promise<Face[]>
   /**
    * One value per pixel of the picture: 0 background, 255 person, soft at the edges. It needs the faces, and finds them
    * itself unless it gets them.
    */
-  findPerson(picture: Pixels, faces?: Face[]): Promise<Uint8ClampedArray>
+  findPerson(picture: Pixels, faces?: Face[], breathe?: Breathe): Promise<Uint8ClampedArray>
 }
 
-/**
- * Nothing is loaded before its first use, and each file only once. Long work calls `breathe` every few milliseconds:
- * a worker reads its messages there, and ends the work by throwing.
- */
-export function openVisionModels(loadFile: LoadFile, breathe: () => Promise<void> = async () => {}): VisionModels {
+const withoutPause: Breathe = async () => {}
+
+/** Nothing is loaded before its first use, and each file only once. */
+export function openVisionModels(loadFile: LoadFile): VisionModels {
   const models = new Map<string, Promise<Model>>()
-  const load = (name: string, file: Promise<Uint8Array>): Promise<Model> => {
-    const loading = file.then((bytes) => compileModel(bytes, loadFile))
+  const model = (name: string): Promise<Model> => {
+    const known = models.get(name)
+    if (known) return known
+    const loading = loadFile(name).then((bytes) => compileModel(bytes, loadFile))
     loading.catch(() => models.delete(name))
     models.set(name, loading)
     return loading
   }
-  const model = (name: string): Promise<Model> => models.get(name) ?? load(name, loadFile(name))
-  const faces = async (picture: Pixels): Promise<Face[]> => {
+  const faces = async (picture: Pixels, breathe = withoutPause): Promise<Face[]> => {
     const [detector, mesh] = await Promise.all([model('blaze_face.onnx'), model('face_mesh.onnx')])
     return findFaces(picture, detector, mesh, breathe)
   }
   return {
-    async load(name, bytes) {
-      await (models.get(name) ?? load(name, Promise.resolve(bytes)))
-    },
     findFaces: faces,
-    async findPerson(picture, known) {
+    async findPerson(picture, known, breathe = withoutPause) {
       const segmenter = await model('selfie_segmenter.onnx')
-      return findPerson(picture, known ?? (await faces(picture)), segmenter, breathe)
+      return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, breathe)
     },
   }
 }

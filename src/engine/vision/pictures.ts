@@ -1,5 +1,6 @@
 import type { Box } from '@/engine/vision/models'
 import { resized } from '@/engine/vision/sampling'
+import type { Borders } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 
 /** What a face crop shows around the face, as a share of the face on every side. */
@@ -29,8 +30,7 @@ export function cropped(picture: Pixels, box: Box): Pixels {
   return { width: box.width, height: box.height, data }
 }
 
-/** The picture with borders added to each side, in shares of its size; shares below 0 cut off. */
-export function withBorders(picture: Pixels, top: number, right: number, bottom: number, left: number): Pixels {
+export function withBorders(picture: Pixels, { top = 0, right = 0, bottom = 0, left = 0 }: Borders): Pixels {
   const x = -Math.round(left * picture.width)
   const y = -Math.round(top * picture.height)
   return cropped(picture, {
@@ -54,4 +54,28 @@ export function cutOut(picture: Pixels, mask: Uint8ClampedArray): Pixels {
   const data = picture.data.slice()
   for (let at = 0; at < mask.length; at++) data[at * 4 + 3] = (data[at * 4 + 3]! * mask[at]!) / 255
   return { width: picture.width, height: picture.height, data }
+}
+
+/** A mask as an opaque picture. */
+export function greys(mask: Uint8ClampedArray, { width, height }: { width: number; height: number }): Pixels {
+  const data = new Uint8ClampedArray(mask.length * 4)
+  for (let at = 0; at < mask.length; at++) {
+    data.fill(mask[at]!, at * 4, at * 4 + 3)
+    data[at * 4 + 3] = 255
+  }
+  return { width, height, data }
+}
+
+/** Two pictures of one size, laid over each other: 0 is the first, 1 the second. */
+export function mixed(one: Pixels, other: Pixels, share: number): Pixels {
+  const data = new Uint8ClampedArray(other.data.length)
+  for (let at = 0; at < data.length; at += 4) {
+    const [first, second] = [one.data[at + 3]! * (1 - share), other.data[at + 3]! * share]
+    const alpha = first + second
+    data[at + 3] = alpha
+    // A colour counts as much as there is of it.
+    for (let channel = at; alpha > 0 && channel < at + 3; channel++)
+      data[channel] = (one.data[channel]! * first + other.data[channel]! * second) / alpha
+  }
+  return { width: other.width, height: other.height, data }
 }

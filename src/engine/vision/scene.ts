@@ -1,35 +1,35 @@
 import { encodedPixels } from '@/engine/pixels'
 import { type FaceParts, facePartsOf } from '@/engine/vision/faceParts'
-import type { Face, VisionModels } from '@/engine/vision/models'
+import type { Breathe, Face, VisionModels } from '@/engine/vision/models'
 import type { Pixels } from '@/platform/codec'
 
 /** Answers that took a model to find. */
 export interface Findings {
   faces?: Promise<Face[]>
   person?: Promise<Uint8ClampedArray>
-  parts?: Promise<(FaceParts | null)[]>
+  faceParts?: Promise<(FaceParts | null)[]>
 }
 
 /** A picture, and what can be asked about it. */
 export class Scene {
   constructor(
-    readonly path: string,
     readonly pixels: Pixels,
     readonly models: VisionModels,
-    readonly findings: Findings = {},
+    readonly breathe: Breathe,
+    readonly findings: Findings,
     /** The file that holds exactly this picture as PNG, if there is one. */
     readonly file?: Blob,
   ) {}
 
   /** The picture as a PNG file. */
-  async png(): Promise<Uint8Array<ArrayBuffer>> {
+  async png(): Promise<Blob> {
     // The file cannot be read any more once it was overwritten.
     const kept = await this.file?.arrayBuffer().catch(() => null)
-    return new Uint8Array(kept ?? (await (await encodedPixels(this.pixels, 'image/png')).arrayBuffer()))
+    return kept ? new Blob([kept], { type: 'image/png' }) : encodedPixels(this.pixels, 'image/png')
   }
 
   faces(): Promise<Face[]> {
-    this.findings.faces ??= this.#kept('faces', this.models.findFaces(this.pixels))
+    this.findings.faces ??= this.#kept('faces', this.models.findFaces(this.pixels, this.breathe))
     return this.findings.faces
   }
 
@@ -37,20 +37,20 @@ export class Scene {
   person(): Promise<Uint8ClampedArray> {
     this.findings.person ??= this.#kept(
       'person',
-      this.faces().then((faces) => this.models.findPerson(this.pixels, faces)),
+      this.faces().then((faces) => this.models.findPerson(this.pixels, faces, this.breathe)),
     )
     return this.findings.person
   }
 
   /** The parts of each face; null for one without landmarks. */
-  parts(): Promise<(FaceParts | null)[]> {
-    this.findings.parts ??= this.#kept(
-      'parts',
+  faceParts(): Promise<(FaceParts | null)[]> {
+    this.findings.faceParts ??= this.#kept(
+      'faceParts',
       Promise.all([this.faces(), this.person()]).then(([faces, person]) =>
         faces.map((face) => facePartsOf(this.pixels, face, person)),
       ),
     )
-    return this.findings.parts
+    return this.findings.faceParts
   }
 
   /** What failed or was stopped is asked again the next time. */

@@ -1,8 +1,8 @@
 import { decodedPixels, encodedPixels } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
-import type { VisionModel } from '@/engine/vision/codes'
 import type { VisionModels } from '@/engine/vision/models'
 import { type Findings, Scene } from '@/engine/vision/scene'
+import { Tasks } from '@/engine/vision/tasks'
 import { writeFile } from '@/platform/browser/workerFiles'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
@@ -13,58 +13,34 @@ export const mostPixels = 16_777_216
 /** Going back and forth between this many pictures asks no model again. */
 const rememberedPictures = 6
 
-/** What the commands work on. */
-export class VisionSession {
-  /** The project's folder, with its closing slash; empty without a project. */
-  folder = ''
-  /** Every edit command starts from this picture. */
+/** What the operations of one editor, or of one job, work on. */
+export class SessionState {
+  /** Every edit starts from this picture. */
   base: Scene | null = null
-  /** What the last edit command made of the base; null while that is the base itself. */
+  /** What the last edit made of the base; null while that is the base itself. */
   output: Pixels | null = null
-  /** The picture that questions about faces mean: the one last opened or analysed. */
-  subject: Scene | null = null
-  /** The marked area, as it was painted: white or opaque. */
-  markup: Pixels | null = null
-  readonly loaded = new Set<VisionModel>()
-  readonly buffers = new Map<string, Uint8Array>()
-  readonly images = new Map<string, Pixels>()
+  /** The last two pictures that were laid over each other: a slider does so again and again. */
+  blended: { key: string; before: Pixels; result: Pixels } | null = null
+  readonly tasks = new Tasks()
   readonly #findings = new Map<string, Findings>()
   #written: string[] = []
 
   constructor(readonly models: VisionModels) {}
 
-  async open(path: string, as = path): Promise<Scene> {
+  /** The picture in a file, upright and of bounded size. */
+  async open(path: string): Promise<{ scene: Scene; reduced: boolean }> {
     const file = await sourceFile(path)
     const { pixels, reduced } = await decodedPixels(file, mostPixels)
+    const key = keyOf(path, file)
+    const findings = this.#findings.get(key) ?? {}
+    this.#remember(key, findings)
     // The picture's own file serves as its PNG, which saves writing it anew.
     const png = !reduced && (await isPng(file)) ? file : undefined
-    return new Scene(trimPath(as), pixels, this.models, this.#findingsFor(path, file), png)
+    return { scene: new Scene(pixels, this.models, this.tasks.breathe, findings, png), reduced }
   }
 
-  setBase(scene: Scene): void {
-    this.base = scene
-    this.subject = scene
-    this.output = null
-  }
-
-  stepPath(id: string): string {
-    return trimPath(`${this.folder}proc/${id}.png`)
-  }
-
-  /** The picture of a stored step, which then is the one that is asked about. */
-  async step(id: string): Promise<Scene> {
-    const path = this.stepPath(id)
-    this.subject = [this.base, this.subject].find((scene) => scene?.path === path) ?? (await this.open(path))
-    return this.subject
-  }
-
-  forget(): void {
-    this.base = null
-    this.output = null
-    this.subject = null
-    this.markup = null
-    this.images.clear()
-    this.#findings.clear()
+  newScene(pixels: Pixels): Scene {
+    return new Scene(pixels, this.models, this.tasks.breathe, {})
   }
 
   needBase(): Scene {
@@ -72,49 +48,32 @@ export class VisionSession {
     return this.base
   }
 
-  needSubject(): Scene {
-    return this.subject ?? this.needBase()
-  }
-
-  needMarkup(): Pixels {
-    if (!this.markup) throw new PlatformError('not-found', 'Nothing was marked')
-    return this.markup
-  }
-
-  /** The picture as it is now: the last edit's result, else the base. */
-  current(): Pixels {
-    return this.output ?? this.needBase().pixels
-  }
-
-  needBuffer(name: string): Uint8Array {
-    const bytes = this.buffers.get(name)
-    if (!bytes) throw new PlatformError('not-found', `The buffer "${name}" was not pushed`)
-    return bytes
-  }
-
-  async write(path: string, content: Pixels | Blob): Promise<void> {
+  /** Writes a picture as the path's ending says. A scene stays known in its new file. */
+  async write(path: string, content: Pixels | Blob | Scene): Promise<void> {
     const type = /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png'
-    const file = content instanceof Blob ? content : await encodedPixels(content, type, 0.95)
-    this.#written.push((await writeFile(path, file)).path)
+    const picture = content instanceof Scene ? (type === 'image/png' ? await content.png() : content.pixels) : content
+    const file = picture instanceof Blob ? picture : await encodedPixels(picture, type, 0.95)
+    const entry = await writeFile(path, file)
+    this.#written.push(entry.path)
+    if (content instanceof Scene)
+      this.#remember(keyOf(path, { size: entry.size, lastModified: entry.modifiedMs }), content.findings)
   }
 
   /** The paths written since the last call. */
   takeWritten(): string[] {
-    const written = this.#written
-    this.#written = []
-    return written
+    return this.#written.splice(0)
   }
 
-  /** What was found in this file before, as long as it did not change. */
-  #findingsFor(path: string, file: Blob): Findings {
-    const key = `${path} ${file.size} ${file instanceof File ? file.lastModified : ''}`
-    const findings = this.#findings.get(key) ?? {}
+  #remember(key: string, findings: Findings): void {
     this.#findings.delete(key)
     this.#findings.set(key, findings)
     if (this.#findings.size > rememberedPictures) this.#findings.delete(this.#findings.keys().next().value!)
-    return findings
   }
 }
+
+/** Tells a file from all others, and from itself once it has changed. One that came with the app never does. */
+export const keyOf = (path: string, { size, lastModified = 0 }: { size: number; lastModified?: number }): string =>
+  `${trimPath(path)} ${size} ${lastModified}`
 
 async function isPng(file: Blob): Promise<boolean> {
   const start = new Uint8Array(await file.slice(0, 4).arrayBuffer())

@@ -1,11 +1,14 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
-import { beforeAll, describe, expect, test } from 'vitest'
-import { VisionClient } from '@/engine/vision/visionClient'
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { encodedPixels } from '@/engine/pixels'
+import { openVision } from '@/engine/vision/visionClient'
+import type { VisionEngine, VisionSession } from '@/engine/vision/visionEngine'
 import { openFiles } from '@/platform/browser/files'
 import type { Files } from '@/platform/files'
 
 let files: Files
-let vision: VisionClient
+let engine: VisionEngine
+let vision: VisionSession
 
 /** Colours at places of a picture, read without loss. */
 async function colorsOf(image: ImageBitmap | Blob, ...places: [x: number, y: number][]): Promise<number[][]> {
@@ -26,108 +29,159 @@ const sizeOf = async (path: string) => {
   const { width, height } = await createImageBitmap(await files.blob(path))
   return [width, height]
 }
+const plain = (width: number, height: number, color: number[]) => {
+  const data = new Uint8ClampedArray(width * height * 4)
+  for (let at = 0; at < data.length; at += 4) data.set(color, at)
+  return encodedPixels({ width, height, data }, 'image/png')
+}
+
+const folder = 'projects/7 100%'
 
 beforeAll(async () => {
   files = await openFiles()
-  await files.write('projects/7 100%/photo.jpg', await (await fetch(photo)).blob())
-  await files.write('projects/7 100%/broken.jpg', 'no picture')
-  vision = new VisionClient(files)
+  await files.write(`${folder}/photo.jpg`, await (await fetch(photo)).blob())
+  await files.write(`${folder}/broken.jpg`, 'no picture')
+  engine = openVision(files)
+})
+beforeEach(() => {
+  vision = engine.openSession()
+  return () => vision.close()
 })
 
-const folder = 'projects/7%20100%25'
-
-test('before the start every command answers that it failed', async () => {
-  expect(await vision.set('0 true true true false')).toBe('-1')
-  expect(await vision.getStr('4')).toEqual(['?'])
-})
-
-describe('the vision engine', () => {
-  beforeAll(() => vision.construct('debug/native_log.txt'))
-
-  test('crops every face out of a photo, files that are there at once', async () => {
-    const words = (await vision.set(`103 ${folder}/photo.jpg tmp/faces/`)).split(' ').map(Number)
-    expect(words).toHaveLength(21)
-    expect(files.list('tmp/faces')).toHaveLength(5)
-    for (let face = 0; face < 5; face++)
-      expect(await sizeOf(`tmp/faces/${face}.png`)).toEqual(words.slice(face * 4 + 3, face * 4 + 5))
+describe('people', () => {
+  test('every face is cropped out of a photo, into files that are there at once', async () => {
+    const crops = await vision.cropFaces(`${folder}/photo.jpg`, 'tmp/faces/')
+    expect(crops).toHaveLength(5)
+    expect(files.list('tmp/faces').map(({ path }) => path)).toEqual(crops.map(({ path }) => path))
+    for (const { path, bounds } of crops) expect(await sizeOf(path)).toEqual([bounds.width, bounds.height])
   })
 
-  test('answers -1 for what it cannot do, and goes on', async () => {
-    expect(await Promise.all([vision.set('999'), vision.set(`6 ${folder}/broken.jpg`), vision.set('0')])).toEqual([
-      '-1',
-      '-1',
-      '',
+  test('are told, and cut out', async () => {
+    expect(await vision.openPhoto(`${folder}/photo.jpg`, `${folder}/proc/0.png`)).toEqual({
+      width: 1920,
+      height: 1398,
+      reduced: false,
+    })
+    expect(await sizeOf(`${folder}/proc/0.png`)).toEqual([1920, 1398])
+    expect(files.entry(`${folder}/proc/0.png`)!.size).toBeGreaterThan(1e6)
+    await vision.prepare('faces', 'person', 'faceParts')
+    const faces = await vision.faces()
+    expect(faces.map(({ landmarks }) => landmarks?.length)).toEqual(Array(5).fill(468 * 3))
+    const { x, y, width, height } = faces[2]!.box
+    const places: [number, number][] = [
+      [Math.round(x + width / 2), Math.round(y + height / 2)],
+      [100, 100],
+    ]
+
+    await vision.cutOutPeople()
+    const [face, wall] = await colorsOf(await vision.output(), ...places)
+    expect([face![3], wall![3]]).toEqual([255, 0])
+    expect(await colorsOf(await vision.personMask(), ...places)).toEqual([
+      [255, 255, 255, 255],
+      [0, 0, 0, 255],
     ])
-    expect((await vision.getStr('999'))[0]).toMatch(/^ERROR_/)
   })
+})
 
-  test('opens a photo, tells its faces and cuts the people out', async () => {
-    await vision.set(`7 ${folder}`)
-    await vision.set(`6 ${folder}/photo.jpg`)
-    expect((await vision.pullBytes('initImage'))!.length).toBeGreaterThan(1e6)
-    expect([await vision.getStr('4'), await vision.getStr('5')]).toEqual([['5'], ['5']])
-    expect(await vision.set('10 0')).toBe('5')
-    const [x = 0, y = 0, width = 0, height = 0] = (await vision.getStr('6 2')).map(Number)
+test('fails with a code for what it cannot do, and goes on', async () => {
+  const outcomes = await Promise.allSettled([
+    vision.output(),
+    vision.faces(),
+    vision.setBase(`${folder}/broken.jpg`),
+    vision.cropFaces(`${folder}/broken.jpg`, 'tmp/none/'),
+    vision.setBase(`${folder}/missing.jpg`),
+    vision.setBase(`${folder}/photo.jpg`),
+  ])
+  expect(outcomes.map((outcome) => (outcome.status === 'rejected' ? outcome.reason.code : 'done'))).toEqual([
+    'not-found',
+    'not-found',
+    'bad-media',
+    'bad-media',
+    'not-found',
+    'done',
+  ])
+})
 
-    expect(await vision.set('61')).toBe('')
-    expect(await vision.set('30 imageOut')).toBe('1920 1398')
-    const cutOut = (await vision.pullImage('imageOut'))!
-    const [face, wall] = await colorsOf(cutOut, [Math.round(x + width / 2), Math.round(y + height / 2)], [100, 100])
-    expect(face![3]).toBe(255)
-    expect(wall![3]).toBe(0)
-  })
-
-  test('hands pictures over in the asked size', async () => {
-    await vision.set(`20 ${folder}/photo.jpg`)
-    await vision.set('35 100000')
+describe('pictures', () => {
+  test('are handed over in the asked size', async () => {
+    await vision.setBase(`${folder}/photo.jpg`)
+    await vision.exportBase('tmp/1.png', 100_000)
     const [width = 0, height = 0] = await sizeOf('tmp/1.png')
     expect(width * height).toBeLessThanOrEqual(100_000)
     expect(width / height).toBeCloseTo(1920 / 1398, 1)
 
-    await vision.set('32 0.5 0.25 0.0 0.0')
+    await vision.exportWithBorders('tmp/1.png', { top: 0.5, right: 0.25 })
     expect(await sizeOf('tmp/1.png')).toEqual([2400, 2097])
     expect((await colorsOf(await files.blob('tmp/1.png'), [10, 10]))[0]![3]).toBe(0)
-    await vision.set('34 0.25 0.5 0.25 0.0')
+    await vision.exportWithBorders('tmp/1.png', { left: -0.25, bottom: -0.5, right: -0.25 })
     expect(await sizeOf('tmp/1.png')).toEqual([960, 699])
   })
 
-  test('stores pixels without changing their colours, however faint', async () => {
-    const pixels = Uint8Array.from({ length: 400 }, (_, at) => [200, 100, 50, 3][at % 4]!)
-    await vision.pushBytes('tmp/faint.png', pixels)
-    expect(pixels).toHaveLength(0)
-    await vision.set('91 tmp/faint.png 10 10')
-    await vision.deleteBytes('tmp/faint.png')
-    expect(await vision.listBytes()).not.toContain('tmp/faint.png')
-    expect(await colorsOf(await files.blob('tmp/faint.png'), [5, 5])).toEqual([[200, 100, 50, 3]])
+  test('keep their colours, however faint', async () => {
+    await files.write('tmp/faint.png', await plain(10, 10, [200, 100, 50, 3]))
+    await vision.setBase('tmp/faint.png')
+    await vision.exportWithBorders('tmp/wider.png', { right: 1 })
+    await vision.setBase('tmp/wider.png')
+    for (const image of [await files.blob('tmp/wider.png'), await vision.output(), await vision.outputPng()])
+      expect(await colorsOf(image, [5, 5], [15, 5])).toEqual([
+        [200, 100, 50, 3],
+        [0, 0, 0, 0],
+      ])
   })
 
-  test('gives a painted mask back as it came', async () => {
-    expect(await vision.set('29 markupOut')).toBe('-1')
-    await vision.pushBytes('markup', new Uint8Array(await (await files.blob('tmp/faint.png')).arrayBuffer()))
-    await vision.set('25 markup')
-    expect(await vision.set('29 markupOut')).toBe('10 10')
-    expect(await colorsOf((await vision.pullImage('markupOut'))!, [5, 5])).toEqual([[200, 100, 50, 3]])
-  })
+  test('of more than 16 megapixels are made smaller once, and say so', async () => {
+    await files.write('tmp/large.png', await plain(6000, 3000, [10, 20, 30, 255]))
+    const opened = await vision.openPhoto('tmp/large.png', 'tmp/opened.png')
+    expect(opened).toMatchObject({ reduced: true })
+    expect(opened.width * opened.height).toBeLessThanOrEqual(16_777_216)
+    expect(await vision.setBase('tmp/opened.png')).toEqual({ ...opened, reduced: false })
+  }, 120_000)
 
-  test('answers questions while it works, and stops when it is told to', async () => {
-    await files.copy('projects/7 100%/photo.jpg', 'projects/7 100%/copy.jpg')
-    const work = [vision.set(`103 ${folder}/copy.jpg tmp/more/`), vision.set(`103 ${folder}/copy.jpg tmp/more/`)]
-    const order: string[] = []
-    void work[0]!.then(() => order.push('work'))
-    await vision.getStr('3').then(() => order.push('question'))
-    expect(vision.getIsRunning()).toBe(true)
-    await vision.set('17')
-    await vision.waitAll()
-    expect(await Promise.all(work)).toEqual(['-1', '-1'])
-    expect(order).toEqual(['question', 'work'])
-    expect(files.list('tmp/more')).toEqual([])
-    expect(await vision.set(`103 ${folder}/copy.jpg tmp/more/`)).toMatch(/^5 /)
+  test.each([
+    ['painted on nothing', [0, 90, 0, 255], [0, 0, 0, 0]],
+    ['white on black', [255, 255, 255, 255], [0, 0, 0, 255]],
+  ])('go out with the mask that was %s', async (_, marked, empty) => {
+    const mask = new OffscreenCanvas(192, 140)
+    const context = mask.getContext('2d')!
+    for (const [x, [red, green, blue, alpha]] of [marked, empty].entries()) {
+      context.fillStyle = `rgb(${red} ${green} ${blue} / ${alpha! / 255})`
+      context.fillRect(x * 96, 0, 96, 140)
+    }
+    await vision.setBase(`${folder}/photo.jpg`)
+    await vision.exportWithMask('tmp/1.png', 'tmp/2.png', await mask.convertToBlob())
+    expect([await sizeOf('tmp/1.png'), await sizeOf('tmp/2.png')]).toEqual([
+      [1920, 1398],
+      [1920, 1398],
+    ])
+    expect(await colorsOf(await files.blob('tmp/2.png'), [400, 700], [1500, 700])).toEqual([
+      [255, 255, 255, 255],
+      [0, 0, 0, 255],
+    ])
   })
+})
 
-  test('a new start answers what the old worker left open', async () => {
-    const open = vision.set(`6 ${folder}/photo.jpg`)
-    await vision.construct('debug/native_log.txt')
-    expect(await open).toBe('-1')
-    expect(await vision.set('0')).toBe('')
-  })
+test('one session knows nothing of another', async () => {
+  const above = engine.openSession()
+  await files.write('tmp/red.png', await plain(4, 4, [255, 0, 0, 255]))
+  await files.write('tmp/blue.png', await plain(8, 8, [0, 0, 255, 255]))
+  await Promise.all([vision.setBase('tmp/red.png'), above.setBase('tmp/blue.png')])
+  await above.tune({ brightness: -50 })
+  await above.close()
+  expect(await colorsOf(await vision.output(), [2, 2])).toEqual([[255, 0, 0, 255]])
+  await expect(above.output()).rejects.toMatchObject({ code: 'not-found' })
+})
+
+test('answers questions while it works, and stops when it is told to', async () => {
+  await files.copy(`${folder}/photo.jpg`, `${folder}/copy.jpg`)
+  await vision.setBase(`${folder}/photo.jpg`)
+  await vision.prepare('faces')
+  const work = [1, 2].map(() => vision.cropFaces(`${folder}/copy.jpg`, 'tmp/more/'))
+  const order: string[] = []
+  void work[0]!.catch(() => order.push('work'))
+  await vision.faces().then(() => order.push('question'))
+  await vision.cancel()
+  for (const one of work) await expect(one).rejects.toMatchObject({ code: 'cancelled' })
+  expect(order).toEqual(['question', 'work'])
+  expect(files.list('tmp/more')).toEqual([])
+  expect(await vision.cropFaces(`${folder}/copy.jpg`, 'tmp/more/')).toHaveLength(5)
 })

@@ -1,12 +1,64 @@
+import type { Tune } from '@/engine/gpu/passes'
+import type { Box, Face } from '@/engine/vision/models'
+
+/** Looks into photos and edits them, beside the page. */
 export interface VisionEngine {
-  construct(logPath: string): Promise<void> // starts the worker anew; what was pending answers '-1'
-  set(command: string): Promise<string> // setIsolateH and setSpawn are this call too: there is one queue
-  getStr(query: string): Promise<string[]> // the reply's words; a first word ERROR_… is a failure
-  getIsRunning(): boolean
-  waitAll(): Promise<void>
-  pushBytes(name: string, bytes: Uint8Array): Promise<void> // moved, not copied
-  pullBytes(name: string): Promise<Uint8Array | null>
-  pullImage(name: string): Promise<ImageBitmap | null> // imageOut, markupOut
-  deleteBytes(name: string): Promise<void>
-  listBytes(): Promise<string[]>
+  /** Costs nothing before its first call. An editor above another one has a session of its own. */
+  openSession(): VisionSession
+}
+
+/** What takes a moment to find in a picture, and is kept once it is found. */
+export type Analysis = 'faces' | 'person' | 'faceParts'
+
+export interface OpenedPhoto {
+  width: number
+  height: number
+  reduced: boolean // the photo had more than 16,777,216 pixels, and was made smaller
+}
+
+export interface FaceCrop {
+  path: string // the file with the face and what is around it
+  bounds: Box // the file's place in the photo, in pixels
+}
+
+/**
+ * One picture that is worked on, the *base*. Each edit starts from the base and replaces the *output*, so edits do not
+ * add up until the output is saved and becomes the base. Calls run one at a time, in their order; `faces` and `cancel`
+ * do not wait for the others. Files are named by their paths and are in the index when the promise resolves.
+ */
+export interface VisionSession {
+  // Pictures
+  openPhoto(photo: string, path: string): Promise<OpenedPhoto> // writes it upright to `path`: that is the base
+  setBase(path: string): Promise<OpenedPhoto>
+  output(mostPixels?: number): Promise<ImageBitmap> // the base while there was no edit
+  outputPng(): Promise<Blob>
+  saveOutput(path: string): Promise<void>
+  keepOutput(path: string): Promise<Omit<OpenedPhoto, 'reduced'>> // saves it, and makes it the base
+  exportBase(path: string, mostPixels: number): Promise<void>
+  exportWithMask(path: string, maskPath: string, mask: Blob): Promise<void> // white or painted is marked: white on black
+  exportWithBorders(path: string, borders: Borders): Promise<void>
+
+  // People, numbered from left to right
+  faces(): Promise<Face[]> // of the base
+  prepare(...analyses: Analysis[]): Promise<void>
+  personMask(): Promise<Blob> // PNG, white on black
+  cropFaces(photo: string, prefix: string): Promise<FaceCrop[]> // to <prefix>0.png and on; the base stays
+
+  // Edits
+  tune(tune: Tune): Promise<void>
+  applyColorTable(path: string, percent: number): Promise<void> // a .cube file
+  applyEffect(shader: string, strength: number): Promise<void> // 0 to 1
+  blend(result: string, before: string, share: number): Promise<void> // 0 is `before`, 1 is `result`
+  cutOutPeople(): Promise<void> // the rest becomes transparent
+
+  cancel(): Promise<void> // ends the calls made until now with 'cancelled'; resolves when none is left
+  close(): Promise<void> // also forgets the picture and what was found in it
+}
+
+/** Shares of the picture's size that are added to its sides; below 0 they are cut off. */
+export interface Borders {
+  top?: number
+  right?: number
+  bottom?: number
+  left?: number
 }

@@ -2,17 +2,27 @@ import compatScript from '@litertjs/core/wasm/litert_wasm_compat_internal.js?url
 import compatBinary from '@litertjs/core/wasm/litert_wasm_compat_internal.wasm?url'
 import script from '@litertjs/core/wasm/litert_wasm_internal.js?url'
 import binary from '@litertjs/core/wasm/litert_wasm_internal.wasm?url'
-import { bitmapOf } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
-import { commands, queries } from '@/engine/vision/commands'
-import { EngineLog } from '@/engine/vision/engineLog'
-import type { Reply, Request } from '@/engine/vision/messages'
 import { openVisionModels } from '@/engine/vision/models'
-import { VisionSession } from '@/engine/vision/session'
+import * as colors from '@/engine/vision/operations/colors'
+import * as people from '@/engine/vision/operations/people'
+import * as pictures from '@/engine/vision/operations/pictures'
+import * as questions from '@/engine/vision/questions'
+import { SessionState } from '@/engine/vision/session'
+import type { VisionSession } from '@/engine/vision/visionEngine'
+import { type Failure, failureOf, Moved, serveCalls } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
 
-/** Long work stops this often to read its messages. */
-const pauseMs = 30
+/** The functions behind the session's methods: each gets the session's state in front of its arguments. */
+type Behind<K extends keyof VisionSession> = {
+  [N in K]: (session: SessionState, ...args: Parameters<VisionSession[N]>) => ReturnType<VisionSession[N]>
+}
+
+const operations: Behind<Exclude<keyof VisionSession, keyof typeof questions | 'cancel' | 'close'>> = {
+  ...pictures,
+  ...people,
+  ...colors,
+}
 
 const runtimeFiles: Record<string, string> = {
   'litert_wasm_compat_internal.js': compatScript,
@@ -29,103 +39,48 @@ async function loadFile(name: string): Promise<Uint8Array> {
   return new Uint8Array(await response.arrayBuffer())
 }
 
-interface Job {
-  request: Request
-  stopped: boolean
+const models = openVisionModels(loadFile)
+const sessions = new Map<number, SessionState>()
+
+function sessionOf(id: number): SessionState {
+  const session = sessions.get(id) ?? new SessionState(models)
+  sessions.set(id, session)
+  return session
 }
 
-const session = new VisionSession(openVisionModels(loadFile, breathe))
-const log = new EngineLog((path) => answer({ id: 0, result: null, written: [path] }))
-const queue: Job[] = []
-let running: Job | null = null
-let pausedAt = 0
+type Work = (session: SessionState, ...args: unknown[]) => unknown
 
-const tasks = new MessageChannel()
-const waiting: (() => void)[] = []
-tasks.port1.onmessage = () => waiting.shift()?.()
-/** Lets the messages in that have arrived meanwhile; unlike a timer, without a delay. */
-const nextTask = () =>
-  new Promise<void>((resolve) => {
-    waiting.push(resolve)
-    tasks.port2.postMessage(null)
-  })
-
-async function breathe(): Promise<void> {
-  if (performance.now() - pausedAt > pauseMs) {
-    await nextTask()
-    pausedAt = performance.now()
-  }
-  if (running?.stopped) throw new PlatformError('cancelled', 'Stopped early')
+export interface Outcome {
+  answer?: unknown
+  failure?: Failure
+  written: string[] // what was written before a failure is there all the same
 }
 
-self.onmessage = ({ data }: MessageEvent<Request>) => {
-  if (data.kind === 'query') void answerQuery(data.id, data.text)
-  else if (data.kind === 'command' && data.text === '17') {
-    for (const job of running ? [running, ...queue] : queue) job.stopped = true
-    answer({ id: data.id, result: '' })
-  } else {
-    queue.push({ request: data, stopped: false })
-    if (!running) void runQueue()
-  }
-}
-
-async function runQueue(): Promise<void> {
-  for (running = queue.shift() ?? null; running; running = queue.shift() ?? null) {
-    const { request } = running
-    let result: unknown = request.kind === 'command' ? '-1' : null
+const handlers = {
+  async run(id: number, name: string, args: unknown[]): Promise<Moved<Outcome>> {
+    const session = sessionOf(id)
     try {
-      result = await run(request)
+      const question = (questions as Record<string, Work>)[name]
+      const answer = question
+        ? await session.tasks.atOnce(() => question(session, ...args))
+        : await session.tasks.inTurn(() => (operations as Record<string, Work>)[name]!(session, ...args))
+      return new Moved({ answer, written: session.takeWritten() }, answer instanceof ImageBitmap ? [answer] : [])
     } catch (error) {
-      log.add(`${'text' in request ? request.text : request.kind}: ${messageOf(error)}`)
+      return new Moved({ failure: failureOf(error), written: session.takeWritten() }, [])
     }
-    // What was written before a failure is there all the same.
-    answer({ id: request.id, result, written: session.takeWritten() })
-  }
+  },
+
+  async cancel(id: number): Promise<void> {
+    await sessions.get(id)?.tasks.stop()
+  },
+
+  async close(id: number): Promise<void> {
+    const session = sessions.get(id)
+    sessions.delete(id)
+    await session?.tasks.stop()
+  },
 }
 
-async function run(request: Request): Promise<unknown> {
-  switch (request.kind) {
-    case 'start':
-      log.path = request.logPath
-      return log.add('Engine started')
-    case 'command': {
-      const [number, ...words] = request.text.split(' ')
-      const command = commands[number!]
-      if (!command) throw new PlatformError('unsupported', 'No such command')
-      return command(session, words)
-    }
-    case 'push':
-      session.buffers.set(request.name, request.bytes)
-      return
-    case 'pullBytes': {
-      const bytes = session.buffers.get(request.name)
-      return bytes?.length ? bytes : null
-    }
-    case 'pullImage': {
-      const picture = session.images.get(request.name)
-      return picture ? bitmapOf(picture) : null
-    }
-    case 'delete':
-      session.buffers.delete(request.name)
-      return
-    case 'list':
-      return [...session.buffers.keys()]
-  }
-}
+export type VisionWorker = typeof handlers
 
-async function answerQuery(id: number, text: string): Promise<void> {
-  const [number, ...words] = text.split(' ')
-  try {
-    const query = queries[number!]
-    if (!query) throw new PlatformError('unsupported', 'No such question')
-    answer({ id, result: await query(session, words) })
-  } catch (error) {
-    answer({ id, result: `ERROR_QUERY ${messageOf(error)}` })
-  }
-}
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
-
-function answer(reply: Reply): void {
-  self.postMessage(reply, { transfer: reply.result instanceof ImageBitmap ? [reply.result] : [] })
-}
+serveCalls(handlers)

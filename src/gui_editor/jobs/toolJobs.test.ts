@@ -2,27 +2,23 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
+import type { VisionSession } from '@/engine/vision/visionEngine'
 import { postProcessBlend, runColorizeJob, tmpImagePath } from '@/gui_editor/jobs/toolJobs'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const pixel = { width: 1, height: 1, data: new Uint8ClampedArray([9, 9, 9, 255]) }
 const flows = { colorize: { flowTemplate: { flowId: 'colour-flow', credit: 3, steps: [{ prompt: 'in colour' }] } } }
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
-let commands: string[]
+const blend = vi.fn(async () => {})
+const vision = {
+  exportBase: (path: string) => platform.files.write(path, 'what is being edited'),
+  blend,
+  output: async () => ({ width: 1 }),
+} as unknown as VisionSession
 
 beforeEach(async () => {
   platform = fakePlatform()
-  commands = []
-  const vision = {
-    construct: async () => {},
-    set: async (command: string) => {
-      commands.push(command)
-      if (command.startsWith('35 ')) await platform.files.write(tmpImagePath(1), 'what is being edited')
-      return ''
-    },
-    pullImage: async () => ({ width: 1 }),
-  }
-  setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
   appRegistry().add({ tools: [{ kind: 'colorize', route: '/flow/run' }] })
   await platform.cloud.auth.signInAnonymously()
   platform.cloud.server.documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 10 })
@@ -32,7 +28,7 @@ beforeEach(async () => {
 it("sends the editor's picture through a flow and answers the result, of which no file stays", async () => {
   const { server, auth } = platform.cloud
   const created = vi.fn()
-  const result = runColorizeJob(created)
+  const result = runColorizeJob(vision, created)
   await vi.waitFor(() => expect(created).toHaveBeenCalledOnce())
   const [{ id, metadataIn }] = created.mock.calls[0]!
   expect(metadataIn).toMatchObject({ flow_id: 'colour-flow', creditdata: 3, steps: [{ prompt: 'in colour' }] })
@@ -42,10 +38,10 @@ it("sends the editor's picture through a flow and answers the result, of which n
   expect(platform.files.list('downloads')).toEqual([])
 })
 
-it('blends a result over its start with a real number, and nothing without one', async () => {
+it('blends a result over its start by a share, and nothing without one', async () => {
   await platform.files.write(tmpImagePath(1), 'before')
-  expect(await postProcessBlend(100)).toBeNull()
+  expect(await postProcessBlend(vision, 100)).toBeNull()
   await platform.files.write(tmpImagePath(2), 'after')
-  expect(await postProcessBlend(100)).toEqual({ width: 1 })
-  expect(commands).toContain('100 tmp/2.png tmp/1.png 1.0')
+  expect(await postProcessBlend(vision, 50)).toEqual({ width: 1 })
+  expect(blend).toHaveBeenCalledExactlyOnceWith('tmp/2.png', 'tmp/1.png', 0.5)
 })

@@ -1,13 +1,12 @@
-import { engine, platform } from '@/app/environment'
+import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
+import type { VisionSession } from '@/engine/vision/visionEngine'
 import { buildEditStep } from '@/jobs/flowSteps'
 import { requireFlowTemplate } from '@/jobs/flowTemplates'
 import type { GenerationJob } from '@/jobs/generationJob'
 import { fillStepPrompts } from '@/jobs/prompts'
 import { type ResultRequest, runJobForResult } from '@/jobs/runJob'
-import { runWithStagedFiles } from '@/media/faces/stagedRun'
-import { enginePath, fetchNativeImageOut } from '@/media/faces/visionBridge'
 
 /** Working files of the photo editor: "1" is its picture as a tool found it, "2" the tool's result. */
 export const tmpImagePath = (name: string | number): string => `tmp/${name}.png`
@@ -16,12 +15,14 @@ export const tmpImagePath = (name: string | number): string => `tmp/${name}.png`
 const mostPixels = 4_194_304
 
 /** Writes the picture that is being edited to the working file "1". */
-export async function exportWorkingImage(): Promise<void> {
-  await runWithStagedFiles(() => engine().vision.set(`35 ${mostPixels}`))
-}
+export const exportWorkingImage = (vision: VisionSession): Promise<void> =>
+  vision.exportBase(tmpImagePath(1), mostPixels)
 
 /** The request of a tool that works on the picture in the editor. */
-const workingImage: ResultRequest = { uploads: { 'image.png': tmpImagePath(1) }, prepare: exportWorkingImage }
+export const workingImage = (vision: VisionSession): ResultRequest => ({
+  uploads: { 'image.png': tmpImagePath(1) },
+  prepare: () => exportWorkingImage(vision),
+})
 
 type OnCreated = (job: GenerationJob) => void | Promise<void>
 
@@ -38,12 +39,12 @@ export async function runImageToolToImage(
   return image
 }
 
-/** Runs a flow template on pictures, by default on the one in the editor. `values` fill the places in its prompts. */
+/** Runs a flow template on the pictures of a request. `values` fill the places in its prompts. */
 export async function submitEditStepsJob(
   kind: JobKind,
   templateName: string,
-  values: Readonly<Record<string, string>> = {},
-  request: ResultRequest = workingImage,
+  values: Readonly<Record<string, string>>,
+  request: ResultRequest,
   onCreated?: OnCreated,
 ): Promise<ImageBitmap> {
   const template = await requireFlowTemplate(templateName)
@@ -52,10 +53,10 @@ export async function submitEditStepsJob(
   return runImageToolToImage(kind, { order: { item: template }, ...request, steps, parameters }, onCreated)
 }
 
-export const runColorizeJob = (onCreated?: OnCreated): Promise<ImageBitmap> =>
-  submitEditStepsJob('colorize', 'colorize', {}, workingImage, onCreated)
+export const runColorizeJob = (vision: VisionSession, onCreated?: OnCreated): Promise<ImageBitmap> =>
+  submitEditStepsJob('colorize', 'colorize', {}, workingImage(vision), onCreated)
 
-export function runBeautifyJob(onCreated?: OnCreated): Promise<ImageBitmap> {
+export function runBeautifyJob(vision: VisionSession, onCreated?: OnCreated): Promise<ImageBitmap> {
   const step = buildEditStep({
     model: 'nano-banana-edit',
     prompt: "don't change anything, jus turn the image into a colorful image",
@@ -69,19 +70,17 @@ export function runBeautifyJob(onCreated?: OnCreated): Promise<ImageBitmap> {
       image_urls: [],
     },
   })
-  return runImageToolToImage('beautify', { ...workingImage, steps: [step] }, onCreated)
+  return runImageToolToImage('beautify', { ...workingImage(vision), steps: [step] }, onCreated)
 }
 
 /** Lays a tool's result over the picture it started from. `intensity` is 0 to 100; null when there is no result. */
-export async function postProcessBlend(intensity: number): Promise<ImageBitmap | null> {
+export async function postProcessBlend(vision: VisionSession, intensity: number): Promise<ImageBitmap | null> {
   const [before, result] = [tmpImagePath(1), tmpImagePath(2)]
   const { files } = platform()
   if (!files.has(before) || !files.has(result)) {
     logWarning('ControllerEnhance: postProc: image(s) not found')
     return null
   }
-  const share = intensity / 100
-  const strength = Number.isInteger(share) ? share.toFixed(1) : String(share)
-  await runWithStagedFiles(() => engine().vision.set(`100 ${enginePath(result)} ${enginePath(before)} ${strength}`))
-  return fetchNativeImageOut()
+  await vision.blend(result, before, intensity / 100)
+  return vision.output()
 }

@@ -35,7 +35,10 @@ export function TuneAdjustPanel<K extends string>({ options, initial, onChange }
       {option && (
         <OptionSlider
           key={option.key}
-          {...option}
+          label={option.label}
+          min={option.min}
+          max={option.max}
+          gradient={option.gradient}
           value={values[option.key] ?? 0}
           onChange={(value) => set(option.key, value)}
         />

@@ -10,7 +10,6 @@ import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
 import type { StillCompositor } from '@/engine/compositor/types'
 import type { VisionSession } from '@/engine/vision/visionEngine'
 import {
-  activeHistory,
   canStep,
   closed,
   currentStep,
@@ -26,6 +25,7 @@ import {
 } from '@/gui_editor/session/editState'
 import { newestOnly } from '@/gui_editor/session/newest'
 import { loadHistory, noteShownStep, StepFiles } from '@/gui_editor/session/stepFiles'
+import { newDocumentId } from '@/platform/cloud/documents'
 import { nextTimeMs } from '@/platform/files'
 import { ValueNotifier } from '@/platform/notifier'
 import { createProject, procFolderOf } from '@/projects/projectFolder'
@@ -195,7 +195,8 @@ export class EditSession {
       if (this.#edit) await this.#store(this.#edit)
       await this.#commit()
       logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
-      if (due > 0) await spendCredits(due, tool.kind)
+      // The step is stored: if this fails, the next confirm of the same step takes nothing twice.
+      if (due > 0) await spendCredits(tool.kind, newDocumentId())
     })
   }
 
@@ -222,15 +223,15 @@ export class EditSession {
   step(by: -1 | 1): Promise<void> {
     return this.#inTurn(async () => {
       const { value } = this.state
-      if (by < 0 && value.tool?.previews) {
-        this.#edit = null
-        this.state.value = { ...value, tool: { ...value.tool, previews: false } }
-      } else {
-        this.state.value = stepped(value, by)
-        if (this.state.value.history !== value.history) await this.#noteShown()
-      }
-      this.live.value?.clearEffects()
-      await this.#show()
+      const undoesPreview = by < 0 && value.tool?.previews === true
+      const next = undoesPreview ? { ...value, tool: { ...value.tool!, previews: false } } : stepped(value, by)
+      // Loaded first: the picture and the buttons change at once.
+      const shown = await this.#shownAt(next)
+      this.#edit = null
+      this.state.value = next
+      this.shown.value = shown
+      if (this.live.value) void this.drawLive()
+      if (next.history !== value.history) await this.#noteShown()
     })
   }
 
@@ -241,7 +242,7 @@ export class EditSession {
       return
     }
     const { history, tool } = this.state.value
-    this.compared.value = await this.#smallOf(tool ? shownStep(tool.work) && tool.work.steps[0]! : history.steps[0]!)
+    this.compared.value = await this.#smallOf((tool?.work ?? history).steps[0]!)
   }
 
   /** The whole picture as it shows now, ready to save or share; an open tool is confirmed first. */
@@ -266,8 +267,7 @@ export class EditSession {
   }
 
   /** Where a step lies: above the one that a tool was opened on in the working folder. */
-  #filesOf(step: Step): StepFiles {
-    const { tool, history } = this.state.value
+  #filesOf(step: Step, { tool, history } = this.state.value): StepFiles {
     return tool && step.id > shownStep(history).id && tool.work.steps.includes(step) ? this.#work : this.#steps
   }
   #pathOf = (step: Step): string => this.#filesOf(step).picture(step.id)
@@ -301,7 +301,7 @@ export class EditSession {
     const { width, height } = await this.#whole.keepOutput(path)
     this.#wholeBase = path
     await this.#writeSmall(this.#work, id)
-    const step: Step = { id, tool: tool.kind, distorted: width !== before?.width || height !== before.height }
+    const step: Step = { id, tool: tool.kind, distorted: width !== before?.width || height !== before?.height }
     this.#edit = null
     this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }
     await this.#show()
@@ -342,18 +342,22 @@ export class EditSession {
   }
 
   async #show(): Promise<void> {
-    const step = currentStep(this.state.value)
-    const path = this.#pathOf(step)
-    const [image, { width, height }] = await Promise.all([this.#smallOf(step), platform().codec.size(path)])
-    this.shown.value = { image, width, height, path }
+    this.shown.value = await this.#shownAt(this.state.value)
+  }
+
+  async #shownAt(state: EditState): Promise<Shown> {
+    const step = currentStep(state)
+    const path = this.#filesOf(step, state).picture(step.id)
+    const [image, { width, height }] = await Promise.all([this.#smallOf(step, state), platform().codec.size(path)])
+    return { image, width, height, path }
   }
 
   #showImage(image: ImageBitmap): void {
     if (this.shown.value) this.shown.value = { ...this.shown.value, image, path: null }
   }
 
-  async #smallOf(step: Step): Promise<ImageBitmap> {
-    const files = this.#filesOf(step)
+  async #smallOf(step: Step, state = this.state.value): Promise<ImageBitmap> {
+    const files = this.#filesOf(step, state)
     const { codec, files: stored } = platform()
     if (stored.has(files.small(step.id))) return codec.decode(files.small(step.id))
     const path = files.picture(step.id)
@@ -387,5 +391,3 @@ function smallPicture(path: string, width: number, height: number): Promise<Imag
   const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
   return platform().codec.decode(path, scale < 1 ? size : undefined)
 }
-
-export { activeHistory }

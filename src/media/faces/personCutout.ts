@@ -1,21 +1,15 @@
-import { engine } from '@/app/environment'
-import { runWithStagedFiles } from '@/media/faces/stagedRun'
-import { enginePath, ImageProcessingException } from '@/media/faces/visionBridge'
+import { boxesIn } from '@/media/faces/faceBoxes'
+import { withVision } from '@/media/faces/withVision'
 
-/** Cuts the people out of a photo on this device; the rest becomes transparent. Answers a PNG file. */
-export async function cutOutPeople(photo: string): Promise<Uint8Array> {
-  const output = 'cutout'
-  const { vision } = engine()
-  const { buffers } = await runWithStagedFiles(
-    async () => {
-      for (const command of [`6 ${enginePath(photo)}`, '61', `31 ${output}`])
-        if ((await vision.set(command)) === '-1')
-          throw new ImageProcessingException('The background could not be removed', 'removeBackground')
-      return ''
-    },
-    { models: ['onnxSelfieSegmenter'], pull: [output] },
-  )
-  await vision.deleteBytes(output)
-  if (!buffers[0]) throw new ImageProcessingException('Native returned invalid image data', 'removeBackground')
-  return buffers[0]
-}
+/**
+ * Cuts the people out of a photo on this device and writes them to `path`; the rest becomes transparent. Writes nothing
+ * and answers false unless a face takes `leastFaceShare` of the photo.
+ */
+export const cutOutPeople = (photo: string, path: string, leastFaceShare: number): Promise<boolean> =>
+  withVision(async (vision) => {
+    const faces = await boxesIn(vision, photo)
+    if (!faces.some(({ width, height }) => width * height >= leastFaceShare)) return false
+    await vision.cutOutPeople()
+    await vision.saveOutput(path)
+    return true
+  })

@@ -1,5 +1,5 @@
 import type { PictureWorker } from '@/platform/browser/pictureWorker'
-import { callsTo } from '@/platform/browser/workerCalls'
+import { callsToLasting } from '@/platform/browser/workerCalls'
 import type { Codec, ImageSource, Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
@@ -29,7 +29,9 @@ export function openCodec(files: Pick<Files, 'blob'>): Codec {
   }
 }
 
-let worker: ReturnType<typeof callsTo<PictureWorker>> | undefined
+const worker = callsToLasting<PictureWorker>(
+  () => new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' }),
+)
 
 /** The picture, upright, with straight colours. Only an SVG needs the page; the others would hold it up for a moment. */
 async function decodeImage(blob: Blob, size?: Size): Promise<ImageBitmap> {
@@ -42,7 +44,6 @@ async function decodeImage(blob: Blob, size?: Size): Promise<ImageBitmap> {
     }),
   }
   if (blob.type === 'image/svg+xml') return decodeSvg(blob, options)
-  worker ??= callsTo<PictureWorker>(new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' }))
   return worker.decode(blob, options)
 }
 

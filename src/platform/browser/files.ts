@@ -1,6 +1,6 @@
 import type { FilesWorker } from '@/platform/browser/filesWorker'
 import { fileHandle, storageError } from '@/platform/browser/storage'
-import { callsTo } from '@/platform/browser/workerCalls'
+import { callsToLasting } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
 import { type BundledFiles, type DiskChange, IndexedFiles } from '@/platform/indexedFiles'
 
@@ -11,7 +11,9 @@ export async function openFiles(): Promise<IndexedFiles> {
       'unsupported',
       'This browser keeps no files for the app. Open it over HTTPS, outside a private window, in a current browser.',
     )
-  const worker = callsTo<FilesWorker>(new Worker(new URL('./filesWorker.ts', import.meta.url), { type: 'module' }))
+  const worker = callsToLasting<FilesWorker>(
+    () => new Worker(new URL('./filesWorker.ts', import.meta.url), { type: 'module' }),
+  )
   const channel = new BroadcastChannel('files')
   // What other tabs do while the index is read is entered after it.
   const early: DiskChange[] = []

@@ -3,10 +3,15 @@ import { type ErrorCode, PlatformError } from '@/platform/errors'
 // biome-ignore lint/suspicious/noExplicitAny: handlers take whatever their callers pass, checked by `Calls`
 type Handlers = Record<string, (...args: any[]) => unknown>
 
+export interface Failure {
+  code: ErrorCode
+  message: string
+}
+
 interface Reply {
   id: number
   result?: unknown
-  error?: { code: ErrorCode; message: string }
+  error?: Failure
 }
 
 /** Answers with an object that is moved to the page instead of copied. */
@@ -30,15 +35,20 @@ export function serveCalls(handlers: Handlers): void {
         self.postMessage({ id: data.id, result: result.value }, { transfer: result.transfer })
       else self.postMessage({ id: data.id, result })
     } catch (error) {
-      const { code, message } = error instanceof PlatformError ? error : { code: 'failed', message: String(error) }
-      self.postMessage({ id: data.id, error: { code, message } })
+      self.postMessage({ id: data.id, error: failureOf(error) })
     }
   })
 }
 
+/** An error as it crosses over to the page, which makes a `PlatformError` of it. */
+export function failureOf(error: unknown): Failure {
+  const { code, message } = error instanceof PlatformError ? error : { code: 'failed' as const, message: String(error) }
+  return { code, message }
+}
+
 /**
- * Calls the functions that `worker` serves. Byte arrays among the arguments are copied once and then moved, ports are
- * moved.
+ * Calls the functions that `worker` serves. Byte arrays among the arguments are copied once and then moved, ports and
+ * canvases are moved.
  */
 export function callsTo<H extends Handlers>(worker: Worker): Calls<H> {
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: unknown): void }>()
@@ -54,20 +64,51 @@ export function callsTo<H extends Handlers>(worker: Worker): Calls<H> {
     for (const call of waiting.values()) call.reject(error)
     waiting.clear()
   })
-  return new Proxy({} as Calls<H>, {
-    get:
-      (_, name: string) =>
-      (...args: unknown[]) =>
-        new Promise((resolve, reject) => {
-          const id = ++lastId
-          const own = args.map((arg) => (arg instanceof Uint8Array ? arg.slice() : arg))
-          waiting.set(id, { resolve, reject })
-          worker.postMessage(
-            { id, name, args: own },
-            own.flatMap((arg): Transferable[] =>
-              arg instanceof Uint8Array ? [arg.buffer] : arg instanceof MessagePort ? [arg] : [],
-            ),
-          )
-        }),
+  return callsThrough(
+    (name, args) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId
+        const own = args.map((arg) => (arg instanceof Uint8Array ? arg.slice() : arg))
+        waiting.set(id, { resolve, reject })
+        worker.postMessage(
+          { id, name, args: own },
+          own.flatMap((arg): Transferable[] => {
+            if (arg instanceof Uint8Array) return [arg.buffer]
+            return arg instanceof MessagePort || arg instanceof OffscreenCanvas ? [arg] : []
+          }),
+        )
+      }),
+  )
+}
+
+/**
+ * The same for a worker that stays. It starts with the first call; if its code could not be loaded, that call fails and
+ * the next one starts it anew.
+ */
+export function callsToLasting<H extends Handlers>(start: () => Worker): Calls<H> {
+  let calls: Calls<H> | null = null
+  const begin = () => {
+    const worker = start()
+    let loaded = false
+    worker.addEventListener('message', () => (loaded = true), { once: true })
+    worker.addEventListener('error', () => {
+      // A worker that answered before lives on after an error, with all that it holds.
+      if (loaded) return
+      worker.terminate()
+      calls = null
+    })
+    return callsTo<H>(worker)
+  }
+  return callsThrough((name, args) => {
+    calls ??= begin()
+    return calls[name]!(...(args as Parameters<H[string]>))
   })
 }
+
+/** An object whose methods all go to `call`. */
+export const callsThrough = <T extends object>(call: (name: string, args: unknown[]) => unknown): T =>
+  new Proxy({} as T, {
+    // Whoever gets this object out of a promise looks for `then` first.
+    get: (_, name) =>
+      typeof name === 'string' && name !== 'then' ? (...args: unknown[]) => call(name, args) : undefined,
+  })

@@ -13,16 +13,14 @@ const platform = fakePlatform()
 const { server, auth } = platform.cloud
 
 /** Two faces in the target; every photo of a face holds exactly one. */
-const vision = {
-  construct: async () => {},
-  set: async (command: string) => {
-    const [number, photo, prefix] = command.split(' ')
-    if (number === '30') return '100 50'
-    if (number !== '103') return ''
-    await platform.files.copy(photo!, `${prefix}0.png`)
-    return '1 0 0 10 10'
+const session = {
+  setBase: async () => ({ width: 100, height: 50 }),
+  faces: async () => [10, 60].map((x) => ({ box: { x, y: 10, width: 20, height: 20 } })),
+  cropFaces: async (photo: string, prefix: string) => {
+    await platform.files.copy(photo, `${prefix}0.png`)
+    return [{ path: `${prefix}0.png`, bounds: { x: 0, y: 0, width: 10, height: 10 } }]
   },
-  getStr: async (query: string) => (({ 4: '2', '6 0': '10 10 20 20', '6 1': '60 10 20 20' })[query] ?? '1').split(' '),
+  close: async () => {},
 }
 
 async function picture(width: number, height: number, color: string): Promise<Blob> {
@@ -43,7 +41,7 @@ const jobs = () =>
     }))
 
 it('gives one person after the other a new face, each time in the newest result', async () => {
-  setEnvironment(new AppEnvironment(platform, { vision } as unknown as Engine))
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: () => session } } as unknown as Engine))
   appRegistry().add({ tools: [{ kind: 'faceSwap', route: '/image/faceswap_single' }] })
   await auth.signInAnonymously()
   await platform.files.write('picked/group.png', await picture(100, 50, 'teal'))

@@ -8,13 +8,15 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { projectOf } from '@/projects/projectFolder'
 
 it('finds faces as shares of the photo, and their middles in a picture of any size', async () => {
-  const answers: Record<string, string> = { 4: '2', '6 0': '100 50 200 100', '6 1': '600 100 100 200', 2: '0' }
-  const vision = {
-    construct: async () => {},
-    set: async (command: string) => (command === '30 imageOut' ? '1000 500' : ''),
-    getStr: async (query: string) => (answers[query] ?? '1').split(' '),
+  const session = {
+    setBase: async () => ({ width: 1000, height: 500 }),
+    faces: async () => [
+      { box: { x: 100, y: 50, width: 200, height: 100 } },
+      { box: { x: 600, y: 100, width: 100, height: 200 } },
+    ],
+    close: async () => {},
   }
-  setEnvironment(new AppEnvironment(fakePlatform(), { vision } as unknown as Engine))
+  setEnvironment(new AppEnvironment(fakePlatform(), { vision: { openSession: () => session } } as unknown as Engine))
   const faces = await findFaceBoxes('projects/1/source.png')
   expect(faces).toEqual([
     { x: 0.1, y: 0.1, width: 0.2, height: 0.2 },

@@ -1,4 +1,3 @@
-import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { priceOf } from '@/credits/prices'
@@ -9,9 +8,7 @@ import { buildRemoveBackgroundRequest, buildUpscaleImageRequest } from '@/jobs/f
 import { requireFlowTemplate } from '@/jobs/flowTemplates'
 import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
-import { findFaceBoxes } from '@/media/faces/faceBoxes'
 import { cutOutPeople } from '@/media/faces/personCutout'
-import { ensureModelLoaded } from '@/media/faces/visionModels'
 import { nextTimeMs } from '@/platform/files'
 import { procFolderOf, sourceOf } from '@/projects/projectFolder'
 
@@ -49,14 +46,10 @@ async function requestOf(tool: QuickTool): Promise<TrackedJobRequest> {
  * is large enough it answers null, and the backend has to do it.
  */
 export async function removeBackgroundOnDevice(project: string): Promise<string | null> {
-  if (remoteConfigBool('is_flask_bg_remove') || !(await ensureModelLoaded('onnxSelfieSegmenter'))) return null
+  if (remoteConfigBool('is_flask_bg_remove')) return null
   try {
-    const photo = photoOf(project)
-    const faces = await findFaceBoxes(photo)
-    if (!faces.some(({ width, height }) => width * height >= leastFaceShare)) return null
     const path = `${procFolderOf(project)}${nextTimeMs()}.png`
-    await platform().files.write(path, await cutOutPeople(photo))
-    return path
+    return (await cutOutPeople(photoOf(project), path, leastFaceShare)) ? path : null
   } catch (error) {
     logWarning('The background cannot be removed on this device', error)
     return null

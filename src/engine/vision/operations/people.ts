@@ -1,0 +1,31 @@
+import { encodedPixels } from '@/engine/pixels'
+import { cropped, cutOut, faceCrop, greys } from '@/engine/vision/pictures'
+import type { SessionState } from '@/engine/vision/session'
+import type { Analysis, FaceCrop } from '@/engine/vision/visionEngine'
+
+export async function prepare(session: SessionState, ...analyses: Analysis[]): Promise<void> {
+  const base = session.needBase()
+  for (const analysis of analyses) await base[analysis]()
+}
+
+export async function personMask(session: SessionState): Promise<Blob> {
+  const base = session.needBase()
+  return encodedPixels(greys(await base.person(), base.pixels), 'image/png')
+}
+
+export async function cropFaces(session: SessionState, photo: string, prefix: string): Promise<FaceCrop[]> {
+  const { scene } = await session.open(photo)
+  const crops: FaceCrop[] = []
+  for (const face of await scene.faces()) {
+    const bounds = faceCrop(face.box, scene.pixels)
+    const path = `${prefix}${crops.length}.png`
+    await session.write(path, cropped(scene.pixels, bounds))
+    crops.push({ path, bounds })
+  }
+  return crops
+}
+
+export async function cutOutPeople(session: SessionState): Promise<void> {
+  const base = session.needBase()
+  session.output = cutOut(base.pixels, await base.person())
+}

@@ -1,0 +1,107 @@
+import { beforeEach, expect, it } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { EditSession } from '@/gui_editor/session/EditSession'
+import { mostSteps } from '@/gui_editor/session/editState'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { projectsFolder } from '@/projects/projectFolder'
+
+const pixel = (value: number) => ({ width: 2, height: 2, data: new Uint8ClampedArray(16).fill(value) })
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+
+/** Pictures of one colour: an edit sets the value that the next output has. */
+function openVision() {
+  let value = 0
+  const write = async (path: string) => platform.files.write(path, await platform.codec.encode(pixel(value), 'png'))
+  const valueIn = async (path: string) => platform.codec.pixels(await platform.codec.decode(path)).data[0]!
+  return {
+    paint: async (next: number) => {
+      value = next
+    },
+    setBase: async (path: string) => {
+      value = await valueIn(path)
+    },
+    openPhoto: async (photo: string, path: string) => {
+      value = await valueIn(photo)
+      await write(path)
+    },
+    keepOutput: async (path: string) => {
+      await write(path)
+      return { width: 2, height: 2 }
+    },
+    output: async () => platform.codec.decode(await platform.codec.encode(pixel(value), 'png')),
+    close: async () => {},
+  }
+}
+const paint = (value: number) => (vision: unknown) => (vision as ReturnType<typeof openVision>).paint(value)
+
+beforeEach(async () => {
+  platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+  await platform.cloud.auth.signInAnonymously()
+  await platform.files.write('picked/a.png', await platform.codec.encode(pixel(1), 'png'))
+})
+
+const shownValue = (session: EditSession) => platform.codec.pixels(session.shown.value!.image).data[0]
+const project = () =>
+  platform.files
+    .list(projectsFolder)
+    .find(({ folder }) => folder)!
+    .path.concat('/')
+const pictures = () =>
+  platform.files
+    .list(`${project()}proc`)
+    .flatMap(({ path }) => path.match(/(\d+)\.png$/)?.[1] ?? [])
+    .map(Number)
+    .sort((one, other) => one - other)
+
+async function edited(session: EditSession, value: number): Promise<void> {
+  await session.begin('tune')
+  session.preview(paint(value))
+  await session.confirm()
+}
+
+it('makes one step of what a tool did, takes it back, and opens where it was left', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await edited(session, 2)
+  await session.begin('eraser')
+  await session.make(paint(3))
+  await session.make(paint(4))
+  await session.step(-1)
+  expect(shownValue(session)).toBe(3)
+  await session.abort()
+  expect([shownValue(session), pictures()]).toEqual([2, [0, 1]])
+  await edited(session, 5)
+  await session.step(-1)
+  await session.close()
+  expect(platform.files.list('tmp')).toEqual([])
+
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), again.canStep(1)]).toEqual([2, true])
+  await edited(again, 6)
+  expect([pictures(), again.canStep(1)]).toEqual([[0, 1, 2], false])
+  expect(again.state.value.history.steps.map(({ tool }) => tool)).toEqual([null, 'tune', 'tune'])
+})
+
+it('keeps what shows when a person just goes on', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await session.begin('tune')
+  session.preview(paint(7))
+  await session.begin('filters')
+  expect([shownValue(session), pictures()]).toEqual([7, [0, 1]])
+})
+
+it('lets the oldest step go at the limit, never the photo, and closes the gap of a page that was killed meanwhile', async () => {
+  const session = await EditSession.create('picked/a.png')
+  for (let step = 1; step <= mostSteps; step++) await edited(session, step + 1)
+  expect(pictures()).toHaveLength(mostSteps)
+  for (let step = 0; step < mostSteps; step++) await session.step(-1)
+  expect(shownValue(session)).toBe(1)
+  await session.step(1)
+  expect(shownValue(session)).toBe(3)
+
+  await platform.files.remove(`${project()}proc/4.png`)
+  const again = (await EditSession.open(project()))!
+  expect(again.state.value.history.steps).toHaveLength(mostSteps - 1)
+  expect(pictures()).toEqual(again.state.value.history.steps.map(({ id }) => id))
+})
