@@ -1,4 +1,5 @@
-// `npm run bench`: how fast the built app starts, how much it ships, how smoothly home scrolls; then the backend's load run.
+// `npm run bench`: how fast the built app starts, how much it ships, how smoothly home scrolls; then how well
+// people are cut out, and the backend's load run.
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -51,6 +52,7 @@ try {
   await close()
   rmSync(folder, { recursive: true, force: true })
 }
+run('tools/run.mjs', 'tools/bench-masks.ts')
 run('tools/run.mjs', 'tools/bench-backend.ts')
 
 /** Keeps the moment in which home appears. */
