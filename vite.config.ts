@@ -31,6 +31,7 @@ export default defineConfig({
     include: [
       '@litertjs/core',
       'mediabunny',
+      'onnxruntime-web/wasm',
       '@mediabunny/aac-encoder',
       '@shiguredo/rnnoise-wasm',
       'lottie-web/build/player/lottie_light',

@@ -74,10 +74,7 @@ test('a photo is edited, undone, and opens again where it was left', async () =>
 
   await page.getByRole('button', { name: 'Folder' }).click()
   await page.locator('[role=dialog] li button, [data-route] li button').first().click()
-  await page
-    .getByRole('button', { name: /^(Use|Open|Edit)/ })
-    .last()
-    .click()
+  await page.getByRole('button', { name: 'Select', exact: true }).last().click()
   await expect.poll(() => page.getByRole('button', { name: 'Redo' }).isEnabled()).toBe(true)
   expect(problems).toEqual([])
 })
