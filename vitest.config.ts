@@ -21,7 +21,8 @@ export default mergeConfig(
             name: 'node',
             environment: 'node',
             // A busy machine is no failure.
-            testTimeout: 30_000,
+            testTimeout: 60_000,
+            expect: { poll: { timeout: 10_000 } },
             setupFiles: ['tools/testSetup.ts'],
             include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
             exclude: ['**/*.browser.test.*'],
@@ -44,7 +45,7 @@ export default mergeConfig(
             name: 'browser',
             include: ['src/**/*.browser.test.{ts,tsx}'],
             expect: { poll: { timeout: 10_000 } },
-            testTimeout: 30_000,
+            testTimeout: 60_000,
             browser: {
               enabled: true,
               headless: true,

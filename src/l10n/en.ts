@@ -715,6 +715,10 @@ export const en = {
     dogs: 'Dogs',
     cats: 'Cats',
     animals: 'Animals',
+    looks: 'Looks',
+    tapFace: 'Tap the face you want to change.',
+    tapFaces: 'Tap the faces you want to change.',
+    faceNumber: 'Face <number>',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

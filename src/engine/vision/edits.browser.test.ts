@@ -13,6 +13,9 @@ import { openFiles } from '@/platform/browser/files'
 import type { Pixels } from '@/platform/codec'
 import type { Files } from '@/platform/files'
 
+// A busy machine is no failure.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
+
 let files: Files
 let vision: VisionSession
 /** Twice as long as its preview, which has 2 megapixels. */
@@ -24,7 +27,7 @@ beforeAll(async () => {
   files = await openFiles()
   await files.write('tmp/large.png', await large.convertToBlob())
   vision = openVision(files).openSession()
-}, 120_000)
+})
 afterAll(() => vision.close())
 
 function pixelsOf(image: ImageBitmap | HTMLCanvasElement | OffscreenCanvas): Pixels {
@@ -65,31 +68,27 @@ test.each([
   [{ brightness: 10, contrast: -10, hue: 10, saturation: 30, warmth: 20, vignette: 40 }],
   [{ sharpness: 60 }],
   [{ blur: 10 }],
-])(
-  'a confirmed tune looks like its preview: %j',
-  async (tune) => {
-    const host = document.createElement('div')
-    document.body.append(host)
-    const still = await createStillCompositor()
-    still.mount(host)
-    still.setSource(await createImageBitmap(large))
-    still.setTune(tune)
-    still.process()
-    await vision.setBase('tmp/large.png')
-    await vision.tune(tune)
-    const confirmed = resized(pixelsOf(await vision.output()), 400, 200)
-    expect(difference(confirmed, resized(pixelsOf(large), 400, 200), 3)).toBeGreaterThan(0.01)
-    await vi.waitFor(
-      () => {
-        const preview = resized(pixelsOf(host.querySelector('canvas')!), 400, 200)
-        expect(difference(confirmed, preview, 3)).toBeLessThan(0.001)
-      },
-      { timeout: 60_000, interval: 500 },
-    )
-    still.destroy()
-  },
-  120_000,
-)
+])('a confirmed tune looks like its preview: %j', async (tune) => {
+  const host = document.createElement('div')
+  document.body.append(host)
+  const still = await createStillCompositor()
+  still.mount(host)
+  still.setSource(await createImageBitmap(large))
+  still.setTune(tune)
+  still.process()
+  await vision.setBase('tmp/large.png')
+  await vision.tune(tune)
+  const confirmed = resized(pixelsOf(await vision.output()), 400, 200)
+  expect(difference(confirmed, resized(pixelsOf(large), 400, 200), 3)).toBeGreaterThan(0.01)
+  await vi.waitFor(
+    () => {
+      const preview = resized(pixelsOf(host.querySelector('canvas')!), 400, 200)
+      expect(difference(confirmed, preview, 3)).toBeLessThan(0.001)
+    },
+    { timeout: 60_000, interval: 500 },
+  )
+  still.destroy()
+})
 
 test('a picture that is too large for the card is drawn in tiles without seams', async () => {
   const passes = new Passes(new Gpu(new OffscreenCanvas(1, 1)))

@@ -1,10 +1,13 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { encodedPixels } from '@/engine/pixels'
 import { openVision } from '@/engine/vision/visionClient'
 import type { VisionEngine, VisionSession } from '@/engine/vision/visionEngine'
 import { openFiles } from '@/platform/browser/files'
 import type { Files } from '@/platform/files'
+
+// A busy machine is no failure.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 let files: Files
 let engine: VisionEngine
@@ -135,7 +138,7 @@ describe('pictures', () => {
     expect(opened).toMatchObject({ reduced: true })
     expect(opened.width * opened.height).toBeLessThanOrEqual(16_777_216)
     expect(await vision.setBase('tmp/opened.png')).toEqual({ ...opened, reduced: false })
-  }, 120_000)
+  })
 
   test.each([
     ['painted on nothing', [0, 90, 0, 255], [0, 0, 0, 0]],

@@ -40,6 +40,7 @@ export interface VisionSession {
 
   // People, numbered from left to right
   faces(): Promise<Face[]> // of the base
+  size(): Promise<{ width: number; height: number }> // of the base
   prepare(...analyses: Analysis[]): Promise<void>
   personMask(): Promise<Blob> // PNG, white on black
   cropFaces(photo: string, prefix: string): Promise<FaceCrop[]> // to <prefix>0.png and on; the base stays

@@ -178,6 +178,14 @@ export class EditSession {
     return still
   }
 
+  /** Asks the engine about the picture that shows, on the small copy: places in the answer are turned into shares. */
+  ask<T>(question: (vision: VisionSession) => Promise<T>): Promise<T> {
+    return this.#inTurn(async () => {
+      await this.#openDraft()
+      return question(this.#draft)
+    })
+  }
+
   /** Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. */
   make(edit: Edit): Promise<void> {
     return this.#inTurn(() => this.#store(edit))
