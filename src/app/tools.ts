@@ -35,6 +35,8 @@ export interface Tool {
   /** The backend's handler for pictures, and the one for videos where that differs. */
   readonly route?: string
   readonly videoRoute?: string
+  /** What it does, in a sentence, with a pair of pictures from before and after below "assets/info/". */
+  readonly help?: { readonly text: TextName; readonly pictures: readonly [before: string, after: string] }
   /** What the editor shows while the tool is open. It reads the open session. */
   readonly panel?: () => Promise<{ readonly Panel: ComponentType }>
 }

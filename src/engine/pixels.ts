@@ -103,7 +103,11 @@ export const bitmapOf = (pixels: Pixels): Promise<ImageBitmap> =>
     premultiplyAlpha: 'none',
   })
 
-export async function encodedPixels(pixels: Pixels, type: 'image/png' | 'image/jpeg', quality?: number): Promise<Blob> {
+export async function encodedPixels(
+  pixels: Pixels,
+  type: 'image/png' | 'image/jpeg' | 'image/webp',
+  quality?: number,
+): Promise<Blob> {
   const canvas = new OffscreenCanvas(pixels.width, pixels.height)
   // Unlike a drawing context, this one hands the colours to the encoder as they are.
   canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(await bitmapOf(pixels))

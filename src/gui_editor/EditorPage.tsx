@@ -1,12 +1,16 @@
 import { Suspense, use, useCallback, useEffect, useMemo, useState } from 'react'
 import { toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { resetToPage } from '@/app/routing/pages'
 import { usePortraitLayout } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import type { Tool, ToolbarGroup } from '@/app/tools'
 import { creditPriceFor } from '@/credits/prices'
+import { chooseProject } from '@/generate/chooseProject'
 import { ConfirmCard } from '@/gui_editor/bar/ConfirmCard'
 import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
+import { showToolHelp } from '@/gui_editor/bar/ToolHelp'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import styles from '@/gui_editor/EditorPage.module.css'
 import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
@@ -15,6 +19,7 @@ import { EditorContext } from '@/gui_editor/session/useSession'
 import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
@@ -48,7 +53,14 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   useEffect(() => {
     if (tool && tools.some(({ kind }) => kind === tool)) void start(tool)
   }, [session])
+  const gone = useValue(session.gone)
+  useEffect(() => {
+    if (!gone) return
+    void showMessageBar(texts.projectWasDeleted)
+    close()
+  }, [gone, close, texts])
   useShortcuts(session)
+  useGuardedWindow(session)
 
   const leave = async () => {
     if (session.options.isProject) return close()
@@ -80,6 +92,8 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
             show: () => void session.compare(true),
             hide: () => void session.compare(false),
           }}
+          onInfo={open?.help && (() => showToolHelp(open))}
+          onProjects={session.options.isProject ? () => void chooseOther(session) : undefined}
           media={session.options.isProject ? { feature: 'edit', prepare: () => session.export() } : undefined}
         />
         <div className={styles.body}>
@@ -130,6 +144,25 @@ function LoadedPanel({ tool }: { tool: Tool }) {
   loading.catch(() => panels.delete(tool.kind))
   const { Panel } = use(loading)
   return <Panel />
+}
+
+/** Another project takes the place of this one. */
+async function chooseOther(session: EditSession): Promise<void> {
+  const folder = await chooseProject('edit')
+  if (!folder || folder === session.folder) return
+  logAnalyticsEvent('editor_media_change')
+  void resetToPage('page_editor_load', { projectDir: folder })
+}
+
+/** The browser asks before it closes a window whose last step is still being written. */
+function useGuardedWindow(session: EditSession): void {
+  const storing = useValue(session.storing)
+  useEffect(() => {
+    if (!storing) return
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+    addEventListener('beforeunload', ask)
+    return () => removeEventListener('beforeunload', ask)
+  }, [storing])
 }
 
 /** Undo, redo and escape, as on every desk. */

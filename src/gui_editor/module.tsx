@@ -1,4 +1,5 @@
 import { appRegistry, editorTargetOf, type FeatureModule } from '@/app/features'
+import { milestones } from '@/app/milestones'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { photoTools } from '@/gui_editor/tools/photoTools'
@@ -29,5 +30,11 @@ export const editorModule: FeatureModule = {
     contentRoot('packages/gui_editor/assets/'),
     contentRoot('packages/gui_editor/assets/text_overlay/styles.json', 1),
   ],
+  activate: async () => {
+    // After the first page: nobody waits for it.
+    void milestones()
+      .pageHome.settled()
+      .then(async () => (await import('@/gui_editor/session/workFolders')).removeLeftWorkFolders())
+  },
   handleLaunchLink: async (link) => (await import('@/gui_editor/sharedImageLink')).openSharedImage(link),
 }

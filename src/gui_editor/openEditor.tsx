@@ -7,6 +7,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
+import { PlatformError } from '@/platform/errors'
 import { projectOf } from '@/projects/projectFolder'
 
 const textOr = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null)
@@ -21,8 +22,13 @@ export async function openPhotoEditor({ imagePathIn, appState }: RouteArguments)
 /** The editor with a project where it was left. */
 export async function openEditorProject({ projectDir, appState }: RouteArguments): Promise<ReactNode | null> {
   const folder = projectOf(`${textOr(projectDir) ?? ''}/`)
-  const session = folder && (await runWithBusyIndicator(() => EditSession.open(folder)))
+  const session = folder && (await runWithBusyIndicator(() => EditSession.open(folder).catch(tellWhy)))
   if (session) return <EditorPage session={session} tool={jobKindByName(textOr(appState) ?? '')} />
-  void showMessageBar(textsOf('common').projectIsDamaged)
+  if (session === null) void showMessageBar(textsOf('common').projectIsDamaged)
   return null
+}
+
+function tellWhy(error: unknown): undefined {
+  if (!(error instanceof PlatformError && error.code === 'busy')) throw error
+  void showMessageBar(textsOf('editor').projectOpenElsewhere)
 }

@@ -526,6 +526,7 @@ export const en = {
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
     resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",
+    projectWasDeleted: 'This project was deleted.',
     resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
     couldNotFinishCreditsReturned: 'This could not be finished, and your credits are back. Please try again.',
 
@@ -719,6 +720,8 @@ export const en = {
     tapFace: 'Tap the face you want to change.',
     tapFaces: 'Tap the faces you want to change.',
     faceNumber: 'Face <number>',
+    photoMadeSmaller: 'This photo is very large. It was made a little smaller, so that every tool stays quick.',
+    projectOpenElsewhere: 'This project is open in another window. Close it there first.',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

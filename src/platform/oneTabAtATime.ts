@@ -1,5 +1,26 @@
+import type { Stop } from '@/platform/notifier'
+
+const lockName = (name: string): string => `tavimo-${name}`
+
 /** Runs steps that tabs must not mix: another tab that asks under the same name waits until they have ended. */
 export function oneTabAtATime<T>(name: string, steps: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks
-  return locks ? (locks.request(`tavimo-${name}`, steps) as Promise<T>) : steps()
+  return locks ? (locks.request(lockName(name), steps) as Promise<T>) : steps()
+}
+
+/**
+ * Takes a name for as long as this window needs it; null while another one has it. A window that ends, however that
+ * happens, gives up its names.
+ */
+export function claim(name: string): Promise<Stop | null> {
+  const locks = globalThis.navigator?.locks
+  if (!locks) return Promise.resolve(() => {})
+  return new Promise((resolve, reject) => {
+    locks
+      .request(lockName(name), { ifAvailable: true }, (lock) => {
+        if (!lock) return resolve(null)
+        return new Promise<void>((release) => resolve(release))
+      })
+      .catch(reject)
+  })
 }

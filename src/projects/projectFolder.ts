@@ -7,7 +7,7 @@ import { projectStore } from '@/app/storage/timedPrefsCache'
 import type { DataValue } from '@/platform/cloud/documents'
 import { nameOf, trimPath } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
-import type { Value } from '@/platform/notifier'
+import { Notifier, type Value } from '@/platform/notifier'
 
 export const projectsFolder = 'projects/'
 const selectedKey = 'selectedProjectPath'
@@ -135,6 +135,9 @@ export const watchSelectedProject = (): Value<string> => projectStore().watch(se
 export const setSelectedProject = (project: string): Promise<void> =>
   projectStore().writeStored(selectedKey, withTrailingSlash(trimPath(project)))
 export const clearSelectedProject = (): Promise<void> => projectStore().remove(selectedKey)
+
+/** Tells where a renamed project lies now. */
+export const projectMoves = service(() => new Notifier<{ from: string; to: string }>())
 
 /** The project that each feature has open, by its folder. Features enter theirs here. */
 export const openProjects = service(() => new Map<FeatureKind, string>())

@@ -50,7 +50,7 @@ export class SessionState {
 
   /** Writes a picture as the path's ending says. A scene stays known in its new file. */
   async write(path: string, content: Pixels | Blob | Scene): Promise<void> {
-    const type = /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png'
+    const type = /\.jpe?g$/i.test(path) ? 'image/jpeg' : /\.webp$/i.test(path) ? 'image/webp' : 'image/png'
     const picture = content instanceof Scene ? (type === 'image/png' ? await content.png() : content.pixels) : content
     const file = picture instanceof Blob ? picture : await encodedPixels(picture, type, 0.95)
     const entry = await writeFile(path, file)

@@ -3,6 +3,8 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { mostSteps } from '@/gui_editor/session/editState'
+import { deleteProject, renameProject } from '@/media/projects/projectChanges'
+import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { projectsFolder } from '@/projects/projectFolder'
 
@@ -24,11 +26,13 @@ function openVision() {
     openPhoto: async (photo: string, path: string) => {
       value = await valueIn(photo)
       await write(path)
+      return { width: 2, height: 2, reduced: false }
     },
     keepOutput: async (path: string) => {
       await write(path)
       return { width: 2, height: 2 }
     },
+    size: async () => ({ width: 2, height: 2 }),
     output: async () => platform.codec.decode(await platform.codec.encode(pixel(value), 'png')),
     close: async () => {},
   }
@@ -55,10 +59,13 @@ const pictures = () =>
     .map(Number)
     .sort((one, other) => one - other)
 
+const stored = (session: EditSession) => expect.poll(() => session.storing.value).toBe(false)
+
 async function edited(session: EditSession, value: number): Promise<void> {
   await session.begin('tune')
   session.preview(paint(value))
   await session.confirm()
+  await stored(session)
 }
 
 it('makes one step of what a tool did, takes it back, and opens where it was left', async () => {
@@ -70,11 +77,12 @@ it('makes one step of what a tool did, takes it back, and opens where it was lef
   await session.step(-1)
   expect(shownValue(session)).toBe(3)
   await session.abort()
+  await stored(session)
   expect([shownValue(session), pictures()]).toEqual([2, [0, 1]])
   await edited(session, 5)
   await session.step(-1)
   await session.close()
-  expect(platform.files.list('tmp')).toEqual([])
+  expect(platform.files.list('tmp/edit')).toEqual([])
 
   const again = (await EditSession.open(project()))!
   expect([shownValue(again), again.canStep(1)]).toEqual([2, true])
@@ -88,6 +96,7 @@ it('keeps what shows when a person just goes on', async () => {
   await session.begin('tune')
   session.preview(paint(7))
   await session.begin('filters')
+  await stored(session)
   expect([shownValue(session), pictures()]).toEqual([7, [0, 1]])
 })
 
@@ -104,4 +113,27 @@ it('lets the oldest step go at the limit, never the photo, and closes the gap of
   const again = (await EditSession.open(project()))!
   expect(again.state.value.history.steps).toHaveLength(mostSteps - 1)
   expect(pictures()).toEqual(again.state.value.history.steps.map(({ id }) => id))
+})
+
+it('follows a renamed project, and says when it is gone', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await edited(session, 2)
+  await renameProject(project(), 'Lake')
+  await edited(session, 3)
+  expect([session.folder, pictures()]).toEqual(['projects/Lake/', [0, 1, 2]])
+  await deleteProject('projects/Lake/')
+  await expect.poll(() => session.gone.value).toBe(true)
+})
+
+it('goes back to what is stored when a picture cannot be written', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await edited(session, 2)
+  const { write } = platform.files
+  platform.files.write = async (path, data) => {
+    if (/proc|tool/.test(path) && path.endsWith('.png')) throw new PlatformError('no-space', 'full')
+    return write.call(platform.files, path, data)
+  }
+  await edited(session, 3)
+  platform.files.write = write
+  expect([shownValue(session), pictures(), session.state.value.history.steps.length]).toEqual([2, [0, 1], 2])
 })

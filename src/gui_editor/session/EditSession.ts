@@ -14,7 +14,9 @@ import {
   closed,
   currentStep,
   type EditState,
+  type History,
   hasResult,
+  mostSteps,
   nextId,
   opened,
   renumbered,
@@ -25,20 +27,25 @@ import {
 } from '@/gui_editor/session/editState'
 import { newestOnly } from '@/gui_editor/session/newest'
 import { loadHistory, noteShownStep, StepFiles } from '@/gui_editor/session/stepFiles'
+import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { newDocumentId } from '@/platform/cloud/documents'
-import { nextTimeMs } from '@/platform/files'
-import { ValueNotifier } from '@/platform/notifier'
-import { createProject, procFolderOf } from '@/projects/projectFolder'
+import { PlatformError } from '@/platform/errors'
+import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { claim } from '@/platform/oneTabAtATime'
+import { createProject, openProjects, procFolderOf, projectMoves, projectOf } from '@/projects/projectFolder'
 
 /** The canvas shows at most this many pixels until a person looks closer. */
 export const screenPixels = 2_000_000
 
-/** Working folders of open sessions; what a killed page leaves there goes at the next start. */
-export const sessionsFolder = 'tmp/'
+/** A renamed project is gone for a moment, too. */
+const goneAfterMs = 500
 
 /**
- * What a tool does to the open picture. It runs on a copy as large as the screen while a person tries it, and on the whole
- * picture when it is kept, so every place, size and radius in it is a share of the picture.
+ * What a tool does to the open picture. It runs on a copy as large as the screen first, then on the whole picture, so every
+ * place, size and radius in it is a share of the picture.
  */
 export type Edit = (vision: VisionSession) => Promise<unknown>
 
@@ -48,7 +55,7 @@ export interface Shown {
   /** The size of the whole picture. */
   readonly width: number
   readonly height: number
-  /** The whole picture; null while only the canvas has this one. */
+  /** The whole picture's file; null while only the canvas has what shows. */
   readonly path: string | null
 }
 
@@ -58,8 +65,9 @@ export interface SessionOptions {
 }
 
 /**
- * One picture that is being edited: its steps, the open tool, and what shows. Everything that changes steps runs one after
- * the other; the stored files always make up a whole history, also when the page is killed in between.
+ * One picture that is being edited: its steps, the open tool, and what shows. A result shows as soon as the small copy has
+ * it; the whole picture follows in the background, one change after the other. The stored files always make up a whole
+ * history, also when the page is killed in between.
  */
 export class EditSession {
   readonly state: ValueNotifier<EditState>
@@ -68,55 +76,97 @@ export class EditSession {
   readonly compared = new ValueNotifier<ImageBitmap | null>(null)
   /** Draws what a tool tries right on the canvas; null while no tool does so. */
   readonly live = new ValueNotifier<StillCompositor | null>(null)
-  /** The whole picture. Tools reach it through `preview` and `make`. */
+  /** Whether whole pictures are still being written: closing the window now would lose the last step. */
+  readonly storing = new ValueNotifier(false)
+  /** What the open tool has made. */
+  readonly work: StepFiles
   readonly #whole = engine().vision.openSession()
-  /** The copy as large as the screen. */
   readonly #draft = engine().vision.openSession()
+  /** Work on the whole picture and on stored steps. */
   readonly #queue = new FutureStreamer()
-  readonly #steps: StepFiles
-  readonly #work: StepFiles
+  /** Work on the small copy. */
+  readonly #quick = new FutureStreamer()
+  /** Whether somebody has deleted the project, here or in another window. */
+  readonly gone = new ValueNotifier(false)
+  #folder: string
+  readonly #stopFollowing: Stop[]
+  #waiting = 0
+  #failures = 0
   #edit: Edit | null = null
-  #wholeBase: string | null = null
-  #draftBase: string | null = null
+  /** The files whose pictures the two engine sessions hold. */
+  #wholeBase = ''
+  #draftBase = ''
 
   private constructor(
-    readonly folder: string,
-    history: EditState['history'],
+    folder: string,
+    history: History,
     readonly options: SessionOptions,
+    readonly place: WorkFolder,
+    readonly release: Stop,
   ) {
+    this.work = new StepFiles(`${place.folder}tool/`)
     this.state = new ValueNotifier<EditState>({ history, tool: null })
-    this.#steps = new StepFiles(procFolderOf(folder))
-    this.#work = new StepFiles(`${sessionsFolder}${nextTimeMs()}/`)
+    this.#folder = folder
+    if (options.isProject) openProjects().set('edit', folder)
+    this.#stopFollowing = [
+      projectMoves().listen(({ from, to }) => {
+        if (from !== this.#folder) return
+        const moved = (path: string) => (path.startsWith(from) ? to + path.slice(from.length) : path)
+        this.#wholeBase = moved(this.#wholeBase)
+        this.#draftBase = moved(this.#draftBase)
+        this.#folder = to
+      }),
+      platform().files.changes.listen((changes) => {
+        const isGone = changes.some(({ kind, path }) => kind === 'removed' && this.#folder.startsWith(path))
+        if (isGone) setTimeout(() => this.#checkFolder(), goneAfterMs)
+      }),
+    ]
+  }
+
+  /** A project that is renamed meanwhile is followed. */
+  get folder(): string {
+    return this.#folder
+  }
+
+  #checkFolder(): void {
+    const { history } = this.state.value
+    if (history.steps.length && !platform().files.has(this.#steps.picture(0))) this.gone.value = true
   }
 
   /** Makes a project of a photo and opens it. The photo shows before its files are written. */
   static async create(photo: string, options: SessionOptions = { isProject: true }): Promise<EditSession> {
-    const { files } = platform()
+    const { files, codec } = platform()
+    const { width, height } = await codec.size(photo)
+    const image = await codec.decode(photo, smallSize(width, height))
+    const work = await claimWorkFolder()
+    const copySource = (folder: string) => files.copy(photo, `${folder}source${pathExtension(photo) || '.png'}`)
+    const folder = options.isProject ? await createProject({ feature: 'edit' }, copySource) : `${work.folder}frame/`
+    const release = await holdProject(folder)
     const first: Step = { id: 0, tool: null, distorted: true }
-    const fill = (folder: string) => files.copy(photo, `${folder}source${pathExtension(photo) || '.png'}`)
-    const folder = options.isProject
-      ? await createProject({ feature: 'edit' }, fill)
-      : `${sessionsFolder}${nextTimeMs()}/`
-    const session = new EditSession(folder, { steps: [first], at: 0 }, options)
-    const { width, height } = await platform().codec.size(photo)
-    session.shown.value = { image: await smallPicture(photo, width, height), width, height, path: null }
-    session
-      .#inTurn(async () => {
-        const path = session.#steps.picture(0)
-        await session.#whole.openPhoto(photo, path)
-        session.#wholeBase = path
-        await session.#writeSmall(session.#steps, 0)
-        session.shown.value = session.shown.value && { ...session.shown.value, path }
-      })
-      .catch(() => {})
+    const session = new EditSession(folder, { steps: [first], at: 0 }, options, work, release)
+    session.shown.value = { image, width, height, path: null }
+    const small = await codec.encode(image, 'webp', 0.92)
+    await files.write(session.#steps.small(0), small)
+    void session.#later(async () => {
+      const path = session.#steps.picture(0)
+      const opened = await session.#whole.openPhoto(photo, path)
+      session.#wholeBase = path
+      session.#showStored(first, opened)
+      if (opened.reduced) void showMessageBar(textsOf('editor').photoMadeSmaller)
+    })
     return session
   }
 
-  /** Opens a project where it was left; null when it has no picture. */
+  /** Opens a project where it was left; null when it has no picture. Another window may have it already: that is 'busy'. */
   static async open(folder: string, options: SessionOptions = { isProject: true }): Promise<EditSession | null> {
+    const release = await holdProject(folder)
     const history = await loadHistory(folder)
-    if (!history) return null
-    const session = new EditSession(folder, history, options)
+    if (!history) {
+      release()
+      return null
+    }
+    const work = await claimWorkFolder()
+    const session = new EditSession(folder, history, options, work, release)
     await session.#show()
     return session
   }
@@ -136,27 +186,22 @@ export class EditSession {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = edit
-    if (tool.previews !== (edit !== null))
-      this.state.value = { ...this.state.value, tool: { ...tool, previews: edit !== null } }
+    const previews = edit !== null
+    if (tool.previews !== previews) this.state.value = { ...this.state.value, tool: { ...tool, previews } }
     if (live && this.live.value) {
       live(this.live.value)
       this.live.value.process()
     } else void this.#try(edit)
   }
 
-  readonly #try = newestOnly(async (edit: Edit | null) => {
-    const shown = this.shown.value
-    if (!shown) return
-    try {
-      await this.#openDraft()
-      if (edit) await edit(this.#draft)
+  readonly #try = newestOnly((edit: Edit | null) =>
+    this.#quick.enqueue(async () => {
       // The person has gone on meanwhile.
-      if (edit !== this.#edit) return
-      this.#showImage(edit ? await this.#draft.output() : await this.#smallOf(currentStep(this.state.value)))
-    } catch (error) {
-      logWarning('A preview could not be drawn', error)
-    }
-  })
+      if (edit !== this.#edit || !this.shown.value) return
+      const image = edit ? await this.#drafted(edit) : await this.#smallOf(currentStep(this.state.value))
+      if (edit === this.#edit) this.#showImage(image)
+    }),
+  )
 
   /** Starts drawing on the canvas itself, for tools that follow the finger; null where the device cannot. */
   async drawLive(): Promise<StillCompositor | null> {
@@ -167,56 +212,123 @@ export class EditSession {
         return null
       })
     const { tool } = this.state.value
-    if (!still || !tool || !this.shown.value) {
+    if (!still || !tool) {
       still?.destroy()
       return null
     }
     still.setSource(await this.#smallOf(shownStep(tool.work)))
     still.process()
-    this.live.value?.destroy()
+    this.#endLive()
     this.live.value = still
     return still
   }
 
   /** Asks the engine about the picture that shows, on the small copy: places in the answer are turned into shares. */
   ask<T>(question: (vision: VisionSession) => Promise<T>): Promise<T> {
-    return this.#inTurn(async () => {
+    return this.#quick.enqueue(async () => {
       await this.#openDraft()
       return question(this.#draft)
     })
   }
 
   /** Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. */
-  make(edit: Edit): Promise<void> {
-    return this.#inTurn(() => this.#store(edit))
+  async make(edit: Edit): Promise<void> {
+    const { tool } = this.state.value
+    if (!tool) return
+    this.#edit = null
+    const from = shownStep(tool.work)
+    const fromPath = this.#pathOf(from)
+    const id = nextId(tool.work)
+    const { width, height } = this.shown.value!
+    const { image, distorted } = await this.#quick.enqueue(async () => {
+      await this.#openDraft()
+      const before = await this.#draft.size()
+      await edit(this.#draft)
+      const path = this.work.small(id)
+      const after = await this.#draft.keepOutput(path)
+      this.#draftBase = path
+      return {
+        image: await this.#draft.output(),
+        distorted: before.width !== after.width || before.height !== after.height,
+      }
+    })
+    if (this.state.value.tool?.kind !== tool.kind) return
+    const step: Step = { id, tool: tool.kind, distorted }
+    const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
+    this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }
+    this.shown.value = {
+      image,
+      ...(distorted ? { width: image.width, height: image.height } : { width, height }),
+      path: null,
+    }
+    if (this.live.value) void this.drawLive()
+    void this.#later(async () => {
+      for (const old of gone.filter((one) => one !== id).toReversed()) await this.work.remove(old)
+      await this.#openWhole(fromPath)
+      await edit(this.#whole)
+      const path = this.work.picture(id)
+      const size = await this.#whole.keepOutput(path)
+      this.#wholeBase = path
+      this.#showStored(step, size)
+    })
   }
 
   /** The open tool's work becomes one step of the picture, and the tool closes. */
-  confirm(): Promise<void> {
-    return this.#inTurn(async () => {
-      const { tool } = this.state.value
-      if (!tool) return
-      if (!hasResult(this.state.value)) return this.#leaveTool()
-      const { price, moment } = creditPriceFor(tool.kind)
-      const due = moment === 'onConfirm' ? price : 0
-      if (!(await hasEnoughCredits(due))) throw new InsufficientCreditsError(tool.kind, due)
-      if (this.#edit) await this.#store(this.#edit)
-      await this.#commit()
-      logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
-      // The step is stored: if this fails, the next confirm of the same step takes nothing twice.
-      if (due > 0) await spendCredits(tool.kind, newDocumentId())
-    })
+  async confirm(): Promise<void> {
+    const { tool } = this.state.value
+    if (!tool) return
+    if (!hasResult(this.state.value)) return this.#leaveTool()
+    const { price, moment } = creditPriceFor(tool.kind)
+    const due = moment === 'onConfirm' ? price : 0
+    if (!(await hasEnoughCredits(due))) throw new InsufficientCreditsError(tool.kind, due)
+    if (this.#edit) await this.make(this.#edit)
+    await this.#commit()
+    logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
+    // Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing.
+    const spending = newDocumentId()
+    if (due > 0) void this.#later(() => spendCredits(tool.kind, spending))
+  }
+
+  async #commit(): Promise<void> {
+    const { tool, history } = this.state.value
+    // Its work could not be stored, which the person was told.
+    if (!tool) return
+    const made = shownStep(tool.work)
+    const distorted = tool.work.steps.slice(1, tool.work.at + 1).some((step) => step.distorted)
+    const step: Step = { id: nextId(history), tool: tool.kind, distorted }
+    const gone = history.steps.slice(history.at + 1).map(({ id }) => id)
+    const { history: next, files: changes } = renumbered(withStep(history, step))
+    const [steps, work] = [this.#steps, this.work]
+    const store = async () => {
+      // Last first: whenever the page is killed, what is left is a whole history.
+      for (const old of gone.toReversed()) await steps.remove(old)
+      await this.#note(null)
+      await steps.writeRecord(step)
+      const [from, to] = [work.picture(made.id), steps.picture(step.id)]
+      await steps.take(work, made.id, step.id)
+      if (this.#wholeBase === from) this.#wholeBase = to
+      await steps.apply(changes)
+      await work.clear()
+      this.#showStored(shownStep(next))
+    }
+    // At the limit all steps get other numbers: then the files come first.
+    if (history.steps.length >= mostSteps) {
+      if (!(await this.#later(store))) return
+    } else {
+      await platform().files.copy(work.small(made.id), steps.small(step.id))
+      void this.#later(store)
+    }
+    this.#draftBase = ''
+    this.state.value = { history: next, tool: null }
+    this.#endTool()
   }
 
   /** Closes the open tool, and the picture is as it was before. */
-  abort(): Promise<void> {
-    return this.#inTurn(async () => {
-      const { tool } = this.state.value
-      if (!tool) return
-      logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
-      await this.#leaveTool()
-      await this.#show()
-    })
+  async abort(): Promise<void> {
+    const { tool } = this.state.value
+    if (!tool) return
+    logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
+    await this.#leaveTool()
   }
 
   /** Closes the open tool as a person means it who just goes on: what it has made stays. */
@@ -228,60 +340,94 @@ export class EditSession {
     return canStep(this.state.value, by)
   }
 
-  step(by: -1 | 1): Promise<void> {
-    return this.#inTurn(async () => {
-      const { value } = this.state
-      const undoesPreview = by < 0 && value.tool?.previews === true
-      const next = undoesPreview ? { ...value, tool: { ...value.tool!, previews: false } } : stepped(value, by)
-      // Loaded first: the picture and the buttons change at once.
-      const shown = await this.#shownAt(next)
-      this.#edit = null
-      this.state.value = next
-      this.shown.value = shown
-      if (this.live.value) void this.drawLive()
-      if (next.history !== value.history) await this.#noteShown()
-    })
+  async step(by: -1 | 1): Promise<void> {
+    const { value } = this.state
+    const undoesPreview = by < 0 && value.tool?.previews === true
+    const next = undoesPreview ? { ...value, tool: { ...value.tool!, previews: false } } : stepped(value, by)
+    // Loaded first: the picture and the buttons change at once.
+    const shown = await this.#shownAt(next)
+    if (this.state.value !== value) return
+    this.#edit = null
+    this.state.value = next
+    this.shown.value = shown
+    if (this.live.value) void this.drawLive()
+    const { steps, at } = next.history
+    if (next.history !== value.history)
+      void this.#later(() => this.#note(at === steps.length - 1 ? null : steps[at]!.id))
   }
 
   /** Shows the picture as it was before the open tool, or before all edits. */
   async compare(shows: boolean): Promise<void> {
-    if (!shows) {
-      this.compared.value = null
-      return
-    }
     const { history, tool } = this.state.value
-    this.compared.value = await this.#smallOf((tool?.work ?? history).steps[0]!)
+    this.compared.value = shows ? await this.#smallOf((tool?.work ?? history).steps[0]!) : null
   }
 
   /** The whole picture as it shows now, ready to save or share; an open tool is confirmed first. */
   async export(): Promise<string> {
-    if (this.state.value.tool) await this.end()
+    await this.end()
     await this.#queue.idle()
     return this.#pathOf(currentStep(this.state.value))
   }
 
   /** Ends the session. What a tool has made and nobody has dismissed stays as a step. */
   async close(): Promise<void> {
-    await this.end().catch((error) => logWarning('The open tool could not be confirmed', error))
+    if (!this.gone.value) await this.end().catch((error) => logWarning('The open tool could not be confirmed', error))
     await this.#queue.idle()
-    this.live.value?.destroy()
-    this.live.value = null
+    this.#endLive()
+    for (const stop of this.#stopFollowing) stop()
+    if (openProjects().get('edit') === this.folder) openProjects().delete('edit')
     await Promise.all([this.#whole.close(), this.#draft.close()])
-    await platform().files.remove(this.#work.folder)
+    await platform().files.remove(this.place.folder)
+    this.place.release()
+    this.release()
   }
 
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    return this.#queue.enqueue(work)
+  get #steps(): StepFiles {
+    return new StepFiles(procFolderOf(this.folder))
+  }
+
+  /**
+   * Does something to the stored steps after all that was asked for before. Answers whether it worked: if not, what is
+   * stored counts, and the person was told.
+   */
+  async #later(work: () => Promise<void>): Promise<boolean> {
+    const failures = this.#failures
+    this.#waiting++
+    this.storing.value = true
+    try {
+      await this.#queue.enqueue(async () => {
+        // What stands on a step that could not be stored has nothing to stand on.
+        if (failures !== this.#failures) return
+        try {
+          await work()
+        } catch (error) {
+          this.#failures++
+          await this.#fallBack()
+          void errorPresenter().present(error)
+        }
+      })
+      return failures === this.#failures
+    } finally {
+      this.storing.value = --this.#waiting > 0
+    }
+  }
+
+  async #fallBack(): Promise<void> {
+    const history = await loadHistory(this.folder)
+    if (!history) return
+    this.#endTool()
+    this.#wholeBase = this.#draftBase = ''
+    this.state.value = { history, tool: null }
+    await this.#show()
   }
 
   /** Where a step lies: above the one that a tool was opened on in the working folder. */
   #filesOf(step: Step, { tool, history } = this.state.value): StepFiles {
-    return tool && step.id > shownStep(history).id && tool.work.steps.includes(step) ? this.#work : this.#steps
+    return tool && step.id > shownStep(history).id && tool.work.steps.includes(step) ? this.work : this.#steps
   }
   #pathOf = (step: Step): string => this.#filesOf(step).picture(step.id)
 
-  async #openWhole(): Promise<void> {
-    const path = this.#pathOf(currentStep(this.state.value))
+  async #openWhole(path: string): Promise<void> {
     if (this.#wholeBase === path) return
     await this.#whole.setBase(path)
     this.#wholeBase = path
@@ -296,55 +442,30 @@ export class EditSession {
     this.#draftBase = path
   }
 
-  /** Runs an edit on the whole picture and stores the result as the next step of the open tool. */
-  async #store(edit: Edit): Promise<void> {
-    const { tool } = this.state.value
-    if (!tool) return
-    await this.#openWhole()
-    await edit(this.#whole)
-    const id = nextId(tool.work)
-    for (const old of tool.work.steps.slice(tool.work.at + 1).toReversed()) await this.#work.remove(old.id)
-    const path = this.#work.picture(id)
-    const before = this.shown.value
-    const { width, height } = await this.#whole.keepOutput(path)
-    this.#wholeBase = path
-    await this.#writeSmall(this.#work, id)
-    const step: Step = { id, tool: tool.kind, distorted: width !== before?.width || height !== before?.height }
-    this.#edit = null
-    this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }
-    await this.#show()
-  }
-
-  async #commit(): Promise<void> {
-    const { tool, history } = this.state.value
-    const made = shownStep(tool!.work)
-    const distorted = tool!.work.steps.slice(1, tool!.work.at + 1).some((step) => step.distorted)
-    const step: Step = { id: nextId(history), tool: tool!.kind, distorted }
-    // Last first: whenever the page is killed, what is left is a whole history.
-    for (const old of history.steps.slice(history.at + 1).toReversed()) await this.#steps.remove(old.id)
-    await this.#note(null)
-    await this.#steps.writeRecord(step)
-    await this.#steps.take(this.#work, made.id, step.id)
-    const { history: next, files } = renumbered(withStep(history, step))
-    await this.#steps.apply(files)
-    this.state.value = { ...this.state.value, history: next }
-    this.#wholeBase = this.#draftBase = null
-    await this.#leaveTool()
-    await this.#show()
+  async #drafted(edit: Edit): Promise<ImageBitmap> {
+    await this.#openDraft()
+    await edit(this.#draft)
+    return this.#draft.output()
   }
 
   async #leaveTool(): Promise<void> {
-    this.#edit = null
     this.state.value = closed(this.state.value)
-    this.live.value?.destroy()
-    this.live.value = null
-    await platform().files.remove(this.#work.folder)
+    this.#endTool()
+    void this.#later(() => this.work.clear())
+    await this.#show()
   }
 
-  #noteShown(): Promise<void> {
-    const { steps, at } = this.state.value.history
-    return this.#note(at === steps.length - 1 ? null : steps[at]!.id)
+  #endTool(): void {
+    this.#edit = null
+    this.#endLive()
   }
+
+  #endLive(): void {
+    const still = this.live.value
+    this.live.value = null
+    still?.destroy()
+  }
+
   #note = async (step: number | null): Promise<void> => {
     if (this.options.isProject) await noteShownStep(this.folder, step)
   }
@@ -356,8 +477,18 @@ export class EditSession {
   async #shownAt(state: EditState): Promise<Shown> {
     const step = currentStep(state)
     const path = this.#filesOf(step, state).picture(step.id)
-    const [image, { width, height }] = await Promise.all([this.#smallOf(step, state), platform().codec.size(path)])
+    const image = await this.#smallOf(step, state)
+    // Until its file is written the small copy tells the shape.
+    if (!platform().files.has(path)) return { image, width: image.width, height: image.height, path: null }
+    const { width, height } = await platform().codec.size(path)
     return { image, width, height, path }
+  }
+
+  /** The whole picture of a step is there now: whoever looks closer gets it. */
+  #showStored(step: Step, size?: { width: number; height: number }): void {
+    const shown = this.shown.value
+    if (!shown || this.state.value.tool?.previews || currentStep(this.state.value).id !== step.id) return
+    this.shown.value = { ...shown, ...size, path: this.#pathOf(currentStep(this.state.value)) }
   }
 
   #showImage(image: ImageBitmap): void {
@@ -369,19 +500,8 @@ export class EditSession {
     const { codec, files: stored } = platform()
     if (stored.has(files.small(step.id))) return codec.decode(files.small(step.id))
     const path = files.picture(step.id)
-    if (!stored.has(path) && this.shown.value) return this.shown.value.image
     const { width, height } = await codec.size(path)
-    return smallPicture(path, width, height)
-  }
-
-  /** Writes the copy that undo and redo show at once. Without it they only take longer. */
-  async #writeSmall(files: StepFiles, id: number): Promise<void> {
-    try {
-      const image = await this.#whole.output(screenPixels)
-      await platform().files.write(files.small(id), await platform().codec.encode(image, 'webp', 0.92))
-    } catch (error) {
-      logWarning(`Step ${id} has no small copy`, error)
-    }
+    return codec.decode(path, smallSize(width, height))
   }
 }
 
@@ -394,8 +514,16 @@ export const historyOf = (session: EditSession) => ({
   changes: { listen: (listener: () => void) => session.state.listen(() => listener()) },
 })
 
-function smallPicture(path: string, width: number, height: number): Promise<ImageBitmap> {
-  const scale = Math.min(1, Math.sqrt(screenPixels / (width * height)))
-  const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
-  return platform().codec.decode(path, scale < 1 ? size : undefined)
+function smallSize(width: number, height: number): { width: number; height: number } | undefined {
+  const scale = Math.sqrt(screenPixels / (width * height))
+  if (scale >= 1) return undefined
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+
+/** Two windows that edit one project would write over each other. */
+async function holdProject(folder: string): Promise<Stop> {
+  if (!projectOf(folder)) return () => {}
+  const release = await claim(`project ${folder}`)
+  if (!release) throw new PlatformError('busy', `${folder} is open in another window`)
+  return release
 }

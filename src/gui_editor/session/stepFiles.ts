@@ -47,6 +47,11 @@ export class StepFiles {
     for (const [source, target] of pairs) if (files.has(source)) await files.move(source, target)
   }
 
+  /** Forgets all steps. */
+  clear(): Promise<void> {
+    return platform().files.remove(this.folder)
+  }
+
   async apply({ removed, moved }: Renumbering): Promise<void> {
     for (const id of removed) await this.remove(id)
     for (const [from, to] of moved) await this.take(this, from, to)

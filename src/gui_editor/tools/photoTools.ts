@@ -4,6 +4,7 @@ import type { Tool } from '@/app/tools'
 export const photoTools: readonly Tool[] = [
   {
     kind: 'eraser',
+    help: { text: 'common.eraseObjectsFromYourPhotos', pictures: ['erase', 'erase-1'] },
     name: 'common.eraser',
     icon: 'inpaint',
     group: 'photoEdit',
@@ -14,6 +15,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'textEraser',
+    help: { text: 'common.eraseTextsFromYourPhotos', pictures: ['text_eraser', 'text_eraser1'] },
     name: 'common.textEraser',
     icon: 'inpaintOverlays',
     group: 'photoEdit',
@@ -23,6 +25,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'cut',
+    help: { text: 'common.cutAnObjectOrAreaAndRemoveBackground', pictures: ['cut', 'cut1'] },
     name: 'common.backgroundEraser',
     icon: 'bgdImage2',
     group: 'photoEdit',
@@ -31,6 +34,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'move',
+    help: { text: 'common.selectAnObjectOrAreaAndMove', pictures: ['move', 'move1'] },
     name: 'common.move',
     icon: 'mover',
     group: 'photoEdit',
@@ -45,11 +49,13 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'addText',
+    help: { text: 'common.addTextToYourPhotos', pictures: ['add_text', 'add_text1'] },
     name: 'common.addText',
     group: 'photoEdit',
   },
   {
     kind: 'faceBlur',
+    help: { text: 'common.blurFacesInYourPhoto', pictures: ['blur', 'blur1'] },
     name: 'common.blur',
     group: 'photoEdit',
     featureFlagKey: 'face_blur',
@@ -64,6 +70,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'enhance',
+    help: { text: 'common.increaseResolutionDescription', pictures: ['resolution', 'resolution1'] },
     name: 'common.autoEnhance',
     icon: 'enhance2',
     group: 'photoAiEdit',
@@ -74,6 +81,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'colorize',
+    help: { text: 'common.colorizeYourBlackAndWhitePictures', pictures: ['colorize', 'colorize1'] },
     name: 'common.colorize',
     group: 'photoAiEdit',
     featureFlagKey: 'is_colorize',
@@ -83,6 +91,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'restoreOld',
+    help: { text: 'common.restoreOldPhotosAutomatically', pictures: ['restore', 'restore1'] },
     name: 'common.restore',
     icon: 'restore',
     group: 'photoAiEdit',
@@ -92,6 +101,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'retake',
+    help: { text: 'common.retakeThePhotoToOpenClosedEyes', pictures: ['retake', 'retake1'] },
     name: 'common.retake',
     group: 'photoAiEdit',
     featureFlagKey: 'is_retake',
@@ -100,6 +110,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'alter',
+    help: { text: 'common.alterYourPhotosWithAiPrompts', pictures: ['alter', 'alter1'] },
     name: 'common.alter',
     icon: 'editpaint',
     group: 'photoAiEdit',
@@ -109,6 +120,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'skyPaint',
+    help: { text: 'common.changeTheBackgroundToColorfulSkies', pictures: ['sky', 'sky1'] },
     name: 'common.sky',
     icon: 'sky',
     group: 'photoAiEdit',
@@ -118,6 +130,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'aiLighting',
+    help: { text: 'common.changeTheLightingOfTheImage', pictures: ['ai_light', 'ai_light1'] },
     name: 'common.aiLighting',
     icon: 'facelight',
     group: 'photoAiEdit',
@@ -134,6 +147,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'dress',
+    help: { text: 'common.changeTheClothsOfPeople', pictures: ['dress', 'dress1'] },
     name: 'common.clothes',
     icon: 'clothes',
     group: 'photoAiEdit',
@@ -143,6 +157,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'glass',
+    help: { text: 'common.addGlassesToPeople', pictures: ['glasses', 'glasses1'] },
     name: 'common.glasses',
     icon: 'glasses',
     group: 'photoAiEdit',
@@ -152,6 +167,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'hairVariant',
+    help: { text: 'common.changeTheHairStyleOfPeople', pictures: ['hair', 'hair1'] },
     name: 'common.hair',
     icon: 'hair',
     group: 'photoAiEdit',
@@ -161,6 +177,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'beardPaint',
+    help: { text: 'common.changeTheBeardStyleOfPeople', pictures: ['beard', 'beard1'] },
     name: 'common.beard',
     icon: 'beard',
     group: 'photoAiEdit',
@@ -170,6 +187,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'outPaint',
+    help: { text: 'common.expandYourPictures', pictures: ['expand', 'expand1'] },
     name: 'common.expand',
     icon: 'outpaint',
     group: 'photoAiEdit',
@@ -178,12 +196,14 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'sculpt',
+    help: { text: 'common.reshapeTheFaceOfPeople', pictures: ['face_sculpt', 'face_sculpt1'] },
     name: 'common.faceSculpt',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
   },
   {
     kind: 'beautify',
+    help: { text: 'common.makeYourPhotosMoreBeautiful', pictures: ['beautify', 'beautify1'] },
     name: 'common.beautify',
     group: 'photoBeauty',
     featureFlagKey: 'is_enhance',
@@ -192,6 +212,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'makeUp',
+    help: { text: 'common.addMakeUpToYourPhotos', pictures: ['make-up', 'make-up1'] },
     name: 'common.makeup',
     icon: 'makeup',
     group: 'photoBeauty',
@@ -199,6 +220,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'lighting',
+    help: { text: 'common.changeTheLightOfTheFace', pictures: ['light', 'light1'] },
     name: 'common.light',
     icon: 'light',
     group: 'photoBeauty',
@@ -206,12 +228,14 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'eye',
+    help: { text: 'common.reshapeTheEyes', pictures: ['eyes', 'eyes1'] },
     name: 'common.eyes',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
   },
   {
     kind: 'teethWhiten',
+    help: { text: 'common.whitenPeoplesTeeth', pictures: ['teeth', 'teeth1'] },
     name: 'common.teeth',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
@@ -225,6 +249,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'tune',
+    help: { text: 'common.adjustImageBrightnessContrastSaturation', pictures: ['adjust', 'adjust1'] },
     name: 'editor.tune',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
@@ -232,6 +257,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'filters',
+    help: { text: 'common.addFiltersToImages', pictures: ['filter', 'filter1'] },
     name: 'common.filters',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
@@ -245,6 +271,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'colorsBend',
+    help: { text: 'common.changeTheColorOfTheImageWithRgb', pictures: ['color', 'color1'] },
     name: 'common.color',
     icon: 'colors',
     group: 'photoAdjust',

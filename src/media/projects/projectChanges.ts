@@ -7,6 +7,7 @@ import {
   folderNameFor,
   galleryName,
   openProjects,
+  projectMoves,
   readProjectConfig,
   readSelectedProject,
   setSelectedProject,
@@ -22,6 +23,7 @@ export async function renameProject(project: string, typed: string): Promise<str
   if (target === old) return old
   if (files.has(target) || nameOf(trimPath(target)).toLowerCase() === galleryName) return 'taken'
   await files.move(old, target)
+  projectMoves().notify({ from: old, to: target })
   await writeProjectConfig(target, { ...(await readProjectConfig(target)), name: typed.trim() })
   if (readSelectedProject() === old) await setSelectedProject(target)
   for (const [feature, folder] of openProjects()) if (folder === old) openProjects().set(feature, target)

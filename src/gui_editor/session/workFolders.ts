@@ -1,0 +1,31 @@
+import { platform } from '@/app/environment'
+import { nameOf } from '@/platform/filePaths'
+import { nextTimeMs } from '@/platform/files'
+import type { Stop } from '@/platform/notifier'
+import { claim } from '@/platform/oneTabAtATime'
+
+const parent = 'tmp/edit/'
+const lockOf = (name: string): string => `working folder ${name}`
+
+/** A working folder that nobody else touches, until it is released or its window is gone. */
+export interface WorkFolder {
+  readonly folder: string
+  readonly release: Stop
+}
+
+export async function claimWorkFolder(): Promise<WorkFolder> {
+  const name = String(nextTimeMs())
+  const release = await claim(lockOf(name))
+  return { folder: `${parent}${name}/`, release: release ?? (() => {}) }
+}
+
+/** Removes what killed windows have left. */
+export async function removeLeftWorkFolders(): Promise<void> {
+  const { files } = platform()
+  for (const { path } of files.list(parent)) {
+    const release = await claim(lockOf(nameOf(path)))
+    if (!release) continue
+    await files.remove(path)
+    release()
+  }
+}
