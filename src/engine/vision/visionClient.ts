@@ -4,15 +4,16 @@ import { callsThrough, callsToLasting } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 
-/** The page's side of the vision engine: one worker serves all sessions. */
+/** The page's side of the vision engine: one worker serves what people wait for, another one what may take a while. */
 export function openVision(files: Pick<Files, 'refresh'>): VisionEngine {
-  const worker = callsToLasting<VisionWorker>(
-    () => new Worker(new URL('./visionWorker.ts', import.meta.url), { type: 'module' }),
-  )
+  const newWorker = () =>
+    callsToLasting<VisionWorker>(() => new Worker(new URL('./visionWorker.ts', import.meta.url), { type: 'module' }))
+  const workers = { quick: newWorker(), patient: newWorker() }
   let lastSession = 0
   return {
-    openSession() {
+    openSession(pace = 'quick') {
       const id = ++lastSession
+      const worker = workers[pace]
       return callsThrough<VisionSession>(async (name, args) => {
         if (name === 'cancel' || name === 'close') return worker[name](id)
         const { answer, failure, written } = await worker.run(id, name, args)

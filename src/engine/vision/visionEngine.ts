@@ -4,7 +4,7 @@ import type { Box, Face } from '@/engine/vision/models'
 /** Looks into photos and edits them, beside the page. */
 export interface VisionEngine {
   /** Costs nothing before its first call. An editor above another one has a session of its own. */
-  openSession(): VisionSession
+  openSession(pace?: 'quick' | 'patient'): VisionSession // patient: large pictures, which must not hold up the others
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */

@@ -80,7 +80,7 @@ export class EditSession {
   readonly storing = new ValueNotifier(false)
   /** What the open tool has made. */
   readonly work: StepFiles
-  readonly #whole = engine().vision.openSession()
+  readonly #whole = engine().vision.openSession('patient')
   readonly #draft = engine().vision.openSession()
   /** Work on the whole picture and on stored steps. */
   readonly #queue = new FutureStreamer()
