@@ -1,6 +1,7 @@
-import { engine } from '@/app/environment'
+import { engine, platform } from '@/app/environment'
 import { runWithStagedFiles } from '@/media/faces/stagedRun'
 import { enginePath, ImageProcessingException, type Rect, rectOf } from '@/media/faces/visionBridge'
+import { PlatformError } from '@/platform/errors'
 
 export interface FaceCrop {
   /** The file with the face and what is around it. */
@@ -17,8 +18,22 @@ export async function cropAllFaces(photo: string, prefix: string): Promise<FaceC
   const command = `103 ${enginePath(photo)} ${enginePath(prefix)}`
   const { reply } = await runWithStagedFiles(() => engine().vision.set(command), { models: faceModels })
   // Only a failure answers so: taken for a count, it would call a photo faceless that nobody could read.
-  if (reply === '-1') throw new ImageProcessingException('The photo cannot be read', operation)
+  if (reply === '-1') {
+    await requireRoomFor(photo, `${prefix}room`)
+    throw new ImageProcessingException('The photo cannot be read', operation)
+  }
   return parseFaceCropReply(reply).map((bounds, index) => ({ path: `${prefix}${index}.png`, bounds }))
+}
+
+/** The engine does not say why it failed. A full disk shows as soon as the photo itself finds no room. */
+async function requireRoomFor(photo: string, place: string): Promise<void> {
+  const { files } = platform()
+  try {
+    await files.copy(photo, place)
+    await files.remove(place)
+  } catch (error) {
+    if (error instanceof PlatformError && error.code === 'no-space') throw error
+  }
 }
 
 /** Reads "<count> x y width height …". */
