@@ -25,6 +25,7 @@ import { isOwnPage, ownHostCheck, ownOrigin } from '@server/http/origins'
 import { sendError } from '@server/http/replies'
 import { answer } from '@server/http/routes'
 import type { EstimateSeconds, Generate } from '@server/jobs/generator'
+import { jobPrices } from '@server/jobs/jobPrices'
 import { Jobs } from '@server/jobs/jobs'
 import { NoticeBox } from '@server/notices'
 import type { Settings } from '@server/settings'
@@ -93,6 +94,7 @@ function openServices(settings: Settings, generator: Generator) {
     files,
     addresses,
     wallet,
+    priceOf: jobPrices(config, settings.contentFolder),
     settings,
     notify: (uid, notice) => notices.put(uid, notice),
   })

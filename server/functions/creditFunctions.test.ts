@@ -39,8 +39,8 @@ it('makes no credits of a guest whose job fails after the merge, and loses none'
   ] as const) {
     const guest = await new TestClient(backend.origin).signIn()
     await guest.setCredits({ gift: held })
-    const id = await guest.submit({ prompt: 'x', creditdata: 400 })
-    await expect.poll(() => gift(guest)).toBe(held - 400)
+    const id = await guest.submit({ prompt: 'x', kind: 'textAnimate', creditdata: 80 })
+    await expect.poll(() => gift(guest)).toBe(held - 80)
     await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
     fail()
     expect((await ana.ended(id)).status).toBe(500)
@@ -78,7 +78,7 @@ it('gives what brought somebody here once, however many guests they were', async
   }
   const ben = await new TestClient(backend.origin).signIn()
   expect(await call(ben, 'onboarding_gift')).toEqual({ freePhotos: 3 })
-  const photo = () => ben.submit({ prompt: 'x', creditdata: 20, free_request: true })
+  const photo = () => ben.submit({ prompt: 'x', kind: 'imageGenerate', creditdata: 20, free_request: true })
   const ends = []
   for (let times = 0; times < 4; times++) ends.push((await ben.ended(await photo())).status)
   expect(ends).toEqual([200, 200, 200, 402])

@@ -46,6 +46,8 @@ export function openWallet({ documents, mergedInto, startCredits }: Needs) {
     give,
     merge,
 
+    hasFreePhoto: (uid: string): boolean => balanceOf(read(uid), 'freePhotos') > 0,
+
     /** Null when the balances do not cover the price. */
     take(uid: string, price: number, mayBeFree = false): Payment | null {
       const credit = read(uid)

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -16,6 +17,12 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 const person = () => new TestClient(backend.origin).signIn()
+
+/** What costs 10 credits, and what costs 20. */
+const [ten, twenty] = [
+  { kind: 'enhance', creditdata: 10 },
+  { kind: 'imageGenerate', creditdata: 20 },
+]
 
 const credits = async (client: TestClient) => {
   const { pro_gift, pro_referral, pro_consumable } = await client.document(`userCredit/${client.uid}`)
@@ -41,17 +48,17 @@ describe('jobs', () => {
 
   it('takes a job once when the app asks again because it got no answer', async () => {
     const [ana, eve] = [await person(), await person()]
-    await ana.setCredits({ gift: 10 })
+    await ana.setCredits({ gift: 13 })
     const job = (client: TestClient) => ({
       collection: 'jobs',
       id: 'a1b2c3d4e5f6a7b8c9d0',
-      data: { status: 0, metadata_in: { user_id: client.uid, route: '/flow/run', creditdata: 3 } },
+      data: { status: 0, metadata_in: { user_id: client.uid, route: '/flow/run', ...ten } },
     })
     const answers = [await ana.post('/v1/db/add', job(ana)), await ana.post('/v1/db/add', job(ana))]
     expect(answers.map(({ body }) => body.id)).toEqual([job(ana).id, job(ana).id])
     expect((await eve.post('/v1/db/add', job(eve))).status).toBe(409)
     await ana.ended(job(ana).id)
-    expect(await credits(ana)).toEqual([7, 0, 0])
+    expect(await credits(ana)).toEqual([3, 0, 0])
   })
 
   it('writes its state as the app reads it', async () => {
@@ -101,17 +108,17 @@ describe('jobs', () => {
       expect([job.status, job.error_code, await credits(ana)]).toEqual([status, errorCode, left])
       expect('metadata_out' in job).toBe(status === 200)
     }
-    await expectEnd({ creditdata: 18 }, 402, 'insufficient_credits', [3, 4, 10])
-    await expectEnd({ creditdata: 9 }, 200, undefined, [0, 0, 8])
-    await expectEnd({ creditdata: 9 }, 402, 'insufficient_credits', [0, 0, 8])
-    await expectEnd({ creditdata: 5, route: '/image/inpaint' }, 500, 'internal', [0, 0, 8])
-    await expectEnd({ creditdata: 5, path_in_image: 'remote/none.png' }, 404, 'missing_input', [0, 0, 8])
-    await expectEnd({ creditdata: 5, path_in_image: '../x' }, 404, 'missing_input', [0, 0, 8])
-    await expectEnd({ creditdata: -5 }, 400, 'bad_request', [0, 0, 8])
-    await expectEnd({ creditdata: 2.5 }, 400, 'bad_request', [0, 0, 8])
-    await expectEnd({ creditdata: 5, path_out_video: 'results/x.mp4' }, 400, 'bad_request', [0, 0, 8])
-    await expectEnd({ route: 7 }, 400, 'bad_request', [0, 0, 8])
-    await expectEnd({ creditdata: 5, steps: Array(21).fill({ prompt: 'x' }) }, 400, 'bad_request', [0, 0, 8])
+    await expectEnd(twenty, 402, 'insufficient_credits', [3, 4, 10])
+    await expectEnd(ten, 200, undefined, [0, 0, 7])
+    await expectEnd(ten, 402, 'insufficient_credits', [0, 0, 7])
+    await expectEnd({ kind: 'eraser', creditdata: 5, route: '/image/inpaint' }, 500, 'internal', [0, 0, 7])
+    await expectEnd({ creditdata: 5, path_in_image: 'remote/none.png' }, 404, 'missing_input', [0, 0, 7])
+    await expectEnd({ creditdata: 5, path_in_image: '../x' }, 404, 'missing_input', [0, 0, 7])
+    await expectEnd({ creditdata: -5 }, 400, 'bad_request', [0, 0, 7])
+    await expectEnd({ creditdata: 2.5 }, 400, 'bad_request', [0, 0, 7])
+    await expectEnd({ creditdata: 5, path_out_video: 'results/x.mp4' }, 400, 'bad_request', [0, 0, 7])
+    await expectEnd({ route: 7 }, 400, 'bad_request', [0, 0, 7])
+    await expectEnd({ creditdata: 5, steps: Array(21).fill({ prompt: 'x' }) }, 400, 'bad_request', [0, 0, 7])
 
     const failing = await openTestBackend(
       {},
@@ -125,8 +132,8 @@ describe('jobs', () => {
     )
     const ben = await new TestClient(failing.origin).signIn()
     await ben.setCredits(balances)
-    const media = await ben.ended(await ben.submit({ prompt: 'media', creditdata: 5 }))
-    const fault = await ben.ended(await ben.submit({ prompt: 'fault', creditdata: 5 }))
+    const media = await ben.ended(await ben.submit({ prompt: 'media', ...ten }))
+    const fault = await ben.ended(await ben.submit({ prompt: 'fault', ...ten }))
     expect([media.status, media.error_code, fault.status, fault.error_code]).toEqual([
       415,
       'bad_media',
@@ -137,22 +144,50 @@ describe('jobs', () => {
     await failing.close()
   })
 
+  it('takes its own price, and never more than a person agreed to', async () => {
+    const item = 'packages/funnel_aivideofilter/assets/styles/videos/watercolour.mp4'
+    const ana = await person()
+    // Three seconds at 10 credits each.
+    await ana.upload('remote/video.mp4', readFileSync(`public/${item}`))
+    const filter = { kind: 'aiVideoEdit', path_in_video: 'remote/video.mp4' }
+    const steps = (output: object) => [{ prompt: 'x', outputs: [output] }]
+    for (const [request, end, paid] of [
+      [{ ...ten, creditdata: 0 }, 'price_changed', 0],
+      [{ ...ten, creditdata: 70 }, undefined, 10],
+      [{ ...twenty, steps: steps({ resolution: '2K' }) }, 'price_changed', 0],
+      [{ ...twenty, creditdata: 30, steps: steps({ resolution: '2K' }) }, undefined, 30],
+      [{ kind: 'textAnimate', creditdata: 80, steps: steps({ audio: true }) }, 'price_changed', 0],
+      [{ kind: 'faceAnimate', creditdata: 60, item: 'assets/motion/videos/smile.mp4' }, undefined, 60],
+      [{ kind: 'faceAnimate', creditdata: 40, item: 'assets/motion/videos/smile.mp4' }, 'price_changed', 0],
+      [{ ...filter, item, creditdata: 25 }, 'price_changed', 0],
+      [{ ...filter, item, creditdata: 29 }, undefined, 29],
+      [{ ...filter, item, creditdata: 1000 }, undefined, 30],
+      [{ kind: 'aiChatEdit', path_in_video: 'remote/video.mp4', creditdata: 15 }, 'price_changed', 0],
+      [{ kind: 'avatar', creditdata: 20 }, 'bad_request', 0],
+      [{ kind: 'nothing', creditdata: 20 }, 'bad_request', 0],
+    ] as const) {
+      await ana.setCredits({ gift: 1000 })
+      const { error_code } = await ana.ended(await ana.submit({ prompt: 'x', ...request }))
+      expect([request, error_code, 1000 - Number((await credits(ana))[0])]).toEqual([request, end, paid])
+    }
+  })
+
   it('goes on where it was after each stop, and charges nothing again', async () => {
     const stuck = { ...copyingGenerator, generate: () => new Promise<never>(() => {}) }
     const server = await openTestBackend({ workers: 1 }, stuck)
     const ana = await new TestClient(server.origin).signIn()
-    await ana.setCredits({ gift: 10 })
+    await ana.setCredits({ gift: 25 })
     await ana.upload('remote/image.png', 'mine')
-    const id = await ana.submit({ path_in_image: 'remote/image.png', creditdata: 4 })
-    const waiting = await ana.submit({ prompt: 'later', creditdata: 4 })
+    const id = await ana.submit({ path_in_image: 'remote/image.png', ...ten })
+    const waiting = await ana.submit({ prompt: 'later', ...ten })
     await expect.poll(async () => (await ana.document(`jobs/${id}`)).status).toBe(103)
     await ana.upload('remote/image.png', 'newer')
     for (let times = 0; times < 3; times++) await server.restart({}, stuck)
-    expect(await credits(ana)).toEqual([6, 0, 0])
+    expect(await credits(ana)).toEqual([15, 0, 0])
     await server.restart({}, copyingGenerator)
     expect(await ana.result(await ana.ended(id))).toBe('mine')
     expect(await ana.result(await ana.ended(waiting))).toBe('later')
-    expect(await credits(ana)).toEqual([2, 0, 0])
+    expect(await credits(ana)).toEqual([5, 0, 0])
     await server.close()
   })
 
@@ -206,13 +241,13 @@ describe('jobs', () => {
       return transact.call(this, steps)
     })
     const ana = await new TestClient(server.origin).signIn()
-    await ana.setCredits({ gift: 10 })
-    const id = await ana.submit({ prompt: 'x', creditdata: 4 })
+    await ana.setCredits({ gift: 16 })
+    const id = await ana.submit({ prompt: 'x', ...ten })
     await expect.poll(() => isFull).toBe(true)
     await delay(100)
     expect([(await ana.document(`jobs/${id}`)).status, await credits(ana)]).toEqual([103, [6, 0, 0]])
     isFull = false
-    expect([(await ana.ended(id)).status, await credits(ana)]).toEqual([500, [10, 0, 0]])
+    expect([(await ana.ended(id)).status, await credits(ana)]).toEqual([500, [16, 0, 0]])
     vi.restoreAllMocks()
     await server.close()
   })

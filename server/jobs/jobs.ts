@@ -11,6 +11,7 @@ import { userPath } from '@server/files/paths'
 import { blobPath } from '@server/functions/storageFunctions'
 import type { Payment, Wallet } from '@server/functions/wallet'
 import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
+import type { PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
 import { inTurns, type Waiting } from '@server/jobs/turns'
 import type { Settings } from '@server/settings'
@@ -50,6 +51,7 @@ interface Needs {
   files: FileStore
   addresses: SignedAddresses
   wallet: Wallet
+  priceOf: PriceOfJob
   generate: Generate
   estimateSeconds: EstimateSeconds
   settings: Pick<
@@ -203,17 +205,20 @@ export class Jobs {
     try {
       const request = readJobRequest(documents.read(`jobs/${id}`)!)
       this.#checkInputs(id)
-      const isPaid = database.transact(() => {
-        if (!this.#charge(job, request)) return false
+      const { price, least } = await this.#needs.priceOf(request, this.#inputs(id))
+      if (this.#closed || !this.#row(id)) return
+      const refusal = database.transact(() => {
+        const refused = this.#charge(id, request, price, least)
+        if (refused) return refused
         database.run("UPDATE jobs SET state = 'running' WHERE id = ?", id)
         documents.patch(`jobs/${id}`, {
           status: 103,
           updatedAt: wireTime(takenMs),
           estimated_process_time: this.#wholeSeconds(id, expectedEndMs),
         })
-        return true
+        return null
       })
-      if (!isPaid) return this.#fail(id, 402, 'insufficient_credits')
+      if (refusal) return this.#fail(id, 402, refusal)
       await delay(settings.jobDelaySeconds * 1000, undefined, { signal: running.abort.signal })
       const forced = settings.forcedEnds[request.route]
       if (forced) return this.#fail(id, forced.status, forced.errorCode)
@@ -318,13 +323,17 @@ export class Jobs {
     })
   }
 
-  /** Once for each job, however often it is taken. */
-  #charge({ id, uid, charged }: Row, { price, mayBeFree }: JobRequest): boolean {
+  /** Takes the price once for each job, however often it is taken. Answers why not. */
+  #charge(id: string, { readPrice, mayBeFree }: JobRequest, price: number, least: number): string | null {
     const { database, wallet } = this.#needs
-    if (charged !== null) return true
-    const payment = wallet.take(uid, price, mayBeFree)
-    if (payment) database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(payment), id)
-    return payment !== null
+    const job = this.#row(id)
+    if (!job || job.charged !== null) return null
+    // Nobody pays more than they agreed to.
+    if (readPrice < least && !(mayBeFree && wallet.hasFreePhoto(job.uid))) return 'price_changed'
+    const payment = wallet.take(job.uid, Math.min(price, readPrice), mayBeFree)
+    if (!payment) return 'insufficient_credits'
+    database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(payment), id)
+    return null
   }
 
   #forget(id: string): void {

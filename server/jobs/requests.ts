@@ -3,16 +3,14 @@ import { GenerationError } from '@server/jobs/generator'
 import type { DataValue } from '@/platform/cloud/documents'
 import { decodeFields, isMap, type WireMap } from '@/platform/cloud/wire'
 
-/** The editor takes the price of these itself, once the person keeps the result. */
-const chargedByApp = ['/image/inpaint', '/video/erase']
-
 /** The longest flows of the app have a handful. */
 const mostSteps = 20
 
 export interface JobRequest {
   route: string
   parameters: Record<string, DataValue>
-  price: number
+  /** What the person read beside the button. */
+  readPrice: number
   /** Whether one of the person's free photos may pay for it. */
   mayBeFree: boolean
   extension: string
@@ -44,7 +42,7 @@ export function readJobRequest(document: WireMap): JobRequest {
   return {
     route,
     parameters,
-    price: chargedByApp.includes(route) ? 0 : (creditdata as number),
+    readPrice: creditdata as number,
     mayBeFree: sent.free_request === true && extension === 'png',
     extension,
     copies,

@@ -51,8 +51,10 @@ export class TestClient {
     for (const [source, value] of Object.entries(amounts)) await this.post('/v1/call/credits_set', { source, value })
   }
 
+  /** Asks for something that costs nothing, unless it says otherwise. */
   async submit(metadata: object): Promise<string> {
-    const data = { status: 0, metadata_in: { user_id: this.uid, route: '/flow/run', creditdata: 0, ...metadata } }
+    const free = { route: '/flow/run', kind: 'flow', creditdata: 0 }
+    const data = { status: 0, metadata_in: { user_id: this.uid, ...free, ...metadata } }
     return (await this.post('/v1/db/add', { collection: 'jobs', data })).body.id
   }
 

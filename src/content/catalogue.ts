@@ -1,5 +1,6 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { logDebug, logError, logWarning } from '@/app/logging/log'
+import { itemPathOf } from '@/content/itemPath'
 import { type LocalizedText, parseLocalizedText } from '@/l10n/localizedText'
 import type { DataValue } from '@/platform/cloud/documents'
 
@@ -120,9 +121,7 @@ function readSection(name: string, section: JsonObject, root: string, inputs?: J
     title: localized(metadata.title),
     subtitle: localized(metadata.subtitle),
     mediaItems: items.flatMap(([key, item]) =>
-      isJsonObject(item)
-        ? [readItem(/^(assets\/|packages\/|\/)/.test(key) ? key : root + key, item, sectionInputs)]
-        : [],
+      isJsonObject(item) ? [readItem(itemPathOf(root, key), item, sectionInputs)] : [],
     ),
   }
 }

@@ -6,8 +6,8 @@ import { logBook } from '@/app/logging/log'
 import { debugSettings } from '@/app/storage/timedPrefsCache'
 import { runWithCreditCheck } from '@/credits/creditCheck'
 import { perSecondCreditCost, priceListOf } from '@/credits/priceList'
-import { applyCreditPrices, creditPriceFor, priceList, priceOf } from '@/credits/prices'
-import { balanceOf, creditTotal, spendCredits, watchCreditBalance } from '@/credits/wallet'
+import { applyCreditPrices, creditPriceFor, priceList, priceOf, priceTextOf } from '@/credits/prices'
+import { balanceOf, creditDocument, creditTotal, spendCredits, watchCreditBalance } from '@/credits/wallet'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -99,6 +99,17 @@ it('takes over the remote prices that can be used', () => {
 it('lets a remote price reach every item that names none of its own', () => {
   applyCreditPrices('{"features":{"avatar":25}}')
   expect([{}, { credit: 60 }].map((item) => priceOf({ kind: 'avatar', item }))).toEqual([25, 60])
+})
+
+it('names no price for what one of the free photos pays, and the price again once they are used up', async () => {
+  const stop = creditDocument().listen(() => {})
+  const text = () => priceTextOf({ kind: 'avatar' }, true)
+  setBalance({ freePhotos: 1 })
+  await vi.waitFor(() => expect(text()).toBe(''))
+  expect(priceTextOf({ kind: 'avatar' })).toBe('20')
+  setBalance({ freePhotos: 0 })
+  await vi.waitFor(() => expect(text()).toBe('20'))
+  stop()
 })
 
 it.each([

@@ -2,8 +2,9 @@ import { service } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logError } from '@/app/logging/log'
-import { remoteConfigString, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
+import { configureAndFetchRemoteConfig, remoteConfigString, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
 import { type CreditPrice, type Order, priceIn, priceListOf, withRemotePrices } from '@/credits/priceList'
+import { watchFreePhotos } from '@/credits/wallet'
 import { useValue, ValueNotifier } from '@/platform/notifier'
 
 /** The prices in force. Whoever shows one draws again when they change. */
@@ -17,10 +18,20 @@ export const creditPriceFor = (kind: JobKind): CreditPrice =>
 
 const priceText = (price: number): string => (price > 0 ? String(price) : '')
 
-/** The price as a button shows it, empty for what is free; follows the remote configuration. */
-export function usePriceText(order: Order | null | undefined): string {
+/** What a button says of a price, empty for what is free. `mayBeFree`: one of the free photos may pay for it. */
+export const priceTextOf = (order: Order, mayBeFree = false): string =>
+  mayBeFree && watchFreePhotos().value > 0 ? '' : priceText(priceOf(order))
+
+/** The same for what is on the screen: it follows the remote configuration and the person's free photos. */
+export function usePriceText(order: Order | null | undefined, mayBeFree = false): string {
   useValue(priceList())
-  return order ? priceText(priceOf(order)) : ''
+  useValue(watchFreePhotos())
+  return order ? priceTextOf(order, mayBeFree) : ''
+}
+
+/** Asks for the prices of today: the backend has others than those at hand. */
+export async function refreshCreditPrices(): Promise<void> {
+  if (await configureAndFetchRemoteConfig()) applyCreditPrices(remoteConfigString('credit_prices', ''))
 }
 
 /** From the first remote values on, their prices count. */

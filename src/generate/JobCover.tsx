@@ -1,7 +1,7 @@
 import styles from '@/generate/JobCover.module.css'
 import { JobTile } from '@/generate/JobTile'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import type { JobRecord } from '@/jobs/backgroundJobs'
+import { type JobRecord, pictureOfJob } from '@/jobs/backgroundJobs'
 
 interface JobCoverProps {
   job: JobRecord
@@ -10,7 +10,7 @@ interface JobCoverProps {
 }
 
 /** Fills the place of a result that is on its way, or says there why none came. */
-export const JobCover = ({ job, photo = job.imagePath }: JobCoverProps) => {
+export const JobCover = ({ job, photo = pictureOfJob(job) }: JobCoverProps) => {
   const hasFailed = job.status === 'failed'
   return (
     <div className={styles.cover}>

@@ -1,4 +1,6 @@
+import { jobKindByName } from '@/app/features'
 import { mediaKindOf } from '@/app/storage/mediaKind'
+import { usePriceText } from '@/credits/prices'
 import { useJobProgress } from '@/generate/jobProgress'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -8,6 +10,7 @@ import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
+import { repeatJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
@@ -78,12 +81,14 @@ function JobFailedTile({ job, aspectRatio }: JobTileProps) {
   const dismiss = () => void backgroundJobs().stopTrackingJob(job.id)
   const makeAgain = () =>
     runWithBusyIndicator(async () => {
-      await job.retry!()
+      await repeatJob(job)
       dismiss()
     })
   // What failed on this device is paid for and may be there: it is fetched, not made anew.
-  const retry =
-    job.errorStatus === undefined && !job.onDevice ? () => backgroundJobs().fetchAgain(job.id) : job.retry && makeAgain
+  const isPaid = job.errorStatus === undefined && !job.onDevice
+  const retry = isPaid ? () => backgroundJobs().fetchAgain(job.id) : job.wish && makeAgain
+  const order = { kind: jobKindByName(job.featureName), ...job.wish?.order }
+  const price = usePriceText(isPaid ? null : order, job.wish?.useFreeRequest)
   return (
     <RemoteSurfaceView
       package="results"
@@ -103,7 +108,7 @@ function JobFailedTile({ job, aspectRatio }: JobTileProps) {
         errorIcon: () => <AppIcon icon="warning2" size={28} color="var(--warning)" label="" />,
         retry: () =>
           retry ? (
-            <Button kind="outlined" size="small" icon="refresh" onClick={retry}>
+            <Button kind="outlined" size="small" icon="refresh" price={price} onClick={retry}>
               {texts.tryAgain}
             </Button>
           ) : null,

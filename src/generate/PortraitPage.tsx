@@ -43,7 +43,7 @@ export function PortraitPage(props: PortraitPageProps) {
   const { name, kind, run, stage, options, photos, generateLabel, onGenerate } = props
   const size = usePictureSize(stage ? stage.shape : run.result)
   const shape = { '--shape': size ? size.width / size.height : emptyShape } as CSSProperties
-  const waiting = run.running ?? (run.result ? undefined : run.failed)
+  const waiting = run.running ?? run.failed
   return (
     <div className={styles.page}>
       <div className={styles.columns}>

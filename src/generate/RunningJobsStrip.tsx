@@ -8,7 +8,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, type JobRecord, pictureOfJob } from '@/jobs/backgroundJobs'
 import { JobActivities, type JobActivity, writtenDuration } from '@/jobs/ongoingNotice'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -53,12 +53,13 @@ function RunningJobsStrip() {
   if (!running || running.job.id === hidden) return null
 
   const { job, title, subtitle, expectedEnd } = running
+  const picture = pictureOfJob(job)
   const leftMs = expectedEnd ? expectedEnd.getTime() - now : 0
   return (
     <section className={styles.strip} aria-label={title}>
       <button type="button" className={styles.open} onClick={() => void openResult(job.outputPath)}>
         <span className={styles.picture}>
-          {job.imagePath && <MediaImage src={job.imagePath} fit="cover" />}
+          {picture && <MediaImage src={picture} fit="cover" />}
           <ProgressRing
             size={44}
             stroke={3}

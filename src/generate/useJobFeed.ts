@@ -2,13 +2,13 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import type { MediaKind } from '@/app/storage/mediaKind'
+import { useIsSeen, useRoute } from '@/gui_widgets/routeContext'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { type JobPage, pageOfJob } from '@/jobs/jobPages'
 import { procFolderOf, projectResults } from '@/projects/projectFolder'
 
-interface FeedOptions {
-  /** Only the jobs of this project. */
-  project?: string | null
-  /** Gets every finished job once, also one that ended while no page was open. Its result lies at `outputPath`. */
+interface FeedOptions extends Partial<Pick<JobPage, 'project' | 'started' | 'isFree'>> {
+  /** Gets every finished job of the page once, also one that ended while it was closed. Its result lies at `outputPath`. */
   onFinished?: (job: JobRecord) => void
 }
 
@@ -18,46 +18,53 @@ export interface JobFeed {
   readonly failed: readonly JobRecord[]
 }
 
-/** The jobs of a page: while it is open, nothing else tells about them. */
-export function useJobFeed(kinds: JobKind | readonly JobKind[], { project, onFinished }: FeedOptions = {}): JobFeed {
+/** The jobs of a page: while it is seen, nothing else tells about them. */
+export function useJobFeed(
+  kinds: JobKind | readonly JobKind[],
+  { project = null, started, isFree = true, onFinished }: FeedOptions = {},
+): JobFeed {
+  const layer = useRoute()?.key ?? 0
+  const isSeen = useIsSeen()
   const names = [kinds].flat().join(' ')
+  const page = useMemo<JobPage>(
+    () => ({ kinds: names.split(' ') as JobKind[], project, started, isFree, layer }),
+    [names, project, started, isFree, layer],
+  )
   const taker = useRef(onFinished)
   useEffect(() => {
     taker.current = onFinished
   })
   const [jobs, setJobs] = useState<readonly JobRecord[]>(() => backgroundJobs().jobs)
 
-  const isOwn = useMemo(() => {
-    const folder = project?.replace(/^\//, '')
-    return ({ featureName, outputPath }: JobRecord) =>
-      names.split(' ').includes(featureName) && (!folder || outputPath.replace(/^\//, '').startsWith(folder))
-  }, [names, project])
-
   useEffect(() => {
     const state = backgroundJobs()
-    const own = names.split(' ') as JobKind[]
-    state.openJobKinds.push(...own)
+    const finished = () => state.jobs.find((job) => job.status === 'completed' && state.pageOf(job) === page)
+    let isTaking = false
     const take = () => {
-      for (const job of state.jobs) {
-        // Taken before it is told, so that no second page gets it as well.
-        if (job.status !== 'completed' || job.pageHandled || !isOwn(job)) continue
+      if (isTaking) return
+      isTaking = true
+      for (let job = finished(); job; job = finished()) {
         void state.stopTrackingJob(job.id)
         taker.current?.(job)
       }
+      isTaking = false
       setJobs(state.jobs)
     }
     const stop = state.listen(take)
-    take()
+    // Its listeners hear of it, and this page is one of them.
+    const hide = isSeen ? state.showPage(page) : undefined
     return () => {
       stop()
-      for (const kind of own) state.openJobKinds.splice(state.openJobKinds.indexOf(kind), 1)
+      hide?.()
     }
-  }, [names, isOwn])
+  }, [page, isSeen])
 
   return useMemo(() => {
+    // A covered page looks as it will when it is seen again.
+    const isOwn = (job: JobRecord) => (isSeen ? backgroundJobs().pageOf(job) : pageOfJob(job, [page])) === page
     const shown = jobs.filter((job) => !job.pageHandled && isOwn(job))
     return { running: shown.filter(isActive), failed: shown.filter((job) => job.status === 'failed') }
-  }, [jobs, isOwn])
+  }, [jobs, page, isSeen])
 }
 
 /** The finished files of a project, oldest first. Follows what arrives and what is deleted. */

@@ -1,9 +1,10 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { type EventParameters, logAnalyticsEvent } from '@/app/logging/analytics'
 import { useJobFeed } from '@/generate/useJobFeed'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import type { JobPage } from '@/jobs/jobPages'
 import { useValue, type ValueNotifier } from '@/platform/notifier'
 
 /** The path of the result that a portrait page shows. Whoever frames the page owns it: saving and sharing act on it. */
@@ -28,9 +29,17 @@ export interface PortraitRun {
   start: (run: () => Promise<Started | null>, parameters?: EventParameters) => Promise<void>
 }
 
-/** Runs the jobs of one kind for a page and shows their results, whichever visit of the page began them. */
-export function usePortraitRun(kind: JobKind, doneEvent: string | null, shown: ShownResult): PortraitRun {
-  const asked = useRef(new Map<string, Asked>())
+/**
+ * Runs the jobs of one kind for a page and shows their results, whichever visit of the page began them. `place` says what
+ * the page works on already: nothing else comes between.
+ */
+export function usePortraitRun(
+  kind: JobKind,
+  doneEvent: string | null,
+  shown: ShownResult,
+  place: Pick<JobPage, 'project' | 'isFree'>,
+): PortraitRun {
+  const [asked] = useState(() => new Map<string, Asked>())
   const [starting, setStarting] = useState(false)
   const finish = (path: string, { parameters, onFinished }: Asked = {}) => {
     shown.value = path
@@ -38,7 +47,9 @@ export function usePortraitRun(kind: JobKind, doneEvent: string | null, shown: S
     void onFinished?.(path)
   }
   const { running, failed } = useJobFeed(kind, {
-    onFinished: (job) => finish(job.outputPath, asked.current.get(job.id)),
+    ...place,
+    started: asked,
+    onFinished: (job) => finish(job.outputPath, asked.get(job.firstTry ?? job.id)),
   })
   return {
     result: useValue(shown),
@@ -53,7 +64,11 @@ export function usePortraitRun(kind: JobKind, doneEvent: string | null, shown: S
       setStarting(false)
       if (!started) return
       if ('reused' in started) finish(started.reused, { parameters })
-      else asked.current.set(started.job.id, { parameters, onFinished: started.onFinished })
+      else {
+        asked.set(started.job.id, { parameters, onFinished: started.onFinished })
+        // The page is the job's from now on.
+        backgroundJobs().notify()
+      }
     },
   }
 }

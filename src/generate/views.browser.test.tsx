@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
@@ -6,6 +6,7 @@ import type { Engine } from '@/engine/engine'
 import { jobProgress } from '@/generate/jobProgress'
 import { ProcessingOverlay } from '@/generate/ProcessingOverlay'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
+import { RouteContext } from '@/gui_widgets/routeContext'
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -19,40 +20,85 @@ beforeEach(() => {
 const track = (id: string, project: string, more: Partial<JobRecord> = {}) =>
   backgroundJobs().track(newJobRecord(id, 'enhance', `projects/${project}/proc/${id}.png`, { onDevice: true, ...more }))
 
-function Page({ project, onFinished }: { project: string; onFinished?: (job: JobRecord) => void }) {
-  const { running, failed } = useJobFeed('enhance', { project: `projects/${project}/`, onFinished })
-  const results = useProjectResults(`projects/${project}/`)
+interface PageProps {
+  /** Without one the page has room for any result. */
+  project?: string
+  /** How high it lies among the open pages, and whether another one covers it. */
+  layer?: number
+  covered?: boolean
+  started?: Set<string>
+}
+
+const taken: string[] = []
+
+function View({ name, project, started }: PageProps & { name: string }) {
+  const { running, failed } = useJobFeed('enhance', {
+    project: project ? `projects/${project}/` : null,
+    started,
+    onFinished: ({ id }) => taken.push(`${name} takes ${id}`),
+  })
+  const results = useProjectResults(project && `projects/${project}/`)
   return (
     <p>
-      {project}: {running.length} running, {failed.length} failed, {results.length} results
+      {name}: {running.length} running, {failed.length} failed, {results.length} results
     </p>
   )
 }
 
-it('gives each page its own jobs, and every finished one once', async () => {
-  const taken: string[] = []
-  const take = (job: JobRecord) => taken.push(job.id)
+const Page = ({ name, ...props }: PageProps & { name: string }) => {
+  const { layer = 1, covered = false } = props
+  const route = { key: layer, name, kind: 'page', content: null } as const
+  return (
+    <RouteContext value={{ route, current: !covered, covered }}>
+      <View name={name} {...props} />
+    </RouteContext>
+  )
+}
+
+beforeEach(() => void taken.splice(0))
+
+it('gives each page the jobs of its project, and every finished one once', async () => {
   await track('early', '1', { status: 'completed' })
-  await track('a', '1')
-  await track('b', '2')
+  for (const [id, project] of Object.entries({ a1: '1', a2: '1', b: '2', c: '3' })) await track(id, project)
   await track('own', '1', { pageHandled: true })
   const screen = await render(
     <>
-      <Page project="1" onFinished={take} />
-      <Page project="1" onFinished={take} />
-      <Page project="2" onFinished={take} />
+      <Page name="first" project="1" />
+      <Page name="second" project="2" />
     </>,
   )
-  await expect.element(page.getByText('2: 1 running, 0 failed, 0 results')).toBeVisible()
-  expect(backgroundJobs().openJobKinds).toHaveLength(3)
-  await platform.files.write('projects/1/proc/a.png', 'x')
-  backgroundJobs().update('a', { status: 'completed' })
-  backgroundJobs().update('b', { status: 'failed' })
-  await expect.element(page.getByText('1: 0 running, 0 failed, 1 results').first()).toBeVisible()
-  await expect.element(page.getByText('2: 0 running, 1 failed, 0 results')).toBeVisible()
-  expect(taken).toEqual(['early', 'a'])
-  screen.unmount()
-  await vi.waitFor(() => expect(backgroundJobs().openJobKinds).toEqual([]))
+  await expect.element(page.getByText('first: 2 running, 0 failed, 0 results')).toBeVisible()
+  await expect.element(page.getByText('second: 1 running, 0 failed, 0 results')).toBeVisible()
+  const jobs = backgroundJobs()
+  const isShown = () => ['a1', 'b', 'c', 'own'].map((id) => jobs.isShown(jobs.job(id)!))
+  expect(isShown()).toEqual([true, true, false, true])
+  await platform.files.write('projects/1/proc/a1.png', 'x')
+  for (const id of ['a1', 'a2', 'c']) jobs.update(id, { status: 'completed' })
+  jobs.update('b', { status: 'failed' })
+  await expect.element(page.getByText('first: 0 running, 0 failed, 1 results')).toBeVisible()
+  await expect.element(page.getByText('second: 0 running, 1 failed, 0 results')).toBeVisible()
+  expect(taken).toEqual(['first takes early', 'first takes a1', 'first takes a2'])
+  await screen.unmount()
+  expect(jobs.isShown(jobs.job('b')!)).toBe(false)
+})
+
+it('leaves a result to the page that is seen, on top, and has begun it', async () => {
+  for (const id of ['mine', 'other', 'hidden']) await track(id, id)
+  await track('again', 'mine', { firstTry: 'mine' })
+  const pages = (covered: boolean) => (
+    <>
+      <Page name="below" covered={covered} project="hidden" />
+      <Page name="starter" layer={2} started={new Set(['mine'])} />
+      <Page name="top" layer={3} />
+    </>
+  )
+  const screen = await render(pages(true))
+  for (const id of ['mine', 'again', 'other', 'hidden']) backgroundJobs().update(id, { status: 'completed' })
+  expect(taken).toEqual(['starter takes mine', 'starter takes again', 'top takes other', 'top takes hidden'])
+  await track('late', 'hidden')
+  await screen.rerender(pages(false))
+  backgroundJobs().update('late', { status: 'completed' })
+  expect(taken.at(-1)).toBe('below takes late')
 })
 
 const inTime = (more: Partial<JobRecord>) => newJobRecord('a', 'enhance', 'a.png', { createdAt: new Date(0), ...more })

@@ -90,7 +90,7 @@ interface LayerProps {
 const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, still }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   const lastFocused = useRef<HTMLElement | null>(null)
-  const context = useMemo(() => ({ route, current }), [route, current])
+  const context = useMemo(() => ({ route, current, covered }), [route, current, covered])
   const modal = route.kind !== 'page'
   useTitleAsName(layer, modal)
 

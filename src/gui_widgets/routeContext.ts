@@ -4,6 +4,8 @@ import { navigator, type Route } from '@/app/routing/navigator'
 interface RouteState {
   route: Route
   current: boolean
+  /** Another page lies over it. */
+  covered: boolean
 }
 
 export const RouteContext = createContext<RouteState | null>(null)
@@ -24,6 +26,9 @@ export function useClose<Result = undefined>(): (result?: Result) => void {
     [route],
   )
 }
+
+/** Whether a person sees the component's page, also behind a dialog. */
+export const useIsSeen = (): boolean => !useContext(RouteContext)?.covered
 
 /** Whether the component's page is the one on top. Playing media and clocks stop while it is not. */
 export const useIsCurrentRoute = (): boolean => useContext(RouteContext)?.current ?? true

@@ -1,10 +1,11 @@
 import { platform, service } from '@/app/environment'
 import { isAuthError, isConnectionError, JobFailedException } from '@/app/errors'
-import type { JobKind } from '@/app/jobKind'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { wait } from '@/app/logging/waits'
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { refreshCreditPrices } from '@/credits/prices'
 import { currentUserId, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
 import {
   downloadUrlOf,
@@ -14,6 +15,7 @@ import {
   jobRouteKey,
   jobStatusOf,
 } from '@/jobs/generationJob'
+import { isWithin, type JobPage, pageOfJob } from '@/jobs/jobPages'
 import { outputPathForUrl } from '@/jobs/paths'
 import {
   addPendingBackgroundJob,
@@ -23,6 +25,7 @@ import {
   removeBackgroundJob,
 } from '@/jobs/pendingJobs'
 import { markStandIn } from '@/jobs/standIns'
+import type { JobWish } from '@/jobs/submit'
 import { downloadJobResult } from '@/jobs/transfer'
 import { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop } from '@/platform/notifier'
@@ -44,16 +47,16 @@ export interface JobRecord {
   readonly errorCode?: string
   /** With which status the backend ended it, which gave back what it cost. Without one it failed here: its result may exist. */
   readonly errorStatus?: number
-  /** The input picture, shown beside the job. */
-  readonly imagePath?: string
   /** Whoever started it waits for its end: no card and no notice tells of it. */
   readonly pageHandled: boolean
   /** Runs on this device, without the backend. */
   readonly onDevice: boolean
   /** The result is the nearest that the backend could make, not what was asked for. */
   readonly standIn?: boolean
-  /** Starts the same job anew; gone after a restart. */
-  readonly retry?: () => Promise<unknown>
+  /** What was asked for, where it can be asked for again. */
+  readonly wish?: JobWish
+  /** The first try, where this is a further one: whoever waited for that waits for this. */
+  readonly firstTry?: string
 }
 
 export function newJobRecord(
@@ -74,10 +77,16 @@ export function newJobRecord(
   }
 }
 
+/** The input picture, shown beside the job. */
+export const pictureOfJob = ({ wish }: JobRecord): string | undefined =>
+  wish?.imagePath ?? Object.values(wish?.uploads ?? {}).find((path) => mediaKindOf(path) === 'image')
+
 export const isActive = (job: JobRecord): boolean => job.status !== 'completed' && job.status !== 'failed'
 
 /** The share that progress shows at most before the result is there. */
 const mostBeforeEnd = 0.95
+/** What a watch ends with when the session is over. */
+const authCodes: readonly (string | undefined)[] = ['permission-denied', 'unauthenticated']
 const retryPauseMs = 1000
 const longestPauseMs = 30_000
 
@@ -93,8 +102,8 @@ export class BackgroundJobState extends Notifier {
   readonly #owners = new Map<string, string | null>()
   readonly #restores = new FutureStreamer()
   #isRestored = false
-  /** Kinds whose feature pages are open, once for each page: nobody needs a notice about their results. */
-  readonly openJobKinds: JobKind[] = []
+  /** The pages that a person sees now and that tell about jobs. */
+  readonly #pages = new Set<JobPage>()
   /** Project folders of the open chats. */
   readonly openChats = new Set<string>()
 
@@ -111,9 +120,29 @@ export class BackgroundJobState extends Notifier {
     return this.#jobs.get(id)
   }
 
-  /** Whether a page tells about this job, so that nothing else needs to. */
-  isShown({ pageHandled, featureName }: JobRecord): boolean {
-    return pageHandled || this.openJobKinds.some((kind) => kind === featureName)
+  /** Enters a page for as long as it is seen; the answer takes it out again. */
+  showPage(page: JobPage): Stop {
+    this.#pages.add(page)
+    this.notify()
+    return () => {
+      this.#pages.delete(page)
+      this.notify()
+    }
+  }
+
+  /** The page that tells about this job and gets its result. */
+  pageOf(job: JobRecord): JobPage | undefined {
+    return job.pageHandled ? undefined : pageOfJob(job, [...this.#pages])
+  }
+
+  /** Whether a page that works on the project of this file is seen. */
+  isSeen(path: string): boolean {
+    return [...this.#pages].some(({ project }) => project !== null && isWithin(path, project))
+  }
+
+  /** Whether somebody tells about this job already, so that nothing else needs to. */
+  isShown(job: JobRecord): boolean {
+    return job.pageHandled || this.pageOf(job) !== undefined
   }
 
   /** Follows a job from now on, also after a restart. */
@@ -121,7 +150,7 @@ export class BackgroundJobState extends Notifier {
     this.#jobs.set(record.id, record)
     if (!record.onDevice) {
       // Written first: a page killed now still finds the job at its next start.
-      await addPendingBackgroundJob(record.featureName, record.id, record.outputPath)
+      await addPendingBackgroundJob(record.featureName, record.id, record.outputPath, record.wish)
       void this.#watch(record.id)
     }
     this.notify()
@@ -195,7 +224,7 @@ export class BackgroundJobState extends Notifier {
     await Promise.all(pending.filter((one) => !this.#jobs.has(one.jobId)).map((one) => this.#restoreJob(one)))
   }
 
-  async #restoreJob({ jobId, featureName, outputPath, userId = '' }: PendingJob): Promise<void> {
+  async #restoreJob({ jobId, featureName, outputPath, wish, userId = '' }: PendingJob): Promise<void> {
     let job: GenerationJob | null = null
     try {
       job = await fetchOwnJob(jobId)
@@ -215,6 +244,7 @@ export class BackgroundJobState extends Notifier {
       jobId,
       newJobRecord(jobId, featureName, outputPath, {
         status: ended ? 'processing' : status,
+        wish,
         ...(job && { createdAt: job.createdAt }),
       }),
     )
@@ -246,10 +276,13 @@ export class BackgroundJobState extends Notifier {
     this.#watches.delete(id)
   }
 
-  /** A watch goes along with its person by itself; only those that waited for somebody begin. */
+  /** A watch goes along with its person by itself; those begin that waited for somebody or ended with their session. */
   #signedIn(): void {
-    for (const job of this.jobs)
-      if (isActive(job) && !job.onDevice && !this.#watches.has(job.id)) void this.#watch(job.id)
+    for (const job of this.jobs) {
+      const wasCutOff = job.status === 'failed' && job.errorStatus === undefined && authCodes.includes(job.errorCode)
+      if (wasCutOff) this.fetchAgain(job.id)
+      else if (isActive(job) && !job.onDevice && !this.#watches.has(job.id)) void this.#watch(job.id)
+    }
     if (this.#isRestored) void this.restore()
   }
 
@@ -257,7 +290,7 @@ export class BackgroundJobState extends Notifier {
     const record = this.#jobs.get(id)
     if (!record || !isActive(record)) return
     if (!job) {
-      if (this.#owners.get(id) === currentUserId()) this.markJobFailed(id, 'Job not found')
+      if (this.#owners.get(id) === currentUserId()) this.markJobFailed(id, 'Job not found', 'not_found', 404)
       else this.#setAside(id)
       return
     }
@@ -266,6 +299,7 @@ export class BackgroundJobState extends Notifier {
     if (status === 'completed') void this.#collect(id, job)
     else if (status === 'failed') {
       reportFailure(job)
+      if (job.errorCode === 'price_changed') void refreshCreditPrices()
       this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode, job.status)
     } else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(job) })
     else if (status !== record.status) this.update(id, { status })

@@ -1,3 +1,4 @@
+import { generalErrorText } from '@/gui_widgets/popups/messages'
 import type { JobRecord } from '@/jobs/backgroundJobs'
 import { textsOf } from '@/l10n/useTexts'
 
@@ -6,7 +7,9 @@ export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'erro
   const texts = textsOf('common')
   if (errorCode === 'no-space') return texts.notEnoughSpace
   if (errorStatus === undefined) return texts.resultNotFetched
+  if (errorCode === 'not_found') return generalErrorText()
   if (errorCode === 'insufficient_credits') return texts.needCredits
+  if (errorCode === 'price_changed') return texts.priceHasChanged
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
   return texts.couldNotFinishCreditsReturned
 }

@@ -4,12 +4,15 @@ import { InsufficientCreditsError, JobCancelledException, JobFailedException } f
 import { appRegistry } from '@/app/features'
 import type { JobStep } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
+import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
 import { outputPathForUrl } from '@/jobs/paths'
 import { readPendingJobs } from '@/jobs/pendingJobs'
 import { fillPromptPlaceholders, fillStepPrompts } from '@/jobs/prompts'
-import { runJobForResult, runTrackedJob } from '@/jobs/runJob'
+import { repeatJob, runJobForResult, runTrackedJob } from '@/jobs/runJob'
 import { isStandInResult } from '@/jobs/standIns'
+import { renameProject } from '@/media/projects/projectChanges'
 import type { WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -110,6 +113,61 @@ describe('a job in the background', () => {
     expect((await readPendingJobs()).map((one) => one.jobId)).toEqual([running.id])
   })
 
+  it('is asked for again after a restart, with files that outlived the pick, wherever its project lies by then', async () => {
+    await platform.files.write('picked/9/face.png', 'face')
+    const uploads = { 'image.png': 'picked/9/face.png', 'image2.png': 'projects/1/source.png' }
+    const { id } = await runTrackedJob('enhance', { project: 'projects/1/', uploads, useFreeRequest: true })
+    await platform.files.remove('picked')
+    await renameProject('projects/1/', 'Summer')
+    restart()
+    server.failJob(id, 500, 'internal')
+    await backgroundJobs().restore()
+    await until(() => backgroundJobs().job(id)?.status === 'failed')
+    await platform.files.write('projects/other.png', 'newer')
+    const again = await repeatJob(backgroundJobs().job(id)!)
+    expect(again.outputPath).toMatch(/^projects\/Summer\/proc\//)
+    const sent = ['image', 'image2'].map((name) => server.file(`${uid()}/remote/${name}.png`)!.text())
+    expect(await Promise.all(sent)).toEqual(['face', 'me'])
+    expect(again.wish?.useFreeRequest).toBe(true)
+  })
+
+  it('counts how often its project asked for the same thing', async () => {
+    const attemptOf = async (prompt: string) => {
+      const job = await runTrackedJob('enhance', {
+        project: 'projects/1/',
+        uploads: { 'image.png': 'projects/1/source.png' },
+        steps: [{ prompt }],
+      })
+      return sentBy(job.id).attempt
+    }
+    const attempts = [await attemptOf('a'), await attemptOf('b'), await attemptOf('a')]
+    restart()
+    expect([...attempts, await attemptOf('a')]).toEqual([0, 0, 1, 2])
+  })
+
+  it('is taken up again when its person is back after their session ended elsewhere', async () => {
+    const eva = { provider: 'password', email: 'eva@example.com', password: 'Secret-123' } as const
+    await platform.cloud.auth.link(eva)
+    let end = (_error: PlatformError) => {}
+    const watch = vi.spyOn(platform.cloud.documents, 'watch').mockImplementation((_path, _onChange, onError) => {
+      end = onError
+      return () => {}
+    })
+    vi.spyOn(platform.cloud.auth, 'idToken').mockResolvedValue(null)
+    await backgroundJobs().restore()
+    const { id, outputPath } = await enhance()
+    end(new PlatformError('unauthenticated', 'The session has ended'))
+    await until(() => backgroundJobs().job(id)?.status === 'failed')
+    expect(jobFailureText(backgroundJobs().job(id)!)).toContain('trying again costs nothing')
+    watch.mockRestore()
+    await platform.cloud.auth.signOut()
+    await platform.cloud.auth.signInAnonymously()
+    await platform.cloud.auth.signIn(eva)
+    server.finishJob(id, picture('hers'), 'png')
+    await until(() => backgroundJobs().job(id)?.status === 'completed')
+    expect(await textOf(outputPath)).toBe('hers')
+  })
+
   it('moves along when an anonymous account becomes another one', async () => {
     const { id } = await enhance()
     const { user } = await platform.cloud.auth.createAccount('eva@example.com', 'Secret-123')
@@ -186,6 +244,22 @@ describe('what keeps a job from starting', () => {
     expect(platform.files.list('projects').map((entry) => entry.path)).toEqual(['projects/1'])
   })
 
+  it('a person who gives up while their files are sent: nothing is paid, and the next one goes through', async () => {
+    const { http } = platform
+    platform.http = (_url, request) =>
+      new Promise((_resolve, reject) => {
+        request!.signal!.addEventListener('abort', () => reject(request!.signal!.reason))
+        request!.onProgress?.(0.4)
+      })
+    const run = enhance()
+    await until(() => busyStep().value?.share === 0.4)
+    busyStep().value!.cancel()
+    await expect(run).rejects.toThrow(JobCancelledException)
+    expect([jobDocuments(), busyStep().value]).toEqual([[], null])
+    platform.http = http
+    await enhance()
+  })
+
   it('one file under two names', async () => {
     const twice = { 'image.png': 'projects/1/source.png', 'image2.png': 'projects/1/source.png' }
     await expect(enhance(twice)).rejects.toThrow('is bound to both image.png and image2.png')
@@ -251,6 +325,7 @@ describe('a job that a person waits for', () => {
   it('goes on in the background when no estimate comes', async () => {
     vi.useFakeTimers()
     const result = run().catch((error) => error)
+    await until(() => backgroundJobs().jobs.length)
     await vi.advanceTimersByTimeAsync(67_000)
     vi.useRealTimers()
     expect(await result).toBeInstanceOf(JobFailedException)

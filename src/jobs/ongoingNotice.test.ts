@@ -1,13 +1,17 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
-import { type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
-import { JobActivities } from '@/jobs/ongoingNotice'
+import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
+import { JobActivities, ongoingNotice } from '@/jobs/ongoingNotice'
+import type { JobWish } from '@/jobs/submit'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import type { ValueNotifier } from '@/platform/notifier'
 
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
 beforeEach(() => {
-  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
   appRegistry().add({ tools: [{ kind: 'enhance', name: 'common.autoEnhance' }] })
 })
 
@@ -34,6 +38,22 @@ it('speaks of the newest job, counts the others, and tells how it ended', () => 
   })
   expect(activities.next([])).toMatchObject({ phase: 'succeeded', title: 'Tavimo is ready' })
   expect(activities.next([])).toBeNull()
+})
+
+it('shows one notice of an end, which leads to its result, and leaves an end to the backend that tells of it itself', async () => {
+  const { device, notices } = platform
+  ;(device.lifecycle as ValueNotifier<'hidden'>).value = 'hidden'
+  ongoingNotice().start()
+  const end = async (id: string, wish: JobWish) => {
+    const running = job(id, 1, { onDevice: true, wish })
+    await backgroundJobs().track(running)
+    await vi.waitFor(() => expect(notices.shown.get('background_jobs')).toMatchObject({ quiet: true }))
+    backgroundJobs().update(id, { status: 'completed' })
+    await vi.waitFor(() => expect(notices.shown.get('background_jobs')?.quiet).not.toBe(true))
+    return notices.shown.get('background_jobs')?.link
+  }
+  expect(await end('a', {})).toBe('/?finishedJob=a')
+  expect(await end('b', { notice: { title: 'An answer', body: '' } })).toBeUndefined()
 })
 
 it('names the first job that failed while it was followed', () => {

@@ -8,6 +8,7 @@ import { mediaKindOf } from '@/app/storage/mediaKind'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
+import { linkOfJob } from '@/platform/notices'
 
 /** What a person who is elsewhere reads about the jobs that run. */
 export interface JobActivity {
@@ -18,6 +19,10 @@ export interface JobActivity {
   readonly expectedEnd?: Date
   /** Only where no end is expected. */
   readonly progress?: number
+  /** The job that a tap leads to. */
+  readonly jobId?: string
+  /** The backend tells of this end itself. */
+  readonly toldElsewhere?: boolean
 }
 
 function titleOf(job: JobRecord): string {
@@ -27,14 +32,14 @@ function titleOf(job: JobRecord): string {
 /** Sums up the jobs: the newest running one speaks for all, and the end tells how it went. */
 export class JobActivities {
   readonly #seen = new Set<string>()
-  #failed: string | null = null
-  #last: { title: string; isVideo: boolean } | null = null
+  #failed: JobRecord | null = null
+  #last: { title: string; isVideo: boolean; jobId: string; toldElsewhere: boolean } | null = null
 
   /** The news after a change; nothing while no job has run. */
   next(jobs: readonly JobRecord[]): JobActivity | null {
     for (const job of jobs) {
       if (isActive(job)) this.#seen.add(job.id)
-      else if (job.status === 'failed' && this.#seen.has(job.id)) this.#failed ??= titleOf(job)
+      else if (job.status === 'failed' && this.#seen.has(job.id)) this.#failed ??= job
     }
     const active = jobs.filter(isActive).sort((one, other) => one.createdAt.getTime() - other.createdAt.getTime())
     const newest = active.at(-1)
@@ -45,7 +50,7 @@ export class JobActivities {
     const texts = textsOf('io')
     const isVideo = mediaKindOf(job.outputPath) === 'video'
     const title = titleOf(job)
-    this.#last = { title, isVideo }
+    this.#last = { title, isVideo, jobId: job.id, toldElsewhere: job.wish?.notice !== undefined }
     const running = isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto
     const { expectedEnd } = job
     return {
@@ -66,13 +71,21 @@ export class JobActivities {
     if (!last) return null
     const texts = textsOf('io')
     return failed
-      ? { phase: 'failed', title: texts.itemDidntFinish({ item: failed }), subtitle: texts.tapToTryAgain, jobCount: 1 }
+      ? {
+          phase: 'failed',
+          title: texts.itemDidntFinish({ item: titleOf(failed) }),
+          subtitle: texts.tapToTryAgain,
+          jobCount: 1,
+          jobId: failed.id,
+        }
       : {
           phase: 'succeeded',
           title: texts.itemIsReady({ item: last.title }),
           subtitle: last.isVideo ? texts.tapToWatchIt : texts.tapToSeeYourNewLook,
           jobCount: 1,
           progress: 1,
+          jobId: last.jobId,
+          toldElsewhere: last.toldElsewhere,
         }
   }
 }
@@ -109,7 +122,7 @@ class OngoingNotice {
     const isAway = platform().device.lifecycle.value === 'hidden'
     clearInterval(this.#timer)
     if (isAway && activity?.phase === 'running') this.#timer = setInterval(() => this.#send(activity), refreshMs)
-    if (isAway && activity) this.#send(activity)
+    if (isAway && activity && !activity.toldElsewhere) this.#send(activity)
     else {
       if (activity && activity.phase !== 'running') this.#current = null
       if (this.#shown) this.#call(() => platform().notices.cancel(noticeId))
@@ -118,12 +131,20 @@ class OngoingNotice {
   }
 
   #send(activity: JobActivity): void {
-    const { title, phase } = activity
+    const { title, phase, jobId } = activity
     const body = [activity.subtitle, remaining(activity)].filter(Boolean).join(' · ')
     const text = `${title}\n${body}`
     if (text === this.#shown) return
     this.#shown = text
-    this.#call(() => platform().notices.show({ id: noticeId, title, body, quiet: phase === 'running' }))
+    this.#call(() =>
+      platform().notices.show({
+        id: noticeId,
+        title,
+        body,
+        quiet: phase === 'running',
+        link: jobId && linkOfJob(jobId),
+      }),
+    )
   }
 
   #call(step: () => Promise<unknown>): void {

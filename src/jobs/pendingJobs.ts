@@ -3,6 +3,7 @@ import { logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { currentUserId } from '@/jobs/documents'
+import type { JobWish } from '@/jobs/submit'
 
 /** A job that may outlive the page. The list of them is what a restart reads. */
 export interface PendingJob {
@@ -11,6 +12,8 @@ export interface PendingJob {
   outputPath: string
   /** Whose it is. The job of somebody who has signed out waits for them. */
   userId?: string
+  /** What was asked for. */
+  wish?: JobWish
 }
 
 const listKey = 'pendingBackgroundJobs'
@@ -47,10 +50,15 @@ const change = (next: (jobs: PendingJob[]) => PendingJob[]): Promise<void> =>
 /** The list as it stands once every change that was asked for before is written. */
 export const settledPendingJobs = (): Promise<PendingJob[]> => changes().enqueue(readPendingJobs)
 
-export function addPendingBackgroundJob(featureName: string, jobId: string, outputPath: string): Promise<void> {
+export function addPendingBackgroundJob(
+  featureName: string,
+  jobId: string,
+  outputPath: string,
+  wish?: JobWish,
+): Promise<void> {
   const userId = currentUserId() ?? undefined
   return change((jobs) =>
-    jobs.some((job) => job.jobId === jobId) ? jobs : [...jobs, { jobId, featureName, outputPath, userId }],
+    jobs.some((job) => job.jobId === jobId) ? jobs : [...jobs, { jobId, featureName, outputPath, userId, wish }],
   )
 }
 

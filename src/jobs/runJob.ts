@@ -3,21 +3,20 @@ import { JobCancelledException, JobFailedException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { withFeature } from '@/app/logging/eventContext'
 import { Deferred } from '@/app/logging/runner'
-import { mediaKindOf } from '@/app/storage/mediaKind'
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
 import type { GenerationJob } from '@/jobs/generationJob'
+import { isWithin } from '@/jobs/jobPages'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
-import { type JobRequest, submitJob } from '@/jobs/submit'
+import { type JobRequest, submitJob, wishOf } from '@/jobs/submit'
+import { digestHex } from '@/platform/digest'
 import { nextTimeMs } from '@/platform/files'
-import { createProject, type ProjectConfig, procFolderOf } from '@/projects/projectFolder'
+import { createProject, type ProjectConfig, procFolderOf, withTrailingSlash } from '@/projects/projectFolder'
 
 export interface TrackedJobRequest extends Partial<Omit<JobRequest, 'kind'>> {
   /** The project that the result belongs to: its folder, or the configuration of a new one. */
   project?: string | ProjectConfig
   /** What the result is, when `outputPath` does not say it. Default "png". */
   extension?: 'png' | 'mp4'
-  /** The picture beside the running job. Default: the first picture that is uploaded. */
-  imagePath?: string
 }
 
 interface RunOptions {
@@ -25,6 +24,7 @@ interface RunOptions {
   foreground?: boolean
   /** Called as soon as the backend has taken the job. */
   onCreated?: (job: GenerationJob) => void | Promise<void>
+  firstTry?: string
 }
 
 /**
@@ -33,15 +33,17 @@ interface RunOptions {
  */
 export async function runTrackedJob(
   kind: JobKind,
-  { project, extension = 'png', imagePath, ...request }: TrackedJobRequest,
-  { foreground = false, onCreated }: RunOptions = {},
+  { project, extension = 'png', ...given }: TrackedJobRequest,
+  { foreground = false, onCreated, firstTry }: RunOptions = {},
 ): Promise<JobRecord> {
   const newFolder = typeof project === 'object' ? await createProject(project) : null
   const folder = newFolder ?? (project as string | undefined)
-  const outputPath = request.outputPath ?? `${folder ? procFolderOf(folder) : 'downloads/'}${nextTimeMs()}.${extension}`
+  const outputPath = given.outputPath ?? `${folder ? procFolderOf(folder) : 'downloads/'}${nextTimeMs()}.${extension}`
+  let request: JobRequest = { ...given, kind, outputPath }
   let job: GenerationJob
   try {
-    job = await withFeature(kind, () => submitJob({ ...request, kind, outputPath }))
+    if (folder && !given.prepare) request = { ...request, uploads: await filesOfProject(folder, given.uploads) }
+    job = await withFeature(kind, () => submitJob(request))
   } catch (error) {
     // A job that may run all the same brings its result here.
     const mayRun = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)
@@ -50,13 +52,34 @@ export async function runTrackedJob(
   }
   const record = newJobRecord(job.id, kind, outputPath, {
     createdAt: job.createdAt,
-    imagePath: imagePath ?? Object.values(request.uploads ?? {}).find((path) => mediaKindOf(path) === 'image'),
     pageHandled: foreground,
-    retry: () => runTrackedJob(kind, { ...request, extension, imagePath, outputPath }),
+    wish: wishOf(request),
+    firstTry,
   })
   await backgroundJobs().track(record)
   await onCreated?.(job)
   return foreground ? finishInFront(job) : record
+}
+
+/** Asks once more for what came to nothing. */
+export const repeatJob = ({ id, featureName, outputPath, wish, firstTry = id }: JobRecord): Promise<JobRecord> =>
+  runTrackedJob(featureName as JobKind, { ...wish, outputPath }, { firstTry })
+
+/**
+ * What is sent lies in the project: a picked photo or a face goes after a while, and the person may ask again later. The
+ * same file is kept once.
+ */
+async function filesOfProject(project: string, uploads: JobRequest['uploads'] = {}): Promise<JobRequest['uploads']> {
+  const { files } = platform()
+  const own = async (name: string, path: string): Promise<string> => {
+    if (isWithin(path, project)) return path
+    const digest = await digestHex([await files.blob(path)])
+    const copy = `${withTrailingSlash(project)}inputs/${digest.slice(0, 16)}_${name}`
+    if (!files.has(copy)) await files.copy(path, copy)
+    return copy
+  }
+  const entries = Object.entries(uploads).map(async ([name, path]) => [name, await own(name, path)] as const)
+  return Object.fromEntries(await Promise.all(entries))
 }
 
 /** A backend that has said nothing after this time is busy elsewhere: nobody waits for it in front of the page. */

@@ -11,6 +11,7 @@ import { runWithCreditCheck } from '@/credits/creditCheck'
 import type { Order } from '@/credits/priceList'
 import { creditPriceFor, priceOf } from '@/credits/prices'
 import { freePhotosLeft } from '@/credits/wallet'
+import { countAttempt } from '@/jobs/attempts'
 import { currentUserId } from '@/jobs/documents'
 import { type GenerationJob, jobRouteKey } from '@/jobs/generationJob'
 import { inputKeyOf, routeFor } from '@/jobs/paths'
@@ -19,11 +20,8 @@ import { uploadJobInputs } from '@/jobs/transfer'
 import { type DataValue, newDocumentId } from '@/platform/cloud/documents'
 import { oneTabAtATime } from '@/platform/oneTabAtATime'
 
-/** What a feature asks for. */
-export interface JobRequest {
-  kind: JobKind
-  /** Where the result goes. */
-  outputPath: string
+/** What a person wishes for, as plain data: it outlives the page, and can be asked for again. */
+export interface JobWish {
   /** Remote file name to local path: { 'image.png': 'projects/17/source.png' }. */
   uploads?: Readonly<Record<string, string>>
   steps?: readonly JobStep[]
@@ -35,7 +33,17 @@ export interface JobRequest {
   useFreeRequest?: boolean
   /** Whether the input is a video, which some kinds send to another handler. */
   video?: boolean
+  /** With which words the backend tells of the result. */
   notice?: { title: string; body: string }
+  /** The picture beside the running job. Default: the first picture that is uploaded. */
+  imagePath?: string
+}
+
+/** What a feature asks for. */
+export interface JobRequest extends JobWish {
+  kind: JobKind
+  /** Where the result goes. */
+  outputPath: string
   /** Makes the files to upload, once it is clear that the job can be paid. */
   prepare?: () => Promise<void>
 }
@@ -72,20 +80,21 @@ export async function submitJob(request: JobRequest): Promise<GenerationJob> {
           item: request.order?.item?.filePath,
           creditdata: price.price,
           free_request: free || undefined,
+          attempt: await countAttempt(request),
           output_path: outputPath,
           notify_title: request.notice?.title,
           notify_body: request.notice?.body,
         }
-        return createFollowedJob(route, fields, kind, outputPath)
+        return createFollowedJob(route, fields, request)
       }),
     free ? { ...price, price: 0 } : price,
   )
 }
 
 /** Notes the job before it exists: whatever becomes of the answer or of this page, the next start finds it. */
-async function createFollowedJob(route: string, fields: JobFields, kind: JobKind, outputPath: string) {
+async function createFollowedJob(route: string, fields: JobFields, request: JobRequest) {
   const id = newDocumentId()
-  await addPendingBackgroundJob(kind, id, outputPath)
+  await addPendingBackgroundJob(request.kind, id, request.outputPath, wishOf(request))
   try {
     return await createJob(route, fields, id)
   } catch (error) {
@@ -93,6 +102,13 @@ async function createFollowedJob(route: string, fields: JobFields, kind: JobKind
     if (!isConnectionError(error)) await removeBackgroundJob(id)
     throw error
   }
+}
+
+/** What can be asked for again. The files of a request that makes them first are others by then. */
+export function wishOf({ kind: _kind, outputPath: _path, prepare, order, ...wish }: JobRequest): JobWish | undefined {
+  if (prepare) return undefined
+  const { filePath, credit, creditPerSec, model } = order?.item ?? {}
+  return { ...wish, order: order && { ...order, item: order.item && { filePath, credit, creditPerSec, model } } }
 }
 
 /** Local path to remote path. One file under two names is a mistake of the caller. */

@@ -1,19 +1,52 @@
 import { platform, service } from '@/app/environment'
-import { FileDownloadException } from '@/app/errors'
+import { FileDownloadException, JobCancelledException } from '@/app/errors'
 import { SharedRuns } from '@/app/logging/serialQueue'
+import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { PlatformError } from '@/platform/errors'
-import { signedDriver } from '@/storage/drivers'
+import { sendFile } from '@/storage/drivers'
 import { uploadAddresses } from '@/storage/signedAddresses'
 import { transfer } from '@/storage/transfer'
 
-/** Uploads files: local path to remote path. All at once; ends when every one has arrived. */
+/**
+ * Uploads files: local path to remote path. All at once; ends when every one has arrived. A person who waits sees how far
+ * they are, and may give up.
+ */
 export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Promise<void> {
   if (!uploads.size) return
   await uploadAddresses().of([...uploads.values()])
-  await Promise.all(
-    [...uploads].map(async ([local, remote]) => signedDriver.write(remote, await platform().files.blob(local))),
+  const files = await Promise.all(
+    [...uploads].map(async ([local, remote]) => ({ remote, data: await platform().files.blob(local), sent: 0 })),
   )
+  const whole = Math.max(1, sum(files.map(({ data }) => data.size)))
+  const given = new AbortController()
+  const cancel = () => given.abort()
+  const tell = () => {
+    busyStep().value = { share: sum(files.map(({ data, sent }) => data.size * sent)) / whole, cancel }
+  }
+  tell()
+  try {
+    await Promise.all(
+      files.map((file) =>
+        sendFile(file.remote, file.data, {
+          signal: given.signal,
+          onProgress(share) {
+            file.sent = share
+            tell()
+          },
+        }),
+      ),
+    )
+  } catch (error) {
+    if (given.signal.aborted) throw new JobCancelledException('The upload was cancelled')
+    // The other files would go on for nothing.
+    given.abort()
+    throw error
+  } finally {
+    busyStep().value = null
+  }
 }
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((one, other) => one + other, 0)
 
 const downloads = service(() => new SharedRuns<string>())
 

@@ -528,6 +528,8 @@ export const en = {
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",
     projectWasDeleted: 'This project was deleted.',
     resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
+    priceHasChanged: 'The price has changed meanwhile. Nothing was charged: please look at the new one and try again.',
+    uploading: 'Sending your files…',
     couldNotFinishCreditsReturned: 'This could not be finished, and your credits are back. Please try again.',
 
     // Units

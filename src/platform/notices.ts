@@ -1,3 +1,7 @@
+/** The query of a link that leads to the result of a job. */
+export const finishedJobKey = 'finishedJob'
+export const linkOfJob = (id: string): string => `/?${finishedJobKey}=${encodeURIComponent(id)}`
+
 export interface Notice {
   id: string
   title: string

@@ -5,24 +5,21 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { procFolderOf, projectOf, projectResults, readProjectConfig } from '@/projects/projectFolder'
 
-/** The features that can open their projects again. */
+/** The features that can open their projects again. Damaged projects count as edits. */
 export const reopenableFeatures = (): ReadonlySet<FeatureKind> =>
-  new Set([...appRegistry().projects].flatMap(([feature, { open }]) => (open ? [feature] : [])))
+  new Set(['edit', ...[...appRegistry().projects].flatMap(([feature, { open }]) => (open ? [feature] : []))])
 
-/** Opens the page of the feature that a project belongs to, with the project in it; a damaged one shows its pictures. */
+/** Opens the page of the feature that a project belongs to, with the project in it; without such a page its pictures show. */
 export async function openProject(folder: string): Promise<void> {
   const config = await readProjectConfig(folder)
-  if (!config) {
-    await showMessageBar(textsOf('common').projectIsDamaged)
-    await pushPage('page_folder_displayer', {
-      folderPath: projectResults(folder).length ? procFolderOf(folder) : folder,
-    })
-    return
-  }
-  const feature = featureForConfigName(config.feature)
+  const feature = featureForConfigName(config?.feature)
   const open = feature && appRegistry().projects.get(feature)?.open
-  if (open) await open(folder)
-  else logWarning(`Nothing opens the project ${folder} of the feature "${feature}"`)
+  if (open) return open(folder)
+  if (config) logWarning(`No page opens the project ${folder} of the feature "${feature}"`)
+  else await showMessageBar(textsOf('common').projectIsDamaged)
+  await pushPage('page_folder_displayer', {
+    folderPath: projectResults(folder).length ? procFolderOf(folder) : folder,
+  })
 }
 
 /** Opens the project in which a result lies. */

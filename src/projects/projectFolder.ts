@@ -118,7 +118,7 @@ export async function listProjectsByFeature(
   return projects.filter((_project, index) => {
     const config = configs[index]
     // Nobody knows any more what a damaged one was, but its pictures must stay within reach.
-    if (!config) return kinds.has('edit')
+    if (!config?.feature) return kinds.has('edit')
     const kind = featureForConfigName(config.feature)
     return kind && kinds.has(kind) && !(withoutTemplates && config.templateApply === true)
   })

@@ -1,17 +1,13 @@
 import { authService } from '@/accounts/authService'
-import { platform } from '@/app/environment'
 import { trackActiveFeature } from '@/app/routing/trackActiveFeature'
 import { signIn } from '@/app/session'
 import { mediaSource } from '@/app/storage/mediaSource'
 import { watchCreditPrices } from '@/credits/prices'
 import { creditDocument, creditTotal, watchCreditBalance } from '@/credits/wallet'
 import { type BarServices, barServices } from '@/gui_widgets/bars/barServices'
-import { announceFinishedJob } from '@/gui_widgets/popups/JobDoneBanner'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { ongoingNotice } from '@/jobs/ongoingNotice'
-import { openResult } from '@/projects/openProject'
-import { projectOf } from '@/projects/projectFolder'
+import { announceJobs } from '@/startup/announceJobs'
 import { handleJobError } from '@/startup/handleJobError'
 import { locateMedia } from '@/storage/pull'
 
@@ -31,27 +27,6 @@ export function enterServices(): void {
   // Followed all the time: prices and free photos are asked for at any moment.
   creditDocument().listen(() => {})
   trackActiveFeature()
-  announceResults()
+  announceJobs()
   ongoingNotice().start()
-}
-
-/** Tells about results that no open page shows, once the person is there to see it. */
-function announceResults(): void {
-  const jobs = backgroundJobs()
-  const { lifecycle } = platform().device
-  const announce = () => {
-    if (lifecycle.value !== 'resumed') return
-    announceFinishedJob(
-      jobs.jobs.map((job) => ({
-        id: job.id,
-        completed: job.status === 'completed' && !job.onDevice,
-        pageHandled: jobs.isShown(job),
-        picture: job.outputPath,
-        // What belongs to no project has no page of its own.
-        onOpen: projectOf(job.outputPath) ? () => void openResult(job.outputPath) : undefined,
-      })),
-    )
-  }
-  jobs.listen(announce)
-  lifecycle.listen(announce)
 }

@@ -41,7 +41,8 @@ it.each([
   ['a full device', new PlatformError('no-space', 'x'), 'Free up some storage'],
   ['a stop that was told already', new QuietStop('x'), null],
   ['a session that can be renewed', new PlatformError('unauthenticated', 'x'), null],
-  ['anything unknown', new Error('x'), null],
+  ['a damaged picture', new PlatformError('bad-media', 'x'), 'This file could not be used'],
+  ['anything unknown', new Error('x'), 'An error occured. Please try again later.'],
 ])('tells of %s', async (_, error, message) => {
   const handled = handleJobError(error)
   if (message === null) {

@@ -9,6 +9,7 @@ import {
   JobCancelledException,
   JobFailedException,
   LoginRequiredException,
+  ProcessingException,
   QuietStop,
   UserFacingError,
 } from '@/app/errors'
@@ -70,13 +71,23 @@ export async function handleJobError(error: unknown): Promise<boolean> {
   } else if (error instanceof PlatformError && error.code === 'no-space') {
     logWarning('No space left', error)
     await showMessageBar(texts.notEnoughSpace)
-  } else logError('processUI ERROR', error)
+  } else if (isBadMedia(error)) {
+    logWarning('A file cannot be used', error)
+    await showMessageBar(texts.fileCannotBeUsed)
+  } else {
+    logError('processUI ERROR', error)
+    await showGenericErrorToast()
+  }
   return false
 }
 
 const isUnreachable = (error: unknown): error is CloudFunctionException | PlatformError =>
   isConnectionError(error) ||
   (error instanceof CloudFunctionException && (error.code === 'network-error' || error.code === 'timeout'))
+
+const isBadMedia = (error: unknown): boolean =>
+  (error instanceof ProcessingException && error.name !== 'AIProcessingException') ||
+  (error instanceof PlatformError && (error.code === 'bad-media' || error.code === 'unsupported'))
 
 const showGenericErrorToast = (): Promise<void> => showMessageBar(generalErrorText())
 

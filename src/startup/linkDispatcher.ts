@@ -14,6 +14,7 @@ import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { changeLanguage, languageCodeFor } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
+import { finishedJobKey } from '@/platform/notices'
 import { featureModules } from '@/startup/modules'
 
 interface LinkStep {
@@ -30,6 +31,7 @@ const steps: readonly LinkStep[] = [
   { matches: ({ query }) => query.locale !== undefined, run: showLanguage },
   { matches: ({ query }) => Boolean(query.referral), run: takeReferral },
   { matches: ({ query }) => Boolean(query.code), run: signInFromWeb },
+  { matches: ({ query }) => Boolean(query[finishedJobKey]), run: openFinishedJob },
   { matches: () => true, run: askModules },
   { matches: ({ query }) => query.showcase !== undefined, run: showTour },
   { matches: ({ query }) => query.popup !== undefined, run: showPopup },
@@ -125,6 +127,12 @@ async function signInFromWeb(link: IncomingLink): Promise<boolean> {
     logError('Webfunnel auth failed', error)
     tellFailure(error)
   }
+  return true
+}
+
+async function openFinishedJob({ query }: IncomingLink): Promise<boolean> {
+  const { openJobResult } = await import('@/jobs/openJob')
+  await openJobResult(query[finishedJobKey]!)
   return true
 }
 

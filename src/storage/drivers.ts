@@ -77,12 +77,7 @@ export const signedDriver: StorageDriver = {
     const modified = new Date(Number.isNaN(own) ? found.last_modified : own)
     return { size: found.size ?? 0, modified: Number.isNaN(modified.getTime()) ? new Date() : modified }
   },
-  async write(path, data) {
-    const [url] = await uploadAddresses().of([path])
-    const headers = { 'content-type': mediaTypeOf(path) || 'application/octet-stream' }
-    const { status } = await counted('put', url!, { method: 'PUT', body: data, headers })
-    if (status < 200 || status > 299) throw new FileOperationException(`The host answered ${status}`, path)
-  },
+  write: (path, data) => sendFile(path, data),
   async remove(path) {
     const { success } = await callCloudFunction('s3_delete', { paths: [path] })
     if (!success) throw new FileOperationException('Failed to delete S3 file', path)
@@ -101,6 +96,18 @@ export const signedDriver: StorageDriver = {
   async removeFolder(path) {
     await callCloudFunction('s3_delete_directory', { path })
   },
+}
+
+/** Puts a file behind its signed address. Somebody who waits for it can be told how far it is, and give up. */
+export async function sendFile(
+  path: string,
+  data: Blob,
+  watch: Pick<HttpRequest, 'signal' | 'onProgress'> = {},
+): Promise<void> {
+  const [url] = await uploadAddresses().of([path])
+  const headers = { 'content-type': mediaTypeOf(path) || 'application/octet-stream' }
+  const { status } = await counted('put', url!, { ...watch, method: 'PUT', body: data, headers })
+  if (status < 200 || status > 299) throw new FileOperationException(`The host answered ${status}`, path)
 }
 
 /** Tells how transfers go that needed more than one try. */

@@ -71,7 +71,10 @@ function PictureMotion({ shown, folder }: { shown: ShownResult; folder: string |
   const [photos, setPhotos] = useState<Photos>(project?.photos ?? noPhotos)
   const [isDouble, setDouble] = useState(photos[1] !== null)
   const [prompt, setPrompt] = useState('')
-  const run = usePortraitRun('imageAnimate', null, shown)
+  const run = usePortraitRun('imageAnimate', null, shown, {
+    project: project?.folder ?? null,
+    isFree: !photos[0],
+  })
 
   // A video that was made while the page was closed brings its project along.
   const results = useProjectResults(project?.folder ?? projectOf(run.result), ['video'])

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { logError } from '@/app/logging/log'
 import { type ContentSection, parseContentFile } from '@/content/catalogue'
 import { useJobFeed } from '@/generate/useJobFeed'
@@ -29,6 +29,11 @@ export function useCustomMotionResult({ resultPath, project, prompt: first = '' 
     project,
     onFinished: ({ outputPath }) => setResult(outputPath),
   })
+  // After a failure the same prompt can be sent again.
+  const hasFailed = failed.length > 0
+  useEffect(() => {
+    if (hasFailed) setLastPrompt('')
+  }, [hasFailed])
   return {
     result,
     setResult,

@@ -7,8 +7,8 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { backgroundJobs, isActive } from '@/jobs/backgroundJobs'
 import { currentUserId, fetchOwnJob } from '@/jobs/documents'
 import { type GenerationJob, jobStatusOf } from '@/jobs/generationJob'
+import { jobFailureText } from '@/jobs/jobFailure'
 import { findResultFile } from '@/jobs/paths'
-import { textsOf } from '@/l10n/useTexts'
 import { withTrailingSlash } from '@/projects/projectFolder'
 
 /** A tool's job whose result belongs into a project, kept there until the result is in. */
@@ -87,23 +87,28 @@ export function applyCompletedEditorJob(
       } catch (error) {
         logError(`EditorLifecycle: Failed to apply completed job ${job.jobId}`, error)
       }
-    } else if (await hasFailed(job.jobId)) void showMessageBar(textsOf('common').couldNotFinishCreditsReturned)
-    else return
+    } else {
+      const failure = await failureOf(job.jobId)
+      if (!failure) return
+      void showMessageBar(failure)
+    }
     await clearPendingEditorJob(project, job.jobId)
   })
 }
 
-/** Whether the backend gave up. What only failed on its way here comes with the next start. */
-async function hasFailed(id: string): Promise<boolean> {
+/** Why the backend gave up. What only failed on its way here comes with the next start. */
+async function failureOf(id: string): Promise<string | null> {
   const tracked = backgroundJobs().job(id)
-  if (tracked && isActive(tracked)) return false
+  if (tracked && isActive(tracked)) return null
   // Its person may be back soon.
-  if (!currentUserId()) return false
+  if (!currentUserId()) return null
   try {
     const job = await fetchOwnJob(id)
-    return !job || jobStatusOf(job.status) === 'failed'
+    if (!job) return jobFailureText({ errorStatus: 404, errorCode: 'not_found' })
+    const { status: errorStatus, errorCode } = job
+    return jobStatusOf(errorStatus) === 'failed' ? jobFailureText({ errorStatus, errorCode }) : null
   } catch {
-    return false
+    return null
   }
 }
 

@@ -1,13 +1,15 @@
 import { useEffect } from 'react'
+import { Button } from '@/gui_widgets/controls/Button'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import styles from '@/gui_widgets/popups/BusyOverlay.module.css'
-import { busyState } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { busyState, busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
 /** Covers the screen, or one element of it, while something runs that a person waits for. Nothing else can be started. */
 export function BusyOverlay() {
   const { busy, anchor } = useValue(busyState())
+  const step = useValue(busyStep())
   const texts = useTexts('common')
 
   useEffect(() => {
@@ -15,6 +17,7 @@ export function BusyOverlay() {
     const swallow = (event: KeyboardEvent) => {
       event.preventDefault()
       event.stopPropagation()
+      if (event.key === 'Escape') busyStep().value?.cancel()
     }
     document.addEventListener('keydown', swallow, true)
     return () => document.removeEventListener('keydown', swallow, true)
@@ -34,8 +37,16 @@ export function BusyOverlay() {
     // A press would take the focus from where the person goes on afterwards.
     <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.cover} style={cover ?? undefined}>
-        <span className={styles.card}>
-          <ProgressRing size={40} stroke={3} label={texts.pleaseWait} />
+        <span className={`${styles.card} ${step ? styles.step : ''}`}>
+          <ProgressRing size={40} stroke={3} share={step?.share} label={step ? texts.uploading : texts.pleaseWait} />
+          {step && (
+            <>
+              <span>{texts.uploading}</span>
+              <Button size="small" icon="cancel" onClick={step.cancel}>
+                {texts.cancel}
+              </Button>
+            </>
+          )}
         </span>
       </div>
     </div>

@@ -11,6 +11,15 @@ interface BusyState {
 
 export const busyState = service(() => new ValueNotifier<BusyState>({ busy: false, anchor: null }))
 
+/** A part of what a person waits for that takes long enough to show how far it is, and to be given up. */
+interface BusyStep {
+  /** 0 to 1. */
+  share: number
+  cancel: () => void
+}
+
+export const busyStep = service(() => new ValueNotifier<BusyStep | null>(null))
+
 /** Tells a person what went wrong; true when that solved it, for instance by a sign-in. */
 type ErrorPresenter = (error: unknown) => Promise<boolean>
 

@@ -65,8 +65,9 @@ function isOpaque(data: Uint8ClampedArray): boolean {
 export async function makeShowable(path: string): Promise<string> {
   const { codec, files } = platform()
   const kind = mediaKindOf(path)
-  // Whatever calls itself a picture and is none fails here, not as an empty place in a page.
-  if (kind === 'image' || kind === 'gif') await codec.size(path)
+  // Whatever calls itself a picture and is none, or only half of one, fails here: not as an empty place in a page, and not
+  // after the upload.
+  if (kind === 'image' || kind === 'gif') (await codec.decode(path)).close()
   if (kind !== 'unknown') return path
   const type = mediaTypeOf(path)
   if (type.startsWith('video/')) {

@@ -40,9 +40,12 @@ export async function trimVideoToMax(path: string, maxSeconds: number): Promise<
   return cut ? { path: cut, seconds: maxSeconds } : null
 }
 
-/** Writes a part of a video as an MP4 file in "tmp/"; null when it cannot be done, which the person is told. */
+/**
+ * Writes a part of a video as an MP4 file; null when it cannot be done, which the person is told. Like everything that was
+ * picked it stays for a day: whoever needs it copies it.
+ */
 export async function cutVideo(path: string, startSec: number, endSec: number): Promise<string | null> {
-  const outPath = `tmp/trim_${nextTimeMs()}.mp4`
+  const outPath = `picked/${nextTimeMs()}/trim.mp4`
   const done = await runWithBusyIndicator(async () => {
     try {
       await trimVideoRange(platform().files, { inPath: path, outPath, startSec, endSec })

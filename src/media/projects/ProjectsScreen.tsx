@@ -28,8 +28,6 @@ export interface ProjectsScreenOptions extends ProjectSource {
   onUse?: (folder: string) => void
   /** Only projects of these features can be handed over. */
   allowedUseKinds?: ReadonlySet<FeatureKind>
-  /** Opens the editor with what the person wants to edit; else the caller gets its path. */
-  openEditorOnEdit?: boolean
   /** Whether the editor takes the place of every open page. */
   editorFromFirstRoute?: boolean
   showClear?: boolean
@@ -41,7 +39,7 @@ export interface ProjectsScreenOptions extends ProjectSource {
   initialFilter?: string
 }
 
-/** Shows a person's earlier work. Answers the medium that they want to edit; nothing when they just left. */
+/** Shows a person's earlier work. What they want to edit opens in the editor. Answers its path; nothing when they just left. */
 export const showProjectsScreen = (options: ProjectsScreenOptions): Promise<string | undefined> =>
   showAppDialog<string>(<ProjectsScreen {...options} />, { routeName: 'projects' })
 
@@ -85,8 +83,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   const edit = async (path: string, isVideo: boolean) => {
     close(path)
     const args = { imagePathIn: path, isVideo }
-    if (options.openEditorOnEdit)
-      await (options.editorFromFirstRoute ? resetToPage : pushPage)('page_editor_init', args)
+    await (options.editorFromFirstRoute ? resetToPage : pushPage)('page_editor_init', args)
   }
 
   const typeLabels: Record<string, string> = {

@@ -24,31 +24,40 @@ export async function renameProject(project: string, typed: string): Promise<str
   if (files.has(target) || nameOf(trimPath(target)).toLowerCase() === galleryName) return 'taken'
   await files.move(old, target)
   projectMoves().notify({ from: old, to: target })
-  await writeProjectConfig(target, { ...(await readProjectConfig(target)), name: typed.trim() })
+  const config = await readProjectConfig(target)
+  // What is left of a damaged one may still tell something.
+  if (config) await writeProjectConfig(target, { ...config, name: typed.trim() })
   if (readSelectedProject() === old) await setSelectedProject(target)
   for (const [feature, folder] of openProjects()) if (folder === old) openProjects().set(feature, target)
-  for (const job of runningJobsOf(old)) await redirectJob(job, old, target)
+  for (const job of jobsOf(old)) await redirectJob(job, old, target)
   return target
 }
 
-const runningJobsOf = (folder: string): JobRecord[] =>
-  backgroundJobs().jobs.filter((job) => isActive(job) && job.outputPath.startsWith(folder))
+const jobsOf = (folder: string): JobRecord[] => backgroundJobs().jobs.filter((job) => job.outputPath.startsWith(folder))
 
-/** The result of a running job goes to where its project lies now, also after a restart. */
-async function redirectJob({ id, featureName, outputPath, imagePath }: JobRecord, from: string, to: string) {
-  const path = to + outputPath.slice(from.length)
-  backgroundJobs().update(id, {
-    outputPath: path,
-    ...(imagePath?.startsWith(from) && { imagePath: to + imagePath.slice(from.length) }),
-  })
+/** A job belongs to where its project lies now, also after a restart and when it is asked for again. */
+async function redirectJob({ id, featureName, outputPath, wish }: JobRecord, from: string, to: string) {
+  const moved = (path: string) => (path.startsWith(from) ? to + path.slice(from.length) : path)
+  const uploads = Object.entries(wish?.uploads ?? {}).map(([name, path]) => [name, moved(path)])
+  const change = {
+    outputPath: moved(outputPath),
+    wish: wish && {
+      ...wish,
+      uploads: Object.fromEntries(uploads),
+      imagePath: wish.imagePath && moved(wish.imagePath),
+    },
+  }
+  const isPending = isActive(backgroundJobs().job(id)!)
+  backgroundJobs().update(id, change)
+  if (!isPending) return
   await removeBackgroundJob(id)
-  await addPendingBackgroundJob(featureName, id, path)
+  await addPendingBackgroundJob(featureName, id, change.outputPath, change.wish)
 }
 
-/** Removes a project with all it holds. Nobody waits for the results of its running jobs any more. */
+/** Removes a project with all it holds. Nobody wants the results of its jobs any more. */
 export async function deleteProject(project: string): Promise<void> {
   const folder = withTrailingSlash(trimPath(project))
-  for (const { id } of runningJobsOf(folder)) await backgroundJobs().stopTrackingJob(id)
+  for (const { id } of jobsOf(folder)) await backgroundJobs().stopTrackingJob(id)
   await platform().files.remove(folder)
   if (readSelectedProject() === folder) await clearSelectedProject()
   for (const [feature, open] of openProjects()) if (open === folder) openProjects().delete(feature)

@@ -37,7 +37,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
-import { useClose } from '@/gui_widgets/routeContext'
+import { useClose, useIsSeen, useRoute } from '@/gui_widgets/routeContext'
 import { cssColor, withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
@@ -192,6 +192,9 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
 /** The chat of a page, from its opening to its end. A new one begins with a photo or video, or not at all. */
 function useChatSession(project: string | null) {
   const [session] = useState(() => new AiChatSession())
+  const isSeen = useIsSeen()
+  const layer = useRoute()?.key ?? 0
+  useEffect(() => session.setPlace(isSeen, layer), [session, isSeen, layer])
   const [suggestions, setSuggestions] = useState<readonly ChatSuggestion[]>([])
   const close = useClose()
   useEffect(() => {

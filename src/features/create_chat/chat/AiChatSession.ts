@@ -21,6 +21,7 @@ import {
   isSameResult,
   isVideo,
   lastTurn,
+  lengthKeyOf,
   nextTurnInputs,
   openTurn,
 } from '@/features/create_chat/chat/chatState'
@@ -35,7 +36,7 @@ import { jobFailureText } from '@/jobs/jobFailure'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
 import { runTrackedJob } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
-import { folderOf, nameOf, trimPath } from '@/platform/filePaths'
+import { folderOf, trimPath } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { procFolderOf, setSelectedProject } from '@/projects/projectFolder'
@@ -48,6 +49,8 @@ export class AiChatSession {
   readonly state = new ValueNotifier<AiChatState>(emptyChat)
   #saved: Promise<void> = Promise.resolve()
   #stopJobs: Stop = () => {}
+  #hide: Stop = () => {}
+  #place = { isSeen: true, layer: 0 }
   #closed = false
 
   /** Opens the chat of a project, or begins a new one. */
@@ -73,13 +76,11 @@ export class AiChatSession {
       })
     }
     if (this.#closed) return
-    backgroundJobs().openJobKinds.push('aiChatEdit')
     const stop = backgroundJobs().listen(() => void this.#followJobs())
     this.#stopJobs = () => {
       stop()
-      const { openJobKinds, openChats } = backgroundJobs()
-      openJobKinds.splice(openJobKinds.indexOf('aiChatEdit'), 1)
-      if (this.state.value.folder) openChats.delete(this.state.value.folder)
+      this.#hide()
+      if (this.state.value.folder) backgroundJobs().openChats.delete(this.state.value.folder)
     }
     this.#announce()
     await this.#followJobs()
@@ -90,9 +91,19 @@ export class AiChatSession {
     this.#stopJobs()
   }
 
+  /** While nobody sees the chat, others tell how its turns end; it catches up as soon as it is seen again. */
+  setPlace(isSeen: boolean, layer: number): void {
+    this.#place = { isSeen, layer }
+    this.#announce()
+  }
+
   #announce(): void {
     const { folder } = this.state.value
-    if (folder) backgroundJobs().openChats.add(folder)
+    const { isSeen, layer } = this.#place
+    if (!folder || this.#closed) return
+    this.#hide()
+    backgroundJobs().openChats.add(folder)
+    this.#hide = isSeen ? backgroundJobs().showPage({ kinds: ['aiChatEdit'], project: folder, layer }) : () => {}
   }
 
   /** Every change of what was said is written at once, one after the other. */
@@ -132,7 +143,7 @@ export class AiChatSession {
     }
     const seconds = Object.fromEntries(
       copies.flatMap((copy, index) =>
-        copy && inputs[index]!.seconds > 0 ? [[nameOf(copy), inputs[index]!.seconds]] : [],
+        copy && inputs[index]!.seconds > 0 ? [[lengthKeyOf(copy), inputs[index]!.seconds]] : [],
       ),
     )
     this.#change({ type: 'sourcesChanged', folder, sources: listSourceInputs(folder), seconds })
@@ -175,6 +186,14 @@ export class AiChatSession {
   async retry(): Promise<void> {
     const turn = lastTurn(this.state.value)
     if (!turn || !canRetry(this.state.value)) return
+    // What only could not be fetched is paid for.
+    const paid = this.#jobs().find((job) => job.id === turn.jobId && hasResult(job))
+    if (paid) {
+      this.#change({ type: 'retried', outputPath: turn.outputPath! })
+      this.#change({ type: 'submitted', jobId: paid.id })
+      backgroundJobs().fetchAgain(paid.id)
+      return
+    }
     const { files } = platform()
     if (!promptOf(turn) || !turn.imagePaths.every((path) => files.has(path))) {
       void showMessageBar(generalErrorText())
@@ -226,7 +245,7 @@ export class AiChatSession {
 
   /** Gives every ended job its reply, also those that ended while the chat or the whole app was closed. */
   async #followJobs(): Promise<void> {
-    if (!this.state.value.folder || this.#closed) return
+    if (!this.state.value.folder || this.#closed || !this.#place.isSeen) return
     const texts = textsOf('aichat')
     for (const job of this.#jobs()) {
       const { id, status, outputPath, standIn } = job
@@ -234,11 +253,8 @@ export class AiChatSession {
         this.#change({ type: 'answered', outputPath, reply: standIn ? texts.nearestResult : texts.resultReady })
         void backgroundJobs().stopTrackingJob(id)
       } else if (status === 'failed') {
-        // A result that only could not be fetched is paid for; the next start tries again.
-        const comesLater = await isPending(id)
-        const reply = comesLater ? texts.turnFailed : jobFailureText(job)
-        this.#change({ type: 'failed', outputPath, reply })
-        if (!comesLater) void backgroundJobs().stopTrackingJob(id)
+        this.#change({ type: 'failed', outputPath, reply: jobFailureText(job) })
+        if (!hasResult(job)) void backgroundJobs().stopTrackingJob(id)
       }
     }
     const running = this.#jobs().some(isActive)
@@ -261,6 +277,9 @@ export class AiChatSession {
 }
 
 const promptOf = ({ prompt, text }: ChatMessage): string => (prompt ?? text).trim()
+
+/** Whether a job failed on this device alone: its result is looked for again, at the latest by the next start. */
+const hasResult = ({ status, errorStatus }: JobRecord): boolean => status === 'failed' && errorStatus === undefined
 
 /** Whether the next start, or the one that is going on, looks for this job. */
 const isPending = async (jobId: string | undefined, outputPath?: string): Promise<boolean> =>

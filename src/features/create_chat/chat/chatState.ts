@@ -15,7 +15,7 @@ export interface AiChatState {
   readonly outputs: readonly string[]
   /** The result that is shown, and that the next turn changes. */
   readonly selected: number
-  /** Lengths of the known videos, by file name. */
+  /** Lengths of the known videos, by `lengthKeyOf`. */
   readonly seconds: Readonly<Record<string, number>>
   /** Whether the backend works on something for this chat. */
   readonly jobRunning: boolean
@@ -62,7 +62,7 @@ export function changeChat(state: AiChatState, change: ChatChange): AiChatState 
       return { ...state, folder, sources, seconds: { ...state.seconds, ...change.seconds } }
     }
     case 'attached': {
-      const seconds = change.seconds > 0 ? { [nameOf(change.path)]: change.seconds } : {}
+      const seconds = change.seconds > 0 ? { [lengthKeyOf(change.path)]: change.seconds } : {}
       return {
         ...state,
         attachments: [...state.attachments, change.path],
@@ -70,7 +70,7 @@ export function changeChat(state: AiChatState, change: ChatChange): AiChatState 
       }
     }
     case 'removed': {
-      const { [nameOf(change.path)]: _length, ...seconds } = state.seconds
+      const { [lengthKeyOf(change.path)]: _length, ...seconds } = state.seconds
       const without = (paths: readonly string[]) => paths.filter((path) => path !== change.path)
       return { ...state, sources: without(state.sources), attachments: without(state.attachments), seconds }
     }
@@ -94,7 +94,8 @@ export function changeChat(state: AiChatState, change: ChatChange): AiChatState 
         ...state,
         messages: state.messages.with(index, { ...turn, jobId: change.jobId }),
         attachments: state.attachments.filter((path) => !turn.imagePaths.includes(path)),
-        seconds: length && turn.outputPath ? { ...state.seconds, [nameOf(turn.outputPath)]: length } : state.seconds,
+        seconds:
+          length && turn.outputPath ? { ...state.seconds, [lengthKeyOf(turn.outputPath)]: length } : state.seconds,
       }
     }
     case 'jobRunning':
@@ -166,5 +167,12 @@ export const showsSuggestions = (state: AiChatState): boolean => state.sources.l
 
 export const isVideo = (path: string): boolean => mediaKindOf(path) === 'video'
 
+/** The place of a file in its project, whose folder can change. Two turns may each have an "input_0.mp4". */
+export const lengthKeyOf = (path: string): string => path.replace(/^\/?projects\/[^/]+\//, '')
+
+/** The length of a video; 0 for an unknown one. Older chats know theirs by the name alone. */
+export const secondsOf = (path: string, seconds: AiChatState['seconds']): number =>
+  seconds[lengthKeyOf(path)] ?? seconds[nameOf(path)] ?? 0
+
 export const longestSeconds = (paths: readonly string[], seconds: AiChatState['seconds']): number =>
-  Math.max(0, ...paths.filter(isVideo).map((path) => seconds[nameOf(path)] ?? 0))
+  Math.max(0, ...paths.filter(isVideo).map((path) => secondsOf(path, seconds)))

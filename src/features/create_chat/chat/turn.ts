@@ -7,8 +7,8 @@ import {
   isVideo,
   longestSeconds,
   nextTurnInputs,
+  secondsOf,
 } from '@/features/create_chat/chat/chatState'
-import { nameOf } from '@/platform/filePaths'
 
 /** At most this many photos, and as many videos, go into one turn. */
 const mostOfAKind = 3
@@ -73,9 +73,7 @@ export function buildChatSteps(prompt: string, inputs: readonly NamedInput[]): J
 /** Everything that the backend has to know of a turn. */
 export function turnParameters(prompt: string, paths: readonly string[], seconds: AiChatState['seconds']) {
   const inputs = nameInputs(paths)
-  const videoSeconds = inputs
-    .filter((one) => one.isVideo)
-    .reduce((sum, { path }) => sum + (seconds[nameOf(path)] ?? 0), 0)
+  const videoSeconds = inputs.filter((one) => one.isVideo).reduce((sum, { path }) => sum + secondsOf(path, seconds), 0)
   return {
     steps: buildChatSteps(prompt, inputs),
     uploads: Object.fromEntries(inputs.map(({ path, name }) => [`${name}${pathExtension(path)}`, path])),

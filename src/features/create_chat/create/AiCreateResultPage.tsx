@@ -69,6 +69,11 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
       setAwaited(outputPath)
     },
   })
+  // After a failure the same request can be sent again.
+  const hasFailed = feed.failed.length > 0
+  useEffect(() => {
+    if (hasFailed) setLastRun(nothingAsked)
+  }, [hasFailed])
   const jobs = [...feed.failed, ...feed.running].sort((a, b) => a.createdAt.getTime() - b.createdAt.getTime())
   const count = results.length + jobs.length
   const carousel = useCarousel(results, jobs.length, awaited)
@@ -78,7 +83,6 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const create = async () => {
     setStylesExpanded(false)
     const path = await runAiCreateJob({ ...form, styleName, project, fromResultPage: true })
-    // After a failure the same request can be sent again.
     if (!path) return
     setLastRun(form)
     setProject(projectOf(path))

@@ -1,8 +1,7 @@
 import { withProject } from '@/catalogue/itemProject'
 import type { TemplatePopupRequest } from '@/catalogue/popup/TemplatePopup'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
-import { priceOf } from '@/credits/prices'
-import { watchFreePhotos } from '@/credits/wallet'
+import { priceTextOf } from '@/credits/prices'
 import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -10,13 +9,6 @@ import { generateFromSelectedProject, jobKindOfItem } from '@/jobs/flowJobs'
 import { textsOf } from '@/l10n/useTexts'
 import { avatarCardInputSpec, faceModeOf } from '@/media/pick/mediaPickSpec'
 import { nameOf } from '@/platform/filePaths'
-
-/** What a style costs, as its popup says it; empty when it is free, also because some of the gift are left. */
-function avatarPriceText(item: MediaItem): string {
-  if (watchFreePhotos().value > 0) return ''
-  const price = priceOf({ kind: jobKindOfItem(item), item })
-  return price > 0 ? String(price) : ''
-}
 
 /** The popup that explains a style and starts it. `projectNow` is asked when the person has decided. */
 export const templateRequest = (
@@ -26,7 +18,7 @@ export const templateRequest = (
   projectNow: () => AvatarProject | null,
 ): TemplatePopupRequest => ({
   label: textsOf('common').generate,
-  credit: avatarPriceText(item),
+  credit: priceTextOf({ kind: jobKindOfItem(item), item }, true),
   inputs: item.textInputs ?? [],
   media: <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" muted looping />,
   pointer,

@@ -22,7 +22,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
-import { ValueNotifier } from '@/platform/notifier'
+import { useValue, ValueNotifier } from '@/platform/notifier'
 import { projectOf } from '@/projects/projectFolder'
 
 const logoTypes = ['textAndGraphic', 'graphicOnly'] as const
@@ -42,10 +42,11 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
   const [selected, setSelected] = useState(0)
 
   const [shown] = useState<ShownResult>(() => new ValueNotifier<string | null>(null))
-  const run = usePortraitRun('logoGenerate', null, shown)
   const [chosenProject, setProject] = useState(projectDir)
   // A logo that was made while the page was closed brings its project along.
-  const project = chosenProject ?? projectOf(run.result)
+  const ownProject = projectOf(useValue(shown))
+  const project = chosenProject ?? ownProject
+  const run = usePortraitRun('logoGenerate', null, shown, { project })
   const results = useProjectResults(project).toReversed()
   const result = results[selected]
   useEffect(() => {

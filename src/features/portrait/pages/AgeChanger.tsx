@@ -34,7 +34,10 @@ export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
   const own = useTexts('avatars')
   const [picked, pick] = usePickedFace('age_face_pick', shown, initialFace)
   const [option, setOption] = useState<AgeOption>('young1')
-  const run = usePortraitRun('ageChanging', 'age_proc_done', shown)
+  const run = usePortraitRun('ageChanging', 'age_proc_done', shown, {
+    project: projectOf(picked),
+    isFree: !picked,
+  })
   // A result of an earlier visit brings its photo along.
   const face = picked ?? photoOfResult(run.result)
   useEffect(() => logScreenView('age_init'), [])

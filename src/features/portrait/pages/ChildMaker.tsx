@@ -31,7 +31,11 @@ export function ChildMaker({ shown, initialFace = null, initialFace2 = null }: C
   const own = useTexts('avatars')
   const [faces, setFaces] = useState(() => (initialFace ? [initialFace, initialFace2] : restoreParentFaces()))
   const [gender, setGender] = useState<Gender>('boy')
-  const run = usePortraitRun('coupleChild', 'child_proc_done', shown)
+  const isInitial = initialFace !== null && faces[0] === initialFace && faces[1] === initialFace2
+  const run = usePortraitRun('coupleChild', 'child_proc_done', shown, {
+    project: isInitial ? projectOf(initialFace) : null,
+    isFree: !faces[0] && !faces[1],
+  })
   useEffect(() => {
     logScreenView('child_init')
     return () => void clearParentFaces()
@@ -49,7 +53,6 @@ export function ChildMaker({ shown, initialFace = null, initialFace2 = null }: C
     const parameters = { gender }
     logAnalyticsEvent('child_gen_tap', parameters)
     const option = options[gender]
-    const isInitial = parents[0] === initialFace && parents[1] === initialFace2
     void run.start(
       () =>
         startPortraitFlow({

@@ -51,7 +51,7 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
   const results = useProjectResults(target?.project).filter(isResult)
   const [index, setIndex] = useState(0)
   const current = results[Math.min(index, results.length - 1)] ?? null
-  const run = usePortraitRun('faceSwap', 'fswp_proc_done', shown)
+  const run = usePortraitRun('faceSwap', 'fswp_proc_done', shown, { project: target?.project ?? projectDir })
 
   const open = async (project: string): Promise<boolean> => {
     const photo = sourceOf(project)

@@ -18,7 +18,10 @@ export function LittleFigures({ shown, initialFace = null }: LittleFiguresProps)
   const texts = useTexts('common')
   const { littleFigureWillBeHere } = useTexts('avatars')
   const [picked, pick] = usePickedFace('ltfig_face_pick', shown, initialFace)
-  const run = usePortraitRun('littleFigure', 'ltfig_proc_done', shown)
+  const run = usePortraitRun('littleFigure', 'ltfig_proc_done', shown, {
+    project: projectOf(picked),
+    isFree: !picked,
+  })
   // A result of an earlier visit brings its photo along.
   const face = picked ?? photoOfResult(run.result)
   useEffect(() => logScreenView('ltfig_init'), [])

@@ -10,7 +10,15 @@ import { createAvatarProject, createDualAvatarProject } from '@/media/projects/a
 import { deleteProject } from '@/media/projects/projectChanges'
 import { digestHex } from '@/platform/digest'
 import { nextTimeMs } from '@/platform/files'
-import { procFolderOf, readSelectedProject, setSelectedProject } from '@/projects/projectFolder'
+import {
+  procFolderOf,
+  readProjectConfig,
+  readSelectedProject,
+  secondPhotoPath,
+  setSelectedProject,
+  sourcePhotoPath,
+  writeProjectConfig,
+} from '@/projects/projectFolder'
 
 export interface PortraitFlowRequest {
   kind: JobKind
@@ -43,15 +51,17 @@ export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<Star
   const digest = await digestHex(await Promise.all(faces.map((face) => platform().files.blob(face))))
   const kept = option ? await keptResult(option, digest) : null
   const selectedBefore = readSelectedProject()
-  const project = wish.project ?? (await createProject(faces))
-  let isUsed = wish.project !== null
+  const known = wish.project ?? (await selectedProjectOf(digest))
+  const project = known ?? (await createProject(faces, digest))
+  let isUsed = known !== null
   try {
     await setSelectedProject(project)
     if (kept) {
       isUsed = true
       return { reused: await copyResult(kept, `${procFolderOf(project)}${nextTimeMs()}.png`) }
     }
-    const [one, other] = faces
+    // The picked files go after a while; their project's stay.
+    const [one, other] = wish.project ? faces : [sourcePhotoPath(project), faces[1] && secondPhotoPath(project)]
     const job = await runTrackedJob(
       kind,
       {
@@ -84,23 +94,32 @@ async function flowRequest(_kind: JobKind, flow: string, option?: string): Promi
   }
 }
 
-async function createProject([one, other]: PortraitFlowRequest['faces']): Promise<string> {
+async function createProject([one, other]: PortraitFlowRequest['faces'], digest: string): Promise<string> {
   const project = await (other ? createDualAvatarProject(one, other) : createAvatarProject(one))
   // The person was told why.
   if (!project) throw new QuietStop('The project of the portrait could not be made')
+  await writeProjectConfig(project, { ...(await readProjectConfig(project)), faces: digest })
   return project
+}
+
+/** Whoever asks again for the same faces goes on in their project. */
+async function selectedProjectOf(digest: string): Promise<string | null> {
+  const selected = readSelectedProject()
+  return selected && (await readProjectConfig(selected))?.faces === digest ? selected : null
 }
 
 // Kept results: asking again for the same thing of the same faces costs nothing.
 
 const keptPath = async (option: string): Promise<string> => `tmp/${await digestHex(option)}.png`
+/** Says whose picture it is, and of which result it is a copy: one that was reported comes to nobody again. */
 const facesPath = (kept: string): string => `${kept}.faces`
 
 async function keptResult(option: string, digest: string): Promise<string | null> {
   const { files } = platform()
   const kept = await keptPath(option)
   if (!files.has(kept) || !files.has(facesPath(kept))) return null
-  return new TextDecoder().decode(await files.read(facesPath(kept))) === digest ? kept : null
+  const [faces, result] = new TextDecoder().decode(await files.read(facesPath(kept))).split('\n')
+  return faces === digest && (!result || files.has(result)) ? kept : null
 }
 
 async function keepResult(option: string, digest: string, result: string): Promise<void> {
@@ -108,7 +127,7 @@ async function keepResult(option: string, digest: string, result: string): Promi
   // Without its faces the picture belongs to nobody, so they go first and come last.
   await platform().files.remove(facesPath(kept))
   await copyResult(result, kept)
-  await platform().files.write(facesPath(kept), digest)
+  await platform().files.write(facesPath(kept), `${digest}\n${result}`)
 }
 
 async function copyResult(from: string, to: string): Promise<string> {

@@ -21,7 +21,7 @@ function FaceEmotions({ shown }: { shown: ShownResult }) {
   const texts = useTexts('common')
   const { emotionsPhotoWillBeHere } = useTexts('avatars')
   const [face, pick] = usePickedFace('femo_face_pick', shown)
-  const run = usePortraitRun('emotions', 'femo_proc_done', shown)
+  const run = usePortraitRun('emotions', 'femo_proc_done', shown, { project: null, isFree: !face })
   useEffect(() => logScreenView('femo_init'), [])
 
   const generate = (photo: string) => {

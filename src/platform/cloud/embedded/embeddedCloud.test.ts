@@ -111,7 +111,14 @@ describe('the embedded cloud', () => {
       cloud.documents.add('jobs', {
         status: 0,
         createdAt: new Date(),
-        metadata_in: { user_id: user.uid, route: '/flow/run', prompt: 'x', notify_title: 'Ready', notify_body: 'Look' },
+        metadata_in: {
+          user_id: user.uid,
+          route: '/flow/run',
+          kind: 'flow',
+          prompt: 'x',
+          notify_title: 'Ready',
+          notify_body: 'Look',
+        },
       })
 
     const first = await submit()

@@ -1,9 +1,8 @@
 import type { Messaging, PushMessage } from '@/platform/cloud/cloud'
 import type { ListenSocket } from '@/platform/cloud/embedded/listenSocket'
 import type { CloudHost } from '@/platform/cloud/openCloud'
+import { finishedJobKey, linkOfJob } from '@/platform/notices'
 import { Notifier, ValueNotifier } from '@/platform/notifier'
-
-const jobKey = 'finishedJob'
 
 /** What the server tells a person: inside the app while it is in front, else as a notification of the system. */
 export function embeddedMessaging(socket: ListenSocket, { notices, device }: CloudHost, id: string): Messaging {
@@ -11,8 +10,8 @@ export function embeddedMessaging(socket: ListenSocket, { notices, device }: Clo
   const opened = new Notifier<PushMessage>()
   socket.notices.listen((notice) => {
     if (device.lifecycle.value === 'resumed') return received.notify(message(notice.jobId, notice))
-    const link = `/?${jobKey}=${encodeURIComponent(notice.jobId)}`
-    void notices.show({ id: `job_${notice.jobId}`, title: notice.title, body: notice.body, link })
+    const { title, body, jobId } = notice
+    void notices.show({ id: `job_${jobId}`, title, body, link: linkOfJob(jobId) })
   })
   device.links.listen((link) => {
     const tapped = messageOfLink(link)
@@ -23,7 +22,7 @@ export function embeddedMessaging(socket: ListenSocket, { notices, device }: Clo
 
 function messageOfLink(link: string | null): PushMessage | null {
   const base = 'https://app.invalid'
-  const jobId = link && URL.canParse(link, base) ? new URL(link, base).searchParams.get(jobKey) : null
+  const jobId = link && URL.canParse(link, base) ? new URL(link, base).searchParams.get(finishedJobKey) : null
   return jobId ? message(jobId) : null
 }
 

@@ -1,0 +1,37 @@
+import { platform } from '@/app/environment'
+import { showJobEnd } from '@/gui_widgets/popups/JobEndBanner'
+import { overlayNotices } from '@/gui_widgets/popups/notices'
+import { backgroundJobs, isActive, pictureOfJob } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
+import { openResult } from '@/projects/openProject'
+import { projectOf } from '@/projects/projectFolder'
+
+/** Tells how each job ended that no page tells about: once, one after the other, and when the person is there to see it. */
+export function announceJobs(): void {
+  const state = backgroundJobs()
+  const { lifecycle } = platform().device
+  const { notices } = overlayNotices()
+  const told = new Set<string>()
+  const tell = () => {
+    for (const job of state.jobs) {
+      // One that is looked for again ends again.
+      if (isActive(job)) told.delete(job.id)
+      else if (state.isShown(job)) told.add(job.id)
+    }
+    if (lifecycle.value !== 'resumed' || notices.value.length) return
+    const job = state.jobs.find((one) => !isActive(one) && !one.onDevice && !told.has(one.id))
+    if (!job) return
+    told.add(job.id)
+    const hasFailed = job.status === 'failed'
+    showJobEnd({
+      id: job.id,
+      failure: hasFailed ? jobFailureText(job) : undefined,
+      picture: hasFailed ? pictureOfJob(job) : job.outputPath,
+      // What belongs to no project has no page of its own.
+      onOpen: projectOf(job.outputPath) ? () => void openResult(job.outputPath) : undefined,
+    })
+  }
+  state.listen(tell)
+  lifecycle.listen(tell)
+  notices.listen(tell)
+}
