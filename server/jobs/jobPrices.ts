@@ -42,6 +42,9 @@ export function jobPrices(config: Readonly<Record<string, string>>, contentFolde
     const item = items.get(String(parameters.item)) ?? items.get(String(parameters.flow_id))
     const seconds = pricedByLength.includes(kind) ? await longestSeconds(inputs) : 0
     const order = { kind, item, ...wantedOf(parameters.steps) }
+    // Else a free kind would carry any other kind's work.
+    if (priceIn(list, { ...order, seconds }) === 0 && Array.isArray(parameters.steps) && parameters.steps.length)
+      throw new GenerationError(400, 'bad_request', `The kind "${kind}" costs nothing and brings no steps of its own`)
     return {
       price: priceIn(list, { ...order, seconds }),
       least: priceIn(list, { ...order, seconds: seconds && Math.max(0.01, seconds - sameSeconds) }),
