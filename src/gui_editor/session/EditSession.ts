@@ -144,6 +144,14 @@ export class EditSession {
     } else void this.#try(edit)
   }
 
+  /** Keeps an edit at confirm that the tool itself shows over the picture meanwhile, such as a thing that is moved. */
+  keepAtConfirm(edit: Edit): void {
+    const { tool } = this.state.value
+    if (!tool) return
+    this.#edit = edit
+    if (!tool.previews) this.state.value = { ...this.state.value, tool: { ...tool, previews: true } }
+  }
+
   readonly #try = newestOnly(async (edit: Edit | null) => {
     const shown = this.shown.value
     if (!shown) return

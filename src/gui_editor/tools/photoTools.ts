@@ -11,6 +11,7 @@ export const photoTools: readonly Tool[] = [
     charged: 'onConfirm',
     route: '/image/inpaint',
     videoRoute: '/video/erase',
+    panel: () => import('@/gui_editor/tools/eraser/EraserPanel'),
   },
   {
     kind: 'textEraser',
@@ -20,6 +21,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'inpaint_overlays',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/textEraser/TextEraserPanel'),
   },
   {
     kind: 'cut',
@@ -28,6 +30,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoEdit',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/cut/CutPanel'),
   },
   {
     kind: 'move',
@@ -36,6 +39,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoEdit',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/move/MovePanel'),
   },
   {
     kind: 'crop',
