@@ -724,6 +724,19 @@ export const en = {
     faceNumber: 'Face <number>',
     photoMadeSmaller: 'This photo is very large. It was made a little smaller, so that every tool stays quick.',
     projectOpenElsewhere: 'This project is open in another window. Close it there first.',
+
+    // Marking a part of the picture
+    markThing: 'Tap',
+    unmark: 'Unmark',
+    touchToMark: 'Tap what you mean. Tap again for a part of it.',
+    circleToMark: 'Draw a line around what you mean',
+    nothingThere: 'Nothing stands out here. Try the brush.',
+    turnAndScale: 'Turn and scale',
+    eraseMarked: 'Erase',
+    cutOut: 'Cut out',
+    nobodyToCut: 'There is no person in this photo. Tap what you want to keep.',
+    liftMarked: 'Lift',
+    movedThing: 'The thing that you move',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

@@ -194,6 +194,14 @@ export class EditSession {
     } else void this.#try(edit)
   }
 
+  /** Keeps an edit at confirm that the tool itself shows over the picture meanwhile, such as a thing that is moved. */
+  keepAtConfirm(edit: Edit): void {
+    const { tool } = this.state.value
+    if (!tool) return
+    this.#edit = edit
+    if (!tool.previews) this.state.value = { ...this.state.value, tool: { ...tool, previews: true } }
+  }
+
   readonly #try = newestOnly((edit: Edit | null) =>
     this.#quick.enqueue(async () => {
       // The person has gone on meanwhile.

@@ -12,6 +12,7 @@ export const photoTools: readonly Tool[] = [
     charged: 'onConfirm',
     route: '/image/inpaint',
     videoRoute: '/video/erase',
+    panel: () => import('@/gui_editor/tools/eraser/EraserPanel'),
   },
   {
     kind: 'textEraser',
@@ -22,6 +23,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'inpaint_overlays',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/textEraser/TextEraserPanel'),
   },
   {
     kind: 'cut',
@@ -31,6 +33,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoEdit',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/cut/CutPanel'),
   },
   {
     kind: 'move',
@@ -40,6 +43,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoEdit',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/move/MovePanel'),
   },
   {
     kind: 'crop',
