@@ -737,6 +737,7 @@ export const en = {
     nobodyToCut: 'There is no person in this photo. Tap what you want to keep.',
     liftMarked: 'Lift',
     movedThing: 'The thing that you move',
+    fontsNotThere: 'The fonts could not be loaded. Your text stands in the standard one.',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

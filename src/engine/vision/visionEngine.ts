@@ -60,6 +60,7 @@ export interface VisionSession {
   cutOutMarked(mask: Blob): Promise<void> // the rest becomes transparent
   liftMarked(mask: Blob, path: string): Promise<Placement> // takes it out, and writes it to `path`
   placePicture(path: string, place: Placement): Promise<void>
+  placeImages(layers: readonly Layer[]): Promise<void>
   putBehind(backdrop: Backdrop): Promise<void> // behind a base that is partly transparent
 
   cancel(): Promise<void> // ends the calls made until now with 'cancelled'; resolves when none is left
@@ -73,6 +74,12 @@ export interface Placement {
   readonly width: number
   readonly height: number
   readonly angle: number // radians, clockwise
+}
+
+/** A picture that lies on the base. */
+export interface Layer {
+  readonly image: ImageBitmap
+  readonly place: Placement
 }
 
 export type Backdrop =

@@ -11,12 +11,16 @@ import { useTexts } from '@/l10n/useTexts'
 
 /** How near a box snaps, in pixels of the screen. */
 const snapReach = 6
+/** A finger that moves less than this has tapped. */
+const tapReach = 4
 
 interface BoxHandlesProps {
   box: Placement
   onChange: (box: Placement) => void
   /** The person has let go. */
   onEnd?: () => void
+  /** It was touched, but not moved. */
+  onTap?: () => void
   /** The longer side, in shares of the picture's. */
   least?: number
   most?: number
@@ -36,6 +40,7 @@ export function BoxHandles({
   box,
   onChange,
   onEnd,
+  onTap,
   least = 0.03,
   most = 10,
   mayTurn = true,
@@ -50,6 +55,7 @@ export function BoxHandles({
   const start = useRef<{ box: Placement; places: Point[] }>({ box, places: [] })
   /** The handle turns and scales the box around its middle, which then is the second finger. */
   const byHandle = useRef(false)
+  const touched = useRef<Point | null>(null)
 
   const layer = () => overlay!.getBoundingClientRect()
   const places = (): Point[] => {
@@ -74,6 +80,7 @@ export function BoxHandles({
   const down = (event: PointerEvent, handle: boolean) => {
     event.stopPropagation()
     event.currentTarget.setPointerCapture(event.pointerId)
+    touched.current = fingers.current.size || handle ? null : { x: event.clientX, y: event.clientY }
     if (!fingers.current.size) byHandle.current = handle
     fingers.current.set(event.pointerId, { x: event.clientX, y: event.clientY })
     restart(box)
@@ -81,6 +88,10 @@ export function BoxHandles({
   const move = (event: PointerEvent) => {
     if (!fingers.current.has(event.pointerId)) return
     event.stopPropagation()
+    if (touched.current) {
+      if (Math.hypot(event.clientX - touched.current.x, event.clientY - touched.current.y) < tapReach) return
+      touched.current = null
+    }
     fingers.current.set(event.pointerId, { x: event.clientX, y: event.clientY })
     const { box: from, places: before } = start.current
     const now = places()
@@ -102,7 +113,8 @@ export function BoxHandles({
     if (fingers.current.size) return restart(box)
     byHandle.current = false
     setGuides([])
-    onEnd?.()
+    if (touched.current && event.type === 'pointerup') onTap?.()
+    else onEnd?.()
   }
   const ends = { onPointerMove: move, onPointerUp: up, onPointerCancel: up }
 
@@ -153,7 +165,11 @@ export function BoxHandles({
             onPointerDown={(event) => down(event, true)}
             {...ends}
           >
-            <AppIcon icon={{ path: 'assets/icons/sizeScaller.svg', package: 'gui_editor' }} size={18} label="" />
+            <AppIcon
+              icon={{ path: `assets/icons/${mayTurn ? 'rotate' : 'sizeScaller'}.svg`, package: 'gui_editor' }}
+              size={18}
+              label=""
+            />
           </span>
         )}
       </div>

@@ -56,6 +56,7 @@ export const photoTools: readonly Tool[] = [
     help: { text: 'common.addTextToYourPhotos', pictures: ['add_text', 'add_text1'] },
     name: 'common.addText',
     group: 'photoEdit',
+    panel: () => import('@/gui_editor/tools/addText/TextPanel'),
   },
   {
     kind: 'faceBlur',

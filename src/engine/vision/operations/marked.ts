@@ -9,7 +9,7 @@ import type { SessionState } from '@/engine/vision/session'
 import { partOf, stretchedRows } from '@/engine/vision/trained/colourFit'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { matted } from '@/engine/vision/trained/matting'
-import type { Backdrop, Placement } from '@/engine/vision/visionEngine'
+import type { Backdrop, Layer, Placement } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 
@@ -87,6 +87,11 @@ export async function placePicture(session: SessionState, path: string, place: P
   const image = await createImageBitmap(await sourceFile(path))
   session.output = laidOver(session.needBase().pixels, image, place)
   image.close()
+}
+
+export async function placeImages(session: SessionState, layers: readonly Layer[]): Promise<void> {
+  session.output = layers.reduce((below, { image, place }) => laidOver(below, image, place), session.needBase().pixels)
+  for (const { image } of layers) image.close()
 }
 
 /** Puts something behind a picture that is partly transparent. */

@@ -1,0 +1,107 @@
+import type { Placement } from '@/engine/vision/visionEngine'
+import type { TextStylePreset } from '@/gui_editor/text/textStyles'
+import type { StepHistory } from '@/gui_widgets/bars/resultActions'
+import { ValueNotifier } from '@/platform/notifier'
+
+/** One text on the picture. */
+export interface TextItem {
+  readonly key: number
+  readonly text: string
+  readonly style: TextStylePreset | null
+  readonly place: Placement
+}
+
+interface TextItemsState {
+  /** Later ones lie above earlier ones. */
+  readonly items: readonly TextItem[]
+  readonly selected: number | null
+  /** Whether the selected one is being typed into. */
+  readonly typing: boolean
+}
+
+export const isBlank = ({ text }: TextItem): boolean => !text.trim()
+
+/** The texts on a picture, until they become part of it. */
+export class TextItemsModel implements StepHistory {
+  readonly changes: ValueNotifier<TextItemsState>
+  #trail: (readonly TextItem[])[]
+  #at = 0
+  #lastKey = 0
+
+  constructor(style: TextStylePreset | null) {
+    const first: TextItem = { key: 0, text: '', style, place: { x: 0.5, y: 0.5, width: 0.5, height: 0.25, angle: 0 } }
+    this.changes = new ValueNotifier<TextItemsState>({ items: [first], selected: 0, typing: true })
+    this.#trail = [[first]]
+  }
+
+  get selected(): TextItem | undefined {
+    const { items, selected } = this.changes.value
+    return items.find(({ key }) => key === selected)
+  }
+
+  select(key: number, typing = false): void {
+    const { selected } = this.changes.value
+    if (selected !== key) this.finish()
+    this.#set({ selected: key, typing })
+  }
+
+  /** Changes the selected text; `settle` makes what has changed one step to take back. */
+  change(change: Partial<Omit<TextItem, 'key'>>): void {
+    const { items, selected } = this.changes.value
+    this.#set({ items: items.map((item) => (item.key === selected ? { ...item, ...change } : item)) })
+  }
+
+  /** A copy of the selected box without its text, a little further down, ready to type into. */
+  addAfterSelected(): void {
+    const { selected } = this
+    if (!selected) return
+    const { place } = selected
+    const next = {
+      ...selected,
+      key: ++this.#lastKey,
+      text: '',
+      place: { ...place, x: Math.min(0.9, place.x + 0.04), y: Math.min(0.9, place.y + place.height * 0.8) },
+    }
+    this.#set({ items: [...this.changes.value.items, next], selected: next.key, typing: true })
+    this.settle()
+  }
+
+  removeSelected(): void {
+    const items = this.changes.value.items.filter(({ key }) => key !== this.changes.value.selected)
+    this.#set({ items, selected: items.at(-1)?.key ?? null, typing: false })
+    this.settle()
+  }
+
+  /** Lets go of the selected text. An empty box goes with it, unless it is the only one. */
+  finish(): void {
+    const { items } = this.changes.value
+    const { selected } = this
+    const only = items.length < 2
+    const left = selected && isBlank(selected) && !only ? items.filter((item) => item !== selected) : items
+    this.#set({ items: left, selected: selected && isBlank(selected) && only ? selected.key : null, typing: false })
+    this.settle()
+  }
+
+  settle = (): void => {
+    const { items } = this.changes.value
+    if (items === this.#trail[this.#at]) return
+    this.#trail = [...this.#trail.slice(0, ++this.#at), items]
+    this.#set({})
+  }
+
+  canStepBack = (): boolean => this.#at > 0
+  canStepForward = (): boolean => this.#at < this.#trail.length - 1
+  stepBack = (): void => this.#step(-1)
+  stepForward = (): void => this.#step(1)
+
+  #step(by: number): void {
+    this.#at += by
+    const items = this.#trail[this.#at]!
+    const { selected } = this.changes.value
+    this.#set({ items, selected: items.some(({ key }) => key === selected) ? selected : null, typing: false })
+  }
+
+  #set(change: Partial<TextItemsState>): void {
+    this.changes.value = { ...this.changes.value, ...change }
+  }
+}
