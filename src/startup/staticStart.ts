@@ -6,6 +6,7 @@ import { hasOwnContentHost } from '@/app/storage/storageRoot'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { startVision } from '@/media/faces/visionStart'
 import { isNewVersion } from '@/startup/ioStart'
+import { offerNoticesAfterResult } from '@/startup/offerNotices'
 import { askNotifications } from '@/startup/permissions'
 
 /** What follows the first page, in its order. */
@@ -18,6 +19,7 @@ export async function startStatic(): Promise<void> {
   await enterExportSteps()
   await milestones().ioBackground.settled()
   void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
+  offerNoticesAfterResult()
   await startVision()
   logInfo(`App version: ${runtimeStore().readCachedTyped('appVersion', 'text')}`)
   logInfo(`CV version: ${(await engine().vision.getStr('0')).join(' ')}`)
