@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { assetList } from './tools/assetList.ts'
+import { keepOldCode } from './tools/keepOldCode.ts'
 import { logSources } from './tools/logSources.ts'
 import { serviceWorker } from './tools/serviceWorker.ts'
 
@@ -14,6 +15,7 @@ export default defineConfig({
   plugins: [
     logSources(),
     react(),
+    keepOldCode(),
     assetList(here('./public')),
     serviceWorker(here('./src/platform/browser/serviceWorker.js'), here('./public')),
   ],

@@ -69,6 +69,8 @@ export const en = {
     refresh: 'Refresh',
     restore: 'Restore',
     pleaseWait: 'Please wait',
+    appCouldNotLoad: '<app> could not be loaded. Please check your connection.',
+    partCouldNotLoad: 'This could not be loaded. Please check your connection, then try again.',
     noInternetConnection: 'No internet connection. Please make sure your device is connected to the internet.',
 
     // Features
@@ -277,14 +279,16 @@ export const en = {
     invalidEmail: 'Invalid email',
     emailVerifiedSuccessfully: 'Email verified successfully!',
     emailVerificationFailed: 'Email verification failed!',
-    deleteThisAccount: 'Do you want to delete this account?',
+    deleteAccountForGood:
+      'Delete your account for good? Its credits, likes and templates cannot come back. Your projects stay on this device.',
+    accountDeleted: 'Your account is deleted',
     confirmItsYouThenDeleteAgain:
       "To confirm it's you, open the sign-in link we sent to <email>, then delete your account again.",
     signIn: 'Sign In',
     password: 'Password',
     email: 'Email',
     continueToApp: 'Continue to <appName>',
-    joinAppToSaveYourWork: 'Join <appName> to save your work and sync across devices.',
+    joinAppToKeepWhatIsYours: 'Join <appName> to keep your credits, likes and templates on every device.',
     signInWithEmailLink: 'Sign in with Email Link',
     weWillSendVerificationLink: "We'll send you a verification link to finish setting up your account.",
     resend: 'Resend',
@@ -293,7 +297,7 @@ export const en = {
     firebaseNotReady: 'Firebase not ready. Please try again.',
     welcomeBack: 'Welcome back!',
     welcomeBackName: 'Welcome back, <name>!',
-    youreSignedIn: "You're signed in. Everything's right where you left it.",
+    yourAccountIsHere: "You're signed in. Your credits, likes and templates are here.",
     youreAllSet: "You're all set!",
     yourAppAccountIsReady: "Your <appName> account is ready. Let's start creating.",
     signInLinkSent: "We've sent a sign-in link to <email>. Please check your inbox.",
@@ -349,6 +353,9 @@ export const en = {
     showPassword: 'Show password',
     hidePassword: 'Hide password',
     signInNotKept: 'Your browser could not keep the sign-in. Allow it to store data for this site, then try again.',
+    usePassword: 'Use a password',
+    linkOpenedElsewhere: 'This link was asked for in another browser. Enter the address that it was sent to.',
+    signInWindowBlocked: 'Your browser blocked the sign-in window. Allow pop-up windows for this page, then try again.',
     connectMethodToAccount: 'Connect <provider> to the account <account>?',
 
     // Profile
@@ -400,6 +407,8 @@ export const en = {
     account: 'Account',
     appearance: 'Appearance',
     appStore: 'App Store',
+    cookiesTellWhatIsUsed:
+      'If you agree, we count which features are used, to make them better. The necessary cookies keep you signed in.',
     acceptAllCookies: 'Accept all cookies',
     acceptOnlyNecessaryCookies: 'Accept only necessary cookies',
     allow: 'Allow',

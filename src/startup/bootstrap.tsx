@@ -17,6 +17,7 @@ import { appPages, corePages } from '@/startup/corePages'
 import { enterServices } from '@/startup/enterServices'
 import { startStores } from '@/startup/ioStart'
 import { dispatchLink } from '@/startup/linkDispatcher'
+import { tellLostParts } from '@/startup/lostParts'
 import { registerConfigDefaults, registerModules } from '@/startup/mergeModules'
 import { featureModules } from '@/startup/modules'
 import { RootView } from '@/startup/RootView'
@@ -39,6 +40,7 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
   registerComingPages()
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
   registerIconLabels()
+  tellLostParts()
   enterServices()
 
   await milestones().ioReady.run(startStores)
