@@ -1,3 +1,4 @@
+import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { aged } from '@server/generator/faces/age'
 import { withBeard } from '@server/generator/faces/beard'
 import { expressed } from '@server/generator/faces/expressions'
@@ -8,7 +9,6 @@ import { faceAt, swapped } from '@server/generator/faces/swap'
 import { looked } from '@server/generator/looks/looks'
 import { newOutfit, recloaked } from '@server/generator/people/clothes'
 import { usualColours } from '@server/generator/people/costumes'
-import { figurineOf } from '@server/generator/people/figurine'
 import { headOf } from '@server/generator/people/head'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { bust } from '@server/generator/people/portrait'
@@ -88,7 +88,11 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   }
   if (wish.has('figurine', 'figure', 'toy', 'funko', 'action-figure', 'bobblehead')) {
     const one = face()
-    if (one) return { picture: await figurineOf(study, one, seed), standIn: false }
+    if (one)
+      return {
+        picture: await littleFigureOf({ study, face: one }, shop.contentFolder, seed, seed % 12),
+        standIn: false,
+      }
   }
   if (wish.has('remove-background', 'transparent', 'cutout', 'cut-out', 'background-removal', 'no-background')) {
     return { picture: { ...study.picture, alpha: study.person }, standIn: false }

@@ -1,3 +1,6 @@
+import { childhoodOf, childOf } from '@server/generator/characters/child'
+import { littleFigureOf } from '@server/generator/characters/littleFigure'
+import { seedFor } from '@server/generator/characters/sitter'
 import {
   chosenFace,
   clothesByWords,
@@ -11,11 +14,10 @@ import {
 } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
 import { withBeard } from '@server/generator/faces/beard'
-import { childOf } from '@server/generator/faces/child'
 import { expressed, moodSheet } from '@server/generator/faces/expressions'
+import { impressionOf } from '@server/generator/faces/impression'
 import { type FaceStudy, partsOf, type Study, studied } from '@server/generator/faces/study'
 import { looked } from '@server/generator/looks/looks'
-import { figurineOf } from '@server/generator/people/figurine'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { recoloured } from '@server/generator/pixels/colour'
@@ -40,6 +42,8 @@ export interface FlowMaterial extends Workshop {
   /** The person's own words, without the template around them. */
   words: string
   prompt: string
+  /** Counts how often somebody asked for the same again. */
+  attempt?: number
 }
 
 type Flow = (material: FlowMaterial) => Promise<Edited>
@@ -66,18 +70,23 @@ async function sitting(picture: Picture, contentFolder: string): Promise<{ study
 /** The backend's own flows, which the bundled templates name by these ids. */
 export const flows: Record<string, Flow> = {
   agechanger: async ({ picture, prompt, contentFolder, seed }) => {
-    const { study, face } = await sitting(picture, contentFolder)
-    return exact(aged(study, face, partsOf(study, face), ageIn(prompt) ?? 70, seed))
+    const sitter = await sitting(picture, contentFolder)
+    const years = ageIn(prompt) ?? 70
+    // No photo of a grown person can be bent into a small child; one of our characters can be one.
+    const grown = years < 14 && (await impressionOf(sitter.study, sitter.face, contentFolder)).age > 16
+    const own = seedFor(seed, sitter)
+    if (grown) return exact(await childhoodOf(sitter, years, own, contentFolder))
+    return exact(aged(sitter.study, sitter.face, partsOf(sitter.study, sitter.face), years, own))
   },
   couplechild: async ({ picture, others, prompt, contentFolder, seed }) => {
     if (!others[0])
       throw new GenerationError(404, 'missing_input', 'A child needs the photos of two parents; "image2" was not sent')
     const parents = [await sitting(picture, contentFolder), await sitting(others[0], contentFolder)] as const
-    return exact(await childOf([...parents], /daughter|girl|female/i.test(prompt), seed, contentFolder))
+    return exact(await childOf(parents, /daughter|girl|female/i.test(prompt), seedFor(seed, parents[0]), contentFolder))
   },
-  littlefigure: async ({ picture, contentFolder, seed }) => {
-    const { study, face } = await sitting(picture, contentFolder)
-    return exact(await figurineOf(study, face, seed))
+  littlefigure: async ({ picture, contentFolder, seed, attempt }) => {
+    const sitter = await sitting(picture, contentFolder)
+    return exact(await littleFigureOf(sitter, contentFolder, seedFor(seed, sitter), attempt))
   },
   emotions: async ({ picture, contentFolder }) => {
     const { study, face } = await sitting(picture, contentFolder)

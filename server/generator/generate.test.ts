@@ -141,6 +141,18 @@ describe('pictures', () => {
   })
 })
 
+it('makes another little figure each time the same is asked for again', async () => {
+  const figure = async (attempt?: number) => {
+    const { bytes } = await made({
+      parameters: { flow_id: 'littlefigure', ...(attempt === undefined ? {} : { attempt }) },
+      inputs: { image: at('face.png') },
+    })
+    return bytes.toString('base64')
+  }
+  const [first, again] = [await figure(), await figure(1)]
+  expect(again).not.toBe(first)
+}, 120_000)
+
 describe('films', () => {
   let film: Film | null = null
   afterAll(() => film?.close())

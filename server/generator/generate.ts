@@ -158,7 +158,8 @@ async function stepPicture(
     prompt,
     words: ownWords(prompt),
     point: pointIn(prompt),
-    seed: seedOf(prompt, flowId),
+    seed: seedOf(prompt, flowId) + attemptIn(request),
+    attempt: attemptIn(request),
     contentFolder,
   }
   if (flow) return flow(material)
@@ -227,10 +228,15 @@ async function materialOf(request: GenerationRequest, prompt: string): Promise<F
     mask: request.inputs.mask ? await maskOf(request.inputs.mask, picture.width, picture.height) : undefined,
     prompt,
     words: prompt,
-    seed: seedOf(String(request.parameters.flow_id)),
+    seed: seedOf(String(request.parameters.flow_id)) + attemptIn(request),
+    attempt: attemptIn(request),
     contentFolder: request.assetsFolder,
   }
 }
+
+/** A request may count how often the same was asked for; each time the result is another one. */
+const attemptIn = ({ parameters }: GenerationRequest): number =>
+  Math.max(0, Math.floor(Number(parameters.attempt) || 0))
 
 const portraitFiles = ({ inputs }: GenerationRequest): string[] =>
   ['image', 'image2'].flatMap((name) => inputs[name] ?? [])
@@ -353,8 +359,8 @@ export const estimateSeconds: EstimateSeconds = (request) => {
 }
 
 const flowSeconds: Record<string, number> = {
-  couplechild: 14,
-  littlefigure: 11,
+  couplechild: 9,
+  littlefigure: 7,
   outpaint: 14,
   colorize: 7,
   dress: 8,

@@ -78,7 +78,7 @@ function wornFace(source: Study, sourceFace: FaceStudy, target: Study, face: Fac
 }
 
 /** The mesh and a ring outside it, so that there is something left to blend with. */
-export function meshPoints(face: FaceStudy): Point[] {
+function meshPoints(face: FaceStudy): Point[] {
   const outline = pointsAt(face.landmarks, oval)
   const points = Array.from({ length: 468 }, (_, index) => face.at(index))
   return [...points, ...grown(outline, 1.16).filter((_, index) => index % 2 === 0)]

@@ -1,8 +1,8 @@
+import { skullPaint } from '@server/generator/characters/paint'
+import type { Changes } from '@server/generator/characters/person'
 import type { Look } from '@server/generator/looks/looks'
 import type { Name } from '../../cast'
 import { lights, type View } from '../../grounds'
-import { skullPaint } from '../../people/paint'
-import type { Changes } from '../../people/person'
 import type { Setting } from '../../scene'
 import { falling } from '../../tricks'
 
