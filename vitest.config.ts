@@ -22,6 +22,7 @@ export default mergeConfig(
             environment: 'node',
             // A busy machine is no failure.
             testTimeout: 30_000,
+            expect: { poll: { timeout: 10_000 } },
             setupFiles: ['tools/testSetup.ts'],
             include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
             exclude: ['**/*.browser.test.*'],

@@ -2,6 +2,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { buildBesideOldCode } from './oldCode.mjs'
 import { installPackages, run } from './setup.mjs'
 
 installPackages()
@@ -12,7 +13,9 @@ if (
   newest(['src', 'server', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']) > statSync(built).mtimeMs
 ) {
   console.log('Building the app …')
-  run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
+  buildBesideOldCode('dist', () =>
+    run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']),
+  )
   const { bundleServer } = await import('./bundle.mjs')
   await bundleServer('dist/server')
 }

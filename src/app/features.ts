@@ -2,7 +2,7 @@ import { service } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import type { IncomingLink } from '@/app/routing/links/launchContext'
 import type { PageId } from '@/app/routing/pageId'
-import type { PageBuilder } from '@/app/routing/pages'
+import type { PageBuilder, RouteArguments } from '@/app/routing/pages'
 import type { ConfigValues } from '@/app/storage/remoteConfig'
 import type { StorageRoot } from '@/app/storage/storageRoot'
 import { type Tool, type ToolbarGroup, toolbarGroups } from '@/app/tools'
@@ -47,11 +47,20 @@ export interface ProjectKind {
 export type EntranceName =
   'autoEnhance' | 'restoreOld' | 'autoBackground' | 'motionHome' | 'vintageCamera' | 'walkthrough' | 'interstitialAd'
 
+/** What the page "page_editor_init" can be asked to edit. */
+export type EditorTarget = 'photo' | 'clip' | 'collage'
+
+/** A collage is asked for by naming its photos, also when they are still to be picked. */
+export const editorTargetOf = (args: RouteArguments): EditorTarget =>
+  'imagePathsIn' in args ? 'collage' : args.isVideo === true ? 'clip' : 'photo'
+
 export interface FeatureModule {
   key: string
   tools?: readonly Tool[]
   projects?: { readonly [feature in FeatureKind]?: ProjectKind }
   entrances?: { readonly [name in EntranceName]?: () => unknown }
+  /** The editors that "page_editor_init" opens. */
+  editors?: { readonly [target in EditorTarget]?: PageBuilder }
   pages?: { readonly [id in PageId]?: PageBuilder }
   remoteConfigDefaults?: ConfigValues
   storageRoots?: readonly StorageRoot[]
@@ -68,16 +77,18 @@ export class AppRegistry {
   readonly tools = new Map<JobKind, Tool>()
   readonly projects = new Map<FeatureKind, ProjectKind>()
   readonly entrances = new Map<EntranceName, () => unknown>()
+  readonly editors = new Map<EditorTarget, PageBuilder>()
   /** The module that builds each page. */
   readonly pageOwners = new Map<PageId, string>()
 
-  add({ tools = [], projects = {}, entrances = {} }: Pick<FeatureModule, 'tools' | 'projects' | 'entrances'>): void {
+  add({ tools = [], projects = {}, entrances = {}, editors = {} }: Partial<FeatureModule>): void {
     for (const tool of tools) {
       if (this.tools.has(tool.kind)) throw new TypeError(`Two modules bring the tool ${tool.kind}`)
       this.tools.set(tool.kind, tool)
     }
     enter(this.projects, projects)
     enter(this.entrances, entrances)
+    enter(this.editors, editors)
   }
 }
 

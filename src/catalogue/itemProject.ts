@@ -41,7 +41,6 @@ export async function chooseItemProject(
     showClear: true,
     showRename: true,
     showNames: true,
-    openEditorOnEdit: true,
     onAdd: (type) => void begin(type),
   })
   if (!folder) return

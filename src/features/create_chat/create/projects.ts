@@ -16,7 +16,6 @@ export function openAiCreateProjects(onUse: (folder: string) => void = openInNew
     featureKind: 'textToImage',
     resolveKindPerEntry: true,
     listProjects: () => listProjectsByFeature(kinds),
-    openEditorOnEdit: true,
     onUse: (folder) => {
       navigator().pop()
       onUse(folder)
