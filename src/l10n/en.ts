@@ -15,7 +15,6 @@ export const en = {
     getStarted: 'Get Started',
     skipLabel: 'Skip',
     changePhoto: 'Change photo',
-    backToHome: 'Back to Home',
     addPhoto: 'Add photo',
     usePhoto: 'Use photo',
     upload: 'Upload',
@@ -223,12 +222,10 @@ export const en = {
     camera: 'Camera',
 
     // Projects and content
-    videoSavedToGallery: 'Video saved to gallery',
     showProject: 'Show Project',
     selectProject: 'Select Project',
     renameProject: 'Rename Project',
     versionNumber: 'Version <number>',
-    imageSavedToGallery: 'Image saved to gallery',
     goToSettings: 'Go to settings',
     folder: 'Folder',
     folderNameAlreadyExists: 'A folder with this name already exists.',
@@ -514,7 +511,7 @@ export const en = {
 
     // Notices and failures
     noInternet: 'No internet',
-    anErrorOccurred: 'An error occured',
+    anErrorOccurred: 'An error occurred',
     noFacesDetected: 'No faces detected.',
     couldNotLookForFaces: 'Failed to detect faces in the image',
     pleaseSelectAnotherImage: 'Please select another image.',
@@ -529,6 +526,8 @@ export const en = {
     couldNotSaveToYourGallery: 'Could not save to your gallery',
     couldNotShare: 'This file could not be shared',
 
+    yourResult: 'Your result',
+    savedToDownloads: 'Saved to your downloads',
     sample: 'Sample',
     sampleExplained: 'This is a sample: no AI service is connected, so Tavimo made the closest it can by itself.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
@@ -738,13 +737,6 @@ export const en = {
     maintenanceTitle: 'Back in a moment',
     maintenanceText: 'We are making Tavimo better right now. Your projects are safe on this device.',
     // Features that are not there yet
-    comingSoon: 'Coming soon',
-    comingText: 'We are building this right now. It will stand here as soon as it is good enough for your photos.',
-    aiVideoCaption: 'Give your videos another look, season or world',
-    vintageCameraCaption: 'Shoot photos and videos with the look of old cameras',
-    styleCaption: 'Try hairstyles, make-up and clothes on your own photo',
-    cutVideoCaption: 'Cut, join and score your videos',
-    parallaxCaption: 'Turn a photo into a scene with depth',
 
     // Welcome
     welcomeTitle: 'Welcome to Tavimo! 🎉',

@@ -9,7 +9,6 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { openEngine } from '@/engine/openEngine'
 import { loadPlayer } from '@/gui_widgets/animated/LottieView'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
-import { registerComingPages } from '@/home/coming/comingPages'
 import { openPlatform } from '@/platform/openPlatform'
 import { appConfigDefaults, baseConfigDefaults, firebaseSettings } from '@/startup/appConfig'
 import { startInBackground } from '@/startup/backgroundStart'
@@ -37,7 +36,6 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
     giveWelcomeGiftAfterSignIn()
   }
   registerModules(featureModules, corePages, appPages)
-  registerComingPages()
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
   registerIconLabels()
   tellLostParts()
