@@ -222,7 +222,11 @@ export class Jobs {
       longestJobMs,
     )
     try {
-      const { file, standIn } = await generate({
+      const {
+        file,
+        standIn,
+        missing = [],
+      } = await generate({
         route: request.route,
         parameters: request.parameters,
         extension: request.extension,
@@ -237,7 +241,7 @@ export class Jobs {
       running.abort.signal.throwIfAborted()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
-      this.#finish(id, request, bytes, name, standIn === true)
+      this.#finish(id, request, bytes, name, standIn === true || missing.length > 0, missing)
     } finally {
       clearTimeout(tooLong)
     }
@@ -249,6 +253,7 @@ export class Jobs {
     bytes: { blob: string; size: number },
     name: string,
     standIn: boolean,
+    missing: readonly string[],
   ): void {
     const { database, documents, files, addresses, notify } = this.#needs
     database.transact(() => {
@@ -264,6 +269,7 @@ export class Jobs {
         metadata_out: {
           download_url: addresses.make('get', job.uid, path, keptResultMs / 1000),
           ...(standIn ? { stand_in: true } : {}),
+          ...(missing.length ? { missing: [...missing] } : {}),
         },
       })
       this.#forget(id)
@@ -276,11 +282,11 @@ export class Jobs {
     if (this.#closed || !this.#row(id)) return // it waits for the next start, or nobody waits for it
     const known = reason instanceof GenerationError ? reason : null
     if (!known) console.error(`Job ${id} failed`, error)
-    this.#fail(id, known?.status ?? 500, known?.errorCode ?? 'internal')
+    this.#fail(id, known?.status ?? 500, known?.errorCode ?? 'internal', known?.missing)
   }
 
   /** Ends the job without a result and gives back what it cost. */
-  #fail(id: string, status: number, errorCode: string): void {
+  #fail(id: string, status: number, errorCode: string, missing: readonly string[] = []): void {
     const { database, documents } = this.#needs
     database.transact(() => {
       const job = this.#row(id)
@@ -289,7 +295,12 @@ export class Jobs {
         const credit = documents.read(`userCredit/${job.uid}`)
         if (credit) documents.write(`userCredit/${job.uid}`, withCharge(credit, JSON.parse(job.charged) as Charge, 1))
       }
-      documents.patch(`jobs/${id}`, { status, updatedAt: wireTime(Date.now()), error_code: errorCode })
+      documents.patch(`jobs/${id}`, {
+        status,
+        updatedAt: wireTime(Date.now()),
+        error_code: errorCode,
+        ...(missing.length ? { metadata_out: { missing: [...missing] } } : {}),
+      })
       this.#forget(id)
     })
   }

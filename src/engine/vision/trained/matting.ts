@@ -1,0 +1,106 @@
+import { resized } from '@/engine/vision/sampling'
+import {
+  colourWindows,
+  fittedMask,
+  partOf,
+  planesOf,
+  reducedMask,
+  stretched,
+  windowMeans,
+} from '@/engine/vision/trained/colourFit'
+import type { Pixels } from '@/platform/codec'
+
+/** The equations are solved on at most this many pixels; what they say about colours then holds for the full picture. */
+const mostSolved = 500_000
+const rounds = 25
+/** How much more a place counts that is known already. */
+const certainty = 100
+/** How much the old mask counts where the colours of person and background do not tell them apart. */
+const habit = 0.002
+
+/**
+ * Loose hair and soft edges. Of a mask everything near its edge is thought over: each pixel there is the mixture of the
+ * colours of person and background around it. `reach` is how far loose hair can stand off the mask, in pixels of the
+ * picture; for a person about a tenth of the face's height.
+ */
+export async function matted(
+  picture: Pixels,
+  mask: Uint8ClampedArray,
+  reach: number,
+  breathe: () => Promise<void> = async () => {},
+): Promise<Uint8ClampedArray> {
+  const result = new Uint8ClampedArray(mask.length)
+  const part = partOf(mask, picture.width, picture.height, Math.ceil(reach * 2))
+  if (!part) return result
+
+  const scale = Math.min(1, Math.sqrt(mostSolved / (part.width * part.height)))
+  const width = Math.max(1, Math.round(part.width * scale))
+  const height = Math.max(1, Math.round(part.height * scale))
+  const guide = planesOf(resized(picture, width, height, part))
+  const old = reducedMask(mask, picture.width, part, width, height)
+  const around = Math.max(1, Math.round((reach * scale) / 3))
+  const hard = old.map((value) => (value > 0.5 ? 1 : 0))
+  const near = windowMeans(windowMeans(hard, width, height, around), width, height, around)
+  const known = near.map((value) => (value > 0.99 ? 1 : value < 0.01 ? 0 : -1))
+
+  const fitted = colourWindows(guide, 2, 1e-5)
+  const restOf = (values: Float32Array) => {
+    const [red, green, blue, base] = fitted(values).factors
+    return values.map(
+      (value, at) =>
+        value - red[at]! * guide.red[at]! - green[at]! * guide.green[at]! - blue[at]! * guide.blue[at]! - base[at]!,
+    )
+  }
+  const solved = await solve(known, old, restOf, breathe)
+  // The solution leaves a haze over the background and over the person.
+  const fine = fittedMask(picture, fitted(solved), 0.1, 0.9, part)
+  const border = stretched(near, width, height, part.width, part.height)
+  for (let y = 0, from = 0; y < part.height; y++) {
+    for (let x = 0, at = (part.y + y) * picture.width + part.x; x < part.width; x++, at++, from++) {
+      // Fades into what was known, or steps would show where band and mask disagree.
+      const [low, high] = [border[from]! * 12, (1 - border[from]!) * 12]
+      result[at] = low < 1 ? fine[from]! * low : high < 1 ? 255 - (255 - fine[from]!) * high : fine[from]!
+    }
+  }
+  return result
+}
+
+/** Conjugate gradients: finds the values that agree with what is known and leave the least rest everywhere else. */
+async function solve(
+  known: Float32Array,
+  old: Float32Array,
+  restOf: (values: Float32Array) => Float32Array,
+  breathe: () => Promise<void>,
+): Promise<Float32Array> {
+  const weights = known.map((value) => (value >= 0 ? certainty : habit))
+  const wanted = known.map((value, at) => (value >= 0 ? value : old[at]!))
+  const applied = (values: Float32Array) => restOf(values).map((rest, at) => rest + weights[at]! * values[at]!)
+  const eased = (values: Float32Array) => values.map((value, at) => value / (1 + weights[at]!))
+
+  const result = wanted.slice()
+  const missing = applied(result).map((value, at) => weights[at]! * wanted[at]! - value)
+  let step = eased(missing)
+  let left = dot(missing, step)
+  const enough = left * 1e-5
+  for (let round = 0; round < rounds && left > enough; round++) {
+    await breathe()
+    const change = applied(step)
+    const length = left / dot(step, change)
+    for (let at = 0; at < result.length; at++) {
+      result[at]! += length * step[at]!
+      missing[at]! -= length * change[at]!
+    }
+    const next = eased(missing)
+    const before = left
+    left = dot(missing, next)
+    for (let at = 0; at < next.length; at++) next[at]! += (left / before) * step[at]!
+    step = next
+  }
+  return result
+}
+
+function dot(one: Float32Array, other: Float32Array): number {
+  let sum = 0
+  for (let at = 0; at < one.length; at++) sum += one[at]! * other[at]!
+  return sum
+}

@@ -1,0 +1,141 @@
+import type { Face } from '@/engine/vision/models'
+import { reducedMask, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { filledHoles, mainPieces } from '@/engine/vision/trained/pieces'
+import type { Sessions } from '@/engine/vision/trained/session'
+import {
+  type Answer,
+  answerSizeOf,
+  answersTo,
+  edgesOf,
+  type SeenPicture,
+  shareOf,
+  type TapPoint,
+} from '@/engine/vision/trained/tapModel'
+import type { Pixels } from '@/platform/codec'
+
+export interface PeopleMasks {
+  /** One mask per face, in the order of the faces: 0 somebody else, 255 this person. */
+  people: Uint8ClampedArray[]
+  /** What belongs to none of them. */
+  nobody: Uint8ClampedArray
+}
+
+/** The model's answers get better when it sees its own; after this many looks they stand. */
+const looks = 3
+/** How much a place speaks for a person, or against all of them, where everybody is or is not. */
+const weight = 20
+
+/** One person alone is everybody that the segmenter sees, and needs no further model. */
+export const withoutNeighbours = (faces: Face[], person: Uint8ClampedArray): PeopleMasks => ({
+  people: faces.map(() => person),
+  nobody: person.map((value) => 255 - value),
+})
+
+/**
+ * Takes a group apart. The model is asked for each face, with all others as places that do not belong to it, and every
+ * pixel goes to the one who claims it most. `person` is the segmenter's mask of everybody.
+ */
+export async function peopleApart(
+  picture: Pixels,
+  seenPicture: SeenPicture,
+  faces: Face[],
+  person: Uint8ClampedArray,
+  sessions: Sessions,
+): Promise<PeopleMasks> {
+  if (faces.length < 2) return withoutNeighbours(faces, person)
+  const { width, height } = answerSizeOf(seenPicture)
+  const everybody = await everybodyIn(seenPicture, faces, sessions)
+  const segmented = reducedMask(person, picture.width, wholeOf(picture), width, height)
+  const against = segmented.map((value, at) => weight * (1 - 2 * value * everybody[at]!))
+
+  let claims: Answer[] = []
+  for (let look = 0; look < looks; look++) {
+    const next: Answer[] = []
+    for (const [index, face] of faces.entries()) {
+      const before = claims.length ? { ...claims[index]!, values: leadOf(claims, index, against, true) } : undefined
+      const [answer] = await answersTo(
+        seenPicture,
+        pointsOf(face, faces, picture.height),
+        sessions,
+        bodyOf(face, seenPicture),
+        before,
+      )
+      next.push(answer!)
+    }
+    claims = next
+  }
+
+  const edges = edgesOf(picture)
+  const people = claims.map((_, index) => {
+    const lead = windowMeans(leadOf(claims, index, against), width, height, 1)
+    const inside = Uint8Array.from(lead, (value) => (value > 0 ? 1 : 0))
+    const pieces = mainPieces(inside, width, height)
+    // A gap under an arm stays open, since the segmenter sees the room there.
+    const shape = filledHoles(pieces, width, height, inside.length / 300).map((value, at) =>
+      segmented[at]! > 0.5 ? value : pieces[at]!,
+    )
+    return edges(shareOf(lead, shape), width, height)
+  })
+  // Fitted one by one, neighbours can claim the same pixel together more than fully.
+  const nobody = new Uint8ClampedArray(person.length)
+  for (let at = 0; at < nobody.length; at++) {
+    let sum = 0
+    for (const mask of people) sum += mask[at]!
+    if (sum > 255) for (const mask of people) mask[at] = (mask[at]! * 255) / sum
+    else nobody[at] = 255 - sum
+  }
+  return { people, nobody }
+}
+
+/**
+ * How much each place belongs to the group as a whole, from 0 to 1: asked for all at once, the model tells people from
+ * the sofa they sit on, which the segmenter does not.
+ */
+async function everybodyIn(seenPicture: SeenPicture, faces: Face[], sessions: Sessions): Promise<Float32Array> {
+  const points = faces.flatMap((face) => placesOf(face, seenPicture.height, true))
+  let widest: Answer | undefined
+  // The last of the four answers is the one that takes in most.
+  for (let look = 0; look < looks; look++)
+    widest = (await answersTo(seenPicture, points, sessions, undefined, widest)).at(-1)
+  const { values, width, height } = widest!
+  return windowMeans(values, width, height, 2).map((value) => 1 / (1 + Math.exp(-value - 0.5)))
+}
+
+/** By how much one claim is above all others and above what speaks against everybody. */
+function leadOf(claims: Answer[], index: number, against: Float32Array, damped = false): Float32Array {
+  const own = claims[index]!.values
+  return own.map((value, at) => {
+    let rival = against[at]!
+    for (const [other, { values }] of claims.entries()) if (other !== index) rival = Math.max(rival, values[at]!)
+    return damped ? Math.min(value, value - rival) : value - rival
+  })
+}
+
+const pointsOf = (face: Face, faces: Face[], height: number): TapPoint[] =>
+  faces.flatMap((one) => placesOf(one, height, one === face))
+
+/** The middle of a face and of the chest below it. */
+function placesOf(face: Face, height: number, inside: boolean): TapPoint[] {
+  const { x, y, size } = middleOf(face)
+  return [
+    { x, y, inside },
+    { x, y: Math.min(height - 1, y + 1.5 * size), inside },
+  ]
+}
+
+/** As far as a person reaches around the face, standing or sitting. */
+function bodyOf(face: Face, { width, height }: SeenPicture) {
+  const { x, y, size } = middleOf(face)
+  const left = Math.max(0, x - 2.2 * size)
+  const top = Math.max(0, y - 1.1 * size)
+  return {
+    x: left,
+    y: top,
+    width: Math.min(width, x + 2.2 * size) - left,
+    height: Math.min(height, y + 6.5 * size) - top,
+  }
+}
+
+function middleOf({ box }: Face): { x: number; y: number; size: number } {
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2, size: Math.max(box.width, box.height) }
+}

@@ -1,0 +1,73 @@
+interface Place {
+  x: number
+  y: number
+}
+
+/** The connected pieces of a shape that lie under the places, or else nearest to each of them. */
+export function pieceAt(inside: Uint8Array, width: number, height: number, places: Place[]): Uint8Array {
+  const kept = new Uint8Array(inside.length)
+  for (const { x, y } of places) {
+    let start = -1
+    let nearest = Infinity
+    for (let at = 0; at < inside.length; at++) {
+      if (!inside[at]) continue
+      const away = ((at % width) + 0.5 - x) ** 2 + (Math.floor(at / width) + 0.5 - y) ** 2
+      if (away < nearest) [start, nearest] = [at, away]
+    }
+    if (start >= 0 && !kept[start]) for (const at of connected(inside, width, height, start)) kept[at] = 1
+  }
+  return kept
+}
+
+/** Without crumbs: every connected piece that has at least a twentieth of the largest one. */
+export function mainPieces(inside: Uint8Array, width: number, height: number): Uint8Array {
+  const rest = inside.slice()
+  const pieces: number[][] = []
+  for (let at = 0; at < rest.length; at++) {
+    if (!rest[at]) continue
+    const piece = connected(rest, width, height, at)
+    for (const place of piece) rest[place] = 0
+    pieces.push(piece)
+  }
+  const least = Math.max(0, ...pieces.map((piece) => piece.length)) / 20
+  for (const piece of pieces) if (piece.length >= least) for (const place of piece) rest[place] = 1
+  return rest
+}
+
+/** Closes holes of up to `most` pixels; what touches the border of the picture is no hole. */
+export function filledHoles(inside: Uint8Array, width: number, height: number, most: number): Uint8Array {
+  const outside = inside.map((value) => 1 - value)
+  const filled = inside.slice()
+  for (let at = 0; at < outside.length; at++) {
+    if (!outside[at]) continue
+    const gap = connected(outside, width, height, at)
+    for (const place of gap) outside[place] = 0
+    const open = gap.some((place) => {
+      const x = place % width
+      return x === 0 || x === width - 1 || place < width || place >= width * (height - 1)
+    })
+    if (!open && gap.length <= most) for (const place of gap) filled[place] = 1
+  }
+  return filled
+}
+
+/** Every place that can be reached from `start` without leaving the shape. */
+function connected(inside: Uint8Array, width: number, height: number, start: number): number[] {
+  const reached = new Uint8Array(inside.length)
+  const found = [start]
+  reached[start] = 1
+  const visit = (at: number) => {
+    if (!inside[at] || reached[at]) return
+    reached[at] = 1
+    found.push(at)
+  }
+  for (let index = 0; index < found.length; index++) {
+    const at = found[index]!
+    const x = at % width
+    if (x > 0) visit(at - 1)
+    if (x < width - 1) visit(at + 1)
+    if (at >= width) visit(at - width)
+    if (at < width * (height - 1)) visit(at + width)
+  }
+  return found
+}
