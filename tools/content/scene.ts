@@ -1,11 +1,11 @@
+import type { Person } from '@server/generator/characters/person'
+import { bust, lampsOf, type Mood, portraitCamera } from '@server/generator/characters/portrait'
+import { type Mesh, moved } from '@server/generator/render/mesh'
+import { type Lamps, photographed, type Shot } from '@server/generator/render/picture'
+import type { Camera } from '@server/generator/render/raster'
+import { plus, type Vec } from '@server/generator/render/vector'
 import { type Form, ground, scenery, type View } from './grounds'
-import type { Person } from './people/person'
-import { bust, lampsOf, type Mood, portraitCamera } from './people/portrait'
 import { type Plate, stacked } from './plate'
-import { type Mesh, moved } from './render/mesh'
-import { type Lamps, photographed, type Shot } from './render/picture'
-import type { Camera } from './render/raster'
-import { plus, type Vec } from './render/vector'
 
 export interface Setting {
   width: number
