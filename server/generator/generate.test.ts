@@ -1,7 +1,9 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { visionModels } from '@server/generator/faces/study'
 import { estimateSeconds, generate } from '@server/generator/generate'
+import { openPicture, toPixels } from '@server/generator/pixels/picture'
 import { type Film, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import type { GenerationRequest } from '@server/jobs/generator'
 import sharp from 'sharp'
@@ -22,6 +24,7 @@ beforeAll(async () => {
     .png()
     .toFile(at('people.png'))
   await sharp(photo).extract({ left: 1130, top: 180, width: 420, height: 460 }).png().toFile(at('face.png'))
+  await sharp(photo).extract({ left: 100, top: 280, width: 640, height: 1000 }).png().toFile(at('bust.png'))
   await sharp({ create: { width: 96, height: 64, channels: 3, background: '#3a78b0' } })
     .png()
     .toFile(at('plain.png'))
@@ -160,6 +163,28 @@ describe('pictures', { timeout: 240_000 }, () => {
     expect(likeness(250, 70, 70, 70)).toBeGreaterThan(0.9)
     expect(likeness(130, 0, 70, 55)).toBeLessThan(0.6)
   })
+  it('set the people of one or two photos into a portrait, each attempt another one', async () => {
+    const inputs = { image: at('face.png') }
+    const portrait = (prompt: string, more = {}) =>
+      made({ route: '/image/avatarize', inputs, parameters: { prompt, ...more } })
+    const [print, again, second] = [
+      await portrait('pop-art'),
+      await portrait('pop-art'),
+      await portrait('pop-art', { attempt: 2 }),
+    ]
+    expect(again.bytes.equals(print.bytes)).toBe(true)
+    expect(second.bytes.equals(print.bytes)).toBe(false)
+    expect(await size(print.bytes)).toEqual(['png', 886, 1182, false])
+    const both = await made({
+      route: '/image/avatarize',
+      inputs: { image: at('bust.png'), image2: at('bust.png') },
+      parameters: { prompt: 'on film, plain grey studio' },
+    })
+    const faces = await visionModels('public').findFaces(toPixels(await openPicture(both.file)))
+    // One stands before the other: both are seen, and neither is much smaller.
+    expect(faces.map(({ box }) => box.width > 180 && box.width < 340)).toEqual([true, true])
+    expect(faces[1]!.box.x - faces[0]!.box.x).toBeGreaterThan(200)
+  }, 240_000)
 
   it('show another person for each age', async () => {
     const aged = (prompt: string) =>
@@ -221,6 +246,7 @@ describe('requests that cannot be served', () => {
     ['unknown_wish', 422, { parameters: step('add some sushi', ['image']), inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { parameters: step('older', ['image']), inputs: { image: 'package.json' } }],
     ['bad_media', 415, { parameters: { flow_id: 'littlefigure' }, inputs: { image: 'plain.png' } }],
+    ['bad_media', 415, { route: '/image/avatarize', inputs: { image: 'plain.png' }, parameters: { prompt: 'comic' } }],
     ['bad_media', 415, { route: '/video/colorize', inputs: { video: 'package.json' }, extension: 'mp4' }],
   ])('%s', async (errorCode, status, changes: Partial<GenerationRequest>) => {
     const inputs = Object.fromEntries(

@@ -20,9 +20,12 @@ import { type FlowMaterial, flowNamed, flows, peopleAround } from '@server/gener
 import { cutSubject, subjectOf } from '@server/generator/found'
 import { logoOf } from '@server/generator/logos/logo'
 import { type Look, looked } from '@server/generator/looks/looks'
-import { avatarOf, type Sitter } from '@server/generator/people/avatar'
 import { openPicture, pngBytes, resized, savePng, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
+import { charactersOf } from '@server/generator/portraits/character'
+import { portraitOf } from '@server/generator/portraits/portrait'
+import { type Sitter, sitterFrom } from '@server/generator/portraits/sitter'
+import { portraitStyle } from '@server/generator/portraits/style'
 import { enhanced } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
 import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
@@ -260,19 +263,25 @@ async function avatarFrom(
 ): Promise<Edited> {
   const sitters: Sitter[] = []
   for (const file of files.slice(0, 2)) {
-    const study = await studied(await portraitSize(await openPicture(file)), request.assetsFolder)
-    const face = mainFace(study)
-    if (face) sitters.push({ study, face })
+    const sitter = await sitterFrom(file, request.assetsFolder)
+    if (!sitter)
+      throw new GenerationError(
+        415,
+        'bad_media',
+        'No face can be seen in this photo; use one that shows the face closely and from the front.',
+      )
+    sitters.push(sitter)
+    request.onProgress(0.6 * (sitters.length / files.length))
   }
-  if (!sitters.length)
-    throw new GenerationError(
-      415,
-      'bad_media',
-      'No face can be seen in this photo; use one that shows the face from the front.',
-    )
   const wish = readWish(ownWords(prompt))
   const size = sizeOf({ ratio: '3:4', ...output }, false)
-  return { picture: await avatarOf(sitters, wish, size, requestSeed(request, prompt)), missing: wish.missing() }
+  const seed = requestSeed(request, prompt)
+  const style = portraitStyle(wish, seed % 5)
+  const picture =
+    style.kind === 'character'
+      ? await charactersOf(sitters, style, size, seed, request.assetsFolder)
+      : await portraitOf(sitters, style, size, seed)
+  return { picture, missing: wish.missing() }
 }
 
 async function logo(request: GenerationRequest): Promise<GenerationResult> {

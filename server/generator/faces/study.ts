@@ -93,8 +93,8 @@ export function faceStudy(landmarks: Float32Array): FaceStudy {
 }
 
 /** The largest face; the others stand behind or beside. */
-export const mainFace = (study: Study): FaceStudy | undefined =>
-  [...study.faces].sort((one, other) => other.size - one.size)[0]
+export const mainFace = ({ faces }: Pick<Study, 'faces'>): FaceStudy | undefined =>
+  [...faces].sort((one, other) => other.size - one.size)[0]
 
 export interface FaceParts {
   /** Everything inside the outline of the face, with what grows or lies on it. */

@@ -100,15 +100,15 @@ function bounded(picture: Picture): Promise<Picture> {
   return resized(picture, Math.floor(picture.width * scale), Math.floor(picture.height * scale))
 }
 
-// `from` with a function takes seconds for a large photo.
+// Typed arrays' own `from` takes seconds for some megapixels.
 function valuesOf(mask: Uint8ClampedArray): Values {
   const values = new Float32Array(mask.length)
-  for (let at = 0; at < mask.length; at++) values[at] = mask[at]! / 255
+  for (let at = 0; at < values.length; at++) values[at] = mask[at]! / 255
   return values
 }
 
 function bytesOf(mask: Values): Uint8ClampedArray {
   const bytes = new Uint8ClampedArray(mask.length)
-  for (let at = 0; at < mask.length; at++) bytes[at] = mask[at]! * 255
+  for (let at = 0; at < bytes.length; at++) bytes[at] = mask[at]! * 255
   return bytes
 }
