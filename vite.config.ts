@@ -2,6 +2,9 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { assetList } from './tools/assetList.ts'
+import { homeCode } from './tools/homeCode.ts'
+import { keepOldCode } from './tools/keepOldCode.ts'
+import { languages } from './tools/languages.ts'
 import { logSources } from './tools/logSources.ts'
 import { serviceWorker } from './tools/serviceWorker.ts'
 
@@ -14,7 +17,10 @@ export default defineConfig({
   plugins: [
     logSources(),
     react(),
+    homeCode(here('./src')),
+    keepOldCode(),
     assetList(here('./public')),
+    languages(here('./src/l10n/texts')),
     serviceWorker(here('./src/platform/browser/serviceWorker.js'), here('./public')),
   ],
   resolve: { alias: { '@': here('./src'), '@server': here('./server') } },

@@ -126,7 +126,7 @@ function openServices(settings: Settings, generator: Generator) {
       }),
     },
     isOwnHost: ownHostCheck(settings),
-    app: new Content(settings.appFolder, settings.contentFolder),
+    app: new Content(settings.appFolder, settings.contentFolder, `${settings.appFolder}-before`),
     content: new Content(settings.contentFolder),
   }
 }

@@ -16,23 +16,23 @@ for (const [name, place] of scenes) {
   const setting: Setting = { width: 900, height: 1200, colours: ['#d8e0e8', '#5a6a80'], view: { place }, soft: 2 }
   const ground = await behind(setting)
   const truth = shot(await group([[cast[name]]]), setting)
-  const data = new Uint8ClampedArray(truth.pixels.length).fill(255)
+  const data = new Uint8ClampedArray(truth.data.length).fill(255)
   for (let at = 0; at < data.length / 4; at++) {
-    const share = truth.pixels[at * 4 + 3]! / 255
+    const share = truth.data[at * 4 + 3]! / 255
     for (let channel = 0; channel < 3; channel++)
-      data[at * 4 + channel] = truth.pixels[at * 4 + channel]! * share + ground.data[at * 3 + channel]! * (1 - share)
+      data[at * 4 + channel] = truth.data[at * 4 + channel]! * share + ground.data[at * 3 + channel]! * (1 - share)
   }
   const picture = fromPixels({ width: truth.width, height: truth.height, data })
   const { people } = await personMasks(picture, 'public')
   const { mask, face } = people[0]!
   const cut = await cutOutOf(picture, mask, face.height * 0.1)
   for (let at = 0; at < mask.length; at++) {
-    const share = truth.pixels[at * 4 + 3]! / 255
+    const share = truth.data[at * 4 + 3]! / 255
     maskError += Math.abs(cut.alpha![at]! - share)
     pixels++
     if (share < 0.1 || share > 0.9) continue
     for (const [channel, plane] of planesOf(cut).entries())
-      colourError += Math.abs(plane[at]! * 255 - truth.pixels[at * 4 + channel]!) / 3
+      colourError += Math.abs(plane[at]! * 255 - truth.data[at * 4 + channel]!) / 3
     edgePixels++
   }
 }

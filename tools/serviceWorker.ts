@@ -8,16 +8,21 @@ const fileName = 'service-worker.js'
 /** Larger files, such as models and decoders, are stored when they are first used. */
 const storedAheadBytes = 500_000
 
-/** What every page is drawn with, and small: icons, layouts, texts. Pictures are stored when they are first seen. */
-const storedAssets = /\.(svg|json|rfwtxt)$/
+/** What every page is drawn with, and small: icons, texts. Pictures are stored when they are first seen. */
+const storedAssets = /\.(svg|json)$/
+
+const filesIn = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .sort()
 
 /** Serves the service worker, with the lists of what it stores for a start without a connection. */
 export function serviceWorker(source: string, publicFolder: string): Plugin {
   const assets = () =>
-    readdirSync(publicFolder, { recursive: true, withFileTypes: true })
-      .filter((entry) => entry.isFile() && storedAssets.test(entry.name))
-      .map((entry) => `/${relative(publicFolder, join(entry.parentPath, entry.name))}`)
-      .sort()
+    filesIn(publicFolder)
+      .filter((path) => storedAssets.test(path))
+      .map((path) => `/${relative(publicFolder, path)}`)
   const withBuild = (build: { version: string; code: string[]; assets: string[] }) =>
     `const build = ${JSON.stringify(build)}\n${readFileSync(source, 'utf8')}`
   return {
@@ -25,13 +30,16 @@ export function serviceWorker(source: string, publicFolder: string): Plugin {
     generateBundle: {
       order: 'post',
       handler(_options, bundle) {
+        const chunks = Object.values(bundle).flatMap((file) => (file.type === 'chunk' && file.isEntry ? file : []))
+        const atStart = new Set(chunks.flatMap(({ fileName, imports }) => [fileName, ...imports]))
         const files = Object.values(bundle).map((file) => ({
           name: file.fileName,
-          first: file.type === 'chunk' && file.isEntry,
+          first: atStart.has(file.fileName),
           content: file.type === 'chunk' ? file.code : file.source,
         }))
         const version = createHash('sha256')
         for (const { name, content } of files) version.update(name).update(content)
+        for (const path of filesIn(publicFolder)) version.update(path).update(readFileSync(path))
         this.emitFile({
           type: 'asset',
           fileName,

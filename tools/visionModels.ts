@@ -12,12 +12,25 @@ async function packedFile(name: string): Promise<Uint8Array> {
   return (await readFile(`${faceModels}.data`)).subarray(Number(range[1]), Number(range[2]))
 }
 
+/** One line that lists the parts, then all their numbers. */
+async function impressionModel(): Promise<Uint8Array> {
+  const model = 'node_modules/@vladmandic/face-api/model/age_gender_model'
+  const [{ weights }] = JSON.parse(await readFile(`${model}-weights_manifest.json`, 'utf8')) as [
+    { weights: { name: string; shape: number[]; quantization?: { scale: number; min: number } }[] },
+  ]
+  const parts = weights.map(({ name, shape, quantization: steps }) =>
+    steps ? [name, shape, steps.scale, steps.min] : [name, shape],
+  )
+  return Buffer.concat([Buffer.from(`${JSON.stringify(parts)}\n`), await readFile(`${model}.bin`)])
+}
+
 const manifest = (method: string) => `${JSON.stringify({ method })}\n`
 
 const files: Record<string, Uint8Array | string> = {
   'blaze_face.onnx': await packedFile('face_detection_short_range.tflite'),
   'face_mesh.onnx': await packedFile('face_landmark.tflite'),
   'selfie_segmenter.onnx': await readFile('node_modules/@mediapipe/selfie_segmentation/selfie_segmentation.tflite'),
+  'face_impression.bin': await impressionModel(),
   'faceparse_q.onnx': manifest('outlines'),
   'efficientsam_q.onnx': manifest('region'),
   'config.onnx': manifest('patches'),

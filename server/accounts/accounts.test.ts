@@ -35,6 +35,16 @@ describe('accounts', () => {
     vi.restoreAllMocks()
   })
 
+  it('lets in by password only who has confirmed the address, where that is asked, and mails the way', async () => {
+    const email = 'late@example.com'
+    await client().signIn('signUp', { email, password })
+    const signIn = () => client().post('/v1/auth/signInPassword', { email, password, confirmed: true })
+    expect(codes([await signIn()])).toEqual(['unverified-email'])
+    const { oobCode } = await mailedCode(email)
+    await client().post('/v1/auth/applyCode', { oobCode })
+    expect(codes([await signIn()])).toEqual(['done'])
+  })
+
   it('resets a password once and ends the sessions that knew the old one', async () => {
     const email = 'reset@example.com'
     const old = await client().signIn('signUp', { email, password })

@@ -85,7 +85,17 @@ export class Accounts {
       })
     },
 
-    signInPassword: async ({ email, password }) => this.#signIn(await this.#checkPassword(email, password)),
+    /** An address that must be confirmed and is not gets another mail: the first may be long out of date. */
+    signInPassword: async ({ email, password, confirmed }, asker) => {
+      const account = await this.#checkPassword(email, password)
+      if (confirmed && !account.email_verified) {
+        await this.#mail('verifyEmail', account.email!, asker).catch((error) =>
+          console.error('No mail went out', error),
+        )
+        throw new PlatformError('unverified-email', 'This address is not confirmed')
+      }
+      return this.#signIn(account)
+    },
 
     signInCredential: async ({ credential }) => {
       const { provider, email, password, link } = readCredential(credential)

@@ -87,9 +87,12 @@ export class Documents {
   }
 
   /** Everything that belongs to an account. */
+  pathsOf(uid: string): string[] {
+    return this.#database.all<Row>('SELECT path FROM documents WHERE owner = ?', uid).map((row) => row.path)
+  }
+
   removeOf(uid: string): void {
-    for (const { path } of this.#database.all<Row>('SELECT path FROM documents WHERE owner = ?', uid))
-      this.write(path, null)
+    for (const path of this.pathsOf(uid)) this.write(path, null)
   }
 
   // For the app: every call names its caller.

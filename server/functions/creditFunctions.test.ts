@@ -50,6 +50,22 @@ it('makes no credits of a guest whose job fails after the merge, and loses none'
   await backend.close()
 })
 
+it('brings what a guest likes, saves and says of themselves to the account, over nothing that it has', async () => {
+  const backend = await openTestBackend()
+  const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
+  const guest = await new TestClient(backend.origin).signIn()
+  await ana.merge(`users/${ana.uid}`, { displayName: 'Ana', bio: '' })
+  await guest.merge(`users/${guest.uid}`, { displayName: 'Guest', bio: 'Hello' })
+  await guest.merge(`users/${guest.uid}/likedTemplates/city_lights`, { name: 'City lights' })
+  await guest.merge(`templates/city_lights/likes/${guest.uid}`, { likedAt: { $time: [1, 0] } })
+  await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+  expect(await ana.document(`users/${ana.uid}`)).toMatchObject({ displayName: 'Ana', bio: 'Hello' })
+  expect(await ana.document(`users/${ana.uid}/likedTemplates/city_lights`)).toMatchObject({ name: 'City lights' })
+  const likes = await ana.post('/v1/db/query', { collection: 'templates/city_lights/likes' })
+  expect(likes.body.docs.map((one: { id: string }) => one.id)).toContain(ana.uid)
+  await backend.close()
+})
+
 it('takes its own price, once for each step', async () => {
   const backend = await openTestBackend()
   const ana = await new TestClient(backend.origin).signIn()

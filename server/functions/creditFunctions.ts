@@ -1,5 +1,6 @@
 import type { Accounts, Body } from '@server/accounts/accounts'
 import type { AccountTable } from '@server/accounts/accountTable'
+import { handOverProfile } from '@server/accounts/guestProfile'
 import type { Caller } from '@server/accounts/tokens'
 import type { Database } from '@server/database'
 import type { Documents } from '@server/documents/documents'
@@ -16,7 +17,7 @@ const creditsOfAd = 2
 
 interface Needs {
   database: Pick<Database, 'transact'>
-  documents: Pick<Documents, 'read' | 'write'>
+  documents: Pick<Documents, 'pathsOf' | 'read' | 'write'>
   accounts: Pick<Accounts, 'anonymousUid' | 'customToken'>
   table: Pick<AccountTable, 'claimGift' | 'markMerged'> & { byReferralCode(code: string): { uid: string } | undefined }
   jobs: Pick<Jobs, 'handOver'>
@@ -38,13 +39,14 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
   const adPath = (uid: string) => `userCredit/${uid}/ads/last`
 
   return {
-    /** The anonymous account is left empty, so a repeat moves nothing. Its jobs and their results come along. */
+    /** The anonymous account is left empty, so a repeat moves nothing. Its jobs, results and profile come along. */
     user_credit_merge(caller, { anonymousIdToken }) {
       const from = accounts.anonymousUid(anonymousIdToken)
       if (from === caller.uid) throw new PlatformError('invalid-argument', 'An account cannot be merged into itself')
       database.transact(() => {
         wallet.merge(from, caller.uid)
         jobs.handOver(from, caller.uid)
+        handOverProfile(documents, from, caller.uid)
         table.markMerged(from, caller.uid)
       })
       return {}

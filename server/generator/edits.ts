@@ -1,24 +1,38 @@
+import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { aged } from '@server/generator/faces/age'
 import { withBeard } from '@server/generator/faces/beard'
 import { expressed } from '@server/generator/faces/expressions'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
+import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
+import {
+  cutSubject,
+  garmentOf,
+  hairOf,
+  meanColour,
+  personWith,
+  type Subject,
+  subjectOf,
+  wearerOf,
+  wholly,
+} from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
+import { cleaned, cutOutOf, lightened, type PersonMask, personMasks } from '@server/generator/models/photos'
 import { newOutfit, recloaked } from '@server/generator/people/clothes'
-import { usualColours } from '@server/generator/people/costumes'
-import { figurineOf } from '@server/generator/people/figurine'
+import { type Costume, usualColours } from '@server/generator/people/costumes'
 import { headOf } from '@server/generator/people/head'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { bust } from '@server/generator/people/portrait'
 import { blended, over } from '@server/generator/pixels/blend'
-import { fromHsl, graded, greyOf, hex } from '@server/generator/pixels/colour'
-import { mapPlanes, type Picture, resized } from '@server/generator/pixels/picture'
+import { fromHsl, graded, greyOf, hex, recoloured } from '@server/generator/pixels/colour'
+import { type Colour, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { blurred, clamp, luminanceOf, smooth } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { enhanced, enlargedPortrait } from '@server/generator/repair/enhance'
+import { filledIn } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
 import { withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
@@ -31,17 +45,23 @@ import {
   frames,
   lights,
   looks,
+  type Part,
+  parts,
   patterns,
   places,
+  removing,
   times,
   weathers,
 } from '@server/generator/words/vocabulary'
-import { ageIn, readWish, type Wish } from '@server/generator/words/wish'
+import { ageIn, partsOfWish, readWish, type Wish } from '@server/generator/words/wish'
+import { unknownWish } from '@server/jobs/generator'
 
 export interface Edited {
   picture: Picture
-  /** Something that was asked for could not be done, or only roughly. */
-  standIn: boolean
+  /** The person's own words that could not be done. */
+  missing?: readonly string[]
+  /** It only stands in for what was asked, though no single word says which part. */
+  standIn?: boolean
 }
 
 /** What edits of one job share. */
@@ -56,104 +76,328 @@ export interface Workshop {
 
 export function chosenFace(study: Study, point: Workshop['point']): FaceStudy | undefined {
   const { width, height } = study.picture
-  return (point && faceAt(study, { x: point.x * width, y: point.y * height })) ?? mainFace(study)
+  return point ? faceAt(study, { x: point.x * width, y: point.y * height }) : mainFace(study)
 }
 
-/** Changes a photo as a sentence asks. Each part of the sentence that is understood is done, one after the other. */
-export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
-  const wish = readWish(prompt)
-  const seed = seedOf(wish.text, shop.seed)
-  let study = await studied(picture, shop.contentFolder)
-  let done = 0
+/** A photo while a sentence changes it, taken apart as far as somebody asked. */
+class Bench {
+  study: Study
+  readonly shop: Workshop
+  readonly seed: number
+  #people: Promise<PersonMask[]> | null = null
+
+  constructor(study: Study, shop: Workshop, seed: number) {
+    this.study = study
+    this.shop = shop
+    this.seed = seed
+  }
+
   /** Landmarks and masks stay good for as long as nothing has moved. */
-  const next = async (result: Picture | null | undefined, moved = false) => {
-    if (!result) return
-    done++
-    study = moved
-      ? await studied(result, shop.contentFolder)
-      : { ...study, picture: result, light: luminanceOf(result) }
-  }
-  const face = () => chosenFace(study, shop.point)
-  const withFace = async (work: (one: FaceStudy) => Picture | null | Promise<Picture | null>, moved = false) => {
-    const one = face()
-    if (one) await next(await work(one), moved)
+  async put(picture: Picture | null, moved = false): Promise<boolean> {
+    if (!picture) return false
+    if (moved) {
+      this.study = await studied(picture, this.shop.contentFolder)
+      this.#people = null
+    } else this.study = { ...this.study, picture, light: luminanceOf(picture) }
+    return true
   }
 
-  if (shop.others.length && wish.has('swap', 'face')) {
-    const other = await studied(shop.others[0]!, shop.contentFolder)
-    const theirs = mainFace(other)
-    if (theirs) await withFace((one) => swapped(other, theirs, study, one))
-  } else if (shop.others.length && wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend')) {
-    await next(await together(study, await studied(shop.others[0]!, shop.contentFolder), seed), true)
+  /** Everybody with a mask of their own, as the photo was when somebody asked first. */
+  people(): Promise<PersonMask[]> {
+    this.#people ??= personMasks(this.study.picture, this.shop.contentFolder).then(({ people }) => people)
+    return this.#people
   }
-  if (wish.has('figurine', 'figure', 'toy', 'funko', 'action-figure', 'bobblehead')) {
-    const one = face()
-    if (one) return { picture: await figurineOf(study, one, seed), standIn: false }
+
+  async garment(face: FaceStudy, colour?: Colour): Promise<Values | null> {
+    const person = personWith(await this.people(), face)
+    return person ? garmentOf(this.study, face, person.mask, this.shop.contentFolder, colour) : null
   }
-  if (wish.has('remove-background', 'transparent', 'cutout', 'cut-out', 'background-removal', 'no-background')) {
-    return { picture: { ...study.picture, alpha: study.person }, standIn: false }
+
+  /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
+  faces(wish: Wish): FaceStudy[] {
+    const { faces } = this.study
+    const row = [...faces].sort((one, other) => one.centre.x - other.centre.x)
+    if (wish.has('everybody', 'everyone', 'all', 'both', 'them', 'their', 'us', 'our')) return row
+    if (wish.has('left')) return row.slice(0, 1)
+    if (wish.has('right')) return row.slice(-1)
+    if (wish.has('middle', 'center', 'centre')) return row.slice(row.length >> 1, (row.length >> 1) + 1)
+    const one = chosenFace(this.study, this.shop.point)
+    return one ? [one] : []
   }
-  if (wish.has('restore', 'repair', 'scratches', 'damaged')) await next(await restored(study.picture, seed))
-  if (
-    wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
-    (wish.has('color', 'colour') && isGrey(study.picture))
+
+  async each(wish: Wish, work: (face: FaceStudy) => Picture | null | Promise<Picture | null>, moves = false) {
+    let done = false
+    for (const face of this.faces(wish)) done = (await this.put(await work(face))) || done
+    if (done && moves) await this.put(this.study.picture, true)
+    return done
+  }
+}
+
+/** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
+export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
+  const bench = new Bench(await studied(picture, shop.contentFolder), shop, seedOf(readWish(prompt).text, shop.seed))
+  const missing: string[] = []
+  let done = false
+  for (const part of partsOfWish(prompt)) {
+    const wish = readWish(part, prompt)
+    if (wish.has('keep')) continue
+    if (await changed(bench, wish)) {
+      done = true
+      missing.push(...wish.missing())
+    } else missing.push(...wish.meant())
+  }
+  if (!done && missing.length) throw unknownWish([...new Set(missing)])
+  // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
+  if (!done) await bench.put(await lightened(bench.study.picture, shop.contentFolder))
+  return { picture: bench.study.picture, missing: [...new Set(missing)] }
+}
+
+/** Does what one part of a wish asks for; false when it is nothing that can be done with this photo. */
+async function changed(bench: Bench, wish: Wish): Promise<boolean> {
+  if (wish.has(...removing)) return removed(bench, wish)
+  const moved = wish.has('move', 'shift', 'push') && (await movedPerson(bench, wish))
+  const named = wish.all(parts)
+  const dyedPart = !moved && wish.colours.length ? await colouredPart(bench, wish, named) : undefined
+  const withOther = bench.shop.others.length > 0 && (await joinedPhotos(bench, wish))
+  const faces = await changedFaces(
+    bench,
+    wish,
+    named.filter((part) => part !== dyedPart),
   )
-    await next(colourised(study, seed))
+  const place = await changedPlace(bench, wish, dyedPart === 'background')
+  const whole = await changedWhole(bench, wish, named)
+  return [moved, dyedPart !== undefined, withOther, faces, place, whole].includes(true)
+}
 
-  const years = ageIn(prompt)
-  if (years !== undefined && face() && !wish.has('film', 'photo-from'))
-    await withFace((one) => aged(study, one, partsOf(study, one), years, seed), true)
+async function removed(bench: Bench, wish: Wish): Promise<boolean> {
+  const { study, shop, seed } = bench
+  const { picture } = study
+  const named = wish.all(parts)
+  if (named.includes('background') && !named.includes('people')) {
+    const subject = await subjectOf(picture, shop.contentFolder)
+    return bench.put(subject && (await cutSubject(picture, subject)))
+  }
+  let done = false
+  if (named.includes('beard')) done = await bench.each(wish, (face) => withBeard(bench.study, face, 'none', seed))
+  // "The beard of the man" is about the beard.
+  const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
+  if (named.includes('people') && isAboutPeople) done = await bench.put(await withoutPeople(bench, wish), true)
+  if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, seed))
+  if (named.includes('noise')) done = await bench.put(await cleaned(picture, shop.contentFolder))
+  if (named.includes('shake')) done = await bench.put(await enhanced(picture, 1, shop.contentFolder))
+  return done
+}
+
+/** Fills the places where people stood. Whoever is not clearly meant stays. */
+async function withoutPeople(bench: Bench, wish: Wish): Promise<Picture | null> {
+  const { picture } = bench.study
+  const people = await bench.people()
+  const going = peopleMeant(people, wish)
+  if (!going.length) return null
+  const { width, height } = picture
+  const sum = (some: PersonMask[]): Values => {
+    const all = new Float32Array(width * height)
+    for (const { mask } of some) for (let at = 0; at < all.length; at++) all[at] = Math.max(all[at]!, mask[at]!)
+    return all
+  }
+  const hole = wholly(sum(going), width, height)
+  return filledIn(picture, hole, bench.seed, { avoid: sum(people.filter((one) => !going.includes(one))) })
+}
+
+function peopleMeant(people: PersonMask[], wish: Wish): PersonMask[] {
+  const bySize = [...people].sort((one, other) => other.face.height - one.face.height)
+  if (wish.has('left')) return people.slice(0, 1)
+  if (wish.has('right')) return people.slice(-1)
+  if (wish.has('middle', 'center', 'centre') && people.length > 2)
+    return people.slice(people.length >> 1, (people.length >> 1) + 1)
+  if (wish.has('everybody', 'everyone', 'all', 'people', 'others', 'other', 'else', 'crowd', 'background', 'behind'))
+    return wish.has('everybody', 'all') && !wish.has('other', 'others', 'else') ? people : bySize.slice(1)
+  if (people.length === 1) return people
+  const [smallest, next] = bySize.slice(-2).reverse()
+  return smallest && next && smallest.face.height < next.face.height * 0.7 ? [smallest] : []
+}
+
+/** Takes a person out of the photo and sets the same person down further to a side. */
+async function movedPerson(bench: Bench, wish: Wish): Promise<boolean> {
+  const people = await bench.people()
+  const ways = wish.text.match(/\b(left|right|up|down)\b/g) ?? []
+  const way = ways.at(-1)
+  if (!way || !people.length) return false
+  const from = ways.length > 1 ? ways[0] : undefined
+  const one = from === 'left' ? people[0]! : from === 'right' ? people.at(-1)! : people.length === 1 ? people[0]! : null
+  if (!one) return false
+  wish.has('left', 'right', 'up', 'down')
+  const { picture } = bench.study
+  const { width, height } = picture
+  const cut = await cutOutOf(picture, one.mask, one.face.height * 0.1)
+  const others = people.filter((other) => other !== one)
+  const avoid = others.length
+    ? others.reduce(
+        (all, { mask }) => all.map((value, at) => Math.max(value, mask[at]!)),
+        new Float32Array(width * height),
+      )
+    : undefined
+  const behind = filledIn(picture, wholly(one.mask, width, height), bench.seed, { avoid })
+  const far = Math.round(way === 'up' || way === 'down' ? height * 0.12 : width * 0.25)
+  const [dx, dy] = { left: [-far, 0], right: [far, 0], up: [0, -far], down: [0, far] }[way]!
+  return bench.put(over(behind, shifted(cut, dx!, dy!)), true)
+}
+
+function shifted(picture: Picture, dx: number, dy: number): Picture {
+  const { width, height } = picture
+  const move = (plane: Values) =>
+    plane.map((_, at) => {
+      const [x, y] = [(at % width) - dx, Math.floor(at / width) - dy]
+      return x < 0 || y < 0 || x >= width || y >= height ? 0 : plane[y * width + x]!
+    })
+  return { ...mapPlanes(picture, move), alpha: move(picture.alpha!) }
+}
+
+/** Answers what got another colour, when there is something to colour. */
+async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Part | undefined> {
+  const part = named.find((one) => ['hair', 'lips', 'clothes', 'background'].includes(one))
+  // "The red dress blue": the last colour is the new one, one before it tells which dress.
+  const colour = wish.colours.at(-1)!
+  const old = wish.colours.length > 1 ? wish.colours[0] : undefined
+  const done = {
+    hair: () =>
+      bench.each(wish, async (face) => (await hairByWords(bench.study, face, wish, bench.seed, bench.shop)).picture),
+    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
+    clothes: async () => bench.put(await dyedClothes(bench, wish, colour, old)),
+    background: async () => {
+      const { picture } = bench.study
+      const subject = await subjectOf(picture, bench.shop.contentFolder)
+      return bench.put(subject && over(plainWall(picture, colour), await cutSubject(picture, subject)))
+    },
+  }[part as 'hair']
+  return done && (await done()) ? part : undefined
+}
+
+async function dyedClothes(bench: Bench, wish: Wish, colour: Colour, old?: Colour): Promise<Picture | null> {
+  const { study } = bench
+  const wearer = old && (await wearerOf(study, old))
+  let picture: Picture | null = null
+  for (const face of wearer ? [wearer] : bench.faces(wish)) {
+    const mask = await bench.garment(face, old)
+    if (mask) picture = dyed(picture ?? study.picture, mask, colour)
+  }
+  return picture
+}
+
+async function patterned(bench: Bench, face: FaceStudy, wish: Wish): Promise<Picture | null> {
+  const { study } = bench
+  const mask = await bench.garment(face)
+  if (!mask) return null
+  const colour = wish.colours.at(-1) ?? meanColour(study.picture, mask)
+  return recloaked(study, face, colour, wish.find(patterns)!, mask)
+}
+
+/** New cloth in the folds of the old: its light is kept around the brightness that the new colour has. */
+export function dyed(picture: Picture, mask: Values, colour: Colour): Picture {
+  const brightness = ([red, green, blue]: Colour) => 0.299 * red + 0.587 * green + 0.114 * blue
+  const [before, after] = [brightness(meanColour(picture, mask)), brightness(colour)]
+  const gain = clamp((after + 0.06) / (before + 0.06), 0.4, 3.2)
+  const lighter = mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value * (1 + (gain - 1) * mask[at]!))))
+  return recoloured(lighter, colour, mask, 0.94)
+}
+
+async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
+  const { shop, seed } = bench
+  const other = await studied(shop.others[0]!, shop.contentFolder)
+  const theirs = mainFace(other)
+  if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
+  if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
+    return bench.put(await together(bench.study, other, seed), true)
+  return false
+}
+
+async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<boolean> {
+  const { seed } = bench
+  let done = false
+  const work = async (act: (face: FaceStudy) => Picture | null | Promise<Picture | null>, moves = false) => {
+    done = (await bench.each(wish, act, moves)) || done
+  }
+  if (wish.has('figurine', 'figure', 'funko', 'action-figure', 'bobblehead'))
+    await work((face) => littleFigureOf({ study: bench.study, face }, bench.shop.contentFolder, seed, seed % 12), true)
+  const years = ageIn(wish.text)
+  if (
+    years !== undefined &&
+    wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'baby', 'teenager')
+  )
+    await work((face) => aged(bench.study, face, partsOf(bench.study, face), years, seed), true)
   const mood = wish.find(expressions)
-  if (mood) await withFace((one) => expressed(study, one, mood), true)
-  if (wish.has('hair', 'hairstyle', 'haircut', 'blonde', 'brunette', 'redhead'))
-    await withFace((one) => hairByWords(study, one, wish, seed).picture)
-  if (wish.has('beard', 'moustache', 'mustache', 'stubble', 'goatee'))
-    await withFace((one) => withBeard(study, one, wish.find(beards) ?? 'full', seed))
-  if (wish.has('glasses', 'sunglasses', 'spectacles', 'goggles'))
-    await withFace((one) => glassesByWords(study, one, wish))
-  const costume = wish.find(costumes)
-  if (costume || wish.has('clothes', 'outfit', 'jacket', 'coat', 'wear', 'wearing', 'dressed'))
-    await withFace(async (one) => (await clothesByWords(study, one, wish)).picture)
+  if (mood) await work((face) => expressed(bench.study, face, mood), true)
+  if (named.includes('hair') || wish.has('blonde', 'brunette', 'redhead'))
+    await work(async (face) => (await hairByWords(bench.study, face, wish, seed, bench.shop)).picture)
+  if (named.includes('beard')) await work((face) => withBeard(bench.study, face, wish.find(beards) ?? 'full', seed))
+  if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish))
+  // A pattern lies on the clothes that are there; other clothes cannot be put on in a photo without showing it.
+  if (named.includes('clothes') && wish.find(patterns)) await work((face) => patterned(bench, face, wish))
+  if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
+    await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
+  return done
+}
 
+async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
+  const { study, shop, seed } = bench
   const weather = wish.find(weathers)
   const named = wish.find(places)
+  let done = false
   // "Make it snow" wants flakes in this photo, not another place.
   const place =
     named === 'snow' && weather === 'snow' && !wish.has('mountain', 'landscape', 'background', 'winter')
       ? undefined
       : named
-  if (place && place !== 'clouds' && study.person.some((value) => value > 0.9))
-    await next(await placedIn(study, wish, seed))
-  else if (wish.has('background') && wish.colours[0]) await next(plainBehind(study, wish.colours[0]))
-  else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) await next(softBehind(study))
-  else if (wish.has('sky') || (!place && wish.find(times) && !wish.has('light', 'lighting'))) {
-    const plan = planScene(wish)
-    await next(withSky(study, plan.daylight, seed).picture)
-  }
+  if (place && place !== 'clouds' && !isPlain) {
+    const subject = await subjectOf(study.picture, shop.contentFolder)
+    done = await bench.put(subject && (await placedIn(study.picture, subject, wish, seed)))
+  } else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) {
+    const subject = await subjectOf(study.picture, shop.contentFolder)
+    done = await bench.put(subject && softBehind({ ...study, person: subject.mask }))
+  } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')))
+    done = await bench.put(withSky(study, planScene(wish).daylight, seed).picture)
   if (wish.has('light', 'lighting', 'lit', 'spotlight')) {
     const light = wish.find(lights)
-    if (light) await next(relighted(study, lightPlans[light], seed))
+    if (light) done = await bench.put(relighted(bench.study, lightPlans[light], seed))
   }
-  if (weather && weather !== 'clear' && weather !== 'cloudy') await next(withWeather(study.picture, weather, seed, 0))
-
-  const tuned = tunedByWords(study.picture, wish)
-  if (tuned) await next(tuned)
-  if (wish.has('sharpen', 'sharper', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
-    await next(await enhanced(study.picture, 1))
-  const look = wish.find(looks)
-  if (look) await next(looked(study.picture, look, seed))
-
-  if (done) return { picture: study.picture, standIn: !wish.understood() }
-  // Nothing was understood: a careful improvement, which says that it is not what was asked for.
-  return { picture: looked(study.picture, 'vivid', seed), standIn: true }
+  if (weather && weather !== 'clear' && weather !== 'cloudy' && !done)
+    done = await bench.put(withWeather(bench.study.picture, weather, seed, 0))
+  return done
 }
 
-export function hairByWords(study: Study, face: FaceStudy, wish: Wish, seed: number): Edited {
+async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<boolean> {
+  const { shop, seed } = bench
+  let done = false
+  const put = async (picture: Picture | null) => {
+    done = (await bench.put(picture)) || done
+  }
+  if (wish.has('restore', 'repair') || named.includes('damage'))
+    await put(await restored(bench.study.picture, shop.contentFolder, seed))
+  if (
+    wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
+    (wish.has('color', 'colour') && isGrey(bench.study.picture))
+  )
+    await put(colourised(bench.study, seed))
+  await put(tunedByWords(bench.study.picture, wish))
+  if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
+    await put(await enhanced(bench.study.picture, 1, shop.contentFolder))
+  const look = wish.find(looks)
+  if (look && !done) await put(looked(bench.study.picture, look, seed))
+  return done
+}
+
+export async function hairByWords(
+  study: Study,
+  face: FaceStudy,
+  wish: Wish,
+  seed: number,
+  { contentFolder }: Pick<Workshop, 'contentFolder'>,
+): Promise<Edited> {
   const [colour, ends] = wish.colours
   const asked = {
     colour,
     ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#e3c07a')) : undefined,
-    long: wish.has('long', 'extensions', 'braids'),
+    long: wish.has('long', 'extensions', 'braids') && !isLong(study, face),
     waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro'),
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
@@ -183,9 +427,20 @@ export function hairByWords(study: Study, face: FaceStudy, wish: Wish, seed: num
       face,
       known ? asked : { volume: true, colour: fromHsl((seed % 12) / 160 + 0.05, 0.5, 0.34) },
       seed,
+      await hairOf(study, face, contentFolder),
     ),
-    standIn: cut || !known,
+    missing: cut || !known ? wish.meant() : [],
   }
+}
+
+/** Hair that lies beside the neck already. */
+function isLong(study: Study, face: FaceStudy): boolean {
+  const { hair } = partsOf(study, face)
+  const { width, height } = study.picture
+  return [-0.55, -0.45, 0.45, 0.55].some((right) => {
+    const { x, y } = face.from(face.centre, right, 0.75)
+    return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
+  })
 }
 
 export function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promise<Picture> {
@@ -208,30 +463,37 @@ export function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promi
   })
 }
 
-export async function clothesByWords(study: Study, face: FaceStudy, wish: Wish): Promise<Edited> {
+/** What people wear every day: the clothes in the photo take its colour and pattern, but keep their cut. */
+const everyday: Costume[] = ['shirt', 'dress', 'sweater', 'hoodie', 'suit', 'leather']
+
+export async function clothesByWords(
+  study: Study,
+  face: FaceStudy,
+  wish: Wish,
+  contentFolder: string,
+): Promise<Edited> {
   const costume = wish.find(costumes)
-  const usual = costume && usualColours[costume]
-  const colour = wish.colours[0] ?? usual ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4)
-  if (costume && costume !== 'shirt') {
-    const outfit = await newOutfit(study, face, costume, colour)
-    if (outfit) return { picture: outfit, standIn: false }
+  const colour = wish.colours[0] ?? (costume && usualColours[costume])
+  if (costume && !everyday.includes(costume)) {
+    const outfit = await newOutfit(study, face, costume, colour ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4))
+    if (outfit) return { picture: outfit, missing: wish.missing() }
   }
-  return {
-    picture: recloaked(study, face, colour, wish.find(patterns) ?? 'plain'),
-    standIn: costume !== undefined && costume !== 'shirt',
-  }
+  const { people } = await personMasks(study.picture, contentFolder)
+  const person = personWith(people, face)
+  const mask = person && (await garmentOf(study, face, person.mask, contentFolder))
+  const pattern = wish.find(patterns)
+  if (!mask || (!colour && !pattern)) throw unknownWish(wish.meant())
+  const picture = pattern
+    ? recloaked(study, face, colour ?? meanColour(study.picture, mask), pattern, mask)
+    : dyed(study.picture, mask, colour!)
+  return { picture, missing: costume === 'suit' || costume === 'leather' ? wish.meant() : wish.missing() }
 }
 
-/** The people of the photo in another place, in its light. */
-async function placedIn(study: Study, wish: Wish, seed: number): Promise<Picture> {
-  const { picture, person } = study
+/** The people or things of the photo in another place, in its light. */
+async function placedIn(picture: Picture, subject: Subject, wish: Wish, seed: number): Promise<Picture> {
   const { width, height } = picture
   const plan = planScene(wish, seed % 3)
-  const scene = await stageOf({ ...plan, subjects: plan.subjects.filter((subject) => subject !== 'person') }).frame(
-    width,
-    height,
-    0,
-  )
+  const scene = await stageOf({ ...plan, subjects: [] }).frame(width, height, 0)
   const spread = Math.max(width, height) / 500
   const behind = finished(
     mapPlanes(scene, (plane) => blurred(plane, width, height, spread)),
@@ -246,19 +508,18 @@ async function placedIn(study: Study, wish: Wish, seed: number): Promise<Picture
       number,
       number,
     ]
-  const people = graded(picture, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) })
-  return blended(behind, people, person)
+  const cut = await cutSubject(picture, subject)
+  return over(behind, graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) }))
 }
 
-function plainBehind({ picture, person }: Study, colour: readonly [number, number, number]): Picture {
+function plainWall(picture: Picture, colour: Colour): Picture {
   const { width, height } = picture
   let index = 0
   return mapPlanes(picture, (plane) => {
     const tone = colour[index++]!
-    return plane.map((value, at) => {
+    return plane.map((_, at) => {
       const [x, y] = [(at % width) / width, Math.floor(at / width) / height]
-      const light = 1.12 - Math.sqrt((x - 0.3) ** 2 + (y - 0.25) ** 2) * 0.42
-      return clamp(value * person[at]! + tone * light * (1 - person[at]!))
+      return clamp(tone * (1.12 - Math.sqrt((x - 0.3) ** 2 + (y - 0.25) ** 2) * 0.42))
     })
   })
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { mainFace, studied, visionModels } from '@server/generator/faces/study'
+import { peopleAround } from '@server/generator/flows'
 import type { Look } from '@server/generator/looks/looks'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
@@ -15,7 +16,8 @@ import {
 } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
-import { fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
+import { planFill } from '@server/generator/repair/inpaint'
+import { attemptOf, fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
@@ -30,9 +32,9 @@ import {
   type Shot,
 } from '@server/generator/video/frameWork'
 import { reliefOf } from '@server/generator/video/relief'
-import { lights, looks, places, weathers } from '@server/generator/words/vocabulary'
+import { lights, looks, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
-import { GenerationError, type GenerationRequest, type GenerationResult } from '@server/jobs/generator'
+import { GenerationError, type GenerationRequest, type GenerationResult, unknownWish } from '@server/jobs/generator'
 
 export const newFilmSeconds = 5
 const newFilmRate = 24
@@ -44,7 +46,8 @@ const resultFile = (request: GenerationRequest) => join(request.outputFolder, `r
 /** A film of a scene that a sentence describes, with its sounds when they are wanted. */
 export async function sceneFilm(request: GenerationRequest, { prompt, output }: Step): Promise<GenerationResult> {
   const wish = readWish(prompt)
-  const plan = planScene(wish)
+  const plan = planScene(wish, attemptOf(request))
+  expectScene(wish)
   const { width, height } = sizeOf(output, true)
   const look = lookOf(wish, plan.place)
   const weather =
@@ -65,7 +68,14 @@ export async function sceneFilm(request: GenerationRequest, { prompt, output }: 
   request.onProgress(0.1)
   const sound = output.audio ? soundOf(ambienceOf(plan, newFilmSeconds), ambienceRate) : null
   await writeFilm(file, newFrames(request, work, newFilmSeconds), sound)
-  return { file, standIn: !wish.understood() }
+  return { file, missing: wish.missing() }
+}
+
+/** A picture of something else would only disappoint: at least a place, a thing, a mood or a manner has to be known. */
+export function expectScene(wish: Wish): void {
+  const missing = wish.missing()
+  const known = [places, subjects, times, weathers, looks].some((words) => wish.find<string>(words) !== undefined)
+  if (missing.length && !known) throw unknownWish(missing)
 }
 
 /** Looks that a scene already brings along would be put on twice. */
@@ -181,9 +191,10 @@ export async function editedFilm(
   edits.grade = gradeOf(wish)
   if (references[0]) edits.like = await within(await openPicture(references[0]), 160)
   const known = Object.values(edits).some(Boolean)
-  if (!known) edits.look = (['cinema', 'golden', 'vivid', 'dream'] as const)[seed % 4]
+  if (!known && wish.meant().length) throw unknownWish(wish.meant())
+  if (!known) edits.look = 'vivid'
   const file = await rework(request, film, size, { kind: 'edit', edits, seed, contentFolder: request.assetsFolder })
-  return { file, standIn: !known || !wish.understood() }
+  return { file, missing: wish.missing() }
 }
 
 function gradeOf(wish: Wish): Grade | undefined {
@@ -215,7 +226,10 @@ export async function workedFilm(request: GenerationRequest): Promise<Generation
   switch (route) {
     case '/video/erase': {
       if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
-      return { file: await rework(request, film, size, { kind: 'erase', mask, from, until, seed }) }
+      const frame = await frameAt(film, size, (from + until) / 2)
+      const plan = planFill(frame, mask, seed, { avoid: await peopleAround(frame, mask, request.assetsFolder) })
+      if (!plan) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" is empty')
+      return { file: await rework(request, film, size, { kind: 'erase', plan, from, until }) }
     }
     case '/video/segment': {
       if (!mask && !(await showsPeople(film, size, request.assetsFolder))) {

@@ -1,24 +1,25 @@
+import { childhoodOf, childOf } from '@server/generator/characters/child'
+import { littleFigureOf } from '@server/generator/characters/littleFigure'
+import { seedFor } from '@server/generator/characters/sitter'
 import {
   chosenFace,
   clothesByWords,
+  dyed,
   type Edited,
   editedByWords,
   glassesByWords,
   hairByWords,
   portraitSize,
-  softBehind,
   type Workshop,
 } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
 import { withBeard } from '@server/generator/faces/beard'
-import { childOf } from '@server/generator/faces/child'
 import { expressed, moodSheet } from '@server/generator/faces/expressions'
+import { impressionOf } from '@server/generator/faces/impression'
 import { type FaceStudy, partsOf, type Study, studied } from '@server/generator/faces/study'
 import { looked } from '@server/generator/looks/looks'
-import { figurineOf } from '@server/generator/people/figurine'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
-import { recoloured } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
@@ -29,7 +30,7 @@ import { restored } from '@server/generator/repair/restore'
 import { withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
-import { beards, lights, places, subjects } from '@server/generator/words/vocabulary'
+import { beards, lights, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, readWish } from '@server/generator/words/wish'
 import { GenerationError } from '@server/jobs/generator'
 
@@ -40,11 +41,13 @@ export interface FlowMaterial extends Workshop {
   /** The person's own words, without the template around them. */
   words: string
   prompt: string
+  /** Counts how often somebody asked for the same again. */
+  attempt?: number
 }
 
 type Flow = (material: FlowMaterial) => Promise<Edited>
 
-const exact = (picture: Picture): Edited => ({ picture, standIn: false })
+const exact = (picture: Picture): Edited => ({ picture })
 
 function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
   const face = chosenFace(study, point)
@@ -66,18 +69,23 @@ async function sitting(picture: Picture, contentFolder: string): Promise<{ study
 /** The backend's own flows, which the bundled templates name by these ids. */
 export const flows: Record<string, Flow> = {
   agechanger: async ({ picture, prompt, contentFolder, seed }) => {
-    const { study, face } = await sitting(picture, contentFolder)
-    return exact(aged(study, face, partsOf(study, face), ageIn(prompt) ?? 70, seed))
+    const sitter = await sitting(picture, contentFolder)
+    const years = ageIn(prompt) ?? 70
+    // No photo of a grown person can be bent into a small child; one of our characters can be one.
+    const grown = years < 14 && (await impressionOf(sitter.study, sitter.face, contentFolder)).age > 16
+    const own = seedFor(seed, sitter)
+    if (grown) return exact(await childhoodOf(sitter, years, own, contentFolder))
+    return exact(aged(sitter.study, sitter.face, partsOf(sitter.study, sitter.face), years, own))
   },
   couplechild: async ({ picture, others, prompt, contentFolder, seed }) => {
     if (!others[0])
       throw new GenerationError(404, 'missing_input', 'A child needs the photos of two parents; "image2" was not sent')
     const parents = [await sitting(picture, contentFolder), await sitting(others[0], contentFolder)] as const
-    return exact(await childOf([...parents], /daughter|girl|female/i.test(prompt), seed, contentFolder))
+    return exact(await childOf(parents, /daughter|girl|female/i.test(prompt), seedFor(seed, parents[0]), contentFolder))
   },
-  littlefigure: async ({ picture, contentFolder, seed }) => {
-    const { study, face } = await sitting(picture, contentFolder)
-    return exact(await figurineOf(study, face, seed))
+  littlefigure: async ({ picture, contentFolder, seed, attempt }) => {
+    const sitter = await sitting(picture, contentFolder)
+    return exact(await littleFigureOf(sitter, contentFolder, seedFor(seed, sitter), attempt))
   },
   emotions: async ({ picture, contentFolder }) => {
     const { study, face } = await sitting(picture, contentFolder)
@@ -85,14 +93,15 @@ export const flows: Record<string, Flow> = {
   },
   colorize: async ({ picture, contentFolder, seed }) =>
     exact(isGrey(picture) ? colourised(await studied(picture, contentFolder), seed) : looked(picture, 'vivid', seed)),
-  restoreold: async ({ picture, seed }) => exact(await restored(picture, seed)),
+  restoreold: async ({ picture, contentFolder, seed }) => exact(await restored(picture, contentFolder, seed)),
   retake: async ({ picture, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
     const face = faceOf(study, point)
-    const relaxed = { ...study, picture: expressed(study, face, 'smile', 0.45) }
-    const lit = { ...relaxed, picture: relighted(relaxed, lightPlans.soft, 1) }
     // Closed eyes hold nothing that could be opened: then this is only the rest of a better take.
-    return { picture: softBehind({ ...lit, picture: await enhanced(lit.picture, 1) }), standIn: eyesClosed(face) }
+    return {
+      picture: await enhanced(expressed(study, face, 'smile', 0.45), 1, contentFolder),
+      standIn: eyesClosed(face),
+    }
   },
   ailighting: async ({ picture, words, contentFolder, seed }) => {
     const wish = readWish(words)
@@ -103,7 +112,10 @@ export const flows: Record<string, Flow> = {
     const coloured = first
       ? { ...plan, lamps: plan.lamps.map((lamp, index) => ({ ...lamp, colour: index && second ? second : first })) }
       : plan
-    return { picture: relighted(study, light === 'neon' || !first ? plan : coloured, seed), standIn: !light && !first }
+    return {
+      picture: relighted(study, light === 'neon' || !first ? plan : coloured, seed),
+      missing: light || first ? wish.missing() : wish.meant(),
+    }
   },
   beard: async ({ picture, words, point, contentFolder, seed }) => {
     const study = await studied(picture, contentFolder)
@@ -116,11 +128,11 @@ export const flows: Record<string, Flow> = {
   },
   hair: async ({ picture, words, point, contentFolder, seed }) => {
     const study = await studied(picture, contentFolder)
-    return hairByWords(study, faceOf(study, point), readWish(words), seed)
+    return hairByWords(study, faceOf(study, point), readWish(words), seed, { contentFolder })
   },
   dress: async ({ picture, words, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
-    return clothesByWords(study, faceOf(study, point), readWish(words))
+    return clothesByWords(study, faceOf(study, point), readWish(words), contentFolder)
   },
   skypaint: async ({ picture, words, contentFolder, seed }) => {
     const { daylight } = planScene(readWish(`${words} sky`))
@@ -147,7 +159,7 @@ function eyesClosed(face: FaceStudy): boolean {
   return (gap(159, 145, 33, 133) + gap(386, 374, 362, 263)) / 2 < 0.13
 }
 
-/** Puts what was asked for into the marked part: nothing, a colour, a thing, a place, or another look. */
+/** Puts what was asked for into the marked part: nothing, another colour, a thing, a place, or another look. */
 async function paintedInto(
   picture: Picture,
   mask: Values,
@@ -158,19 +170,15 @@ async function paintedInto(
   const { width, height } = picture
   const wish = readWish(words)
   const soft = blurred(mask, width, height, Math.max(1, width / 600))
-  const thing = wish.find(subjects)
-  const place = wish.find(places)
-  if (wish.has('remove', 'erase', 'delete', 'nothing', 'empty', 'clean', 'without')) {
-    return exact(await filledIn(picture, mask, seed, { avoid: await peopleAround(picture, mask, contentFolder) }))
-  }
-  if (thing || place) {
+  if (wish.has(...removing, 'nothing', 'empty', 'clean'))
+    return exact(filledIn(picture, mask, seed, { avoid: await peopleAround(picture, mask, contentFolder) }))
+  if (wish.find(subjects) || wish.find(places)) {
     const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
-    return { picture: blended(picture, scene, soft), standIn: true }
+    return { picture: blended(picture, scene, soft), missing: wish.missing() }
   }
-  if (wish.colours[0])
-    return { picture: recoloured(picture, wish.colours[0], soft, 0.9, 0.12), standIn: !wish.understood() }
-  const edited = await editedByWords(picture, words, { contentFolder, seed, others: [] })
-  return { picture: blended(picture, edited.picture, soft), standIn: edited.standIn }
+  if (wish.colours[0]) return { picture: dyed(picture, soft, wish.colours.at(-1)!), missing: wish.missing() }
+  const { picture: edited, ...rest } = await editedByWords(picture, words, { contentFolder, seed, others: [] })
+  return { picture: blended(picture, edited, soft), ...rest }
 }
 
 /** Whom to leave out when a hole is filled: nobody when the hole lies on a person, else everybody. */

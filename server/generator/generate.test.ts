@@ -1,7 +1,9 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { visionModels } from '@server/generator/faces/study'
 import { estimateSeconds, generate } from '@server/generator/generate'
+import { openPicture, toPixels } from '@server/generator/pixels/picture'
 import { type Film, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import type { GenerationRequest } from '@server/jobs/generator'
 import sharp from 'sharp'
@@ -22,6 +24,7 @@ beforeAll(async () => {
     .png()
     .toFile(at('people.png'))
   await sharp(photo).extract({ left: 1130, top: 180, width: 420, height: 460 }).png().toFile(at('face.png'))
+  await sharp(photo).extract({ left: 100, top: 280, width: 640, height: 1000 }).png().toFile(at('bust.png'))
   await sharp({ create: { width: 96, height: 64, channels: 3, background: '#3a78b0' } })
     .png()
     .toFile(at('plain.png'))
@@ -59,8 +62,8 @@ const step = (prompt: string, inputs: string[] = [], more = {}) => ({
 })
 
 async function made(changes: Partial<GenerationRequest>) {
-  const { file, standIn } = await generate(request({ ...changes, outputFolder: await mkdtemp(at(`job${jobs++}-`)) }))
-  return { file, standIn, bytes: await readFile(file) }
+  const { file, ...rest } = await generate(request({ ...changes, outputFolder: await mkdtemp(at(`job${jobs++}-`)) }))
+  return { file, ...rest, bytes: await readFile(file) }
 }
 
 const size = async (bytes: Buffer) => {
@@ -68,7 +71,8 @@ const size = async (bytes: Buffer) => {
   return [format, width, height, hasAlpha]
 }
 
-describe('pictures', () => {
+// The models share the machine with whatever else runs on it.
+describe('pictures', { timeout: 240_000 }, () => {
   it('paint the same scene for the same words, another one for others, in the size that was asked for', async () => {
     const outputs = [{ ratio: '1:4' }]
     const scene = (prompt: string) => made({ parameters: step(prompt, [], { outputs }) })
@@ -80,7 +84,9 @@ describe('pictures', () => {
     expect(await size(silk.bytes)).toEqual(['png', 512, 2048, false])
     expect(again.bytes.equals(silk.bytes)).toBe(true)
     expect(other.bytes.equals(silk.bytes)).toBe(false)
-    expect([silk.standIn, (await scene('abstract zebras')).standIn]).toEqual([false, true])
+    expect([silk.missing, (await scene('abstract zebras')).missing]).toEqual([[], ['zebras']])
+    const second = await made({ parameters: { ...step('abstract blue silk', [], { outputs }), attempt: 1 } })
+    expect(second.bytes.equals(silk.bytes)).toBe(false)
   })
 
   it('keep the size of the photo, and cut people out with soft edges', async () => {
@@ -132,6 +138,54 @@ describe('pictures', () => {
     expect([difference(200, 400) > 20_000, difference(0, 150)]).toEqual([true, 0])
   })
 
+  it('change only what a sentence in the chat names, and say what they could not do', async () => {
+    const chat = (prompt: string) =>
+      made({
+        parameters: { kind: 'aiChatEdit', analytics: {}, ...step(prompt, ['image']) },
+        inputs: { image: at('people.png') },
+      })
+    const beach = await chat('put them on a beach with parasols')
+    expect([beach.missing, (await size(beach.bytes)).slice(0, 3)]).toEqual([['parasols'], ['png', 480, 320]])
+    const [before, after] = await Promise.all(
+      [at('people.png'), beach.file].map((file) => sharp(file).greyscale().raw().toBuffer()),
+    )
+    /** How alike two parts look, whatever light lies on them. */
+    const likeness = (left: number, top: number, width: number, height: number) => {
+      const pairs: [number, number][] = []
+      for (let y = top; y < top + height; y++)
+        for (let x = left; x < left + width; x++) pairs.push([before![y * 480 + x]!, after![y * 480 + x]!])
+      const mean = (index: 0 | 1) => pairs.reduce((sum, pair) => sum + pair[index], 0) / pairs.length
+      const [one, other] = [mean(0), mean(1)]
+      const spread = (a: 0 | 1, b: 0 | 1) =>
+        pairs.reduce((sum, pair) => sum + (pair[a] - [one, other][a]!) * (pair[b] - [one, other][b]!), 0)
+      return spread(0, 1) / Math.sqrt(spread(0, 0) * spread(1, 1))
+    }
+    expect(likeness(250, 70, 70, 70)).toBeGreaterThan(0.9)
+    expect(likeness(130, 0, 70, 55)).toBeLessThan(0.6)
+  })
+  it('set the people of one or two photos into a portrait, each attempt another one', async () => {
+    const inputs = { image: at('face.png') }
+    const portrait = (prompt: string, more = {}) =>
+      made({ route: '/image/avatarize', inputs, parameters: { prompt, ...more } })
+    const [print, again, second] = [
+      await portrait('pop-art'),
+      await portrait('pop-art'),
+      await portrait('pop-art', { attempt: 2 }),
+    ]
+    expect(again.bytes.equals(print.bytes)).toBe(true)
+    expect(second.bytes.equals(print.bytes)).toBe(false)
+    expect(await size(print.bytes)).toEqual(['png', 886, 1182, false])
+    const both = await made({
+      route: '/image/avatarize',
+      inputs: { image: at('bust.png'), image2: at('bust.png') },
+      parameters: { prompt: 'on film, plain grey studio' },
+    })
+    const faces = await visionModels('public').findFaces(toPixels(await openPicture(both.file)))
+    // One stands before the other: both are seen, and neither is much smaller.
+    expect(faces.map(({ box }) => box.width > 180 && box.width < 340)).toEqual([true, true])
+    expect(faces[1]!.box.x - faces[0]!.box.x).toBeGreaterThan(200)
+  }, 240_000)
+
   it('show another person for each age', async () => {
     const aged = (prompt: string) =>
       made({ parameters: { flow_id: 'agechanger', ...step(prompt, ['image']) }, inputs: { image: at('face.png') } })
@@ -140,6 +194,18 @@ describe('pictures', () => {
     expect((await size(ages[0]!.bytes)).slice(0, 3)).toEqual(['png', 935, 1024])
   })
 })
+
+it('makes another little figure each time the same is asked for again', async () => {
+  const figure = async (attempt?: number) => {
+    const { bytes } = await made({
+      parameters: { flow_id: 'littlefigure', ...(attempt === undefined ? {} : { attempt }) },
+      inputs: { image: at('face.png') },
+    })
+    return bytes.toString('base64')
+  }
+  const [first, again] = [await figure(), await figure(1)]
+  expect(again).not.toBe(first)
+}, 120_000)
 
 describe('films', () => {
   let film: Film | null = null
@@ -154,7 +220,7 @@ describe('films', () => {
     }
     const tone = Float32Array.from({ length: 44_100 }, (_, index) => Math.sin(index / 16) * 0.4)
     await writeFilm(at('clip.mp4'), frames(), soundOf([tone], 44_100))
-    const { file, standIn } = await made({
+    const { file, missing } = await made({
       parameters: {
         steps: [{ engine: 'omni', prompt: 'black and white', inputs: [{ source: 'user:video', role: 'video' }] }],
       },
@@ -162,7 +228,7 @@ describe('films', () => {
       extension: 'mp4',
     })
     film = await openFilm(file)
-    expect([film.width, film.height, film.hasSound, standIn]).toEqual([64, 48, true, false])
+    expect([film.width, film.height, film.hasSound, missing]).toEqual([64, 48, true, []])
     expect(film.seconds).toBeCloseTo(1, 1)
   })
 })
@@ -176,8 +242,11 @@ describe('requests that cannot be served', () => {
     ['missing_input', 404, { route: '/image/inpaint', inputs: { image: 'plain.png' } }],
     ['bad_request', 400, { parameters: { steps: 'none' } }],
     ['bad_request', 400, { parameters: { steps: [{ inputs: [{ source: 'asset:../package.json', role: 'image' }] }] } }],
+    ['unknown_wish', 422, { parameters: step('two plates of sushi') }],
+    ['unknown_wish', 422, { parameters: step('add some sushi', ['image']), inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { parameters: step('older', ['image']), inputs: { image: 'package.json' } }],
     ['bad_media', 415, { parameters: { flow_id: 'littlefigure' }, inputs: { image: 'plain.png' } }],
+    ['bad_media', 415, { route: '/image/avatarize', inputs: { image: 'plain.png' }, parameters: { prompt: 'comic' } }],
     ['bad_media', 415, { route: '/video/colorize', inputs: { video: 'package.json' }, extension: 'mp4' }],
   ])('%s', async (errorCode, status, changes: Partial<GenerationRequest>) => {
     const inputs = Object.fromEntries(

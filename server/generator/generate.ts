@@ -2,11 +2,11 @@ import { writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { zipped } from '@server/generator/archive'
 import { type Edited, editedByWords, portraitSize } from '@server/generator/edits'
-import { madeUp } from '@server/generator/faces/makeup'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
   editedFilm,
+  expectScene,
   filesFor,
   isCameraMove,
   lookOf,
@@ -17,14 +17,18 @@ import {
   workedFilm,
 } from '@server/generator/films'
 import { type FlowMaterial, flowNamed, flows, peopleAround } from '@server/generator/flows'
+import { cutSubject, subjectOf } from '@server/generator/found'
 import { logoOf } from '@server/generator/logos/logo'
 import { type Look, looked } from '@server/generator/looks/looks'
-import { avatarOf, type Sitter } from '@server/generator/people/avatar'
 import { openPicture, pngBytes, resized, savePng, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
+import { charactersOf } from '@server/generator/portraits/character'
+import { portraitOf } from '@server/generator/portraits/portrait'
+import { type Sitter, sitterFrom } from '@server/generator/portraits/sitter'
+import { portraitStyle } from '@server/generator/portraits/style'
 import { enhanced } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
-import { type Asked, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
+import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
@@ -74,10 +78,10 @@ function routeOf(route: string): Maker {
   return routes[route]!
 }
 
-async function saved(request: GenerationRequest, { picture, standIn }: Edited): Promise<GenerationResult> {
+async function saved(request: GenerationRequest, { picture, ...rest }: Edited): Promise<GenerationResult> {
   const file = join(request.outputFolder, 'result.png')
   await savePng(picture, file)
-  return { file, standIn }
+  return { file, ...rest }
 }
 
 /** One step after the other; each may take up what an earlier one made. */
@@ -87,6 +91,7 @@ async function runFlow(request: GenerationRequest): Promise<GenerationResult> {
   if (!steps.length) return runNamedFlow(request, id)
   const made: string[] = []
   let standIn = false
+  const missing = new Set<string>()
   for (const [index, step] of steps.entries()) {
     const folderRequest = {
       ...request,
@@ -94,9 +99,10 @@ async function runFlow(request: GenerationRequest): Promise<GenerationResult> {
     }
     const result = await runStep(folderRequest, step, id, made, index === steps.length - 1)
     standIn ||= result.standIn ?? false
+    for (const words of result.missing ?? []) missing.add(words)
     made.push(result.file)
   }
-  return { file: made.at(-1)!, standIn }
+  return { file: made.at(-1)!, standIn, missing: [...missing] }
 }
 
 const filmFile = (file: string): boolean =>
@@ -119,10 +125,10 @@ async function runStep(
       : sceneFilm(request, step)
   }
   const name = last ? 'result.png' : `step${made.length}.png`
-  const result = await stepPicture(request, step, flowId, pictures, made)
+  const { picture, ...rest } = await stepPicture(request, step, flowId, pictures, made)
   const file = join(request.outputFolder, name)
-  await savePng(result.picture, file)
-  return { file, standIn: result.standIn }
+  await savePng(picture, file)
+  return { file, ...rest }
 }
 
 async function stepPicture(
@@ -134,15 +140,15 @@ async function stepPicture(
 ): Promise<Edited> {
   const { prompt, model } = step
   const contentFolder = request.assetsFolder
-  if (!pictures.length) return newPicture(step)
+  if (!pictures.length) return newPicture(step, attemptOf(request))
   const picture = await openPicture(pictures[0]!)
   if (/upscale|enhance/i.test(model)) {
     const factor = Number(step.params.upscale_factor) || 2
-    return { picture: await enhanced(picture, Math.min(4, Math.max(1, factor))), standIn: false }
+    return { picture: await enhanced(picture, Math.min(4, Math.max(1, factor)), contentFolder, request) }
   }
   if (/rembg|background/i.test(model)) {
-    const { person, faces } = await studied(picture, contentFolder)
-    return { picture: { ...picture, alpha: person }, standIn: !faces.length && !person.some((value) => value > 0.9) }
+    const subject = await subjectOf(picture, contentFolder)
+    return subject ? { picture: await cutSubject(picture, subject) } : { picture, standIn: true }
   }
   const flow = flowNamed(flowId)
   const masks = filesFor(request, step, made, 'mask')
@@ -158,30 +164,26 @@ async function stepPicture(
     prompt,
     words: ownWords(prompt),
     point: pointIn(prompt),
-    seed: seedOf(prompt, flowId),
+    seed: requestSeed(request, prompt, flowId),
+    attempt: attemptOf(request),
     contentFolder,
   }
   if (flow) return flow(material)
-  if (isAvatar(request, prompt)) return avatarFrom(request, pictures, prompt, step.output)
-  if (/make.?up|lipstick|cosmetic|blush|eye.?shadow/i.test(prompt)) {
-    const study = await studied(picture, contentFolder)
-    const face = mainFace(study)
-    if (face) {
-      const [lips, eyes] = readWish(prompt).colours
-      return { picture: madeUp(study, face, lips, eyes), standIn: false }
-    }
-  }
+  if (isAvatar(request, flowId, prompt)) return avatarFrom(request, pictures, prompt, step.output)
   return editedByWords(picture, material.words, material)
 }
 
-/** Templates that dress a person up start from a face crop and name a costume or a place. */
-function isAvatar({ parameters, route }: GenerationRequest, prompt: string): boolean {
+/** Templates that dress a person up make a new portrait; everything else changes the photo that was sent. */
+function isAvatar({ parameters, route }: GenerationRequest, flowId: string, prompt: string): boolean {
+  if (route === '/image/avatarize') return true
+  // Requests that do not say their kind: an item of a catalogue has an id, a sentence in the chat has none.
+  const isTemplate = typeof parameters.kind === 'string' ? parameters.kind === 'avatar' : flowId !== ''
   const wish = readWish(prompt)
-  return (
-    route === '/image/avatarize' ||
-    (parameters.analytics !== undefined && Boolean(wish.find(costumes) ?? wish.find(places)))
-  )
+  return isTemplate && Boolean(wish.find(costumes) ?? wish.find(places))
 }
+
+const requestSeed = (request: GenerationRequest, ...parts: unknown[]): number =>
+  seedOf(...parts, ...(attemptOf(request) ? [attemptOf(request)] : []))
 
 /** "0.5123,0.3870" in a prompt is where the person tapped a face. */
 function pointIn(prompt: string): FlowMaterial['point'] {
@@ -189,10 +191,11 @@ function pointIn(prompt: string): FlowMaterial['point'] {
   return found ? { x: Number(found[1]), y: Number(found[2]) } : undefined
 }
 
-async function newPicture({ prompt, output }: Step): Promise<Edited> {
+async function newPicture({ prompt, output }: Pick<Step, 'prompt' | 'output'>, attempt: number): Promise<Edited> {
   const wish = readWish(prompt)
   const { width, height } = sizeOf(output, false)
-  const plan = planScene(wish)
+  const plan = planScene(wish, attempt)
+  expectScene(wish)
   // Drawn larger than needed: leaves, windows and stars need the finer edges.
   const modelled = plan.place === 'room' || plan.place === 'studio'
   const scale = modelled ? 1 : Math.max(width, height) > 1500 ? 1.25 : 1.6
@@ -200,7 +203,7 @@ async function newPicture({ prompt, output }: Step): Promise<Edited> {
   const scene = finished(await resized(large, width, height), plan.seed, { grainy: modelled ? 0.004 : 0.009 })
   const look = lookOf(wish, plan.place)
   const outside = withWeather(scene, modelled ? 'clear' : plan.daylight.weather, plan.seed, 0)
-  return { picture: look ? looked(outside, look, plan.seed) : outside, standIn: !wish.understood() }
+  return { picture: look ? looked(outside, look, plan.seed) : outside, missing: wish.missing() }
 }
 
 /** Without steps the flow's id decides: one of the backend's own, or one whose words name a portrait. */
@@ -227,7 +230,8 @@ async function materialOf(request: GenerationRequest, prompt: string): Promise<F
     mask: request.inputs.mask ? await maskOf(request.inputs.mask, picture.width, picture.height) : undefined,
     prompt,
     words: prompt,
-    seed: seedOf(String(request.parameters.flow_id)),
+    seed: requestSeed(request, String(request.parameters.flow_id)),
+    attempt: attemptOf(request),
     contentFolder: request.assetsFolder,
   }
 }
@@ -245,7 +249,7 @@ async function avatar(request: GenerationRequest): Promise<GenerationResult> {
   const files = portraitFiles(request)
   if (!files.length) {
     if (!prompt) throw new GenerationError(404, 'missing_input', 'The input "image" was not sent')
-    return saved(request, await newPicture({ prompt, output: steps.at(-1)?.output ?? {} } as Step))
+    return saved(request, await newPicture({ prompt, output: steps.at(-1)?.output ?? {} }, attemptOf(request)))
   }
   if (request.extension === 'mp4') return photoFilm(request, files, prompt, steps.at(-1)?.output ?? {})
   return saved(request, await avatarFrom(request, files, prompt, steps.at(-1)?.output ?? {}))
@@ -259,19 +263,25 @@ async function avatarFrom(
 ): Promise<Edited> {
   const sitters: Sitter[] = []
   for (const file of files.slice(0, 2)) {
-    const study = await studied(await portraitSize(await openPicture(file)), request.assetsFolder)
-    const face = mainFace(study)
-    if (face) sitters.push({ study, face })
+    const sitter = await sitterFrom(file, request.assetsFolder)
+    if (!sitter)
+      throw new GenerationError(
+        415,
+        'bad_media',
+        'No face can be seen in this photo; use one that shows the face closely and from the front.',
+      )
+    sitters.push(sitter)
+    request.onProgress(0.6 * (sitters.length / files.length))
   }
-  if (!sitters.length)
-    throw new GenerationError(
-      415,
-      'bad_media',
-      'No face can be seen in this photo; use one that shows the face from the front.',
-    )
   const wish = readWish(ownWords(prompt))
   const size = sizeOf({ ratio: '3:4', ...output }, false)
-  return { picture: await avatarOf(sitters, wish, size, seedOf(prompt)), standIn: !wish.understood() }
+  const seed = requestSeed(request, prompt)
+  const style = portraitStyle(wish, seed % 5)
+  const picture =
+    style.kind === 'character'
+      ? await charactersOf(sitters, style, size, seed, request.assetsFolder)
+      : await portraitOf(sitters, style, size, seed)
+  return { picture, missing: wish.missing() }
 }
 
 async function logo(request: GenerationRequest): Promise<GenerationResult> {
@@ -282,7 +292,7 @@ async function logo(request: GenerationRequest): Promise<GenerationResult> {
     keywords: Array.isArray(keywords) ? keywords.map(text) : [],
     style: text(style),
     name: text(name),
-    version: Number(version) || 0,
+    version: (Number(version) || 0) + attemptOf(request),
   }
   const { picture, fits } = await logoOf(order, request.assetsFolder)
   return saved(request, { picture, standIn: !fits })
@@ -304,19 +314,19 @@ async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
   }))
   const chosen = points.length ? points.flatMap((point) => faceAt(target, point) ?? []) : target.faces.slice(0, 1)
   if (!chosen.length)
-    throw new GenerationError(415, 'bad_media', 'No face can be seen at the chosen places of the photo.')
+    throw new GenerationError(415, 'bad_media', 'No face can be seen from the front at the chosen places.')
   for (const [index, one] of [...new Set(chosen)].entries()) {
     target = { ...target, picture: swapped(source, face, target, one) }
     request.onProgress(0.3 + (0.6 * (index + 1)) / chosen.length)
   }
-  return saved(request, { picture: target.picture, standIn: false })
+  return saved(request, { picture: target.picture })
 }
 
 async function inpaint(request: GenerationRequest): Promise<GenerationResult> {
   const picture = await openPicture(inputOf(request, 'image'))
   const mask = await maskOf(inputOf(request, 'mask'), picture.width, picture.height)
   const avoid = await peopleAround(picture, mask, request.assetsFolder)
-  return saved(request, { picture: await filledIn(picture, mask, seedOf('inpaint'), { avoid }), standIn: false })
+  return saved(request, { picture: filledIn(picture, mask, requestSeed(request, 'inpaint'), { avoid }) })
 }
 
 /** The same picture in other lights and hands. */
@@ -353,12 +363,13 @@ export const estimateSeconds: EstimateSeconds = (request) => {
 }
 
 const flowSeconds: Record<string, number> = {
-  couplechild: 14,
-  littlefigure: 11,
+  couplechild: 9,
+  littlefigure: 7,
   outpaint: 14,
   colorize: 7,
   dress: 8,
-  restoreold: 4,
+  hair: 7,
+  restoreold: 5,
 }
 
 function pictureSeconds({ route, inputs }: Asked, id: string, steps: Step[]): number {

@@ -37,6 +37,10 @@ export function stepsOf({ parameters }: Pick<Asked, 'parameters'>): Step[] {
   })
 }
 
+/** Whoever asks for the same once more wants to see another version; the first one is always the same. */
+export const attemptOf = ({ parameters }: Pick<Asked, 'parameters'>): number =>
+  Math.max(0, Math.trunc(Number(parameters.attempt) || 0))
+
 /** The file behind "user:image" or "asset:packages/…"; a result of an earlier step is found among `made`. */
 export function fileOf(source: string, request: GenerationRequest, made: string[]): string {
   const [kind, name = ''] = [source.slice(0, source.indexOf(':')), source.slice(source.indexOf(':') + 1)]

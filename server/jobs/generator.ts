@@ -21,6 +21,8 @@ export interface GenerationResult {
   file: string
   /** The result only stands in for what was asked: the app says so beside it. */
   standIn?: boolean
+  /** The person's own words that could not be done; a result that misses some is a stand-in. */
+  missing?: readonly string[]
 }
 
 /**
@@ -35,17 +37,38 @@ export type EstimateSeconds = (
 ) => number | Promise<number>
 
 export type GenerationErrorCode =
-  'bad_request' | 'unknown_route' | 'unknown_flow' | 'missing_input' | 'bad_media' | 'internal' | 'timeout'
+  | 'bad_request'
+  | 'unknown_route'
+  | 'unknown_flow'
+  | 'unknown_wish'
+  | 'missing_input'
+  | 'bad_media'
+  | 'internal'
+  | 'timeout'
 
 /** Why a job ended without a result; status and code are written to its document as they stand. */
 export class GenerationError extends Error {
   readonly status: number
   readonly errorCode: GenerationErrorCode
+  /** The person's own words that were not understood. */
+  missing: readonly string[] = []
 
-  constructor(status: 400 | 404 | 415 | 500 | 504, errorCode: GenerationErrorCode, message: string, cause?: unknown) {
+  constructor(
+    status: 400 | 404 | 415 | 422 | 500 | 504,
+    errorCode: GenerationErrorCode,
+    message: string,
+    cause?: unknown,
+  ) {
     super(message, cause === undefined ? undefined : { cause })
     this.name = 'GenerationError'
     this.status = status
     this.errorCode = errorCode
   }
+}
+
+/** Nothing of a wish can be made. A picture of something else would only disappoint, so it ends here and costs nothing. */
+export function unknownWish(missing: readonly string[]): GenerationError {
+  const error = new GenerationError(422, 'unknown_wish', `Nothing is known about "${missing.join('", "')}"`)
+  error.missing = missing
+  return error
 }

@@ -67,6 +67,7 @@ export class GeneratorPool {
   #start(): ChildProcess {
     const worker = fork(fileURLToPath(this.#entry), [generatorArgument, this.#generator ?? ''], {
       serialization: 'advanced',
+      execArgv: [...process.execArgv, '--expose-gc'],
     })
     this.#all.add(worker)
     worker.on('error', (error) => console.error('A generator process failed', error))
@@ -103,8 +104,11 @@ export class GeneratorPool {
         settle()
         if (worker !== this.#estimator) this.#idle.push(worker)
         if (reply.kind === 'result') resolve(reply.result as T)
-        else if (reply.errorCode) reject(new GenerationError(reply.status as 500, reply.errorCode, reply.message))
-        else reject(new Error(reply.message))
+        else if (reply.errorCode) {
+          const error = new GenerationError(reply.status as 500, reply.errorCode, reply.message)
+          error.missing = reply.missing ?? []
+          reject(error)
+        } else reject(new Error(reply.message))
       }
       const failed = (cause: unknown) => {
         settle()

@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { Database } from '@server/database'
-import { GenerationError } from '@server/jobs/generator'
+import { GenerationError, unknownWish } from '@server/jobs/generator'
 import { TestClient } from '@server/test/client'
 import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -126,6 +126,7 @@ describe('jobs', () => {
         estimateSeconds: () => Promise.reject(new Error('no idea')),
         generate: async ({ parameters }) => {
           if (parameters.prompt === 'media') throw new GenerationError(415, 'bad_media', 'This is no picture')
+          if (parameters.prompt === 'sushi') throw unknownWish(['sushi'])
           throw new Error('a fault')
         },
       },
@@ -139,6 +140,12 @@ describe('jobs', () => {
       'bad_media',
       500,
       'internal',
+    ])
+    const unknown = await ben.ended(await ben.submit({ prompt: 'sushi', creditdata: 5 }))
+    expect([unknown.status, unknown.error_code, unknown.metadata_out]).toEqual([
+      422,
+      'unknown_wish',
+      { missing: ['sushi'] },
     ])
     expect(await credits(ben)).toEqual([3, 4, 10])
     await failing.close()

@@ -240,7 +240,11 @@ export class Jobs {
       longestJobMs,
     )
     try {
-      const { file, standIn } = await generate({
+      const {
+        file,
+        standIn,
+        missing = [],
+      } = await generate({
         route: request.route,
         parameters: request.parameters,
         extension: request.extension,
@@ -255,7 +259,7 @@ export class Jobs {
       running.abort.signal.throwIfAborted()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
-      this.#finish(id, request, bytes, name, standIn === true)
+      this.#finish(id, request, bytes, name, standIn === true || missing.length > 0, missing)
     } finally {
       clearTimeout(tooLong)
     }
@@ -267,6 +271,7 @@ export class Jobs {
     bytes: { blob: string; size: number },
     name: string,
     standIn: boolean,
+    missing: readonly string[],
   ): void {
     const { database, documents, files, addresses, notify } = this.#needs
     database.transact(() => {
@@ -282,6 +287,7 @@ export class Jobs {
         metadata_out: {
           download_url: addresses.make('get', job.uid, path, keptResultMs / 1000),
           ...(standIn ? { stand_in: true } : {}),
+          ...(missing.length ? { missing: [...missing] } : {}),
         },
       })
       this.#forget(id)
@@ -306,11 +312,11 @@ export class Jobs {
     if (this.#closed || !this.#row(id)) return // it waits for the next start, or nobody waits for it
     const known = reason instanceof GenerationError ? reason : null
     if (!known) console.error(`Job ${id} failed`, error)
-    this.#fail(id, known?.status ?? 500, known?.errorCode ?? 'internal')
+    this.#fail(id, known?.status ?? 500, known?.errorCode ?? 'internal', known?.missing)
   }
 
   /** Ends the job without a result and gives back what it cost. */
-  #fail(id: string, status: number, errorCode: string): void {
+  #fail(id: string, status: number, errorCode: string, missing: readonly string[] = []): void {
     const { database, documents, wallet } = this.#needs
     database.transact(() => {
       const job = this.#row(id)
@@ -318,7 +324,12 @@ export class Jobs {
       const payment = job.charged && (JSON.parse(job.charged) as Payment)
       // Jobs of an earlier version name no payer.
       if (payment) wallet.giveBack({ ...payment, payer: payment.payer ?? job.uid })
-      documents.patch(`jobs/${id}`, { status, updatedAt: wireTime(Date.now()), error_code: errorCode })
+      documents.patch(`jobs/${id}`, {
+        status,
+        updatedAt: wireTime(Date.now()),
+        error_code: errorCode,
+        ...(missing.length ? { metadata_out: { missing: [...missing] } } : {}),
+      })
       this.#forget(id)
     })
   }

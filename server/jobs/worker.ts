@@ -41,13 +41,15 @@ export function serveGenerator(other: string): void {
     } catch (error) {
       const text = error instanceof Error ? (error.stack ?? error.message) : String(error)
       // By its fields: another generator's module has a class of its own.
-      const { status, errorCode } = (error ?? {}) as Partial<GenerationError>
-      return { kind: 'failure', message: text, status, errorCode }
+      const { status, errorCode, missing } = (error ?? {}) as Partial<GenerationError>
+      return { kind: 'failure', message: text, status, errorCode, missing }
     }
   }
   process.on('message', async (message: ToWorker) => {
     if (message.kind === 'abort') return abort.abort()
     abort = new AbortController()
     send(await answer(message))
+    // It may wait long for the next job, and the last one's pictures are large.
+    globalThis.gc?.()
   })
 }

@@ -10,4 +10,10 @@ export type ToWorker =
 export type FromWorker =
   | { kind: 'progress'; share: number }
   | { kind: 'result'; result: GenerationResult | number }
-  | { kind: 'failure'; message: string; status?: number; errorCode?: GenerationErrorCode }
+  | {
+      kind: 'failure'
+      message: string
+      status?: number
+      errorCode?: GenerationErrorCode
+      missing?: readonly string[]
+    }

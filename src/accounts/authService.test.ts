@@ -103,14 +103,14 @@ describe('signing in to an account that exists', () => {
     expect(credits()).toBe(170)
   })
 
-  it('asks for a confirmed address, and mails the way to confirm it', async () => {
+  it('asks for a confirmed address, mails the way to confirm it, and leaves the guest as they are', async () => {
     await beginAnew()
     await authService().signUpWithEmail('ana@example.com', 'Ana', password)
-    await beginAnew()
+    const guest = await beginAnew()
     await expect(authService().signInWithEmail('ana@example.com', password)).rejects.toEqual(
       failsWith('emailNotVerified'),
     )
-    expect(authService().currentUser).toBeNull()
+    expect([uid(), authService().currentUser?.isAnonymous, credits()]).toEqual([guest, true, 120])
     expect(server.auth.mails.map((mail) => mail.kind)).toEqual(['verifyEmail', 'verifyEmail'])
   })
 })

@@ -100,14 +100,12 @@ export class AuthService {
   /** Signs in to an account that exists; an unknown address never makes one. */
   signInWithEmail(email: string, password: string): Promise<void> {
     return accountOperation({ name: 'signing in with email' }, async () => {
-      const credential: Credential = { provider: 'password', email: email.trim(), password }
-      const { user } = await this.#enter(() => this.#auth.signIn(credential))
-      if (!user.emailVerified && !isReviewAccountEmail(email)) {
-        // The first mail may be long out of date, and whoever is signed out cannot ask for another.
-        await this.sendVerificationEmail().catch((error) => logWarning('Failed to repeat the verification mail', error))
-        await this.signOut()
-        throw new AccountError('emailNotVerified')
-      }
+      const address = email.trim()
+      await this.#enter(() =>
+        isReviewAccountEmail(address)
+          ? this.#auth.signIn({ provider: 'password', email: address, password })
+          : this.#auth.signInConfirmed(address, password, mailSettings()),
+      )
       await this.#finishSignIn('email')
     })
   }
@@ -281,6 +279,13 @@ export class AuthService {
 
   clearPendingCredential(): void {
     this.#waiting.clear()
+  }
+
+  /** After a mailed link that was opened in another tab: this one knows the method that waits. Answers what it linked. */
+  async connectPendingCredential(): Promise<MethodLabel | null> {
+    const method = this.pendingCredential?.providerLabel ?? null
+    await accountOperation({ name: 'linking after an email link' }, () => this.#linkPendingCredential('email'))
+    return this.pendingCredential ? null : method
   }
 
   /** Links the waiting method to the account that was signed in to with `label`. */

@@ -5,7 +5,7 @@ import { TimeoutRunner } from '@/app/logging/runner'
 export const milestones = service(() => ({
   /** Files, stores and the cloud can be used; the log writes its file. */
   ioReady: new TimeoutRunner('vexa_io_init_immediate'),
-  /** Signed in, configuration fetched, receivers of events started, pending jobs restored. */
+  /** Signed in, configuration fetched, pending jobs restored. */
   ioBackground: new TimeoutRunner('vexa_io_init_background'),
   signedIn: new TimeoutRunner('vexa_io_init_auth'),
   /** The first page has been drawn. */

@@ -67,6 +67,19 @@ it('lets nothing run that the balance does not cover', async () => {
   await expect(creditTotal()).rejects.toThrow()
 })
 
+it('knows the last balance of the same person at a start without a connection', async () => {
+  setBalance({ pro_gift: 7 })
+  watchCreditBalance().listen(() => {})
+  await vi.waitFor(() => expect(watchCreditBalance().value).toBe(7))
+  vi.spyOn(platform.cloud.documents, 'watch').mockReturnValue(() => {})
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
+  watchCreditBalance().listen(() => {})
+  expect(watchCreditBalance().value).toBe(7)
+  await platform.cloud.auth.signOut()
+  await platform.cloud.auth.signInAnonymously()
+  expect(watchCreditBalance().value).toBeNull()
+})
+
 it('shows the balance of whoever is signed in', async () => {
   setBalance({ pro_gift: 7 })
   const seen: (number | null)[] = []

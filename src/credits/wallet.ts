@@ -2,7 +2,7 @@ import { platform, service } from '@/app/environment'
 import { InsufficientCreditsError, LoginRequiredException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
-import { debugSettings } from '@/app/storage/timedPrefsCache'
+import { debugSettings, runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Doc } from '@/platform/cloud/documents'
 import { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop, type Value } from '@/platform/notifier'
@@ -18,6 +18,8 @@ const whole = (value: unknown): number => (typeof value === 'number' ? Math.trun
 export function balanceOf(document: Doc | null): number | null {
   return document && creditSources.reduce((sum, source) => sum + whole(document.data[fieldOf(source)]), 0)
 }
+
+const lastKey = 'lastCredits'
 
 /** Follows the credit document of whoever is signed in, also when that changes. */
 class CreditDocument implements Value<Doc | null> {
@@ -51,8 +53,10 @@ class CreditDocument implements Value<Doc | null> {
       uid = auth.user.value?.uid
       stopWatch()
       stopWatch = () => {}
-      this.#set(null)
-      if (uid) stopWatch = documents.watch(`userCredit/${uid}`, (document) => this.#set(document), failed)
+      // Until the backend answers, which it cannot do offline, the last known balance stands.
+      const last = runtimeStore().readCachedTyped(lastKey, 'json') as (Doc & { uid: string }) | undefined
+      this.#set(last && last.uid === uid ? { id: last.id, data: last.data } : null)
+      if (uid) stopWatch = documents.watch(`userCredit/${uid}`, (document) => this.#receive(uid!, document), failed)
     }
     const failed = (error: PlatformError) =>
       logWarning(`quota snapshot ${error.code} for ${uid} (likely during sign-out/delete)`, error)
@@ -62,6 +66,13 @@ class CreditDocument implements Value<Doc | null> {
       stopUser()
       stopWatch()
     }
+  }
+
+  #receive(uid: string, document: Doc | null): void {
+    this.#set(document)
+    if (!document) return
+    const stored = runtimeStore().writeStored(lastKey, { uid, ...document })
+    stored.catch((error) => logWarning('The balance could not be kept for a start without a connection', error))
   }
 
   #set(document: Doc | null): void {

@@ -10,6 +10,7 @@ import type { PortraitRun } from '@/generate/usePortraitRun'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { useTexts } from '@/l10n/useTexts'
 
 export interface PhotoSlot {
   photo: string | null
@@ -82,10 +83,11 @@ export function PortraitPage(props: PortraitPageProps) {
 
 /** The result, or before there is one an example of what it will be. */
 function Result({ run: { result }, placeholder, example }: PortraitPageProps) {
+  const { yourResult } = useTexts('common')
   if (result)
     return (
       <>
-        <MediaImage key={result} src={result} fit="contain" width="100%" height="100%" />
+        <MediaImage key={result} src={result} fit="contain" width="100%" height="100%" label={yourResult} />
         <StandInNote path={result} />
       </>
     )

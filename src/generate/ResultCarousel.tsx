@@ -59,7 +59,7 @@ export function ResultCarousel(props: ResultCarouselProps) {
   const fraction = portrait ? 0.9 : wideFraction(width, gap)
   const places = portrait ? undefined : arrowPlaces(width, gap)
 
-  const cards = [...media.map((path) => <ResultCard key={path} path={path} />), ...extraCards]
+  const cards = [...media.map((path, index) => <ResultCard key={path} path={path} number={index + 1} />), ...extraCards]
   const arrow = (side: 'previous' | 'next') => (
     <NavArrow
       side={side}
@@ -111,7 +111,8 @@ export function ResultCarousel(props: ResultCarouselProps) {
 }
 
 /** A result is seen whole, whatever its shape; its own colours fill the rest of the card. */
-function ResultCard({ path }: { path: string }) {
+function ResultCard({ path, number }: { path: string; number: number }) {
+  const { yourResult } = useTexts('common')
   const { mute, unmute } = useTexts('editor')
   const [muted, setMuted] = useState(true)
   const kind = mediaKindOf(path)
@@ -122,7 +123,7 @@ function ResultCard({ path }: { path: string }) {
           <MediaImage src={path} fit="cover" />
         </div>
       )}
-      <MediaImage src={path} fit="contain" muted={muted} />
+      <MediaImage src={path} fit="contain" muted={muted} label={`${yourResult} ${number}`} />
       <StandInNote path={path} />
       {kind === 'video' && (
         <IconButton

@@ -43,7 +43,13 @@ export function ResultPages({ paths, index, onChange, overlay, eventKey }: Resul
         }}
         pages={paths.map((path, place) => (
           <div key={path} className={styles.result}>
-            <MediaImage src={path} fit="contain" width="100%" height="100%" />
+            <MediaImage
+              src={path}
+              fit="contain"
+              width="100%"
+              height="100%"
+              label={`${texts.yourResult} ${place + 1}`}
+            />
             <StandInNote path={path} />
             {place === index && overlay}
           </div>

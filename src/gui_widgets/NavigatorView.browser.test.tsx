@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -14,6 +15,24 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const Currency = () => <output>{useIsCurrentRoute() ? 'current' : 'covered'}</output>
 const onTap = vi.fn()
+
+function Parts() {
+  const [there, setThere] = useState(true)
+  return (
+    <>
+      <button type="button">Before</button>
+      <section>
+        {there && (
+          <button type="button" onClick={() => setThere(false)}>
+            Dismiss
+          </button>
+        )}
+        <p>Gone</p>
+      </section>
+      <button type="button">After</button>
+    </>
+  )
+}
 
 beforeEach(async () => {
   onTap.mockReset()
@@ -51,6 +70,41 @@ it('keeps a page as it was below a dialog, out of reach, and gives the focus bac
   expect(await answer).toBe(false)
   await expect.poll(focused).toBe('Second')
   expect(document.querySelector('output')?.textContent).toBe('current')
+})
+
+it('keeps the place of somebody whose button goes away', async () => {
+  void navigator().push({ name: 'parts', kind: 'page', content: <Parts /> })
+  await page.getByRole('button', { name: 'Dismiss' }).click()
+  await expect.poll(focused).toBe('Gone')
+  await userEvent.tab()
+  expect(focused()).toBe('After')
+})
+
+it('lets a sheet be drawn down by its content, unless that can be scrolled back', async () => {
+  void showSheet(
+    <div data-testid="list" style={{ height: 300, overflow: 'auto' }}>
+      <p style={{ height: 900 }}>A long list</p>
+    </div>,
+  )
+  const list = page.getByTestId('list')
+  await expect.element(list).toBeVisible()
+  const element = list.element()
+  const touch = (name: string, y: number) => {
+    const touches = [new Touch({ identifier: 1, target: element, clientX: 50, clientY: y })]
+    const cancelable = { bubbles: true, cancelable: true }
+    element.dispatchEvent(new TouchEvent(name, { ...cancelable, touches, changedTouches: touches }))
+  }
+  const draw = () => {
+    touch('touchstart', 100)
+    for (const y of [120, 200, 400]) touch('touchmove', y)
+    touch('touchend', 400)
+  }
+  element.scrollTop = 40
+  draw()
+  expect(navigator().top?.kind).toBe('sheet')
+  element.scrollTop = 0
+  draw()
+  await expect.poll(() => navigator().top?.kind).toBe('page')
 })
 
 it('answers with the button that was pressed', async () => {
@@ -95,7 +149,7 @@ const Broken = () => {
 
 it('loses only what cannot be drawn', async () => {
   expect(await navigator().push({ name: 'dialog', kind: 'dialog', content: <Broken /> })).toBeUndefined()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('An error occured')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('An error occurred')
   void navigator().push({ name: 'page', kind: 'page', content: <Broken /> })
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'First' }).click()

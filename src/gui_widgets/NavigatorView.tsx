@@ -89,7 +89,8 @@ interface LayerProps {
 
 const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, still }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
-  const lastFocused = useRef<HTMLElement | null>(null)
+  /** What had the focus last, and what it lay in. */
+  const lastFocused = useRef<readonly HTMLElement[]>([])
   const context = useMemo(() => ({ route, current, covered }), [route, current, covered])
   const modal = route.kind !== 'page'
   useTitleAsName(layer, modal)
@@ -97,8 +98,20 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
   useLayoutEffect(() => {
     const element = layer.current
     if (!current || !element || element.contains(document.activeElement)) return
-    const target = lastFocused.current?.isConnected ? lastFocused.current : element
-    target.focus({ preventScroll: true })
+    focusNearest(lastFocused.current, element)
+  }, [current])
+
+  // What has the focus may go, such as the button of a job that is over. The place in the page stays.
+  useEffect(() => {
+    const element = layer.current
+    if (!current || !element) return
+    const observer = new MutationObserver(() => {
+      const [focused] = lastFocused.current
+      if (focused && !focused.isConnected && document.activeElement === document.body)
+        focusNearest(lastFocused.current, element)
+    })
+    observer.observe(element, { childList: true, subtree: true })
+    return () => observer.disconnect()
   }, [current])
 
   const classes = [
@@ -119,7 +132,7 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
       onFocusCapture={(event) => {
         const target = event.target as HTMLElement
         if (target === layer.current) return
-        lastFocused.current = target
+        lastFocused.current = pathOf(target, layer.current)
         // Browsers are content with a sliver of it.
         if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
       }}
@@ -152,6 +165,20 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
     </div>
   )
 })
+
+/** An element and everything around it, up to the layer. */
+function pathOf(target: HTMLElement, layer: HTMLElement | null): HTMLElement[] {
+  const path = []
+  for (let one: HTMLElement | null = target; one && one !== layer; one = one.parentElement) path.push(one)
+  return path
+}
+
+/** Focuses the first element of a path that is still there, else the layer. */
+function focusNearest(path: readonly HTMLElement[], layer: HTMLElement): void {
+  const target = path.find((one) => one.isConnected) ?? layer
+  if (target !== path[0] && !target.hasAttribute('tabindex')) target.tabIndex = -1
+  target.focus({ preventScroll: true })
+}
 
 /** One page that cannot be drawn must not take the others with it. A sheet or dialog just goes. */
 function reportBroken(route: Route, error: unknown): void {

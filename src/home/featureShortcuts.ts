@@ -1,4 +1,6 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { type Door, leadsSomewhere } from '@/app/routing/doors'
+import { popToFirstRoute } from '@/app/routing/pages'
 import { type FeatureShortcut, featureShortcuts } from '@/gui_widgets/bars/barServices'
 import { homeSections } from '@/home/sections'
 import { activeLanguage } from '@/l10n/languages'
@@ -7,6 +9,8 @@ import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
 import { openProject } from '@/projects/openProject'
 import { listProjectsByFeature } from '@/projects/projectFolder'
 import { openPageFromHome, showPageAsPopup } from '@/remote_ui/view/navigation'
+
+const newEdit = ['page_editor_init', { isVideo: false, imageSource: 'gallery' }] as const satisfies Door
 
 const openAvatars = () => {
   logAnalyticsEvent('home_pshoot_pick')
@@ -23,7 +27,7 @@ const openEditor = () => {
     showClear: true,
     showRename: true,
     showNames: true,
-    onAdd: () => void openPageFromHome('page_editor_init', { isVideo: false, imageSource: 'gallery' }),
+    onAdd: () => void openPageFromHome(...newEdit),
     onUse: (folder) => void openProject(folder),
   })
 }
@@ -37,7 +41,7 @@ const ground = (name: string) => ({ path: `assets/icons/button${name}LandscapeBa
 
 const shortcuts = (): FeatureShortcut[] => {
   const texts = textsOf('common')
-  return [
+  const all: FeatureShortcut[] = [
     {
       kind: 'avatar',
       label: texts.avatar,
@@ -60,6 +64,16 @@ const shortcuts = (): FeatureShortcut[] => {
       open: openAiCreate,
     },
   ]
+  return all
+    .filter(({ kind }) => kind !== 'edit' || leadsSomewhere(newEdit))
+    .map((shortcut) => ({
+      ...shortcut,
+      // From one feature to another, not on top of it.
+      open() {
+        popToFirstRoute()
+        shortcut.open()
+      },
+    }))
 }
 
 /** Lets the wide bars of all pages lead to the main features. The names follow the language. */

@@ -2,6 +2,8 @@ import { expect, it } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { pageIds } from '@/app/routing/pageId'
+import { registerPageBuilder } from '@/app/routing/pages'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import type { Engine } from '@/engine/engine'
 import { photoTools } from '@/gui_editor/tools/photoTools'
@@ -17,7 +19,14 @@ async function drawn(layout: string) {
   const platform = fakePlatform()
   platform.files.bundled = () => true
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add({ tools: photoTools })
+  const nothing = async () => null
+  const panel = async () => ({ Panel: () => null })
+  for (const id of pageIds) registerPageBuilder(id, nothing)
+  appRegistry().add({
+    tools: photoTools.map((tool) => ({ ...tool, panel })),
+    editors: { photo: nothing },
+    entrances: { autoEnhance: nothing },
+  })
   registerIconLabels()
   remoteConfig().addDefaults({ is_facial: true })
   const surroundings = { palette: palettes.dark, locale: 'en', portrait: true }

@@ -1,18 +1,17 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { platform } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
-import { pageIds } from '@/app/routing/pageId'
-import { buildPage, pageRegistry, registerPageBuilder } from '@/app/routing/pages'
+import { registerPageBuilder } from '@/app/routing/pages'
 import { updateScreenMetrics } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { photoTools } from '@/gui_editor/tools/photoTools'
 import { palettes } from '@/gui_widgets/theme/palette'
-import { registerComingPages } from '@/home/coming/comingPages'
-import { handleHomeEvent } from '@/home/homeActions'
+import { canRun, handleHomeEvent } from '@/home/homeActions'
 import { hubOrder } from '@/home/hub'
 import { chosenToolGroups, homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
-import { sectionRows } from '@/home/sections'
+import { featuredTiles, headerTiles, openTiles, sectionRows } from '@/home/sections'
 import { homeSurfaceData } from '@/home/surfaceData'
 import { appWithFiles } from '@/remote_ui/testing'
 
@@ -39,19 +38,49 @@ it('pairs the two large cards on wide screens, at the place of the second', () =
     sectionRows(...parameters)
       .map((row) => row.join('+'))
       .join(' ')
-  expect(names('avatar', true)).toBe('newFeatured aiPhoto aiCreate beauty eraser aiTools autoTools')
-  expect(names('avatar', false)).toBe('newFeatured aiPhoto+aiCreate beauty eraser aiTools autoTools')
-  expect(names('organic', false)).toBe('autoTools eraser newFeatured beauty aiTools aiCreate+aiPhoto')
+  expect(names('avatar', false)).toBe('newFeatured aiPhoto aiCreate beauty eraser aiTools autoTools')
+  expect(names('avatar', true)).toBe('newFeatured aiPhoto+aiCreate beauty eraser aiTools autoTools')
+  expect(names('organic', true)).toBe('autoTools eraser newFeatured beauty aiTools aiCreate+aiPhoto')
 })
 
-it('shows five features on wide screens, and motion only when it is switched on', () => {
-  expect(hubOrder('avatar', false)).toEqual(['aiPhoto', 'aiCreate', 'aiVideoFilter', 'edit', 'cutVideo'])
-  expect(hubOrder('organic', true)).toHaveLength(8)
+it('shows an entry once somebody has registered what it opens', () => {
+  platform().files.bundled = () => true
+  const panel = async () => ({ Panel: () => null })
+  const tiles = () => [...openTiles(headerTiles), ...openTiles(featuredTiles)].map(({ opens }) => [opens].flat()[0])
+  expect([hubOrder('avatar', true), tiles(), homeToolGroups(), canRun('collageCard')]).toEqual([[], [], [], false])
+
+  // All editors share one page, so that each has to say that it is there.
+  registerPageBuilder('page_editor_init', async () => 'editor')
+  registerPageBuilder('page_init_avatars', async () => 'avatars')
+  expect(hubOrder('avatar', true)).toEqual(['aiPhoto'])
+  appRegistry().add({ editors: { photo: async () => 'photo' } })
+  expect(hubOrder('avatar', false)).toEqual(['aiPhoto', 'edit'])
+  appRegistry().add({ editors: { collage: async () => 'collage' }, entrances: { vintageCamera: () => {} } })
+  expect(hubOrder('avatar', true)).toEqual(['aiPhoto', 'edit', 'collage', 'vintagecam'])
+  expect(canRun('collageCard')).toBe(true)
+
+  // A tool needs a panel as well; two of them also have a dialog of their own.
+  expect(tiles()).toEqual(['page_init_avatars', 'page_init_avatars', 'page_init_avatars'])
+  expect(homeToolGroups()).toEqual([])
+  appRegistry().add({ entrances: { autoEnhance: () => {} } })
+  expect(homeToolGroups()[0]!.children.map(({ kind }) => kind)).toEqual(['enhance'])
+  appRegistry().tools.set('eraser', { ...photoTools[0]!, panel })
+  expect(tiles()).toContain('eraser')
+  expect(homeToolGroups().map(({ kind }) => kind)).toEqual(['photoEdit', 'photoAiEdit'])
+})
+
+it('offers motion only when it is switched on', () => {
+  appRegistry().add({ entrances: { motionHome: () => {} } })
+  expect(hubOrder('organic', true)).toEqual([])
   remoteConfig().addDefaults({ is_motion: true })
-  expect(hubOrder('organic', true)).toContain('motion')
+  expect(hubOrder('organic', true)).toEqual(['motion'])
 })
 
 it('offers the tools that are switched on, and opens on the group that a person came for', async () => {
+  const panel = async () => ({ Panel: () => null })
+  for (const tool of photoTools) appRegistry().tools.set(tool.kind, { ...tool, panel })
+  registerPageBuilder('page_editor_init', async () => 'editor')
+  appRegistry().add({ editors: { photo: async () => 'photo' } })
   const kinds = () => homeToolGroups().map(({ kind }) => kind)
   expect(kinds()).toEqual(['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust'])
   expect(homeToolGroups()[1]!.children.map(({ kind }) => kind)).toEqual(['enhance', 'outPaint'])
@@ -105,19 +134,9 @@ it('runs what a layout asks for by name', async () => {
   expect(opened).toHaveLength(1)
 })
 
-it('starts a feature by its entrance, and until there is one shows what it will do', async () => {
-  navigator().replaceAll({ name: 'home', kind: 'page', content: 'home' })
-  handleHomeEvent('action', { id: 'vintagecam', source: 'hero' })
-  await vi.waitFor(() => expect(navigator().top!.name).toBe('vintageCamera'))
+it('starts a feature by its entrance', () => {
   const vintageCamera = vi.fn()
   appRegistry().add({ entrances: { vintageCamera } })
   handleHomeEvent('action', { id: 'vintagecam' })
   expect(vintageCamera).toHaveBeenCalledOnce()
-})
-
-it('has a page for every id, but never in place of a real one', async () => {
-  registerPageBuilder('page_aichat', async () => 'chat')
-  registerComingPages()
-  expect(pageIds.filter((id) => !pageRegistry().has(id))).toEqual(['page_splash'])
-  expect(await buildPage('page_aichat')).toBe('chat')
 })

@@ -1,5 +1,6 @@
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
+import { canRun } from '@/home/homeActions'
 import type { HomeShowcaseAnchor } from '@/home/showcaseAnchors'
 import type { OnboardingVariant } from '@/remote_ui/popups/popupTexts'
 
@@ -47,9 +48,9 @@ const firstButtons: Readonly<Record<OnboardingVariant, readonly HubButton[]>> = 
   organic: ['edit', 'cutVideo', 'aiPhoto', 'aiCreate', 'aiVideoFilter'],
 }
 
-/** The buttons in their order. Wide screens have room for the five main features, large. */
+/** The buttons that open something, in their order. Wide screens have room for the five main features, large. */
 export function hubOrder(variant: OnboardingVariant, portrait: boolean): readonly HubButton[] {
-  if (!portrait) return firstButtons[variant]
   const motion: readonly HubButton[] = remoteConfigBool('is_motion') ? ['motion'] : []
-  return [...firstButtons[variant], ...motion, 'collage', 'vintagecam', 'stylmo']
+  const further: readonly HubButton[] = portrait ? [...motion, 'collage', 'vintagecam', 'stylmo'] : []
+  return [...firstButtons[variant], ...further].filter((name) => canRun(hubButtons[name].action))
 }

@@ -1,5 +1,6 @@
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { type Door, leadsSomewhere } from '@/app/routing/doors'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { groupTools, type ToolbarGroup, type ToolGroup } from '@/app/tools'
 import { readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
@@ -9,12 +10,30 @@ const photoGroups: readonly (ToolbarGroup | undefined)[] = ['photoEdit', 'photoA
 /** Tools that need more than a photo, or that the editor offers only by itself. */
 const leftOut: readonly JobKind[] = ['crop', 'variations', 'faceSwap']
 
-/** The editor's tools as the home offers them: those that are switched on. A group without any disappears. */
+/** Tools that also work on one photo alone. */
+const ownDialogs: { readonly [kind in JobKind]?: Door } = { enhance: 'autoEnhance', restoreOld: 'restoreOld' }
+
+/** The photo editor with a tool; null while the tool has no panel there. */
+export function editorWithTool(kind: JobKind): Door | null {
+  const editor: Door = ['page_editor_init', { imageSource: 'gallery', appState: kind, isVideo: false }]
+  return appRegistry().tools.get(kind)?.panel && leadsSomewhere(editor) ? editor : null
+}
+
+/** What a tool opens: the editor, else the tool's own dialog. Null when neither is there. */
+export function doorOfTool(kind: JobKind): Door | null {
+  const dialog = ownDialogs[kind]
+  return editorWithTool(kind) ?? (dialog && leadsSomewhere(dialog) ? dialog : null)
+}
+
+/** The editor's tools as the home offers them: those that open and are switched on. A group without any disappears. */
 export const homeToolGroups = (): ToolGroup[] =>
   groupTools(
     [...appRegistry().tools.values()].filter(
       ({ kind, group, featureFlagKey }) =>
-        photoGroups.includes(group) && !leftOut.includes(kind) && (!featureFlagKey || remoteConfigBool(featureFlagKey)),
+        photoGroups.includes(group) &&
+        !leftOut.includes(kind) &&
+        (!featureFlagKey || remoteConfigBool(featureFlagKey)) &&
+        doorOfTool(kind) !== null,
     ),
   )
 

@@ -1,8 +1,11 @@
 import { platform } from '@/app/environment'
 import { toolMenuIconFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { leadsSomewhere } from '@/app/routing/doors'
 import type { PageId } from '@/app/routing/pageId'
+import type { RouteArguments } from '@/app/routing/pages'
 import type { SvgAssetRef } from '@/gui_widgets/images/svgAsset'
+import { editorWithTool } from '@/home/quickEdit'
 import type { textsOf } from '@/l10n/useTexts'
 import type { OnboardingVariant } from '@/remote_ui/popups/popupTexts'
 
@@ -13,12 +16,10 @@ export const homeVideo = (name: string): string => `assets/home/videos/${name}.m
 export const homePicture = (name: string): string => `assets/home/${name}.png`
 const pair = (name: string): TileMedia => [homePicture(`${name}before`), homePicture(`${name}after`)]
 
-/** Something to tap: an example, and the page that makes such a thing. */
+/** Something to tap: an example, and the tool or the page that makes such a thing. */
 export interface HomeTile {
   readonly media: TileMedia
-  readonly page: PageId
-  /** The tool with which the editor opens. */
-  readonly tool?: JobKind
+  readonly opens: JobKind | readonly [page: PageId, args?: RouteArguments]
 }
 
 type Texts<M extends 'common' | 'app'> = keyof ReturnType<typeof textsOf<M>>
@@ -49,8 +50,11 @@ export interface FeatureCard extends SectionTexts {
 
 export type HomeSectionSpec = ToolRow | FeatureCard | { readonly kind: 'featured' } | { readonly kind: 'autoTools' }
 
-const edit = (tool: JobKind, media: TileMedia): HomeTile => ({ media, page: 'page_editor_init', tool })
-const opens = (page: PageId, media: TileMedia): HomeTile => ({ media, page })
+const edit = (tool: JobKind, media: TileMedia): HomeTile => ({ media, opens: tool })
+const opens = (page: PageId, media: TileMedia, args?: RouteArguments): HomeTile => ({ media, opens: [page, args] })
+
+/** The section of avatars for Christmas, Halloween and the like. */
+const seasons = { avatar_category: 'seasons' }
 
 export const homeSections = {
   eraser: {
@@ -124,12 +128,12 @@ const sectionOrders: Readonly<Record<OnboardingVariant, readonly HomeSection[]>>
   organic: ['autoTools', 'eraser', 'newFeatured', 'beauty', 'aiTools', 'aiCreate', 'aiPhoto'],
 }
 
-/** The rows of the section area. On wide screens a large card waits for the next one, and both share its place. */
-export function sectionRows(variant: OnboardingVariant, portrait: boolean): readonly (readonly HomeSection[])[] {
+/** The rows of the section area. Where there is room a large card waits for the next one, and both share its place. */
+export function sectionRows(variant: OnboardingVariant, pairs: boolean): readonly (readonly HomeSection[])[] {
   const rows: HomeSection[][] = []
   let held: HomeSection | undefined
   for (const section of sectionOrders[variant]) {
-    if (portrait || homeSections[section].kind !== 'card') rows.push([section])
+    if (!pairs || homeSections[section].kind !== 'card') rows.push([section])
     else if (held) {
       rows.push([held, section])
       held = undefined
@@ -140,8 +144,8 @@ export function sectionRows(variant: OnboardingVariant, portrait: boolean): read
 
 /** The newest features, each with its clip. */
 export const featuredTiles: readonly (HomeTile & { readonly label: FeatureName })[] = [
-  { ...opens('page_init_avatars', homeVideo('christmasPortrait')), label: 'christmasFilters' },
-  { ...opens('page_init_avatars', homeVideo('halloweenfeatured')), label: 'halloweenFilters' },
+  { ...opens('page_init_avatars', homeVideo('christmasPortrait'), seasons), label: 'christmasFilters' },
+  { ...opens('page_init_avatars', homeVideo('halloweenfeatured'), seasons), label: 'halloweenFilters' },
   { ...opens('page_init_little_figures', homeVideo('littleFiguresPortrait')), label: 'littleFigures' },
   { ...opens('page_init_child_maker', homeVideo('futureChildPortrait')), label: 'futureChild' },
   { ...opens('page_faceswap', homeVideo('faceswapPortrait')), label: 'faceSwap' },
@@ -161,11 +165,16 @@ export const headerTiles: readonly (HomeTile & { readonly title: CommonName })[]
 export const autoToolTiles = [
   { action: 'autoEnhance', title: 'autoEnhance', media: homeVideo('autoEnhancePortrait') },
   { action: 'restoreOld', title: 'restoreOldPhotos', media: homeVideo('restoreoldlandscape') },
-  { action: 'autoBackground', title: 'autoBackground', media: homeVideo('autoBackgroundPortrait') },
+  { action: 'autoBackground', title: 'removeBackground', media: homeVideo('autoBackgroundPortrait') },
 ] as const
 
 /** Examples whose files are not shipped leave no hole: their tiles are not there at all. */
 export const withMedia = <T extends { readonly media: TileMedia }>(tiles: readonly T[]): readonly T[] =>
   tiles.filter(({ media }) => [media].flat().every((path) => platform().files.bundled(path)))
 
-export const toolIconOf = (tile: HomeTile): SvgAssetRef | null => (tile.tool ? toolMenuIconFor(tile.tool) : null)
+/** The tiles that have something to show and to open. */
+export const openTiles = <T extends HomeTile>(tiles: readonly T[]): readonly T[] =>
+  withMedia(tiles).filter(({ opens }) => (typeof opens === 'string' ? editorWithTool(opens) : leadsSomewhere(opens)))
+
+export const toolIconOf = ({ opens }: HomeTile): SvgAssetRef | null =>
+  typeof opens === 'string' ? toolMenuIconFor(opens) : null

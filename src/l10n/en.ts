@@ -15,7 +15,6 @@ export const en = {
     getStarted: 'Get Started',
     skipLabel: 'Skip',
     changePhoto: 'Change photo',
-    backToHome: 'Back to Home',
     addPhoto: 'Add photo',
     usePhoto: 'Use photo',
     upload: 'Upload',
@@ -69,6 +68,8 @@ export const en = {
     refresh: 'Refresh',
     restore: 'Restore',
     pleaseWait: 'Please wait',
+    appCouldNotLoad: '<app> could not be loaded. Please check your connection.',
+    partCouldNotLoad: 'This could not be loaded. Please check your connection, then try again.',
     noInternetConnection: 'No internet connection. Please make sure your device is connected to the internet.',
 
     // Features
@@ -221,12 +222,10 @@ export const en = {
     camera: 'Camera',
 
     // Projects and content
-    videoSavedToGallery: 'Video saved to gallery',
     showProject: 'Show Project',
     selectProject: 'Select Project',
     renameProject: 'Rename Project',
     versionNumber: 'Version <number>',
-    imageSavedToGallery: 'Image saved to gallery',
     goToSettings: 'Go to settings',
     folder: 'Folder',
     folderNameAlreadyExists: 'A folder with this name already exists.',
@@ -277,14 +276,16 @@ export const en = {
     invalidEmail: 'Invalid email',
     emailVerifiedSuccessfully: 'Email verified successfully!',
     emailVerificationFailed: 'Email verification failed!',
-    deleteThisAccount: 'Do you want to delete this account?',
+    deleteAccountForGood:
+      'Delete your account for good? Its credits, likes and templates cannot come back. Your projects stay on this device.',
+    accountDeleted: 'Your account is deleted',
     confirmItsYouThenDeleteAgain:
       "To confirm it's you, open the sign-in link we sent to <email>, then delete your account again.",
     signIn: 'Sign In',
     password: 'Password',
     email: 'Email',
     continueToApp: 'Continue to <appName>',
-    joinAppToSaveYourWork: 'Join <appName> to save your work and sync across devices.',
+    joinAppToKeepWhatIsYours: 'Join <appName> to keep your credits, likes and templates on every device.',
     signInWithEmailLink: 'Sign in with Email Link',
     weWillSendVerificationLink: "We'll send you a verification link to finish setting up your account.",
     resend: 'Resend',
@@ -293,7 +294,7 @@ export const en = {
     firebaseNotReady: 'Firebase not ready. Please try again.',
     welcomeBack: 'Welcome back!',
     welcomeBackName: 'Welcome back, <name>!',
-    youreSignedIn: "You're signed in. Everything's right where you left it.",
+    yourAccountIsHere: "You're signed in. Your credits, likes and templates are here.",
     youreAllSet: "You're all set!",
     yourAppAccountIsReady: "Your <appName> account is ready. Let's start creating.",
     signInLinkSent: "We've sent a sign-in link to <email>. Please check your inbox.",
@@ -349,6 +350,9 @@ export const en = {
     showPassword: 'Show password',
     hidePassword: 'Hide password',
     signInNotKept: 'Your browser could not keep the sign-in. Allow it to store data for this site, then try again.',
+    usePassword: 'Use a password',
+    linkOpenedElsewhere: 'This link was asked for in another browser. Enter the address that it was sent to.',
+    signInWindowBlocked: 'Your browser blocked the sign-in window. Allow pop-up windows for this page, then try again.',
     connectMethodToAccount: 'Connect <provider> to the account <account>?',
 
     // Profile
@@ -400,6 +404,8 @@ export const en = {
     account: 'Account',
     appearance: 'Appearance',
     appStore: 'App Store',
+    cookiesTellWhatIsUsed:
+      'If you agree, we count which features are used, to make them better. The necessary cookies keep you signed in.',
     acceptAllCookies: 'Accept all cookies',
     acceptOnlyNecessaryCookies: 'Accept only necessary cookies',
     allow: 'Allow',
@@ -505,7 +511,7 @@ export const en = {
 
     // Notices and failures
     noInternet: 'No internet',
-    anErrorOccurred: 'An error occured',
+    anErrorOccurred: 'An error occurred',
     noFacesDetected: 'No faces detected.',
     couldNotLookForFaces: 'Failed to detect faces in the image',
     pleaseSelectAnotherImage: 'Please select another image.',
@@ -520,6 +526,8 @@ export const en = {
     couldNotSaveToYourGallery: 'Could not save to your gallery',
     couldNotShare: 'This file could not be shared',
 
+    yourResult: 'Your result',
+    savedToDownloads: 'Saved to your downloads',
     sample: 'Sample',
     sampleExplained: 'This is a sample: no AI service is connected, so Tavimo made the closest it can by itself.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
@@ -743,13 +751,6 @@ export const en = {
     maintenanceTitle: 'Back in a moment',
     maintenanceText: 'We are making Tavimo better right now. Your projects are safe on this device.',
     // Features that are not there yet
-    comingSoon: 'Coming soon',
-    comingText: 'We are building this right now. It will stand here as soon as it is good enough for your photos.',
-    aiVideoCaption: 'Give your videos another look, season or world',
-    vintageCameraCaption: 'Shoot photos and videos with the look of old cameras',
-    styleCaption: 'Try hairstyles, make-up and clothes on your own photo',
-    cutVideoCaption: 'Cut, join and score your videos',
-    parallaxCaption: 'Turn a photo into a scene with depth',
 
     // Welcome
     welcomeTitle: 'Welcome to Tavimo! 🎉',

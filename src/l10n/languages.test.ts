@@ -32,8 +32,10 @@ test.each([
 })
 
 test('the device decides by its first language that the app knows', () => {
-  expect(deviceLanguage(['nb-NO', 'en'])).toBe('no')
+  expect(deviceLanguage(['nb-NO', 'en'], ['en', 'no'])).toBe('no')
   expect(deviceLanguage(['sw', 'fr-CA', 'en'])).toBe('fr')
+  // What would be half English is not offered.
+  expect(deviceLanguage(['da', 'de'], ['de', 'en'])).toBe('de')
   expect(deviceLanguage(['sw'])).toBe('en')
 })
 

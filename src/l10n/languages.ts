@@ -1,3 +1,4 @@
+import codes from 'virtual:complete-languages'
 import { ValueNotifier } from '@/platform/notifier'
 import { en } from './en'
 import { type Module, makeTextSet, type TextSet, type Texts } from './textSet'
@@ -10,6 +11,9 @@ export const supportedLanguageCodes = [
 ] as const
 
 export type LanguageCode = (typeof supportedLanguageCodes)[number] | 'zh_Hans' | 'zh_Hant'
+
+/** The languages that people are offered: the build counts whose texts are there. A choice made earlier stays. */
+export const completeLanguages: readonly string[] = codes
 
 /** The language in force. Its texts are loaded; `changeLanguage` sets it. */
 export const activeLanguage = new ValueNotifier<LanguageCode>('en')
@@ -39,12 +43,12 @@ export function languageCodeFor(locale: string): LanguageCode | null {
   return isSupported(language) ? language : null
 }
 
-/** What the device's languages, the preferred one first, make of the app's: English when none of them is known. */
-export function deviceLanguage(locales: readonly string[]): LanguageCode {
+/** What the device's languages, the preferred one first, make of those on offer: English when there is none of them. */
+export function deviceLanguage(locales: readonly string[], offered = completeLanguages): LanguageCode {
   for (const locale of locales) {
     const language = languageOf(locale)
     const code = language === 'nb' || language === 'nn' ? 'no' : language
-    if (isSupported(code)) return code
+    if (isSupported(code) && offered.includes(code)) return code
   }
   return 'en'
 }

@@ -5,6 +5,7 @@ import { isWelcomeGiftEnabled, welcomeGiftAmount } from '@/accounts/welcomeGift'
 import { platform } from '@/app/environment'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { cookieAnswer } from '@/app/logging/consent'
 import { pushPage } from '@/app/routing/pages'
 import { currentUser } from '@/app/session'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
@@ -16,6 +17,7 @@ import { activeLanguage } from '@/l10n/languages'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { openLegalPage, openWebViewPage } from '@/remote_ui/view/openUrl'
+import { askAboutCookies } from '@/settings/cookies'
 import { DarkModeSwitch } from '@/settings/DarkModeSwitch'
 import { showFeedbackForm } from '@/settings/feedback/FeedbackForm'
 import { chooseAppLanguage, languageNames } from '@/settings/language'
@@ -40,12 +42,12 @@ export function SettingsPage() {
           {remoteConfigBool('is_signin_active') && (
             <Row
               icon={guest ? 'signin' : 'profile'}
-              label={guest ? texts.signIn : user.displayName || texts.profile}
+              label={guest ? texts.signIn : user.displayName || user.email || texts.account}
               strong={!guest}
               onTap={() => void openAccountEntry()}
             />
           )}
-          <Row icon="heart" label={texts.myTemplates} onTap={() => void pushPage('page_profile')} />
+          <Row icon="heart" label={texts.profile} onTap={() => void pushPage('page_profile')} />
           <Row
             icon="promo"
             label={texts.inviteFriends}
@@ -56,6 +58,9 @@ export function SettingsPage() {
           <Row icon="language" label={texts.language} onTap={() => void chooseAppLanguage()}>
             {languageNames[language] ?? language}
           </Row>
+          {(remoteConfigBool('isEEA') || cookieAnswer() !== undefined) && (
+            <Row icon="lock" label={texts.cookieSettings} onTap={() => void askAboutCookies({ again: true })} />
+          )}
         </Section>
         <Section title={texts.connect}>
           <Row icon="feedback" label={texts.giveFeedback} event="set_fback_tap" onTap={() => void showFeedbackForm()} />

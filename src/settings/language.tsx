@@ -6,13 +6,13 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
-import { activeLanguage, changeLanguage, type LanguageCode, languageOf } from '@/l10n/languages'
+import { activeLanguage, changeLanguage, completeLanguages, type LanguageCode, languageOf } from '@/l10n/languages'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import styles from '@/settings/language.module.css'
 
-/** The languages that can be chosen, each in its own words. Hebrew and Thai come only from the device. */
-export const languageNames: { readonly [code in LanguageCode]?: string } = {
+/** Each language in its own words. */
+export const languageNames: { readonly [code in LanguageCode]: string } = {
   ar: 'العربية',
   ca: 'Català',
   cs: 'Čeština',
@@ -23,6 +23,7 @@ export const languageNames: { readonly [code in LanguageCode]?: string } = {
   es: 'Español',
   fi: 'Suomi',
   fr: 'Français',
+  he: 'עברית',
   hi: 'हिन्दी',
   hr: 'Hrvatski',
   hu: 'Magyar',
@@ -39,6 +40,7 @@ export const languageNames: { readonly [code in LanguageCode]?: string } = {
   ru: 'Русский',
   sk: 'Slovenčina',
   sv: 'Svenska',
+  th: 'ไทย',
   tr: 'Türkçe',
   uk: 'Українська',
   vi: 'Tiếng Việt',
@@ -71,6 +73,7 @@ function LanguagePicker() {
   const close = useClose<string>()
   const current = useValue(activeLanguage)
   const chosen = useRef<HTMLButtonElement>(null)
+  const offered = Object.entries(languageNames).filter(([code]) => code === current || completeLanguages.includes(code))
   useEffect(() => {
     chosen.current?.scrollIntoView({ block: 'center' })
     chosen.current?.focus({ preventScroll: true })
@@ -79,7 +82,7 @@ function LanguagePicker() {
     <div className={styles.picker}>
       <h2 className="textStyle06">{texts.language}</h2>
       <ul>
-        {Object.entries(languageNames).map(([code, name]) => (
+        {offered.map(([code, name]) => (
           <li key={code}>
             <button
               type="button"

@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { navigator } from '@/app/routing/navigator'
 import { RunningJobsHost } from '@/generate/RunningJobsStrip'
+import { sayJobs } from '@/generate/sayJobs'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { activeLanguage, languageAttributes } from '@/l10n/languages'
@@ -17,6 +18,7 @@ export function RootView() {
     const stops = [
       showTheme(),
       followLanguage(),
+      sayJobs(),
       followHistory({ depth: stepsBack(), leave: () => navigator().leave() }),
     ]
     return () => {

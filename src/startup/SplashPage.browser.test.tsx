@@ -3,7 +3,7 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
-import { registerPageBuilder } from '@/app/routing/pages'
+import { pageRegistry, registerPageBuilder } from '@/app/routing/pages'
 import type { Engine } from '@/engine/engine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -37,4 +37,12 @@ it.each([
   expect(seen).toEqual(asked)
   await milestones().walkthrough.settled()
   expect(milestones().splashAnimation.isDone).toBe(true)
+})
+
+it('says so when home cannot be loaded, and begins nothing', async () => {
+  pageRegistry().set('page_init_base', () => Promise.reject(new TypeError('Failed to fetch')))
+  navigator().replaceAll({ name: 'splash', kind: 'page', content: <SplashPage /> })
+  const { getByRole } = await render(<NavigatorView />)
+  await expect.element(getByRole('button', { name: 'Try again' }), { timeout: 15_000 }).toBeVisible()
+  expect(milestones().walkthrough.isDone).toBe(false)
 })

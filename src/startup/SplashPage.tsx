@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
+import { flavour } from '@/app/flavour'
 import { logScreenView } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { Deferred } from '@/app/logging/runner'
@@ -7,12 +8,17 @@ import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
 import { buildPage, pageRouteName } from '@/app/routing/pages'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
+import { Button } from '@/gui_widgets/controls/Button'
+import { textsOf } from '@/l10n/useTexts'
+import { startAnew } from '@/startup/ioStart'
 import { startStatic } from '@/startup/staticStart'
 import styles from './SplashPage.module.css'
 
 /** The second one stands in for the first. */
 const animations = ['/assets/splash/splash.json', '/assets/lotties/splash2.json']
 const longestAnimationSeconds = 10
+/** After this long without home a person wants to know, and may want to begin again. */
+const patienceMs = 20_000
 
 /**
  * Stands until home is there. The launch screen of index.html looks like the animation's first picture and stays until
@@ -22,6 +28,7 @@ export function SplashPage() {
   const still = useRef<HTMLImageElement>(null)
   const [drawn] = useState(() => new Deferred())
   const [attempt, setAttempt] = useState(0)
+  const [stuck, setStuck] = useState(false)
   const animation = animations[attempt]
 
   useEffect(() => {
@@ -35,22 +42,30 @@ export function SplashPage() {
       initContext.complete()
       void initStatic.run(startStatic)
     }
+    const giveUp = (error: unknown) => {
+      logWarning('Home could not be loaded', error)
+      setStuck(true)
+    }
     const start = async () => {
       // Home loads while the animation plays, not before.
-      const home = drawn.promise.then(() => buildPage('page_init_base'))
+      const home = drawn.promise.then(() => buildPage('page_init_base')).catch(giveUp)
       if (!(await splashAnimation.settled(longestAnimationSeconds)))
         logWarning('Splash animation timed out; continuing startup.')
       splashAnimation.complete()
       drawn.complete()
       logScreenView('splash')
       const content = await home
-      if (content) navigator().replaceAll({ name: pageRouteName('page_init_base'), kind: 'page', content })
+      if (!content) return
+      navigator().replaceAll({ name: pageRouteName('page_init_base'), kind: 'page', content })
+      walkthrough.complete()
     }
     void leaveLaunchScreen()
-    start()
-      .catch((error) => logWarning('Onboarding walkthrough/popup failed', error))
-      .finally(() => walkthrough.complete())
-    return () => splashAnimation.complete()
+    const patience = setTimeout(() => setStuck(true), patienceMs)
+    void start()
+    return () => {
+      clearTimeout(patience)
+      splashAnimation.complete()
+    }
   }, [drawn])
 
   const onFail = () => {
@@ -74,6 +89,14 @@ export function SplashPage() {
           onEnd={() => milestones().splashAnimation.complete()}
           onFail={onFail}
         />
+      )}
+      {stuck && (
+        <div data-theme="dark" className={styles.stuck} role="alert">
+          <p>{textsOf('common').appCouldNotLoad({ app: flavour.productName })}</p>
+          <Button kind="filled" onClick={startAnew}>
+            {textsOf('common').tryAgain}
+          </Button>
+        </div>
       )}
     </div>
   )

@@ -1,46 +1,77 @@
 import { platform } from '@/app/environment'
 import { flavour } from '@/app/flavour'
 import { analytics, setUserPropertyEverywhere } from '@/app/logging/analytics'
+import { analyticsConsent, cookieAnswer } from '@/app/logging/consent'
 import { clearEventContext, setCrashReportKey } from '@/app/logging/eventContext'
-import { logDebug, logWarning } from '@/app/logging/log'
+import { logDebug, logError } from '@/app/logging/log'
 import { screenMetrics } from '@/app/screen'
-import { debugSettings } from '@/app/storage/timedPrefsCache'
+import { remoteConfigBool, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
+import { debugSettings, runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { User } from '@/platform/cloud/auth'
 
-/** Starts the receivers of events, and tells them about the window and the person from then on. */
-export async function startAnalytics(): Promise<void> {
-  const mode = await debugSettings().readStoredValue('analyticsMode', 'text', 'defaultMode')
-  const real = mode === 'enabled' || (mode !== 'disabled' && platform().device.facts.physical)
-  await analytics().start(platform().cloud.analytics, real)
-  setUserPropertyEverywhere('appname', flavour.productName)
-  try {
-    followWindow()
-  } catch (error) {
-    logWarning('Analytics: could not observe window metrics', error)
-  }
+/**
+ * Lets the receivers of events begin as soon as the person allows them, and end when they change their mind. Where
+ * nobody has to be asked, they begin with the configuration that says so.
+ */
+export function followCookieAnswer(): void {
   const { user } = platform().cloud.auth
-  tellUser(user.value)
+  const tellWindow = followWindow()
   user.listen(tellUser)
+  const consent = analyticsConsent()
+  consent.listen((allowed) => {
+    const answer = cookieAnswer()
+    if (answer !== undefined) for (const sink of platform().cloud.analytics) sink.consent(answer)
+    if (!allowed) return analytics().stop()
+    startReceivers()
+      .then(() => {
+        tellWindow()
+        tellUser(user.value)
+      })
+      .catch((error) => logError('The receivers of events could not start', error))
+  })
+  const answer = cookieAnswer()
+  if (answer !== undefined) consent.value = answer
+  else
+    whenRemoteConfigReady(() => {
+      if (!remoteConfigBool('isEEA')) consent.value = true
+      // Only the first run asks, and whoever gave no answer then has not agreed.
+      else if (!isFirstRun()) consent.value = false
+    })
 }
 
-function followWindow(): void {
-  const last: Record<string, string> = {}
-  const report = ({ width, height }: { width: number; height: number }) => {
+async function startReceivers(): Promise<void> {
+  const mode = await debugSettings().readStoredValue('analyticsMode', 'text', 'defaultMode')
+  const real = mode === 'enabled' || (mode !== 'disabled' && platform().device.facts.physical)
+  // A second answer may have come meanwhile.
+  if (!analyticsConsent().value) return
+  await analytics().start(platform().cloud.analytics, real)
+  setUserPropertyEverywhere('appname', flavour.productName)
+}
+
+/** Tells about the window whenever its shape changes, and when the answer is called. */
+function followWindow(): () => void {
+  let told: Record<string, string> = {}
+  const tell = ({ width, height } = screenMetrics().value) => {
     if (width <= 0 || height <= 0) return
     const classes = {
       orient: width > height ? 'landscape' : 'portrait',
       window: width >= 840 ? 'expanded' : width >= 600 ? 'medium' : 'compact',
     }
     for (const [key, value] of Object.entries(classes)) {
-      if (last[key] === value) continue
-      last[key] = value
+      if (told[key] === value) continue
       setUserPropertyEverywhere(key, value)
       setCrashReportKey(key, value)
     }
+    told = classes
   }
-  report(screenMetrics().value)
-  screenMetrics().listen(report)
+  screenMetrics().listen(tell)
+  return () => {
+    told = {}
+    tell()
+  }
 }
+
+export const isFirstRun = (): boolean => runtimeStore().readCachedTyped('runCount', 'integer') === 1
 
 /** Events keep the last person's id after a sign-out; crash reports and the context of events forget it. */
 function tellUser(user: User | null): void {

@@ -3,15 +3,12 @@ import { platform } from '@/app/environment'
 import { milestones } from '@/app/milestones'
 import { configureAndFetchRemoteConfig, remoteConfig } from '@/app/storage/remoteConfig'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { startAnalytics } from '@/startup/analyticsStart'
+import { followCookieAnswer } from '@/startup/analyticsStart'
 
 /** What the first page does not wait for. The steps run side by side. */
 export async function startInBackground(): Promise<void> {
-  await Promise.all([
-    milestones().signedIn.run(() => authService().start()),
-    configureAndFetchRemoteConfig(),
-    startAnalytics(),
-  ])
+  followCookieAnswer()
+  await Promise.all([milestones().signedIn.run(() => authService().start()), configureAndFetchRemoteConfig()])
   platform().device.online.listen((online) => online && void catchUp())
   await backgroundJobs().restore()
 }

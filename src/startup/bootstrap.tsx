@@ -9,7 +9,6 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { openEngine } from '@/engine/openEngine'
 import { loadPlayer } from '@/gui_widgets/animated/LottieView'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
-import { registerComingPages } from '@/home/coming/comingPages'
 import { openPlatform } from '@/platform/openPlatform'
 import { appConfigDefaults, baseConfigDefaults, firebaseSettings } from '@/startup/appConfig'
 import { startInBackground } from '@/startup/backgroundStart'
@@ -17,6 +16,7 @@ import { appPages, corePages } from '@/startup/corePages'
 import { enterServices } from '@/startup/enterServices'
 import { startStores } from '@/startup/ioStart'
 import { dispatchLink } from '@/startup/linkDispatcher'
+import { tellLostParts } from '@/startup/lostParts'
 import { registerConfigDefaults, registerModules } from '@/startup/mergeModules'
 import { featureModules } from '@/startup/modules'
 import { RootView } from '@/startup/RootView'
@@ -36,9 +36,9 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
     giveWelcomeGiftAfterSignIn()
   }
   registerModules(featureModules, corePages, appPages)
-  registerComingPages()
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
   registerIconLabels()
+  tellLostParts()
   enterServices()
 
   await milestones().ioReady.run(startStores)

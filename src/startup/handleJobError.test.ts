@@ -36,7 +36,7 @@ it.each([
     'We will tell you as soon as it is ready',
   ],
   ['a failure with words of its own', new LensCovered('x'), 'Uncover the lens'],
-  ['a slow function', new CloudFunctionException('x', 'timeout'), 'An error occured. Please try again later.'],
+  ['a slow function', new CloudFunctionException('x', 'timeout'), 'An error occurred. Please try again later.'],
   ['a lost connection', new PlatformError('network-request-failed', 'x'), 'Network error'],
   ['a full device', new PlatformError('no-space', 'x'), 'Free up some storage'],
   ['a stop that was told already', new QuietStop('x'), null],

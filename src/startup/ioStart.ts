@@ -49,6 +49,15 @@ async function recordRun(): Promise<void> {
     await runtime.writeStored('appInstallTime', new Date())
 }
 
+/** Begins again after a start that never got as far as home. It was no run: the first one has more to say. */
+export async function startAnew(): Promise<void> {
+  const runs = runtimeStore().readCachedTyped('runCount', 'integer') ?? 1
+  await runtimeStore()
+    .writeStored('runCount', runs - 1)
+    .catch((error) => logError('A run that was none counts as one', error))
+  location.reload()
+}
+
 /** After an update every copy of a remote file is asked for again. */
 async function updatePackageInfo(): Promise<void> {
   try {

@@ -52,12 +52,26 @@ describe('a sign-in link', () => {
     expect(registeredUser()?.email).toBe('ana@example.com')
   })
 
-  it('is refused without that address, and once it was used', async () => {
+  it('asks for the address where nobody has asked for the link, until it is the right one', async () => {
+    const followed = followLink('direct', await mailedLink('ana@example.com'))
+    for (const address of ['bo@example.com', 'ana@example.com']) {
+      await vi.waitFor(() => expect(opened()).toHaveLength(1))
+      expect(registeredUser()).toBeNull()
+      navigator().pop(address)
+    }
+    await followed
+    expect(registeredUser()?.email).toBe('ana@example.com')
+  })
+
+  it('is refused once it was used', async () => {
     const link = await mailedLink('ana@example.com')
+    await rememberMagicLinkEmail('ana@example.com')
     await followLink('direct', link)
-    expect(toasts()).toEqual([expect.stringContaining('expired or is invalid')])
-    await rememberMagicLinkEmail('bo@example.com')
+    await authService().signOut()
+    await authService().ensureSignedIn()
+    await rememberMagicLinkEmail('ana@example.com')
     await followLink('popup', link)
+    expect(toasts().at(-1)).toContain('expired or is invalid')
     expect(registeredUser()).toBeNull()
   })
 
@@ -75,6 +89,7 @@ describe('a sign-in link', () => {
   it('leaves its code in no event and no log', async () => {
     const logged = vi.spyOn(logBook, 'infoSink').mockImplementation(() => {})
     const link = await mailedLink('ana@example.com')
+    await rememberMagicLinkEmail('ana@example.com')
     await followLink('direct', link)
     await followLink('direct', `${app}?code=s3cret&x=1`)
     const seen = JSON.stringify([logged.mock.calls, events])

@@ -2,6 +2,7 @@ import { AccountError } from '@/accounts/accountError'
 import { authService } from '@/accounts/authService'
 import { type EmailAction, emailActionOf } from '@/accounts/emailActionLink'
 import { rememberMagicLinkEmail, takePendingMagicLinkEmail } from '@/accounts/magicLinkEmail'
+import { sentenceCase } from '@/accounts/sentenceCase'
 import { callCloudFunction } from '@/app/cloudFunctions'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
@@ -72,25 +73,32 @@ const tellFailure = (error?: unknown): void =>
     type: 'error',
   })
 
-async function signInByMail({ url }: IncomingLink): Promise<void> {
+async function signInByMail(link: IncomingLink): Promise<void> {
   logInfo('Magic link sign-in detected...')
-  const email = takePendingMagicLinkEmail()
-  if (!email) {
-    logWarning('Magic link received but no pending email found')
-    tellFailure(new AccountError('invalidActionCode'))
-    return
-  }
+  const email = takePendingMagicLinkEmail() ?? (await askWhoseLink())
+  if (!email) return
   try {
-    await authService().signInWithEmailLink(email, url!.href)
+    await authService().signInWithEmailLink(email, link.url!.href)
     logInfo('Magic link sign-in successful')
     const { completePostSignIn } = await import('@/accounts/sheet/resumeSignup')
     if (!(await completePostSignIn())) showOverlayToast(textsOf('common').youreNowSignedIn)
   } catch (error) {
     logError('Magic link sign-in failed', error)
+    const kind = error instanceof AccountError ? error.kind : null
     // The link is still good: it works once the connection is back.
-    if (error instanceof AccountError && error.kind === 'networkError') await rememberMagicLinkEmail(email)
+    if (kind === 'networkError') await rememberMagicLinkEmail(email)
     tellFailure(error)
+    // It was sent to another address, which the person may know.
+    if (kind === 'invalidEmail') await signInByMail(link)
   }
+}
+
+/** A link that opens in another browser than the one that asked for it does not say to whom it was sent. */
+async function askWhoseLink(): Promise<string | undefined> {
+  logWarning('Magic link received but no pending email found')
+  const { promptForEmail } = await import('@/accounts/sheet/prompts')
+  const texts = textsOf('common')
+  return promptForEmail(texts.linkOpenedElsewhere, sentenceCase(texts.email))
 }
 
 async function showLanguage({ query }: IncomingLink): Promise<boolean> {

@@ -9,8 +9,11 @@ import type { PermissionStatus } from '@/platform/permissions'
 // Two questions of the system at once would cover each other.
 const questions = service(() => new FutureStreamer())
 
-/** Asks for notices and answers what was decided. A failure counts as a refusal. */
-export async function askNotificationsAtStart(): Promise<PermissionStatus> {
+/**
+ * Asks for notices, after a tap that wants them, and answers what was decided. A failure counts as a refusal. Once they
+ * were refused, only the browser's settings can change it.
+ */
+export async function askNotifications(): Promise<PermissionStatus> {
   const { permissions } = platform()
   logAnalyticsEvent('nd_notif_show')
   const status = await questions()
@@ -21,12 +24,6 @@ export async function askNotificationsAtStart(): Promise<PermissionStatus> {
       return 'denied'
     })
   logAnalyticsEvent('notif_perm_done', { result: status })
-  return status
-}
-
-/** Asks because the person wants notices. Once they have refused, only the browser's settings can change it. */
-export async function askNotifications(): Promise<PermissionStatus> {
-  const status = await askNotificationsAtStart()
   if (status === 'permanentlyDenied') {
     const confirmLabel = textsOf('common').ok
     await showWarningConfirm(textsOf('io').notificationsAreBlocked, { confirmLabel, harmless: true })

@@ -57,7 +57,7 @@ export const primers = {
 
 type Close = () => void
 
-/** Puts the explanation up and goes on. `fallback` runs when it cannot show or is closed without an answer. */
+/** Shows the explanation until it is closed. `fallback` runs when it cannot show or is closed without an answer. */
 export async function showPrimer(
   content: PrimerContent,
   onPositive: (close: Close) => void,
@@ -81,9 +81,8 @@ export async function showPrimer(
     answered = true
     onPositive(close)
   }
-  void showSheet(<Primer request={request} onPositive={positive} />, 'primer').then(() => {
-    if (!answered) fallback()
-  })
+  await showSheet(<Primer request={request} onPositive={positive} />, 'primer')
+  if (!answered) fallback()
 }
 
 function Primer({

@@ -1,37 +1,56 @@
 import { createElement } from 'react'
-import { platform } from '@/app/environment'
-import { analytics, logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { platform, service } from '@/app/environment'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { analyticsConsent } from '@/app/logging/consent'
+import { logError } from '@/app/logging/log'
 import { wait } from '@/app/logging/waits'
 import { milestones } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
-import { remoteConfigBool, remoteConfigInt, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
-import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
-import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
-import { askNotifications, askNotificationsAtStart, requestTrackingConsent } from '@/startup/permissions'
+import { remoteConfig, remoteConfigBool, remoteConfigInt, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
+import { userPreferences } from '@/app/storage/timedPrefsCache'
+import { isFirstRun } from '@/startup/analyticsStart'
+import { requestTrackingConsent } from '@/startup/permissions'
+import { untilNothingAsks } from '@/startup/untilNothingAsks'
 
 /** Home has a moment for itself before anything is asked. */
 const pauseBeforeQuestionsMs = 1000
 
-/** Once home stands: the gates, the questions of the start, and the link that opened the app. */
+/** What the first run asks beside the gates. Whoever adds a question gives it a place here, never one of its own. */
+export const firstQuestions = service(() => ({
+  cookies: askForCookies,
+  /** The place of the walkthrough with its offer to sign up. */
+  walkthrough: async (): Promise<void> => {},
+  welcome,
+}))
+
+/** Once home stands: the gates, the link that opened the app, and the questions of the start, one after the other. */
 export async function runStartupFlow(): Promise<void> {
   logScreenView('init')
   await milestones().walkthrough.settled()
   milestones().pageHome.complete()
-  const linkFollowed = launchContext().followPendingLink()
+  await askAtStart().finally(() => milestones().startupPrompts.complete())
+}
+
+async function askAtStart(): Promise<void> {
+  const followLink = () => launchContext().followPendingLink()
+  const { cookies, walkthrough, welcome } = firstQuestions()
+  // A link has dialogs of its own, which may not meet the questions of a first run. Later nothing holds it up.
+  const linkFollowed = isFirstRun() ? null : followLink()
   // A tour comes before the questions: they would cover what it points at.
   if (launchContext().link?.query.showcase !== undefined) await linkFollowed
-  const isFirstRun = runtimeStore().readCachedTyped('runCount', 'integer') === 1
-  if (isFirstRun) whenRemoteConfigReady(askForCookies)
-  whenRemoteConfigReady(() => askAtStart().finally(() => milestones().startupPrompts.complete()))
-  // Without a configuration nothing is asked, but whoever waits for the questions goes on.
-  void milestones()
-    .ioBackground.settled()
-    .then(() => milestones().startupPrompts.settled())
-    .then(() => milestones().startupPrompts.complete())
-  await linkFollowed
-  if (!isFirstRun) return
+
+  const { runUpdateStep } = await import('@/startup/updateGate')
+  const status = await runUpdateStep()
+  if (status === 'forceUpdate' || status === 'maintenanceMode') return
   await wait(pauseBeforeQuestionsMs)
-  await welcome()
+  const offerSignIn = status === 'updated' ? askForSignIn : async () => {}
+  const questions = isFirstRun()
+    ? [cookies, followLink, offerSignIn, askForTracking, walkthrough, welcome]
+    : [offerSignIn, askForTracking]
+  for (const ask of questions) {
+    await untilNothingAsks()
+    await ask().catch((error) => logError('A step of the start failed', error))
+  }
 }
 
 /** Somebody new gets a first gift, with a popup that says so. Who came by a sign-in link has one already. */
@@ -51,20 +70,12 @@ async function welcome(): Promise<void> {
 }
 
 async function askForCookies(): Promise<void> {
-  if (!remoteConfigBool('isEEA')) return
-  const { CookieConsentPage } = await import('@/startup/CookieConsentPage')
-  // Consent is something that a person gives: the dialog stays until it is answered, and no answer is none.
-  const answer = await showAppPopup<boolean>(createElement(CookieConsentPage), { barrierDismissible: false })
-  analytics().consent(answer === true)
-}
-
-async function askAtStart(): Promise<void> {
-  const { runUpdateStep } = await import('@/startup/updateGate')
-  const upToDate = await runUpdateStep()
-  if (upToDate && remoteConfigBool('isHardLogin') && !platform().cloud.auth.user.value) await askForSignIn()
-  await wait(pauseBeforeQuestionsMs)
-  await askForTracking()
-  await askForNotices()
+  // Without a configuration nobody knows whom to ask. Events wait in memory until then.
+  if (!remoteConfig().ready.value)
+    return whenRemoteConfigReady(() => void untilNothingAsks().then(() => firstQuestions().cookies()))
+  if (!remoteConfigBool('isEEA') || analyticsConsent().value !== null) return
+  const { askAboutCookies } = await import('@/settings/cookies')
+  await askAboutCookies()
 }
 
 async function askForTracking(): Promise<void> {
@@ -83,19 +94,8 @@ async function askForTracking(): Promise<void> {
   await showPrimer(primer(), consent, requestTrackingConsent)
 }
 
-async function askForNotices(): Promise<void> {
-  if (remoteConfigInt('notificationVariant') !== 1) {
-    await askNotificationsAtStart()
-    return
-  }
-  const { primers, showPrimer } = await import('@/startup/primers')
-  const ask = async (close: () => void) => {
-    if ((await askNotifications()) === 'granted') close()
-  }
-  await showPrimer(primers.notification(), ask, askNotificationsAtStart)
-}
-
 async function askForSignIn(): Promise<void> {
+  if (!remoteConfigBool('isHardLogin') || platform().cloud.auth.user.value) return
   const [{ showAccountGate }, { primers, showPrimer }] = await Promise.all([
     import('@/accounts/sheet/accountGate'),
     import('@/startup/primers'),

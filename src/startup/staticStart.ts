@@ -4,6 +4,7 @@ import { milestones } from '@/app/milestones'
 import { hasOwnContentHost } from '@/app/storage/storageRoot'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { isNewVersion } from '@/startup/ioStart'
+import { offerNoticesAfterResult } from '@/startup/offerNotices'
 import { askNotifications } from '@/startup/permissions'
 
 /** What follows the first page, in its order. */
@@ -16,6 +17,7 @@ export async function startStatic(): Promise<void> {
   await enterExportSteps()
   await milestones().ioBackground.settled()
   void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
+  offerNoticesAfterResult()
   logInfo(`App version: ${runtimeStore().readCachedTyped('appVersion', 'text')}`)
   await retryWelcomeGift()
 }

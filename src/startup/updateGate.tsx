@@ -1,5 +1,4 @@
 import { openStoreListing } from '@/app/externalLinks'
-import { flavour } from '@/app/flavour'
 import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
@@ -20,6 +19,7 @@ import { textsOf } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 import { preflightPage } from '@/remote_ui/view/surfaceRequest'
 import { BuiltInUpdatePage } from '@/startup/BuiltInUpdatePage'
+import { untilNothingAsks } from '@/startup/untilNothingAsks'
 
 export type UpdateStatus =
   'newVersionAvailable' | 'forceUpdate' | 'updated' | 'maintenanceMode' | 'noInternetConnection'
@@ -47,19 +47,19 @@ export async function checkAppUpdate(): Promise<UpdateStatus> {
   return compareVersions(installed, remoteConfigString('appCurrentVersion')) < 0 ? 'newVersionAvailable' : 'updated'
 }
 
-/** Shows what the status asks for, without waiting for an answer. True when the app is up to date. */
-export async function runUpdateStep(): Promise<boolean> {
+/** Shows what the status asks for. An outdated app and one in maintenance stay shut; the rest can be answered. */
+export async function runUpdateStep(): Promise<UpdateStatus> {
   const status = await checkAppUpdate()
   logInfo(`App update status: UpdateStatus.${status}`)
-  if (status === 'newVersionAvailable') void offerUpdate()
+  if (status === 'newVersionAvailable') await offerUpdate()
   if (status === 'forceUpdate')
-    void showAppPopup(<BuiltInUpdatePage />, { barrierColor: 'transparent', barrierDismissible: false })
-  if (status === 'noInternetConnection') void showMessageBar(textsOf('common').noInternetConnection)
+    void navigator().push({ name: 'update_required', kind: 'dialog', content: <BuiltInUpdatePage />, gate: true })
+  if (status === 'noInternetConnection') await showMessageBar(textsOf('common').noInternetConnection)
   if (status === 'maintenanceMode') {
     const content = await buildPage('page_maintenance')
-    if (content) navigator().replaceAll({ name: pageRouteName('page_maintenance'), kind: 'page', content })
+    if (content) navigator().replaceAll({ name: pageRouteName('page_maintenance'), kind: 'page', content, gate: true })
   }
-  return status === 'updated'
+  return status
 }
 
 function updatePageData() {
@@ -78,11 +78,10 @@ function updatePageData() {
 }
 
 async function offerUpdate(): Promise<void> {
-  // Nobody is sent to a store in which the app does not stand.
-  if (!flavour.storeListing) return
   const request = { package: 'hub', page: 'update', data: updatePageData() }
-  if (await preflightPage(request))
-    await showAppPopup(<UpdatePromptPage {...request} />, { barrierColor: 'transparent', barrierDismissible: false })
+  if (!(await preflightPage(request))) return
+  await untilNothingAsks()
+  await showAppPopup(<UpdatePromptPage {...request} />, { barrierColor: 'transparent', barrierDismissible: false })
 }
 
 function UpdatePromptPage(request: { package: string; page: string; data: ReturnType<typeof updatePageData> }) {

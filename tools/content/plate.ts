@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
+import type { Shot } from '@server/generator/render/picture'
 import sharp, { type OverlayOptions, type Sharp } from 'sharp'
-import type { Shot } from './render/picture'
 
 /** A finished picture without transparency: three bytes a pixel. */
 export interface Plate {
@@ -30,8 +30,8 @@ const svgOf = (width: number, height: number, shapes: string, box = `0 0 ${width
     `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="${width}" height="${height}" viewBox="${box}" preserveAspectRatio="none">${shapes}</svg>`,
   )
 
-export const layerOf = ({ width, height, pixels }: Shot, left = 0, top = 0): OverlayOptions => ({
-  input: Buffer.from(pixels.buffer, pixels.byteOffset, pixels.length),
+export const layerOf = ({ width, height, data }: Shot, left = 0, top = 0): OverlayOptions => ({
+  input: Buffer.from(data.buffer, data.byteOffset, data.length),
   raw: { width, height, channels: 4 },
   left,
   top,
@@ -43,7 +43,7 @@ export async function stacked(ground: Plate, layers: readonly (OverlayOptions | 
   return plateOf(
     raw(ground).composite(
       layers.map((layer) =>
-        typeof layer === 'string' ? { input: svgOf(width, height, layer) } : 'pixels' in layer ? layerOf(layer) : layer,
+        typeof layer === 'string' ? { input: svgOf(width, height, layer) } : 'data' in layer ? layerOf(layer) : layer,
       ),
     ),
   )

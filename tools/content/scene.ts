@@ -1,11 +1,14 @@
+import type { Person } from '@server/generator/characters/person'
+import { lampsOf, type Mood, portraitCamera } from '@server/generator/characters/portrait'
+import { group } from '@server/generator/characters/scene'
+import type { Mesh } from '@server/generator/render/mesh'
+import { type Lamps, photographed, type Shot } from '@server/generator/render/picture'
+import type { Camera } from '@server/generator/render/raster'
+import type { Vec } from '@server/generator/render/vector'
 import { type Form, ground, scenery, type View } from './grounds'
-import type { Person } from './people/person'
-import { bust, lampsOf, type Mood, portraitCamera } from './people/portrait'
 import { type Plate, stacked } from './plate'
-import { type Mesh, moved } from './render/mesh'
-import { type Lamps, photographed, type Shot } from './render/picture'
-import type { Camera } from './render/raster'
-import { plus, type Vec } from './render/vector'
+
+export { group }
 
 export interface Setting {
   width: number
@@ -24,17 +27,6 @@ export interface Setting {
 
 export const behind = ({ width, height, colours, form, view, soft }: Setting): Promise<Plate> =>
   view ? scenery(view, width, height, soft ?? width / 150) : ground(colours, width, height, form)
-
-/** People who stand at the given places. */
-export async function group(people: readonly [Person, Vec?][], wind?: number): Promise<Mesh[]> {
-  const all = await Promise.all(
-    people.map(async ([person, place]) => {
-      const meshes = await bust(person, { wind })
-      return place ? meshes.map((mesh) => moved(mesh, (point) => plus(point, place), true)) : meshes
-    }),
-  )
-  return all.flat()
-}
 
 export function shot(meshes: readonly Mesh[], setting: Setting): Shot {
   const mood: Mood = { ground: setting.colours, strength: setting.strength }

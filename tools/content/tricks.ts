@@ -1,5 +1,5 @@
+import { clamp, smooth } from '@server/generator/render/vector'
 import { faded, masked, type Plate, stacked } from './plate'
-import { clamp, smooth } from './render/vector'
 
 /** There and back again: 0 at both ends, 1 in the middle, resting a while at each. */
 export const thereAndBack = (share: number, rest = 0.14): number => {

@@ -1,7 +1,8 @@
+import { place } from '@server/generator/faces/landmarks'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
 import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
 import { ageSpots, wrinkleRelief } from '@server/generator/faces/wrinkles'
-import type { Picture, Values } from '@server/generator/pixels/picture'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, guided, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
 import { type Warp, warped } from '@server/generator/pixels/warp'
@@ -91,9 +92,7 @@ function oldSurface(
   const lean = lightFrom(light, parts.skin, face, width)
   const hairLight = statisticsOf(light, parts.hair).mean
   const grey = smooth(0.12, 0.72, old)
-  // Single hairs leave the rim of the mask; a sharp one would look cut out.
-  const softHair = blurred(parts.hair, width, height, size * 0.007)
-  const rim = blurred(parts.hair, width, height, size * 0.02)
+  const softHair = allHair(picture, light, person, face, parts)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
@@ -130,18 +129,15 @@ function oldSurface(
       }
       const hair = softHair[at]!
       if (hair > 0.01 && grey > 0) {
-        // Single shining strands turn first; the shine itself stays.
-        const tone = fine[at]! + (light[at]! - fine[at]!) * 0.35
-        const strand = tone - middle[at]!
+        // Single shining strands turn first; light and shade of the hair stay, only softer, as pale hair shows them.
+        const strand = light[at]! - middle[at]!
         const turned = clamp(grey * (0.75 + 0.35 * grey) + smooth(-0.01, 0.05, strand) * grey * (1 - grey) * 1.6)
-        // Along the rim bright skin shows through, which is no shine of the hair.
-        const shine = mix(Math.min(tone, hairLight), tone, smooth(0.82, 1, rim[at]!))
-        const silver = Math.max(0.64, hairLight * 0.96) * ((shine + 0.02) / (hairLight + 0.03)) ** 0.6
-        const strands = (noise((x / size) * 70 + noise((x / size) * 6, (y / size) * 3) * 8, (y / size) * 4) - 0.5) * 0.1
-        const value = clamp((silver + (tone - coarse[at]!) * 0.5) * (1 + strands), 0, 0.97)
-        r = mix(r, value * 0.99, hair * turned)
+        // At the rim bright skin shows through, which is no shine of the hair.
+        const shine = Math.min(1.7, (light[at]! + 0.04) / (hairLight + 0.04))
+        const value = clamp(0.58 * shine ** 0.45 * (1 + clamp(strand / (hairLight + 0.06), -0.6, 0.5) * 0.5), 0, 0.9)
+        r = mix(r, value, hair * turned)
         g = mix(g, value * 0.985, hair * turned)
-        b = mix(b, value, hair * turned)
+        b = mix(b, value * 0.965, hair * turned)
       }
       // Brows keep their shape: only the hairs themselves lose their colour.
       const brow = parts.brows[at]! * (1 - hair) * smooth(0, 0.25, coarse[at]! - light[at]! + 0.08) * grey
@@ -162,6 +158,76 @@ function oldSurface(
     }
   }
   return result
+}
+
+/** The hair with its loose ends: a fringe over the forehead and thin strands beside the head, told by their colour. */
+function allHair(picture: Picture, light: Values, person: Values, face: FaceStudy, parts: FaceParts): Values {
+  const { width, height } = picture
+  const [skin, own] = [parts.skinColour, parts.hairColour]
+  const way = [0, 1, 2].map((channel) => skin[channel]! - own[channel]!) as [number, number, number]
+  const apart = way.reduce((sum, value) => sum + value * value, 0)
+  const telling = smooth(0.01, 0.05, apart)
+  const near = blurred(parts.hair, width, height, face.size * 0.09)
+  const brows = face.from(place.betweenBrows, 0, -0.03)
+  const hair = parts.hair.map((known, at) => {
+    if (person[at]! < 0.1) return 0
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const above = ((brows.x - x) * face.down.x + (brows.y - y) * face.down.y) / face.size
+    const like =
+      ((picture.red[at]! - own[0]) * way[0] +
+        (picture.green[at]! - own[1]) * way[1] +
+        (picture.blue[at]! - own[2]) * way[2]) /
+      (apart + 0.001)
+    const alike = (1 - smooth(0.3, 0.6, like)) * telling
+    const fringe = smooth(0.02, 0.1, above) * smooth(0.02, 0.15, near[at]!)
+    const beside = smooth(0.15, 0.4, near[at]!) * (1 - parts.face[at]!) * smooth(-1, -0.85, above)
+    return Math.max(known, alike * Math.max(fringe, beside))
+  })
+  growDown(hair, picture, person, face, parts)
+  // Single hairs leave the rim.
+  return guided(hair, light, width, height, Math.max(2, face.size * 0.02), 0.01).map((value) => clamp(value))
+}
+
+/** Long hair goes on over shoulders and chest, where only its colour tells it from clothes: not from dark ones. */
+function growDown(hair: Values, picture: Picture, person: Values, face: FaceStudy, parts: FaceParts): void {
+  const { width, height } = picture
+  const own = parts.hairColour
+  const chin = face.at(place.chin)
+  const awayFrom = ([red, green, blue]: Colour, at: number) =>
+    Math.hypot(picture.red[at]! - red, picture.green[at]! - green, picture.blue[at]! - blue)
+  const alike = (at: number) => awayFrom(own, at) < 0.22
+  let [worn, like] = [0, 0]
+  for (let at = 0; at < hair.length; at += 3) {
+    if (parts.clothes[at]! < 0.5) continue
+    worn++
+    if (alike(at)) like++
+  }
+  if (like > worn * 0.35) {
+    // Clothes of the hair's colour: nothing tells both apart, so the grey ends softly above them.
+    for (let at = 0; at < hair.length; at++) {
+      const [x, y] = [at % width, Math.floor(at / width)]
+      const below = ((x - chin.x) * face.down.x + (y - chin.y) * face.down.y) / face.size
+      hair[at]! *= 1 - smooth(0.1, 0.32, below)
+    }
+    return
+  }
+  const known = hair.slice()
+  const lowest = face.from(place.chin, 0, 1.6).y
+  const next: number[] = []
+  for (let at = 0; at < hair.length; at++) if (hair[at]! > 0.5) next.push(at)
+  while (next.length) {
+    const at = next.pop()!
+    for (const other of [at - 1, at + 1, at + width, at - width]) {
+      if (other < 0 || other >= lowest * width || other >= hair.length) continue
+      if (hair[other]! > 0.5 || person[other]! < 0.4 || parts.face[other]! > 0.1) continue
+      if (!alike(other) || awayFrom(own, other) > 0.7 * awayFrom(parts.skinColour, other)) continue
+      hair[other] = 1
+      next.push(other)
+    }
+  }
+  // Thin lines are the seams between skin and clothes, not strands.
+  const mass = blurred(hair, width, height, face.size * 0.03)
+  for (let at = 0; at < hair.length; at++) hair[at] = Math.max(known[at]!, hair[at]! * smooth(0.55, 0.8, mass[at]!))
 }
 
 /** From which side the face is lit: wrinkles that are lit differently would look painted on. */

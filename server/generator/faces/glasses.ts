@@ -41,8 +41,8 @@ export async function withGlasses(study: Study, face: FaceStudy, glasses: Glasse
     return {
       x: (left + right) / 2,
       y: centre + face.size * 0.026,
-      wide: ((right - left) / 2) * 1.62,
-      tall: face.size * 0.145,
+      wide: ((right - left) / 2) * (glasses.lens ? 1.95 : 1.75),
+      tall: face.size * (glasses.lens ? 0.165 : 0.15),
     }
   }
   const [one, other] = [lensOf(leftEye), lensOf(rightEye)]
@@ -53,7 +53,7 @@ export async function withGlasses(study: Study, face: FaceStudy, glasses: Glasse
   const shine = css(mixed(glasses.colour, [1, 1, 1], 0.55))
   const lens = glasses.lens
   const glass = lens
-    ? `<linearGradient id="g" x1="0" y1="0" x2="0.25" y2="1"><stop offset="0" stop-color="${css(lens)}" stop-opacity="0.95"/><stop offset="1" stop-color="${css(mixed(lens, [1, 1, 1], 0.28))}" stop-opacity="0.68"/></linearGradient>`
+    ? `<linearGradient id="g" x1="0" y1="0" x2="0.25" y2="1"><stop offset="0" stop-color="${css(lens)}" stop-opacity="0.95"/><stop offset="1" stop-color="${css(mixed(lens, [1, 1, 1], 0.28))}" stop-opacity="0.86"/></linearGradient>`
     : '<linearGradient id="g" x1="0" y1="0" x2="0.3" y2="1"><stop offset="0" stop-color="#fff" stop-opacity="0.13"/><stop offset="1" stop-color="#cfe4ff" stop-opacity="0.04"/></linearGradient>'
   const glint = ({ x, y, wide, tall }: Lens) =>
     `<path d="M${x - wide * 0.62} ${y + tall * 0.1}L${x - wide * 0.1} ${y - tall * 0.78}L${x + wide * 0.16} ${y - tall * 0.78}L${x - wide * 0.46} ${y + tall * 0.36}Z" fill="#fff" fill-opacity="${lens ? 0.2 : 0.16}"/>`

@@ -2,9 +2,9 @@ import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/stu
 import { over } from '@server/generator/pixels/blend'
 import { mixed, recoloured, scaled } from '@server/generator/pixels/colour'
 import { clearPicture, strand } from '@server/generator/pixels/dabs'
-import type { Colour, Picture } from '@server/generator/pixels/picture'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
-import { clamp, luminanceOf, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { clamp, guided, luminanceOf, smooth } from '@server/generator/pixels/values'
 import { type Point, warped, warpFrom } from '@server/generator/pixels/warp'
 
 export interface HairWish {
@@ -16,8 +16,10 @@ export interface HairWish {
   volume?: boolean
 }
 
-export function withHair(study: Study, face: FaceStudy, wish: HairWish, seed: number): Picture {
-  const parts = partsOf(study, face)
+/** `hair` is where it grows, when somebody knows it better than the face's parts do. */
+export function withHair(study: Study, face: FaceStudy, wish: HairWish, seed: number, hair?: Values): Picture {
+  const known = partsOf(study, face)
+  const parts = hair ? { ...known, hair } : known
   let { picture } = study
   const { width, height } = picture
   if (wish.colour) picture = dyed(picture, parts.hair, wish.colour, face, wish.ends)
@@ -35,18 +37,25 @@ export function withHair(study: Study, face: FaceStudy, wish: HairWish, seed: nu
   return picture
 }
 
-/** Dye keeps the light on each strand; dark hair is bleached first, as at the hairdresser's. */
+/** Dye keeps the light on each strand, from the darkest to the brightest, around the brightness of the new colour. */
 function dyed(picture: Picture, hair: Float32Array, colour: Colour, face: FaceStudy, ends?: Colour): Picture {
-  const { width } = picture
+  const { width, height } = picture
   const light = luminanceOf(picture)
-  const { mean } = statisticsOf(light, hair)
+  // Bleaching would turn the noise of black hair into sand.
+  const calm = guided(light, light, width, height, Math.max(1, face.size * 0.006), 0.03)
+  const inside: number[] = []
+  const every = Math.max(1, Math.floor(light.length / 60_000))
+  for (let at = 0; at < light.length; at += every) if (hair[at]! > 0.7) inside.push(calm[at]!)
+  if (inside.length < 20) return picture
+  inside.sort((one, other) => one - other)
+  const [dark, bright] = [0.08, 0.94].map((share) => inside[Math.floor(inside.length * share)]!) as [number, number]
   const wanted = 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2]
-  const gain = clamp((wanted + 0.05) / (mean + 0.05), 0.35, 4.2)
   const bleached = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let at = 0; at < hair.length; at++) {
     const share = hair[at]!
     if (share < 0.01) continue
-    const value = clamp(mean * gain * ((light[at]! + 0.02) / (mean + 0.02)) ** 0.82)
+    const shine = clamp((calm[at]! - dark) / (bright - dark + 0.03), -0.15, 1.2)
+    const value = clamp(wanted * (0.42 + 0.68 * shine))
     for (const plane of [bleached.red, bleached.green, bleached.blue]) plane[at]! += (value - plane[at]!) * share
   }
   if (!ends) return recoloured(bleached, colour, hair, 0.94)

@@ -15,6 +15,8 @@ export const nose = [
   168, 193, 245, 188, 174, 236, 198, 209, 129, 98, 97, 2, 326, 327, 358, 429, 420, 456, 399, 412, 465, 417,
 ]
 
+export const nostrils = [98, 97, 2, 326, 327, 290, 1, 60]
+
 export const place = {
   top: 10,
   forehead: 151,

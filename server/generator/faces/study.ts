@@ -15,7 +15,7 @@ import { type Colour, type Picture, toPixels, type Values } from '@server/genera
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, guided, luminanceOf, smooth } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import { openVisionModels, type VisionModels } from '@/engine/vision/models'
+import { type Box, openVisionModels, type VisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 
 /** One face with the measures that all work on it is sized by. */
@@ -36,6 +36,8 @@ export interface FaceStudy {
 export interface Study {
   picture: Picture
   faces: FaceStudy[]
+  /** Heads seen from the side: nothing can be done with them, but a tap on one means nobody else. */
+  profiles?: Box[]
   person: Values
   light: Values
 }
@@ -62,6 +64,7 @@ export async function studied(picture: Picture, contentFolder: string): Promise<
   return {
     picture,
     faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
+    profiles: faces.flatMap(({ landmarks, box }) => (landmarks ? [] : [box])),
     person,
     light: luminanceOf(picture),
   }
@@ -90,8 +93,8 @@ export function faceStudy(landmarks: Float32Array): FaceStudy {
 }
 
 /** The largest face; the others stand behind or beside. */
-export const mainFace = (study: Study): FaceStudy | undefined =>
-  [...study.faces].sort((one, other) => other.size - one.size)[0]
+export const mainFace = ({ faces }: Pick<Study, 'faces'>): FaceStudy | undefined =>
+  [...faces].sort((one, other) => other.size - one.size)[0]
 
 export interface FaceParts {
   /** Everything inside the outline of the face, with what grows or lies on it. */

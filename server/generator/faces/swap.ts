@@ -64,12 +64,16 @@ function wornFace(source: Study, sourceFace: FaceStudy, target: Study, face: Fac
     partsOf(source, sourceFace).hair,
     source.picture.width,
     source.picture.height,
-    sourceFace.size * 0.02,
+    sourceFace.size * 0.035,
   )
-  const worn = { ...source.picture, alpha: hair.map((value) => smooth(0.3, 0.04, value)) }
+  const worn = { ...source.picture, alpha: hair.map((value) => smooth(0.16, 0.02, value)) }
   const laid = meshed(worn, meshPoints(sourceFace), meshPoints(face), width, height)
   const cover = blurred(laid.alpha!, width, height, face.size * 0.02)
-  const mask = faceMask(target, face, parts).map((value, at) => value * smooth(0.55, 1, cover[at]!))
+  // An open mouth keeps its own teeth: those of a closed one cannot be stretched out of its lips.
+  const open = isMouthOpen(face) ? blurred(parts.mouth, width, height, face.size * 0.006) : null
+  const mask = faceMask(target, face, parts).map(
+    (value, at) => value * smooth(0.55, 1, cover[at]!) * (1 - (open ? smooth(0.2, 0.7, open[at]!) : 0)),
+  )
   const inner = filled(width, height, grown(pointsAt(face.landmarks, oval), 0.8), face.size * 0.01).map(
     (value, at) => value * clamp(laid.alpha![at]!),
   )
@@ -77,8 +81,13 @@ function wornFace(source: Study, sourceFace: FaceStudy, target: Study, face: Fac
   return joined(target.picture, filledAround(relit(matched, target.picture, inner, face.size), target.picture), mask)
 }
 
+const isMouthOpen = (face: FaceStudy): boolean => {
+  const [upper, lower] = [face.at(13), face.at(14)]
+  return Math.hypot(upper.x - lower.x, upper.y - lower.y) > face.size * 0.03
+}
+
 /** The mesh and a ring outside it, so that there is something left to blend with. */
-export function meshPoints(face: FaceStudy): Point[] {
+function meshPoints(face: FaceStudy): Point[] {
   const outline = pointsAt(face.landmarks, oval)
   const points = Array.from({ length: 468 }, (_, index) => face.at(index))
   return [...points, ...grown(outline, 1.16).filter((_, index) => index % 2 === 0)]
@@ -125,10 +134,41 @@ function filledAround(top: Picture, bottom: Picture): Picture {
   }
 }
 
-/** The face at a point of the picture, or the nearest one within about a face's length. */
-export function faceAt(study: Study, point: Point): FaceStudy | undefined {
-  return study.faces
-    .map((face) => ({ face, away: Math.hypot(face.centre.x - point.x, face.centre.y - point.y) / face.size }))
-    .filter(({ away }) => away < 1.2)
-    .sort((one, other) => one.away - other.away)[0]?.face
+/**
+ * The face at a point of the picture, or else the nearest one within about a face's length. Cheek to cheek the one whose
+ * outline holds the point is meant, however large its neighbour is.
+ */
+export function faceAt({ faces, profiles = [] }: Study, point: Point): FaceStudy | undefined {
+  const found = [
+    ...faces.map((face) => {
+      const outline = pointsAt(face.landmarks, oval)
+      return { face, size: face.size, away: awayFrom(outline, point) }
+    }),
+    ...profiles.map(({ x, y, width, height }) => {
+      const corners = [
+        { x, y },
+        { x: x + width, y },
+        { x: x + width, y: y + height },
+        { x, y: y + height },
+      ]
+      return { face: undefined, size: height, away: awayFrom(corners, point) }
+    }),
+  ].sort((one, other) => one.away - other.away)[0]
+  return found && found.away < found.size * 0.6 ? found.face : undefined
+}
+
+/** From the point to the outline; below 0 inside of it, where the middle is furthest. */
+function awayFrom(outline: Point[], { x, y }: Point): number {
+  let [inside, nearest] = [false, Infinity]
+  for (const [index, one] of outline.entries()) {
+    const other = outline[(index + 1) % outline.length]!
+    if (one.y > y !== other.y > y && x < one.x + ((y - one.y) / (other.y - one.y)) * (other.x - one.x)) inside = !inside
+    const along = (x - one.x) * (other.x - one.x) + (y - one.y) * (other.y - one.y)
+    const share = clamp(along / Math.max(1e-6, (other.x - one.x) ** 2 + (other.y - one.y) ** 2))
+    nearest = Math.min(
+      nearest,
+      Math.hypot(one.x + (other.x - one.x) * share - x, one.y + (other.y - one.y) * share - y),
+    )
+  }
+  return inside ? -nearest : nearest
 }

@@ -27,6 +27,9 @@ export function wrinkleRelief(face: FaceStudy, width: number, height: number, st
 function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
   const folds: Fold[] = []
   const add = (deep: number, wide: number, ...line: Point[]) => folds.push({ line, wide, deep: deep * strength })
+  // Nobody gets all of them: each part of a face ages in its own way.
+  const own = () => 0.6 + random() * 0.75
+  const [forehead, frown, laughter, bags, cheeks, mouth] = [own(), own(), own(), own(), own(), own()] as const
   const jitter = (amount: number) => (random() - 0.5) * 2 * amount
   const between = (one: number, other: number, share: number, right = 0, down = 0): Point => {
     const [a, b] = [face.at(one), face.at(other)]
@@ -46,14 +49,14 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
   for (const [row, share] of [0.26, 0.44, 0.62, 0.8, 1].entries()) {
     const [start, end] = [random() < 0.4 ? 1 : 0, random() < 0.4 ? 6 : 7]
     add(
-      0.8 - row * 0.09,
+      (0.8 - row * 0.09) * forehead,
       0.0075,
       ...columns.slice(start, end).map(([low, high]) => between(low, high, share + jitter(0.035), jitter(0.01))),
     )
     if (row < 3) {
       const from = random() < 0.5 ? 0 : 4
       add(
-        0.34,
+        0.34 * forehead,
         0.004,
         ...columns.slice(from, from + 3).map(([low, high]) => between(low, high, share + 0.09 + jitter(0.03))),
       )
@@ -62,11 +65,11 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
   for (const side of [-1, 1]) {
     const left = side < 0
     const pickSide = (one: number, other: number) => (left ? one : other)
-    const [outer, inner] = [pickSide(33, 263), pickSide(133, 362)]
+    const outer = pickSide(33, 263)
     const [wing, corner, brow] = [pickSide(129, 358), pickSide(61, 291), pickSide(55, 285)]
     // Frown between the brows.
     add(
-      0.75,
+      0.75 * frown,
       0.008,
       face.from(brow, side * -0.012, -0.085),
       face.from(brow, side * -0.022, -0.02),
@@ -78,7 +81,7 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
       const [near, far] = [0.05 + random() * 0.015, 0.13 + random() * 0.07]
       const end = face.from(outer, side * Math.cos(angle) * far, Math.sin(angle) * far + 0.012)
       add(
-        0.62 - Math.abs(ray - 2.4) * 0.08,
+        (0.62 - Math.abs(ray - 2.4) * 0.08) * laughter,
         0.0058,
         face.from(outer, side * Math.cos(angle) * near, Math.sin(angle) * near),
         face.from(outer, side * Math.cos(angle) * (near + far) * 0.5, Math.sin(angle) * (near + far) * 0.5 - 0.006),
@@ -89,14 +92,13 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
     const lid = left ? [133, 155, 154, 153, 145, 144, 163, 33] : [362, 382, 381, 380, 374, 373, 390, 263]
     const under = (down: number) =>
       lid.map((index, at) => face.from(index, side * -0.004 * at, down * (0.55 + 0.45 * Math.sin((at / 7) * Math.PI))))
-    add(0.85, 0.0125, ...under(0.088).slice(0, 7))
-    add(0.4, 0.005, ...under(0.052).slice(1))
-    add(0.32, 0.004, ...under(0.034).slice(2))
-    add(0.3, 0.0045, ...under(0.115).slice(2, 7))
+    add(0.85 * bags, 0.0125, ...under(0.088).slice(0, 7))
+    add(0.4 * bags, 0.005, ...under(0.052).slice(1))
+    add(0.32 * bags, 0.004, ...under(0.034).slice(2))
+    add(0.3 * bags, 0.0045, ...under(0.115).slice(2, 7))
     // The fold above the lid hangs deeper.
     const upper = left ? [173, 157, 158, 159, 160, 161, 246] : [398, 384, 385, 386, 387, 388, 466]
     add(0.45, 0.006, ...upper.map((index) => face.from(index, 0, -0.038)))
-    void inner
     // From the wing of the nose around the mouth.
     add(
       1.35,
@@ -116,7 +118,7 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
     )
     // From the corner of the mouth down.
     add(
-      0.95,
+      0.95 * mouth,
       0.0105,
       face.from(corner, side * 0.012, 0.016),
       face.from(corner, side * 0.03, 0.06),
@@ -126,7 +128,7 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
     for (let line = 0; line < 3; line++) {
       const away = 0.15 + line * 0.052
       add(
-        0.36,
+        0.36 * cheeks,
         0.0065,
         face.from(corner, side * (away + 0.03), -0.16 + jitter(0.02)),
         face.from(corner, side * (away + 0.01 + jitter(0.01)), -0.03),
@@ -141,7 +143,7 @@ function foldsOf(face: FaceStudy, strength: number, random: Random): Fold[] {
     const index = Math.min(7, Math.floor(share * 8))
     const foot = between(rim[index]!, rim[index + 1]!, share * 8 - index, 0, -0.012)
     const lean = (share - 0.5) * 0.05
-    add(0.38, 0.0036, foot, face.from(foot, lean, -0.03 - random() * 0.03))
+    add(0.38 * mouth, 0.0036, foot, face.from(foot, lean, -0.03 - random() * 0.03))
   }
   // Below the lower lip and across the chin.
   add(0.4, 0.016, face.from(91, 0.03, 0.05), face.from(17, 0, 0.055), face.from(321, -0.03, 0.05))

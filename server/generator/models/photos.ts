@@ -100,5 +100,15 @@ function bounded(picture: Picture): Promise<Picture> {
   return resized(picture, Math.floor(picture.width * scale), Math.floor(picture.height * scale))
 }
 
-const valuesOf = (mask: Uint8ClampedArray): Values => Float32Array.from(mask, (value) => value / 255)
-const bytesOf = (mask: Values): Uint8ClampedArray => Uint8ClampedArray.from(mask, (value) => value * 255)
+// Typed arrays' own `from` takes seconds for some megapixels.
+function valuesOf(mask: Uint8ClampedArray): Values {
+  const values = new Float32Array(mask.length)
+  for (let at = 0; at < values.length; at++) values[at] = mask[at]! / 255
+  return values
+}
+
+function bytesOf(mask: Values): Uint8ClampedArray {
+  const bytes = new Uint8ClampedArray(mask.length)
+  for (let at = 0; at < bytes.length; at++) bytes[at] = mask[at]! * 255
+  return bytes
+}

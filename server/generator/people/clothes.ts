@@ -12,10 +12,15 @@ import { blurred, clamp, luminanceOf, smooth, statisticsOf } from '@server/gener
 export type Pattern = 'plain' | 'stripes' | 'dots' | 'checks' | 'flowers' | 'leopard' | 'sequins'
 
 /** The clothes in another colour or cloth; folds and shadows stay those of the photo. */
-export function recloaked(study: Study, face: FaceStudy, colour: Colour, pattern: Pattern): Picture {
+export function recloaked(
+  study: Study,
+  face: FaceStudy,
+  colour: Colour,
+  pattern: Pattern,
+  clothes = partsOf(study, face).clothes,
+): Picture {
   const { picture } = study
   const { width, height } = picture
-  const { clothes } = partsOf(study, face)
   const light = luminanceOf(picture)
   const { mean } = statisticsOf(light, clothes)
   const broad = blurred(light, width, height, face.size * 0.5)

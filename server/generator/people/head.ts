@@ -111,7 +111,7 @@ function hangingStrands(hair: Values, width: number, height: number, face: FaceS
 }
 
 /** Keeps what hangs together with the middle of the face; crumbs of the background go. */
-function connected(mask: Values, width: number, height: number, centre: Point): Values {
+export function connected(mask: Values, width: number, height: number, centre: Point): Values {
   const step = Math.max(1, Math.round(Math.max(width, height) / 200))
   const [w, h] = [Math.ceil(width / step), Math.ceil(height / step)]
   const small = reducedValues(mask, width, height, w, h)

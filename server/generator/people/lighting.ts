@@ -190,14 +190,14 @@ export function relighted(study: Study, plan: LightPlan, seed: number): Picture 
 }
 
 /** Heights whose slopes give the directions that surfaces face: 1 pixel up for 1 pixel across is 45 degrees. */
-function bodyDepth(study: Study, unit: number): Values {
+export function bodyDepth(study: Study, unit: number): Values {
   const { picture, person, faces } = study
   const { width, height } = picture
   const near = blurred(person, width, height, unit * 0.05)
   const wide = blurred(person, width, height, unit * 0.2)
   const depth = new Float32Array(person.length)
   for (let at = 0; at < depth.length; at++)
-    depth[at] = (Math.sqrt(near[at]!) * 0.16 + Math.sqrt(wide[at]!) * 0.55) * unit
+    depth[at] = (Math.sqrt(Math.max(0, near[at]!)) * 0.16 + Math.sqrt(Math.max(0, wide[at]!)) * 0.55) * unit
   for (const face of faces) addFace(depth, width, height, face)
   return blurred(depth, width, height, unit * 0.026)
 }

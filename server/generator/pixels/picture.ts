@@ -18,8 +18,8 @@ export interface Picture {
 
 export type Colour = readonly [red: number, green: number, blue: number]
 
-/** Larger pictures are reduced when opened; nothing in the app sends more. */
-const mostPixels = 16_777_216
+/** What phones take. Larger pictures are reduced while they are decoded: each step of the work takes several copies. */
+const mostPixels = 12_582_912
 
 export function emptyPicture(width: number, height: number, colour: Colour = [0, 0, 0]): Picture {
   const plane = (value: number) => new Float32Array(width * height).fill(value)
@@ -150,6 +150,10 @@ export function cutValues(
   const part = new Float32Array(width * height)
   for (let row = 0; row < height; row++) {
     const from = Math.min(fullHeight - 1, Math.max(0, y + row)) * fullWidth
+    if (x >= 0 && x + width <= fullWidth) {
+      part.set(plane.subarray(from + x, from + x + width), row * width)
+      continue
+    }
     for (let column = 0; column < width; column++) {
       part[row * width + column] = plane[from + Math.min(fullWidth - 1, Math.max(0, x + column))]!
     }

@@ -1,13 +1,55 @@
+import { cleaned, lightened, sharpened as unshaken } from '@server/generator/models/photos'
 import { tones, untoned } from '@server/generator/pixels/colour'
-import { mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
+import { mapPlanes, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
 import { blurred, clamp, guided, luminanceOf, smooth } from '@server/generator/pixels/values'
+import type { Watch } from '@/platform/errors'
 
-/** A larger, cleaner and sharper copy. Noise is taken out at the old size, where it is still apart from detail. */
-export async function enhanced(picture: Picture, factor: number): Promise<Picture> {
-  const clean = denoised(picture, 1)
-  const large =
-    factor === 1 ? clean : await resized(clean, Math.round(picture.width * factor), Math.round(picture.height * factor))
-  return sharpened(large, factor)
+/** Above this, noise is what people see first. */
+const noisy = 0.012
+/** Below this, even the hardest edges of a photo are soft. */
+const shaken = 0.4
+
+/**
+ * Better light and colour for every photo. Noise and shake take a trained model half a minute, so they are looked for
+ * first. `factor` is how much larger the result is.
+ */
+export async function enhanced(
+  picture: Picture,
+  factor: number,
+  contentFolder: string,
+  watch?: Watch,
+): Promise<Picture> {
+  const { width, height } = picture
+  const light = luminanceOf(picture)
+  let clean = picture
+  if (noiseOf(light, width, height) > noisy) clean = await cleaned(picture, contentFolder, watch)
+  else if (crispnessOf(light, width, height) < shaken) clean = await unshaken(picture, contentFolder, watch)
+  const better = await lightened(levelled(clean, 0.9 * smooth(0.85, 0.6, spanOf(clean))), contentFolder)
+  const large = await resized(better, Math.round(width * factor), Math.round(height * factor))
+  return sharpened(large, (factor * width) / clean.width, 0.45)
+}
+
+/** How much of a hard edge's step lies between two neighbouring pixels, at the sharpest places of the picture. */
+export function crispnessOf(light: Values, width: number, height: number): number {
+  const found: number[] = []
+  const every = Math.max(1, Math.round(Math.sqrt(light.length / 250_000)))
+  for (let y = 4; y < height - 4; y += every) {
+    for (let x = 4; x < width - 4; x += every) {
+      const at = y * width + x
+      for (const step of [1, width]) {
+        const whole = Math.abs(light[at + 4 * step]! - light[at - 3 * step]!)
+        if (whole < 0.25) continue
+        let steepest = 0
+        for (let part = -3; part < 4; part++)
+          steepest = Math.max(steepest, Math.abs(light[at + (part + 1) * step]! - light[at + part * step]!))
+        found.push(steepest / whole)
+      }
+    }
+  }
+  // A picture without hard edges, such as fog, is soft on purpose.
+  if (found.length < 100) return 1
+  found.sort((one, other) => one - other)
+  return found[Math.floor(found.length * 0.9)]!
 }
 
 /**
@@ -103,4 +145,40 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
     for (let at = 0; at < result.length; at++) result[at] = clamp(plane[at]! + gain[at]!)
     return result
   })
+}
+
+/** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
+export function levelled(picture: Picture, strength = 0.85): Picture {
+  const ends = planesOf(picture).map((plane) => endsOf(plane))
+  const mean = {
+    low: (ends[0]!.low + ends[1]!.low + ends[2]!.low) / 3,
+    high: (ends[0]!.high + ends[1]!.high + ends[2]!.high) / 3,
+  }
+  let index = 0
+  return mapPlanes(picture, (plane) => {
+    const { low, high } = ends[index++]!
+    const [from, to] = [low * 0.75 + mean.low * 0.25, high * 0.75 + mean.high * 0.25]
+    const span = Math.max(0.25, to - from)
+    return plane.map((value) => clamp(value + ((value - from) / span - value) * strength))
+  })
+}
+
+function endsOf(plane: Values): { low: number; high: number } {
+  const counts = new Uint32Array(256)
+  for (let at = 0; at < plane.length; at++) counts[Math.min(255, Math.max(0, Math.round(plane[at]! * 255)))]!++
+  const find = (share: number) => {
+    let sum = 0
+    for (let level = 0; level < 256; level++) {
+      sum += counts[level]!
+      if (sum >= plane.length * share) return level / 255
+    }
+    return 1
+  }
+  return { low: find(0.006), high: find(0.992) }
+}
+
+/** How much of the way from black to white a picture uses. */
+function spanOf(picture: Picture): number {
+  const { low, high } = endsOf(luminanceOf(picture))
+  return high - low
 }

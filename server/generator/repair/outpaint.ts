@@ -24,7 +24,7 @@ export async function outpainted(picture: Picture, seed: number, contentFolder: 
   const person = await peopleIn(solid, frame, contentFolder)
   const body = continuedBody(person, frame, width, height)
   const people = person.some((value) => value > 0.5)
-  const behind = await filledIn(solid, mask, seed, people ? { avoid: person } : { guess })
+  const behind = filledIn(solid, mask, seed, people ? { avoid: person } : { guess })
   if (!body) return behind
   // Clothes go on as their own mirror image, which fits at the edge without a step.
   return blended(behind, guess, body)

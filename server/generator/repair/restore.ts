@@ -1,52 +1,113 @@
-import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, luminanceOf } from '@server/generator/pixels/values'
-import { denoised, noiseOf, sharpened } from '@server/generator/repair/enhance'
+import { leftBrow, leftEye, lips, nostrils, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
+import { type FaceStudy, merged, studied } from '@server/generator/faces/study'
+import { cleaned, lightened } from '@server/generator/models/photos'
+import { type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
+import { filled, grown } from '@server/generator/pixels/shapes'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
+import { levelled, noiseOf, sharpened } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
+import type { Watch } from '@/platform/errors'
 
-/** An old print as it once was: scratches and dust closed, the yellow cast and the grey veil gone, noise calmed. */
-export async function restored(picture: Picture, seed: number): Promise<Picture> {
-  const clean = await unscratched(picture, seed)
-  return sharpened(levelled(denoised(clean, 2.4)), 1)
+/** An old print as it once was: scratches, folds and dust filled, the yellow cast and the grey veil gone. */
+export async function restored(picture: Picture, contentFolder: string, seed: number, watch?: Watch): Promise<Picture> {
+  const { faces } = await studied(picture, contentFolder)
+  const { folds, specks } = damageOf(picture, faces)
+  const whole = filledIn(closed(picture, specks), folds, seed)
+  const light = luminanceOf(whole)
+  const isNoisy = noiseOf(light, picture.width, picture.height) > 0.02
+  const calm = isNoisy ? await cleaned(whole, contentFolder, watch) : whole
+  const fresh = await lightened(levelled(calm), contentFolder, 0.5)
+  return sharpened(await resized(fresh, picture.width, picture.height), picture.width / calm.width, 0.6)
 }
 
-/** Dust and scratches are thin and much brighter or darker than everything around them. */
-async function unscratched(picture: Picture, seed: number): Promise<Picture> {
+/**
+ * Scratches and folds are lines that differ from both of their sides, and long; dust is small and stands alone. Hair and
+ * cloth have many such lines close together, so what has much of its kind around it stays, and so do eyes and mouths.
+ */
+export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values; specks: Values } {
   const { width, height } = picture
   const light = luminanceOf(picture)
   const unit = Math.max(1, Math.max(width, height) / 1000)
   const noise = noiseOf(light, width, height)
-  const step = Math.max(2, Math.round(2.4 * unit))
-  const marks = new Float32Array(light.length)
-  let count = 0
-  for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) {
+  const marks = new Uint8Array(light.length)
+  for (const half of [1.8, 4, 7]) markRidges(light, width, height, Math.max(2, Math.round(half * unit)), noise, marks)
+  const crowded = blurred(Float32Array.from(marks), width, height, 22 * unit)
+  const features = featuresOf(faces, width, height)
+  const [folds, specks] = [new Float32Array(light.length), new Float32Array(light.length)]
+  for (const piece of piecesOf(marks, width)) {
+    const { wide, tall } = boxOf(piece, width)
+    const long = Math.hypot(wide, tall)
+    const mean = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0) / piece.length
+    const around = mean(crowded)
+    const thick = piece.length / Math.max(1, long)
+    const isFold = long > 200 * unit && thick < 14 * unit && around < 0.5
+    const isScratch = long > 45 * unit && thick < 7 * unit && around < 0.3
+    const isDust = long < 18 * unit && piece.length > 2 * unit && around < 0.1
+    if (!isFold && ((!isScratch && !isDust) || mean(features) > 0.1)) continue
+    for (const at of piece) (isFold ? folds : specks)[at] = 1
+    if (isFold) followFold(piece, marks, width, height, unit, folds)
+  }
+  const whole = (mask: Values) => blurred(mask, width, height, 1.3 * unit).map((value) => (value > 0.09 ? 1 : 0))
+  return { folds: whole(folds), specks: whole(specks) }
+}
+
+/** Marks what is clearly brighter or darker than what lies `half` to both of its sides, while these are alike. */
+function markRidges(
+  light: Values,
+  width: number,
+  height: number,
+  half: number,
+  noise: number,
+  marks: Uint8Array,
+): void {
+  const ways = [half, half * width, half * width + half, half * width - half]
+  for (let y = half; y < height - half; y++) {
+    for (let x = half; x < width - half; x++) {
       const at = y * width + x
-      const read = (dx: number, dy: number) =>
-        light[Math.min(height - 1, Math.max(0, y + dy)) * width + Math.min(width - 1, Math.max(0, x + dx))]!
-      const [left, right, up, down] = [read(-step, 0), read(step, 0), read(0, -step), read(0, step)]
-      // A scratch differs from both of its sides alike; an edge of the picture itself differs from one.
-      const bright = Math.max(light[at]! - Math.max(left, right), light[at]! - Math.max(up, down))
-      const dark = Math.max(Math.min(left, right) - light[at]!, Math.min(up, down) - light[at]!)
-      if (bright > 0.1 + noise * 2.6 || dark > 0.2 + noise * 3.2) {
-        marks[at] = 1
-        count++
+      const own = light[at]!
+      for (const way of ways) {
+        const [one, other] = [light[at - way]!, light[at + way]!]
+        const bright = own - Math.max(one, other)
+        const dark = Math.min(one, other) - own
+        const least = 0.06 + noise * 3 + Math.abs(one - other) * 1.2
+        if (bright > least || dark > least * 1.6) {
+          marks[at] = 1
+          break
+        }
       }
     }
   }
-  if (!count || count > light.length * 0.06) return picture
-  const wide = blurred(marks, width, height, 0.9 * unit).map((value) => (value > 0.12 ? 1 : 0))
-  return quickFill(picture, wide) ?? filledIn(picture, wide, seed)
 }
 
-/** Thin marks close from their edges inwards; wider damage needs the search for matching pieces. */
-function quickFill(picture: Picture, mask: Values): Picture | null {
+function piecesOf(marks: Uint8Array, width: number): number[][] {
+  const left = marks.slice()
+  const pieces: number[][] = []
+  for (let start = 0; start < left.length; start++) {
+    if (!left[start]) continue
+    const piece = [start]
+    left[start] = 0
+    for (let index = 0; index < piece.length; index++) {
+      const at = piece[index]!
+      for (const way of [1, -1, width, -width, width + 1, width - 1, -width + 1, -width - 1]) {
+        if (!left[at + way]) continue
+        left[at + way] = 0
+        piece.push(at + way)
+      }
+    }
+    pieces.push(piece)
+  }
+  return pieces
+}
+
+/** Thin marks close from their edges inwards: nothing has to be looked for, and nothing strange can get in. */
+function closed(picture: Picture, mask: Values): Picture {
   const { width, height } = picture
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   const planes = planesOf(result)
   let open: number[] = []
   for (let at = 0; at < mask.length; at++) if (mask[at]) open.push(at)
-  const closed = mask.slice()
-  for (let round = 0; round < 14 && open.length; round++) {
+  const still = mask.slice()
+  for (let round = 0; open.length && round < 40; round++) {
     const next: number[] = []
     const done: [number, number, number, number][] = []
     for (const at of open) {
@@ -55,7 +116,7 @@ function quickFill(picture: Picture, mask: Values): Picture | null {
       for (let dy = -1; dy <= 1; dy++) {
         for (let dx = -1; dx <= 1; dx++) {
           const [column, row] = [x + dx, y + dy]
-          if (column < 0 || row < 0 || column >= width || row >= height || closed[row * width + column]) continue
+          if (column < 0 || row < 0 || column >= width || row >= height || still[row * width + column]) continue
           const from = row * width + column
           count++
           r += planes[0]![from]!
@@ -70,39 +131,61 @@ function quickFill(picture: Picture, mask: Values): Picture | null {
       planes[0]![at] = r
       planes[1]![at] = g
       planes[2]![at] = b
-      closed[at] = 0
+      still[at] = 0
     }
     open = next
   }
-  return open.length ? null : result
+  return result
 }
 
-/** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
-export function levelled(picture: Picture, strength = 0.85): Picture {
-  const ends = planesOf(picture).map((plane) => endsOf(plane))
-  const mean = {
-    low: (ends[0]!.low + ends[1]!.low + ends[2]!.low) / 3,
-    high: (ends[0]!.high + ends[1]!.high + ends[2]!.high) / 3,
+/** Eyes, brows, nostrils and lips are small, dark and stand alone too. */
+function featuresOf(faces: FaceStudy[], width: number, height: number): Values {
+  const masks = faces.flatMap((face) =>
+    [leftEye, rightEye, leftBrow, rightBrow, lips, nostrils].map((part) =>
+      filled(width, height, grown(pointsAt(face.landmarks, part), 1.3), 1),
+    ),
+  )
+  return masks.length ? merged(...masks) : new Float32Array(width * height)
+}
+
+/** A fold goes on to the edge of the print, also where it is hardly seen: all marks in its way belong to it. */
+function followFold(
+  piece: number[],
+  marks: Uint8Array,
+  width: number,
+  height: number,
+  unit: number,
+  kept: Values,
+): void {
+  const { left, top, wide, tall } = boxOf(piece, width)
+  const lies = wide > tall
+  if (Math.max(wide, tall) < 4 * Math.min(wide, tall)) return
+  const [start, length, whole] = lies ? [left, wide, width] : [top, tall, height]
+  const places = piece.map((at) => (lies ? [at % width, Math.floor(at / width)] : [Math.floor(at / width), at % width]))
+  const heightAt = (from: number, until: number) => {
+    const part = places.filter(([along]) => along! >= from && along! <= until)
+    return part.reduce((sum, [, across]) => sum + across!, 0) / Math.max(1, part.length)
   }
-  let index = 0
-  return mapPlanes(picture, (plane) => {
-    const { low, high } = ends[index++]!
-    const [from, to] = [low * 0.75 + mean.low * 0.25, high * 0.75 + mean.high * 0.25]
-    const span = Math.max(0.25, to - from)
-    return plane.map((value) => clamp(value + ((value - from) / span - value) * strength))
-  })
-}
-
-function endsOf(plane: Values): { low: number; high: number } {
-  const counts = new Uint32Array(256)
-  for (let at = 0; at < plane.length; at++) counts[Math.min(255, Math.max(0, Math.round(plane[at]! * 255)))]!++
-  const find = (share: number) => {
-    let sum = 0
-    for (let level = 0; level < 256; level++) {
-      sum += counts[level]!
-      if (sum >= plane.length * share) return level / 255
+  const ends = [heightAt(start, start + length * 0.1), heightAt(start + length * 0.9, start + length)]
+  const reach = Math.ceil(7 * unit)
+  for (let along = 0; along < whole; along++) {
+    if (along >= start && along < start + length) continue
+    const middle = Math.round(along < start ? ends[0]! : ends[1]!)
+    for (let across = middle - reach; across <= middle + reach; across++) {
+      const [x, y] = lies ? [along, across] : [across, along]
+      if (x >= 0 && y >= 0 && x < width && y < height && marks[y * width + x]) kept[y * width + x] = 1
     }
-    return 1
   }
-  return { low: find(0.006), high: find(0.992) }
+}
+
+function boxOf(piece: number[], width: number): { left: number; top: number; wide: number; tall: number } {
+  let [left, right, top, bottom] = [Infinity, 0, Infinity, 0]
+  for (const at of piece) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    left = Math.min(left, x)
+    right = Math.max(right, x)
+    top = Math.min(top, y)
+    bottom = Math.max(bottom, y)
+  }
+  return { left, top, wide: right - left + 1, tall: bottom - top + 1 }
 }

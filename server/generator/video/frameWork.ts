@@ -8,7 +8,7 @@ import { covering, fromPixels, interleaved, type Picture, resized, type Values }
 import { clamp, guided, luminanceOf, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
-import { filledIn } from '@server/generator/repair/inpaint'
+import { type FillPlan, filledBy } from '@server/generator/repair/inpaint'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
@@ -27,7 +27,7 @@ export type FrameWork =
   | { kind: 'scene'; plan: ScenePlan; works: Works; look?: Look; weather?: Weather; width: number; height: number }
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
   | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
-  | { kind: 'erase'; mask: Values; from: number; until: number; seed: number }
+  | { kind: 'erase'; plan: FillPlan; from: number; until: number }
   | { kind: 'cut'; mask: Values | null; contentFolder: string }
   | { kind: 'enhance'; width: number; height: number }
   | { kind: 'colourise'; seed: number; contentFolder: string }
@@ -98,7 +98,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
     case 'erase':
       return async ({ pixels, seconds }) => {
         if (seconds < work.from || seconds > work.until) return pixels!
-        return toFrame(await filledIn(fromPixels(pixels!), work.mask, work.seed, { quick: true }))
+        return toFrame(filledBy(work.plan, fromPixels(pixels!)))
       }
     case 'cut':
       return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask, work.contentFolder))

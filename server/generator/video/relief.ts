@@ -30,7 +30,7 @@ export async function reliefOf(study: Study, seed: number): Promise<Relief> {
     return { behind: solid, behindNear: middle, people: null, peopleNear: null }
   }
   const hole = blurred(person, width, height, unit * 0.004).map((value) => (value > 0.04 ? 1 : 0))
-  const behind = await filledIn(solid, hole, seed, { avoid: person })
+  const behind = filledIn(solid, hole, seed, { avoid: person })
   const round = blurred(person, width, height, unit * 0.05)
   return {
     behind,

@@ -7,7 +7,7 @@ import { describe, expect, it } from 'vitest'
 const sceneOf = (prompt: string) => {
   const wish = readWish(prompt)
   const { place, subjects, tones, daylight } = planScene(wish)
-  return { place, subjects, tones, night: daylight.time === 'night', understood: wish.understood() }
+  return { place, subjects, tones, night: daylight.time === 'night', understood: !wish.missing().length }
 }
 
 describe('the same scene in every language', () => {
@@ -47,6 +47,9 @@ it.each([
   ['Mach die Haare blond', 'make the hair blonde'],
   ['ponme gafas de sol', 'add sunglasses'],
   ['сделай меня старше', 'make me older'],
+  ['Mach es schöner', 'make the beautiful'],
+  ['ひげを消して', 'beard the remove'],
+  ['수염을 지워줘', 'beard remove'],
 ])('understands changes to a photo, also beside English sentences: %s', (prompt, text) => {
   expect(readWish(prompt).text).toBe(text)
 })

@@ -18,12 +18,15 @@ export interface Language {
   /** What may follow a listed word (whole, and without accents), or stand before it. */
   endings?: RegExp
   beginnings?: RegExp
+  /** Other words that only look like a listed one with an ending, or without its accents. */
+  lookalikes?: string
   /** "Chat noir": colours stand behind their noun and have to change places with it. */
   coloursFollow?: boolean
 }
 
-interface Reader extends Omit<Language, 'words'> {
+interface Reader extends Omit<Language, 'words' | 'lookalikes'> {
   english: Map<string, string>
+  lookalikes?: Set<string>
   /** Found by the longest fit, as nothing parts the words. */
   unspaced?: boolean
 }
@@ -53,8 +56,9 @@ const sameLetters: Record<string, string> = {
   '\u0901': '\u0902',
 }
 
-const reader = ({ words, ...rules }: Language): Reader => ({
+const reader = ({ words, lookalikes, ...rules }: Language): Reader => ({
   ...rules,
+  lookalikes: new Set(lookalikes?.split(/\s+/)),
   english: new Map(
     Object.entries(words).flatMap(([english, list]) =>
       list
@@ -69,7 +73,11 @@ const scripts: [RegExp, Reader][] = [
   // Kanji alone could be either language, and their words hardly contradict each other.
   [
     /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u,
-    { english: new Map([...reader(ja).english, ...reader(zh).english]), unspaced: true },
+    {
+      english: new Map([...reader(ja).english, ...reader(zh).english]),
+      lookalikes: new Set([...reader(ja).lookalikes!, ...reader(zh).lookalikes!]),
+      unspaced: true,
+    },
   ],
   [/\p{Script=Hangul}/u, reader(ko)],
   [/\p{Script=Cyrillic}/u, reader(ru)],
@@ -94,14 +102,13 @@ export function inEnglish(prompt: string): string {
 function languageOf(sentence: string): Reader | undefined {
   // Asked before accents are taken away: "thé" is no article.
   if (/(?<!\p{L})(the|of|with|and|by|for|from|without)(?!\p{L})/iu.test(sentence.normalize())) return undefined
-  const text = folded(sentence)
-  const script = scripts.find(([letters]) => letters.test(text))
+  const script = scripts.find(([letters]) => letters.test(sentence))
   // "Kanji 愛 on a wall" is English too.
-  if (script) return /\b(an?|on|in|at|is)\b/.test(text) ? undefined : script[1]
-  const phrases = text.split(',')
+  if (script) return /\b(an?|on|in|at|is)\b/i.test(sentence) ? undefined : script[1]
+  const phrases = sentence.split(',')
   const [best] = latin
     .filter((language) => phrases.some((phrase) => isIn(phrase, language)))
-    .map((language) => ({ language, known: found(text, language).filter(({ english }) => english).length }))
+    .map((language) => ({ language, known: found(sentence, language).filter(({ english }) => english).length }))
     .sort((one, other) => other.known - one.known)
   return best?.language
 }
@@ -110,7 +117,8 @@ function languageOf(sentence: string): Reader | undefined {
 function isIn(phrase: string, language: Reader): boolean {
   const words = found(phrase, language)
   const own = words.filter(({ token, english }) => english && !isAlsoEnglish(token)).length
-  const meant = words.some(({ english }) => english && !fillers.has(english))
+  // "Mach es schöner" names nothing, but there is no doubt about its language either.
+  const meant = words.every(({ english }) => english) || words.some(({ english }) => english && !fillers.has(english))
   return meant && own > 0 && own >= words.filter(({ token, english }) => !english && painterWords.has(token)).length
 }
 
@@ -119,7 +127,7 @@ const isAlsoEnglish = (token: string): boolean =>
 
 function translated(sentence: string, language: Reader): string {
   const words: string[] = []
-  for (const { token, english } of found(folded(sentence), language)) {
+  for (const { token, english } of found(sentence, language)) {
     const before = words.at(-1)
     const swaps = language.coloursFollow && english && colourWords.has(english) && before && !fillers.has(before)
     if (swaps) words.splice(-1, 0, english)
@@ -130,23 +138,40 @@ function translated(sentence: string, language: Reader): string {
 
 /** What stays unknown keeps a name in plain letters, so that it still counts as a word that was not understood. */
 const named = (token: string): string =>
-  /^[a-z0-9&]+$/.test(token) ? token : `x${[...token].map((letter) => letter.codePointAt(0)!.toString(36)).join('')}`
+  /^[a-z0-9&]+$/.test(token)
+    ? token
+    : `x${[...token].map((letter) => letter.codePointAt(0)!.toString(36).padStart(4, '0')).join('')}`
+
+/** A word of the English text as it stood in the prompt. */
+export function asWritten(word: string, prompt: string): string {
+  const written = wordsOf(prompt.normalize()).find((one) => named(folded(one)) === word)
+  if (written) return written
+  // A part of a text without spaces.
+  const letters = word.match(/^x((?:\w{4})+)$/)?.[1]?.match(/\w{4}/g)
+  const part = letters?.map((letter) => String.fromCodePoint(Math.min(0x10ffff, Number.parseInt(letter, 36)))).join('')
+  return part && prompt.toLowerCase().includes(part) ? part : word
+}
+
+/** Invisible joiners belong to the words of some scripts. */
+const wordsOf = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}&\u200c\u200d]+/gu) ?? []
 
 function found(text: string, language: Reader): Found[] {
-  const tokens = text.match(/[\p{L}\p{M}\p{N}&]+/gu) ?? []
-  if (language.unspaced) return tokens.flatMap((token) => longestFits(token, language.english))
+  const tokens = wordsOf(text.toLowerCase().normalize())
+  if (language.unspaced) return tokens.flatMap((token) => longestFits(folded(token), language))
   const words: Found[] = []
   for (let at = 0; at < tokens.length; ) {
     let size = Math.min(4, tokens.length - at)
     let english = meaning(tokens.slice(at, at + size).join(' '), language)
     while (!english && size > 1) english = meaning(tokens.slice(at, at + --size).join(' '), language)
-    words.push({ token: tokens.slice(at, at + size).join(' '), english })
+    words.push({ token: folded(tokens.slice(at, at + size).join(' ')), english })
     at += size
   }
   return words
 }
 
-function meaning(word: string, { english, endings, beginnings }: Reader): string | undefined {
+function meaning(written: string, { english, endings, beginnings, lookalikes }: Reader): string | undefined {
+  if (lookalikes?.has(written)) return undefined
+  const word = folded(written)
   const bare = beginnings ? word.replace(beginnings, '') : word
   for (const form of [word, bare]) {
     for (let length = form.length; length > 0; length--) {
@@ -157,7 +182,7 @@ function meaning(word: string, { english, endings, beginnings }: Reader): string
   return undefined
 }
 
-function longestFits(text: string, english: Map<string, string>): Found[] {
+function longestFits(text: string, { english, lookalikes }: Reader): Found[] {
   const words: Found[] = []
   let unknown = ''
   const closeUnknown = () => {
@@ -166,7 +191,8 @@ function longestFits(text: string, english: Map<string, string>): Found[] {
   }
   for (let at = 0; at < text.length; ) {
     let size = Math.min(8, text.length - at)
-    while (size && !english.has(text.slice(at, at + size))) size--
+    const isKnown = (word: string) => english.has(word) || lookalikes?.has(word)
+    while (size && !isKnown(text.slice(at, at + size))) size--
     if (size) {
       closeUnknown()
       words.push({ token: text.slice(at, at + size), english: english.get(text.slice(at, at + size)) })
@@ -177,7 +203,7 @@ function longestFits(text: string, english: Map<string, string>): Found[] {
   return words
 }
 
-const { colours, fillers, ...meanings } = vocabulary
+const { colours, fillers, removing: _, ...meanings } = vocabulary
 const colourWords = new Set(Object.values(colours).flatMap((list) => list.split(' ')))
 const painterWords = new Set([
   ...fillers,

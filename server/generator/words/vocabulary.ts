@@ -191,6 +191,27 @@ export const expressions: Words<Expression> = {
   calm: 'sleeping asleep closed-eyes meditate',
 }
 
+/** What of a photo a change can be about. */
+export type Part =
+  'background' | 'sky' | 'beard' | 'glasses' | 'hair' | 'lips' | 'clothes' | 'people' | 'damage' | 'noise' | 'shake'
+
+export const parts: Words<Part> = {
+  background: 'background backdrop',
+  sky: 'sky',
+  beard: 'beard moustache mustache stubble goatee',
+  glasses: 'glasses sunglasses spectacles goggles',
+  hair: 'hair hairstyle haircut',
+  lips: 'lip lipstick mouth',
+  clothes:
+    'clothes clothing outfit dress gown skirt shirt t-shirt blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
+  people: 'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by',
+  damage: 'scratch dust fold crease crack stain damage damaged tear',
+  noise: 'noise grain grainy noisy',
+  shake: 'blur blurry shake shaky',
+}
+
+export const removing = 'remove removing removed delete erase without rid hide shave shaved no off away'.split(' ')
+
 export const frames: Words<Frame> = {
   aviator: 'aviator pilot',
   round: 'round circle lennon hipster wire thin',
@@ -224,7 +245,8 @@ export const patterns: Words<Pattern> = {
 export const fillers = new Set(
   `a an the and or of in on at to from with without by for as is are be it its this that these those my me i you your his her their our
   one two three some very more most really just like looks look looking into onto over under near behind beside around through across
-  make turn change put add give show create generate draw paint render photo photograph picture image portrait selfie video clip film shot scene
+  remove removing removed delete erase hide move nicer prettier better improve hard bold ink line lines
+  make turn change replace put add give show create generate draw paint render photo photograph picture image portrait selfie video clip film shot scene
   style styled view close up closeup wide angle high low quality detailed detail details realistic photorealistic hyperrealistic 4k 8k hd uhd resolution best
   beautiful elegant pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short old new young modern simple minimal minimalist
   lens bokeh depth field camera light lighting lit background foreground colour color colours colors tone tones atmosphere mood

@@ -1,6 +1,6 @@
 import { hex } from '@server/generator/pixels/colour'
-import { subjects } from '@server/generator/words/vocabulary'
-import { readWish } from '@server/generator/words/wish'
+import { parts, subjects } from '@server/generator/words/vocabulary'
+import { partsOfWish, readWish } from '@server/generator/words/wish'
 import { expect, it } from 'vitest'
 
 const [red, green, white] = ['#c8322c', '#3f9a52', '#efece6'].map(hex)
@@ -12,4 +12,44 @@ it.each([
   ['a castle above a green valley', [undefined], [green]],
 ])('knows whose colour it is: %s', (prompt, own, free) => {
   expect(readWish(prompt).coloursOf(subjects)).toEqual({ own, free })
+})
+
+it.each([
+  'beard',
+  'a card',
+  'hard skin',
+  'caring and staring',
+  'eine Bar mit Burger',
+  'una casa y te quiero',
+  'ma mère',
+  'серьга и совет',
+  '一辆火车',
+  '電車',
+])('takes no word for another that only begins like it: %s', (prompt) => {
+  const wish = readWish(prompt)
+  expect(wish.all(subjects).filter((found) => found !== 'house')).toEqual([])
+})
+
+it.each([
+  ['two wolves, three boats and a pony', ['fox', 'boat', 'horse']],
+  ['Bären und Schlösser', ['bear', 'castle']],
+  ['кошки и лошади', ['cat', 'horse']],
+])('knows the forms of its words: %s', (prompt, found) => {
+  expect(readWish(prompt).all(subjects)).toEqual(found)
+})
+
+it.each([
+  ['a cat eating Sushi rolls', ['Sushi rolls']],
+  ['eine Katze und ein Gürteltier', ['Gürteltier']],
+  ['кошка и зебра', ['зебра']],
+  ['猫とシマウマ', ['シマウマ']],
+])('names what it did not understand in the words of the person: %s', (prompt, missing) => {
+  const wish = readWish(prompt)
+  wish.find(subjects)
+  expect(wish.missing()).toEqual(missing)
+})
+
+it('parts a wish where something else is to be done, and nowhere else', () => {
+  const asked = partsOfWish('Make the red and blue dress green, remove the beard and give him glasses')
+  expect(asked.map((part) => readWish(part).all(parts))).toEqual([['clothes'], ['beard'], ['glasses']])
 })

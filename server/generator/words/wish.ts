@@ -1,6 +1,6 @@
 import { hex } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
-import { inEnglish } from '@server/generator/words/languages'
+import { asWritten, inEnglish } from '@server/generator/words/languages'
 import { colours, fillers } from '@server/generator/words/vocabulary'
 
 /** What a prompt asks for, as far as the painter understands it. */
@@ -10,14 +10,17 @@ export interface Wish {
   find<Meaning extends string>(words: Record<Meaning, string>): Meaning | undefined
   all<Meaning extends string>(words: Record<Meaning, string>): Meaning[]
   has(...words: string[]): boolean
-  colours: Colour[]
+  readonly colours: Colour[]
   /** Tells apart what belongs to the named things ("a red fox", "a girl with red hair") and what colours the rest. */
   coloursOf<Meaning extends string>(words: Record<Meaning, string>): { own: (Colour | undefined)[]; free: Colour[] }
-  /** Whether every word that matters was understood by one of the questions asked so far. */
-  understood(): boolean
+  /** The person's own words that none of the questions asked so far was about; neighbours stay together. */
+  missing(): string[]
+  /** All of the person's own words that carry a meaning. */
+  meant(): string[]
 }
 
-export function readWish(prompt: string): Wish {
+/** `written` is what the person wrote, when the prompt is only a part of it. */
+export function readWish(prompt: string, written = prompt): Wish {
   const text = plain(prompt)
   const tokens = text.split(' ').filter(Boolean)
   const known = new Set<string>()
@@ -46,12 +49,22 @@ export function readWish(prompt: string): Wish {
       .sort((one, other) => one.at - other.at)
   const all = <Meaning extends string>(words: Record<Meaning, string>): Meaning[] =>
     placed(words).map(({ meaning }) => meaning)
+  const phrases = (isLeftOut: (token: string) => boolean): string[] => {
+    const groups: string[][] = [[]]
+    for (const token of tokens) {
+      if (isLeftOut(token) || fillers.has(token) || /^\d+$/.test(token)) groups.push([])
+      else if (token.length > 2) groups.at(-1)!.push(asWritten(token, written))
+    }
+    return [...new Set(groups.map((words) => words.join(' ')).filter(Boolean))]
+  }
   return {
     text,
     all,
     find: (words) => all(words)[0],
     has: (...words) => words.map((word) => matches(word) >= 0).includes(true),
-    colours: all(colours).map(hex),
+    get colours() {
+      return all(colours).map(hex)
+    },
     coloursOf: (words) => {
       const free = placed(colours)
       const own = placed(words).map(({ at: thing }) => {
@@ -62,9 +75,21 @@ export function readWish(prompt: string): Wish {
       })
       return { own, free: free.map(({ meaning }) => hex(meaning)) }
     },
-    understood: () =>
-      tokens.every((token) => token.length < 3 || fillers.has(token) || known.has(token) || /^\d+$/.test(token)),
+    missing: () => phrases((token) => known.has(token)),
+    meant: () => phrases(() => false),
   }
+}
+
+/** Between sentences, and where "and" goes on with something else to do. */
+const beforeDeed =
+  /[.;:!?\n]+|(?:,|\band\b|\bthen\b|\bbut\b)+(?=\s*(?:(?:and|then|also|please) )*(?:make|turn|change|remove|delete|erase|add|put|give|replace|move|blur|brighten|darken|sharpen|colou?r|paint|place|set|light|enhance|restore|let|dress|swap|take|keep)\b)/gi
+
+/** A wish for several changes in its parts, in English: "make the hair blonde and remove the beard" are two. */
+export function partsOfWish(prompt: string): string[] {
+  return inEnglish(prompt)
+    .split(beforeDeed)
+    .map((part) => part.trim())
+    .filter((part) => /[a-z0-9]/i.test(part))
 }
 
 /** What a person or an animal has on itself. */
@@ -90,16 +115,26 @@ const plain = (text: string): string =>
     .replace(/[^a-z0-9&]+/g, ' ')
     .trim()
 
-/** The same word, also in the plural or with an ending. */
+/** The same word, also in the plural. Looser endings would make a bear of a beard and a car of a card. */
 function sameWord(token: string, word: string): boolean {
-  if (token === word) return true
+  if (token === word || token === irregular[word]) return true
   if (word.length < 3) return false
-  const stem = word.replace(/(e|y)$/, '')
   return (
-    token.startsWith(stem) &&
-    /^(e|y|s|es|ies|ed|d|ing|n|ish)$/.test(token.slice(stem.length)) &&
-    token.length >= word.length
+    token === `${word}s` ||
+    token === word.replace(/(?<=s|x|z|ch|sh|o)$/, 'es') ||
+    token === word.replace(/(?<=[^aeiou])y$/, 'ies')
   )
+}
+
+const irregular: Record<string, string> = {
+  man: 'men',
+  woman: 'women',
+  child: 'children',
+  wolf: 'wolves',
+  snowman: 'snowmen',
+  leaf: 'leaves',
+  foot: 'feet',
+  tooth: 'teeth',
 }
 
 const numbers: Record<string, number> = Object.fromEntries(

@@ -2,7 +2,7 @@ import { AccountError } from '@/accounts/accountError'
 import { authService } from '@/accounts/authService'
 import { isReviewAccountEmail } from '@/accounts/emailRules'
 import { rememberMagicLinkEmail } from '@/accounts/magicLinkEmail'
-import { promptForPassword } from '@/accounts/sheet/promptForPassword'
+import { promptForPassword } from '@/accounts/sheet/prompts'
 import { storeSignupPendingPlacement } from '@/accounts/signupPlacement'
 import { popToFirstRoute } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
@@ -25,8 +25,10 @@ export async function logOutFromSettings(): Promise<boolean> {
 /** Deletes the account for good, after a question. */
 export async function confirmDeleteAccount(): Promise<void> {
   const texts = textsOf('common')
-  if (!(await showWarningConfirm(texts.deleteThisAccount, { confirmLabel: texts.deleteAccount }))) return
-  if (await deleteAccountWithReauth()) popToFirstRoute()
+  if (!(await showWarningConfirm(texts.deleteAccountForGood, { confirmLabel: texts.deleteAccount }))) return
+  if (!(await deleteAccountWithReauth())) return
+  popToFirstRoute()
+  await showMessageBar(texts.accountDeleted, { success: true })
 }
 
 /** Asks who is there when the last sign-in is too old for that. Answers whether the account is gone. */

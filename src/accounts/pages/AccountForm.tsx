@@ -23,6 +23,7 @@ const fieldOfFailure: { readonly [kind in AccountErrorKind]?: string } = {
   userNotFound: 'email',
   invalidEmail: 'email',
   emailAlreadyInUse: 'email',
+  emailNotVerified: 'email',
   wrongPassword: 'password',
   weakPassword: 'password',
 }

@@ -3,9 +3,11 @@ import { OrDivider } from '@/accounts/OrDivider'
 import { AccountForm, type FormField } from '@/accounts/pages/AccountForm'
 import { AuthPage } from '@/accounts/pages/AuthPage'
 import { emailField, newPasswordField } from '@/accounts/pages/fields'
-import { leaveAuthPages, returnToFirstPage } from '@/accounts/pages/openAuthPage'
+import { closeAuthPages, leaveAuthPages } from '@/accounts/pages/openAuthPage'
 import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import styles from '@/accounts/pages/RegisterPage.module.css'
+import { renameProfile } from '@/accounts/profile/documents'
+import { logWarning } from '@/app/logging/log'
 import { showNoticeDialog } from '@/gui_widgets/popups/showNoticeDialog'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
@@ -28,6 +30,7 @@ export function RegisterPage() {
         submitLabel={texts.continue}
         onSubmit={async ({ name = '', email = '', password = '' }) => {
           await authService().signUpWithEmail(email, name, password)
+          await renameProfile(name.trim()).catch((error) => logWarning('The profile keeps its old name', error))
           void askToVerify()
         }}
       >
@@ -43,7 +46,7 @@ export function RegisterPage() {
       </AccountForm>
       <OrDivider>{texts.orSignUpWith}</OrDivider>
       {/* Who closes the window without signing in goes on in the app. */}
-      <ProviderButtons only="google.com" onEnd={returnToFirstPage} />
+      <ProviderButtons only="google.com" onEnd={closeAuthPages} />
     </AuthPage>
   )
 }

@@ -6,7 +6,8 @@ import { newPasswordField } from '@/accounts/pages/fields'
 import styles from '@/accounts/pages/ResetPasswordPage.module.css'
 import { logError } from '@/app/logging/log'
 import type { IncomingLink } from '@/app/routing/links/launchContext'
-import { popToFirstRoute } from '@/app/routing/pages'
+import { popToFirstRoute, pushPage } from '@/app/routing/pages'
+import { registeredUser } from '@/app/session'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -25,6 +26,8 @@ export function ResetPasswordPage({ deepLink }: { deepLink: Pick<IncomingLink, '
     if (!done) return setFailed(true)
     popToFirstRoute()
     showOverlayToast(texts.passwordResetSuccessful)
+    // Where the new password can be used.
+    if (!registeredUser()) await pushPage('page_login')
   }
 
   return (

@@ -1,3 +1,4 @@
+import { accountSheetRoute } from '@/accounts/sheet/accountSheetModel'
 import { navigator } from '@/app/routing/navigator'
 import { pageRouteName } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
@@ -16,16 +17,15 @@ export async function openAuthPage(name: keyof typeof pages): Promise<void> {
   await navigator().push({ name: routePrefix + name, kind: 'page', content: <Page /> })
 }
 
-/** Leads back to the first page once somebody has signed in. */
+/** Leads back once somebody has signed in: to the account sheet that has sent them here, else to the first page. */
 export function leaveAuthPages(): void {
-  if (registeredUser()) returnToFirstPage()
+  if (registeredUser()) closeAuthPages()
 }
 
 /** What has opened above the sign-in pages meanwhile, such as a gift, stays. */
-export function returnToFirstPage(): void {
-  const { routes } = navigator()
-  const last = routes.value.findLastIndex(
-    ({ name }) => name === pageRouteName('page_login') || name.startsWith(routePrefix),
-  )
-  for (const route of routes.value.slice(1, last + 1)) navigator().close(route)
+export function closeAuthPages(): void {
+  const { value: routes } = navigator().routes
+  const last = routes.findLastIndex(({ name }) => name === pageRouteName('page_login') || name.startsWith(routePrefix))
+  const sheet = routes.findLastIndex(({ name }) => name === accountSheetRoute)
+  for (const route of routes.slice(Math.max(1, sheet + 1), last + 1)) navigator().close(route)
 }

@@ -1,11 +1,13 @@
 import { beforeEach, expect, it } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { authService } from '@/accounts/authService'
 import { LoginPage } from '@/accounts/pages/LoginPage'
 import { RegisterPage } from '@/accounts/pages/RegisterPage'
+import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
+import { pageRegistry } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
 import type { Engine } from '@/engine/engine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
@@ -99,4 +101,21 @@ it('stays after a closed provider window where one signs in, and goes on where o
   await userEvent.click(google())
   await expect.poll(names).toEqual(['home'])
   expect(registeredUser()).toBeNull()
+})
+
+it('leads from the account sheet to a password and back to what the person was doing', async () => {
+  void navigator().push({ name: '/page_faceswap', kind: 'page', content: <p>a face swap</p> })
+  pageRegistry().set('page_login', async () => <LoginPage />)
+  const signedIn = runSignInGate('gate')
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await button('Use a password').click()
+  await button('Create Account').click()
+  await expect.poll(() => field('name')).toBeTruthy()
+  for (const [name, value] of Object.entries({ name: 'Alba', email: 'alba@example.com', password }))
+    await userEvent.fill(document.querySelector(`[data-route="/auth_register"] [name="${name}"]`)!, value)
+  await userEvent.keyboard('{Enter}')
+  await button('OK').click()
+  await expect.poll(names).toEqual(['home', '/page_faceswap', 'account_sheet'])
+  await page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
+  expect([await signedIn, names()]).toEqual([true, ['home', '/page_faceswap']])
 })

@@ -4,6 +4,7 @@ import { showAvatarCropSheet } from '@/accounts/profile/AvatarCropSheet'
 import {
   invalidateProfileCaches,
   longestBio,
+  ownName,
   toBase64,
   type UserProfile,
   updateProfilePhoto,
@@ -28,7 +29,7 @@ const avatarSize = 88
 export function ProfileEditPage({ profile }: { profile: UserProfile | null }) {
   const texts = useTexts('common')
   const close = useClose<boolean>()
-  const [name, setName] = useState(profile?.displayName ?? '')
+  const [name, setName] = useState(() => ownName(profile))
   const [bio, setBio] = useState(profile?.bio ?? '')
   const [photo, setPhoto] = useState<Uint8Array | null>(null)
   const uid = authService().currentUser?.uid

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { profilePath, readUserProfile, type UserProfile } from '@/accounts/profile/documents'
+import { ownName, profilePath, readUserProfile, type UserProfile } from '@/accounts/profile/documents'
 import { useLiveDocument } from '@/accounts/profile/live'
 import { ProfileEditPage } from '@/accounts/profile/ProfileEditPage'
 import styles from '@/accounts/profile/ProfilePage.module.css'
@@ -59,7 +59,7 @@ function ProfileScreen({ uid }: { uid: string }) {
     <div className={styles.page}>
       <header className={styles.header}>
         <UserAvatar uid={uid} size={96} />
-        <h1 className={styles.name}>{profile?.displayName || '—'}</h1>
+        <h1 className={styles.name}>{ownName(profile) || '—'}</h1>
         {profile?.bio && <p className={styles.bio}>{profile.bio}</p>}
         <p className={styles.counts}>
           <span>{texts.likesCount({ count: profile?.totalLikesReceived ?? 0 })}</span>

@@ -70,8 +70,17 @@ export async function upsertUserProfile(displayName: string, bio: string): Promi
   const uid = signedInId()
   if (bio.length > longestBio) throw new RangeError(`Bio is too long: ${bio.length} chars (max ${longestBio}).`)
   await editProfile(uid, { displayName, bio })
+  // A person has one name, whoever shows it.
+  await platform().cloud.auth.rename(displayName)
   logInfo(`User profile upserted: ${uid}`)
 }
+
+/** How the signed-in person is called. A profile may be older than the name of its account. */
+export const ownName = (profile: UserProfile | null): string =>
+  authService().currentUser?.displayName || profile?.displayName || ''
+
+/** The name that somebody signs up with also takes the place of the one that they had as a guest. */
+export const renameProfile = (displayName: string): Promise<void> => editProfile(signedInId(), { displayName })
 
 /** Writes the photo of whoever is signed in. */
 export async function updateProfilePhoto(jpeg: Uint8Array): Promise<void> {

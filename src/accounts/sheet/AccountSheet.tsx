@@ -38,7 +38,8 @@ export function AccountSheet({ sheet }: { sheet: AccountSheetModel }) {
     const stopGuard = navigator().guard(route, () => sheet.leave())
     let timer: ReturnType<typeof setTimeout> | undefined
     const stopUser = currentUser().listen(() => {
-      if (registeredUser()) timer = setTimeout(() => sheet.signedInElsewhere(), elsewhereDelayMs)
+      clearTimeout(timer)
+      if (registeredUser()) timer = setTimeout(() => void sheet.signedInElsewhere(), elsewhereDelayMs)
     })
     return () => {
       sheet.close = null
@@ -131,6 +132,9 @@ function Methods({ sheet, emailLabel, without }: StepProps & { emailLabel: strin
       >
         {emailLabel}
       </SignupSecondaryButton>
+      <button type="button" className={styles.password} onClick={() => void sheet.choosePassword()}>
+        {texts.usePassword}
+      </button>
       <p className={styles.note}>{texts.byContinuingYouAgree}</p>
       <p className={`${styles.note} ${styles.legal}`}>
         <button type="button" onClick={() => void openLegalPage('terms')}>

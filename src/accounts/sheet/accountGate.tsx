@@ -1,4 +1,9 @@
-import { AccountSheetModel, openAccountSheet, type SheetOpening } from '@/accounts/sheet/accountSheetModel'
+import {
+  AccountSheetModel,
+  accountSheetRoute,
+  openAccountSheet,
+  type SheetOpening,
+} from '@/accounts/sheet/accountSheetModel'
 import { registeredUser } from '@/app/session'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import type { GateReason } from '@/gui_widgets/popups/signupViews'
@@ -10,14 +15,16 @@ export async function showAccountGate(
   more: Pick<SheetOpening, 'start' | 'existingAccount'> = {},
 ): Promise<boolean> {
   const { AccountSheet } = await import('@/accounts/sheet/AccountSheet')
+  // Whoever is signing in already needs no second sheet.
+  if (openAccountSheet().current) return false
   const sheet = new AccountSheetModel({ reason, source, ...more })
   const open = openAccountSheet()
   open.current = sheet
   const finished = await showAppPopup<boolean>(<AccountSheet sheet={sheet} />, {
-    routeName: 'account_sheet',
+    routeName: accountSheetRoute,
     useSafeArea: false,
   })
-  if (open.current === sheet) open.current = null
+  open.current = null
   return finished ?? false
 }
 

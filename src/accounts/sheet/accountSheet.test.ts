@@ -74,6 +74,22 @@ describe('the account sheet', () => {
     expect([gift(), screens.at(-1)]).toEqual([50, 'up_done'])
   })
 
+  it('gives the gift also to somebody new who only wanted to sign in', async () => {
+    platform.cloud.server.auth.providerAnswer = { provider: 'google.com', idToken: 'ana@example.com' }
+    const sheet = open({ reason: 'signIn' })
+    await sheet.signInWith('google.com')
+    expect(sheet.state.value).toMatchObject({ reason: 'signUpFreeCredits', existingAccount: false })
+    expect(gift()).toBe(50)
+  })
+
+  it('welcomes somebody new as new when there is no gift', async () => {
+    remoteConfig().addDefaults({ signup_free_credits: 0 })
+    platform.cloud.server.auth.providerAnswer = { provider: 'google.com', idToken: 'ana@example.com' }
+    const sheet = open()
+    await sheet.signInWith('google.com')
+    expect(sheet.state.value).toMatchObject({ step: 'done', reason: 'signIn', existingAccount: false })
+  })
+
   it('does not move when the person closes the provider window', async () => {
     const sheet = open()
     await sheet.signInWith('google.com')
@@ -105,6 +121,33 @@ describe('coming back by the mailed link', () => {
     await sheet.claimWelcomeGift()
     expect([step(sheet), sheet.state.value.reason, gift()]).toEqual(['done', 'signUpRewarded', 50])
     expect(userPreferences().readCachedTyped('welcomeGiftPendingUid', 'text')).toBeUndefined()
+  })
+
+  it('knows in the tab that waited who is new, and connects the method that was to be connected', async () => {
+    const waiting = open()
+    await waiting.submitEmail('ana@example.com')
+    await comeBack()
+    await waiting.signedInElsewhere()
+    expect(waiting.state.value).toMatchObject({ step: 'done', existingAccount: false })
+
+    await authService().signOut()
+    await authService().ensureSignedIn()
+    const sheet = open()
+    platform.cloud.server.auth.providerAnswer = { provider: 'facebook.com', accessToken: 'ana@example.com' }
+    await authService()
+      .signInWithFacebook()
+      .catch(() => void sheet.beginLinkRecovery())
+    sheet.chooseEmail()
+    await sheet.submitEmail(sheet.state.value.email)
+    // Another tab follows the link: it shares the session, but not what waits here.
+    await platform.cloud.auth.signIn({
+      provider: 'password',
+      email: 'ana@example.com',
+      link: platform.cloud.server.auth.mails.at(-1)!.link,
+    })
+    void sheet.signedInElsewhere()
+    await vi.waitFor(() => expect(registeredUser()?.providers).toEqual(['password', 'facebook.com']))
+    expect(sheet.state.value).toMatchObject({ step: 'done', existingAccount: true })
   })
 
   it('promises nothing to an account that existed', async () => {

@@ -2,13 +2,14 @@ import { authService } from '@/accounts/authService'
 import { isReviewAccountEmail } from '@/accounts/emailRules'
 import { rememberMagicLinkEmail } from '@/accounts/magicLinkEmail'
 import { openMailInbox } from '@/accounts/sheet/mailInbox'
-import { promptForPassword } from '@/accounts/sheet/promptForPassword'
+import { promptForPassword } from '@/accounts/sheet/prompts'
 import { storeSignupPendingPlacement } from '@/accounts/signupPlacement'
-import { grantWelcomeCredits, welcomeGiftAmount } from '@/accounts/welcomeGift'
+import { grantWelcomeCredits, isWelcomeGiftEnabled, welcomeGiftAmount } from '@/accounts/welcomeGift'
 import { service } from '@/app/environment'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { Deferred } from '@/app/logging/runner'
+import { pushPage } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -35,8 +36,8 @@ export interface SheetOpening {
   existingAccount?: boolean
 }
 
-/** What came of a sign-in that was to earn credits. */
-type ClaimOutcome = 'newAccount' | 'existingAccount' | 'cancelled'
+/** What came of a sign-in: an old account, or a new one with or without its gift. */
+type SignInOutcome = 'existingAccount' | 'newAccount' | 'newAccountWithGift'
 
 const screens: Record<AccountSheetStep, string> = {
   sheet: 'signup_sheet',
@@ -49,6 +50,9 @@ const screens: Record<AccountSheetStep, string> = {
 
 export const earnsCredits = (reason: GateReason): boolean => reason !== 'signIn'
 
+/** How the gift is called that somebody gets: as it was promised, if it was. */
+export const rewardReason = (reason: GateReason): GateReason => (earnsCredits(reason) ? reason : 'signUpFreeCredits')
+
 /** The steps from "Who are you?" to "Welcome", and what each button on the way does. */
 export class AccountSheetModel {
   readonly state: ValueNotifier<SheetState>
@@ -56,6 +60,8 @@ export class AccountSheetModel {
   readonly rewardAmount = welcomeGiftAmount()
   /** Closes the sheet with whether somebody is signed in; set by the view while it stands. */
   close: ((signedIn: boolean) => void) | null = null
+  /** Who the person was when the sheet opened. */
+  readonly #guest = authService().currentUser?.uid
   /** A sign-in elsewhere met an account of another method, and waits for the person to sign in there. */
   #recovery: { solved: Deferred<boolean>; returnTo: AccountSheetStep } | null = null
 
@@ -70,10 +76,11 @@ export class AccountSheetModel {
     this.#logStep()
   }
 
-  /** The last step. Somebody who was here before is welcomed back instead of being given anything. */
-  showDone(existingAccount: boolean): void {
+  /** The last step. Only a gift that was given is told of, and only somebody who was here before is welcomed back. */
+  showDone(outcome: SignInOutcome): void {
     void storeSignupPendingPlacement(null)
-    this.goTo('done', { existingAccount, ...(existingAccount && { reason: 'signIn' }) })
+    const reason = outcome === 'newAccountWithGift' ? rewardReason(this.state.value.reason) : 'signIn'
+    this.goTo('done', { existingAccount: outcome === 'existingAccount', reason })
   }
 
   /** The person wants to leave: closes the sheet, or goes a step back. Answers whether it may close. */
@@ -84,20 +91,28 @@ export class AccountSheetModel {
     else if (step === 'linkRecovery' && this.#recovery) this.leaveLinkRecovery()
     else {
       void storeSignupPendingPlacement(null)
-      if (step === 'linkRecovery') authService().clearPendingCredential()
+      authService().clearPendingCredential()
       return true
     }
     return false
   }
 
-  /** Somebody has signed in while the sheet asks them to open their inbox: in another tab, by the mailed link. */
-  signedInElsewhere(): void {
-    if (this.state.value.step === 'checkInbox') this.goTo('done', { existingAccount: true, reason: 'signIn' })
+  /**
+   * Somebody has signed in while the sheet asks them to open their inbox: in another tab, by the mailed link. That tab
+   * gives a new account its gift; this one knows the method that was to be connected.
+   */
+  async signedInElsewhere(): Promise<void> {
+    if (this.state.value.step !== 'checkInbox') return
+    // A guest who signs up stays the same account.
+    this.showDone(authService().currentUser?.uid === this.#guest ? 'newAccount' : 'existingAccount')
+    const method = await runWithBusyIndicator(() => authService().connectPendingCredential())
+    if (method) await tellConnected(method)
   }
 
   cancel(): void {
     logAnalyticsEvent('signup_close_tap')
     void storeSignupPendingPlacement(null)
+    authService().clearPendingCredential()
     this.close?.(false)
   }
 
@@ -121,10 +136,14 @@ export class AccountSheetModel {
     const isRecovery = this.state.value.step === 'linkRecovery'
     logAnalyticsEvent('signup_email_tap', isRecovery ? { source: 'recovery' } : {})
     const email = isRecovery ? (authService().pendingCredential?.email ?? '') : this.state.value.email
-    // The mailed link opens the app anew, and the waiting method does not live that long.
-    if (isRecovery) authService().clearPendingCredential()
     this.goTo('email', { email })
     this.#endRecovery(false)
+  }
+
+  /** The pages for signing in with a password lie above the sheet, which goes on when they have led to an account. */
+  async choosePassword(): Promise<void> {
+    await pushPage('page_login')
+    if (registeredUser()) await this.#completeSheetSignIn(async () => true)
   }
 
   async submitEmail(address: string): Promise<void> {
@@ -159,32 +178,23 @@ export class AccountSheetModel {
   }
 
   async #completeSheetSignIn(signIn: () => Promise<unknown>): Promise<void> {
-    const outcome = await runWithBusyIndicator(async (): Promise<ClaimOutcome> => {
-      if ((await signIn()) === false) return 'cancelled'
-      if (!authService().lastSignInCreatedAccount) return 'existingAccount'
-      if (!earnsCredits(this.state.value.reason)) return 'newAccount'
-      return grantOutcome().catch((error): ClaimOutcome => {
+    const outcome = await runWithBusyIndicator(async () => {
+      if ((await signIn()) === false) return null
+      return outcomeWithGift().catch((error): SignInOutcome => {
         // It stays asked for and comes with the next start.
         logWarning('Welcome-gift grant on social sign-in deferred', error)
-        return 'existingAccount'
+        return 'newAccount'
       })
     })
-    this.#applyOutcome(outcome)
+    if (outcome) this.showDone(outcome)
   }
 
   // The reward
 
   async claimWelcomeGift(): Promise<void> {
     logAnalyticsEvent('signup_claim_tap')
-    this.#applyOutcome(
-      await runWithBusyIndicator(async () =>
-        authService().lastSignInCreatedAccount ? grantOutcome() : ('existingAccount' as const),
-      ),
-    )
-  }
-
-  #applyOutcome(outcome: ClaimOutcome | undefined): void {
-    if (outcome && outcome !== 'cancelled') this.showDone(outcome === 'existingAccount')
+    const outcome = await runWithBusyIndicator(outcomeWithGift)
+    if (outcome) this.showDone(outcome)
   }
 
   // An account of another method
@@ -211,10 +221,10 @@ export class AccountSheetModel {
     const signedIn = await runWithBusyIndicator(signIn)
     if (!signedIn || !registeredUser() || authService().pendingCredential) return
     if (this.#recovery) {
-      this.showDone(true)
+      this.showDone('existingAccount')
       this.#endRecovery(true)
     } else this.close?.(true)
-    if (method) await showMessageBar(textsOf('common').methodIsNowConnected({ method }), { success: true })
+    if (method) await tellConnected(method)
   }
 
   #endRecovery(solved: boolean): void {
@@ -228,8 +238,16 @@ export class AccountSheetModel {
   }
 }
 
-const grantOutcome = async (): Promise<ClaimOutcome> =>
-  (await grantWelcomeCredits()) ? 'newAccount' : 'existingAccount'
+const tellConnected = (method: string): Promise<void> =>
+  showMessageBar(textsOf('common').methodIsNowConnected({ method }), { success: true })
+
+/** Every new account gets its gift, whatever brought the person to sign up. */
+async function outcomeWithGift(): Promise<SignInOutcome> {
+  if (!authService().lastSignInCreatedAccount) return 'existingAccount'
+  return isWelcomeGiftEnabled() && (await grantWelcomeCredits()) ? 'newAccountWithGift' : 'newAccount'
+}
+
+export const accountSheetRoute = 'account_sheet'
 
 /** The sheet on the screen, for sign-ins that end while it stands. */
 export const openAccountSheet = service(() => ({ current: null as AccountSheetModel | null }))

@@ -1,8 +1,8 @@
 import { authService } from '@/accounts/authService'
 import { showAccountGate } from '@/accounts/sheet/accountGate'
-import { earnsCredits, openAccountSheet } from '@/accounts/sheet/accountSheetModel'
+import { earnsCredits, openAccountSheet, rewardReason } from '@/accounts/sheet/accountSheetModel'
 import { readSignupPendingPlacement, storeSignupPendingPlacement } from '@/accounts/signupPlacement'
-import { grantWelcomeGiftOnSignIn, markWelcomeGiftPending } from '@/accounts/welcomeGift'
+import { grantWelcomeGiftOnSignIn, isWelcomeGiftEnabled, markWelcomeGiftPending } from '@/accounts/welcomeGift'
 import { registeredUser } from '@/app/session'
 
 /**
@@ -13,7 +13,7 @@ export async function completePostSignIn(): Promise<boolean> {
   const placement = readSignupPendingPlacement()
   if (!placement || !registeredUser()) return grantWelcomeGiftOnSignIn()
   const existingAccount = !authService().lastSignInCreatedAccount
-  const reason = existingAccount ? 'signIn' : placement.reason
+  const reason = existingAccount || !isWelcomeGiftEnabled() ? 'signIn' : rewardReason(placement.reason)
   // Whoever leaves before the last tap gets the gift at the next start.
   if (earnsCredits(reason)) await markWelcomeGiftPending()
   await storeSignupPendingPlacement(null)
@@ -26,5 +26,5 @@ export async function completePostSignIn(): Promise<boolean> {
 
 /** What follows a sign-in from a page of the app. The account sheet has steps of its own for that. */
 export function giveWelcomeGiftAfterSignIn(): void {
-  if (!openAccountSheet().current && !readSignupPendingPlacement()) void grantWelcomeGiftOnSignIn()
+  if (!openAccountSheet().current) void grantWelcomeGiftOnSignIn()
 }

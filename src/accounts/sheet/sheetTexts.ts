@@ -8,7 +8,7 @@ export function sheetTexts(reason: GateReason, credits: number, texts: TextSet<'
   if (reason === 'signIn') {
     return {
       title: texts.continueToApp({ appName: flavour.productName }),
-      subtitle: texts.joinAppToSaveYourWork({ appName: flavour.productName }),
+      subtitle: texts.joinAppToKeepWhatIsYours({ appName: flavour.productName }),
       emailButton: texts.signInWithEmail,
       emailSubtitle: texts.weWillSendVerificationLink,
       reserved: '',

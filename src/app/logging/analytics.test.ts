@@ -89,7 +89,8 @@ test('on a device of the house only the receiver that sends nothing starts; popu
   await analytics().start([dummy.sink, real.sink], false)
   logScreenView('init')
   expect(slots).toEqual(['event:app_start_done', 'screen:init'])
-  expect([dummy.got.length, real.got.length]).toEqual([2, 0])
+  expect(dummy.got.map(([, name]) => name)).toEqual(['app_start_done', 'screen_init', 'init'])
+  expect(real.got).toEqual([])
 })
 
 test('the feature of a task is in the context while it runs, also when it fails', async () => {

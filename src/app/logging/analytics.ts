@@ -16,9 +16,14 @@ interface Receiver {
   waiting: (() => void)[]
 }
 
+/** More than a start logs: whoever never answers the cookie question costs no memory. */
+const mostEarly = 500
+
 /** Hands what people do to every receiver. Each starts on its own; one that fails does not touch the others. */
 class AnalyticsFacade {
   #receivers: Receiver[] = []
+  /** Events from before the receivers; null once these have them, or may not get them. */
+  #early: ((sink: AnalyticsSink) => void)[] | null = []
   slotListener: SlotListener | null = null
 
   get sinks(): readonly AnalyticsSink[] {
@@ -31,7 +36,9 @@ class AnalyticsFacade {
 
   /** Without `real`, only the receiver that sends nothing anywhere starts. */
   async start(sinks: readonly AnalyticsSink[], real: boolean): Promise<void> {
-    this.#receivers = sinks.map((sink) => ({ sink, state: 'waiting', waiting: [] }))
+    const early = this.#early ?? []
+    this.#early = null
+    this.#receivers = sinks.map((sink) => ({ sink, state: 'waiting', waiting: early.map((send) => () => send(sink)) }))
     await Promise.all(
       this.#receivers.map(async (receiver) => {
         const { name } = receiver.sink
@@ -42,7 +49,8 @@ class AnalyticsFacade {
         }
         logInfo(`Initializing analytics provider: ${name}`)
         try {
-          if (!(await receiver.sink.start())) return this.#switchOff(receiver)
+          const started = await receiver.sink.start()
+          if (!started || receiver.state === 'off') return this.#switchOff(receiver)
           receiver.state = 'active'
           for (const send of receiver.waiting.splice(0)) send()
         } catch (error) {
@@ -53,12 +61,19 @@ class AnalyticsFacade {
     )
   }
 
+  /** Nobody hears of anything from now on, nor of what was still waiting. */
+  stop(): void {
+    this.#early = null
+    for (const receiver of this.#receivers) this.#switchOff(receiver)
+  }
+
   event(name: string, parameters: EventParameters = {}): void {
     const merged = plainValues(mergeEventContext(parameters))
+    const send = (sink: AnalyticsSink) => guarded(`Failed to logEvent: ${name}`, () => sink.event(name, merged))
+    if (this.#early && this.#early.length < mostEarly) this.#early.push(send)
     for (const receiver of this.#receivers) {
-      const send = () => guarded(`Failed to logEvent: ${name}`, () => receiver.sink.event(name, merged))
-      if (receiver.state === 'active') send()
-      else if (receiver.state === 'waiting') receiver.waiting.push(send)
+      if (receiver.state === 'active') send(receiver.sink)
+      else if (receiver.state === 'waiting') receiver.waiting.push(() => send(receiver.sink))
     }
     this.#tellSlots(`event:${name}`, parameters)
   }
@@ -79,11 +94,6 @@ class AnalyticsFacade {
 
   user(uid: string | null): void {
     for (const sink of this.activeSinks) guarded(`Failed to setUserId: ${sink.name}`, () => sink.user(uid))
-  }
-
-  consent(granted: boolean): void {
-    for (const sink of this.activeSinks)
-      guarded(`Failed to setCookieConsent: ${sink.name}`, () => sink.consent(granted))
   }
 
   #switchOff(receiver: Receiver): void {

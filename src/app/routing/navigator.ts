@@ -18,6 +18,8 @@ export interface RouteSpec {
   fullBleed?: boolean
   /** A page that slides in like a drawer, from the side where lines begin. */
   drawer?: boolean
+  /** Stays above everything that opens later, until the page is loaded anew: nobody gets past it. */
+  gate?: boolean
 }
 
 export interface Route extends RouteSpec {
@@ -39,25 +41,26 @@ class Navigator {
   }
 
   push<T>(spec: RouteSpec): Promise<T | undefined> {
-    const route: Route = { ...spec, key: ++this.#lastKey }
+    const route = this.#routeOf(spec)
     return new Promise((resolve) => {
       this.#answers.set(route.key, resolve as (result: unknown) => void)
-      this.routes.value = [...this.routes.value, route]
+      const open = this.routes.value
+      this.routes.value = [...open.filter((one) => !one.gate), route, ...open.filter((one) => one.gate)]
     })
   }
 
   /** Puts a new first page in place of every open route. */
   replaceAll(spec: RouteSpec): void {
     const old = this.routes.value
-    const route: Route = { ...spec, key: ++this.#lastKey }
-    this.routes.value = [route]
-    for (const one of old) this.#answer(one, undefined)
+    const gates = old.filter((one) => one.gate)
+    this.routes.value = [this.#routeOf(spec), ...gates]
+    for (const one of old) if (!one.gate) this.#answer(one, undefined)
   }
 
   /** Closes `route`, wherever it stands, and answers its opener. The first page stays. */
   close(route: Route, result?: unknown): void {
     const index = this.routes.value.findIndex((one) => one.key === route.key)
-    if (index <= 0) return
+    if (index <= 0 || route.gate) return
     this.routes.value = this.routes.value.filter((one) => one.key !== route.key)
     this.#answer(route, result)
   }
@@ -68,7 +71,11 @@ class Navigator {
 
   /** Closes every route above the topmost one that `stays` accepts, or above the first page. */
   popUntil(stays: (route: Route) => boolean): void {
-    while (this.routes.value.length > 1 && this.top && !stays(this.top)) this.pop()
+    const open = this.routes.value.filter((one, index) => index > 0 && !one.gate)
+    for (const route of open.reverse()) {
+      if (stays(route)) return
+      this.close(route)
+    }
   }
 
   popToFirst(): void {
@@ -78,7 +85,7 @@ class Navigator {
   /** The way back of a person: asks the top route's guard first. Answers whether the route was closed. */
   async leave(): Promise<boolean> {
     const route = this.top
-    if (!route || this.routes.value.length < 2) return false
+    if (!route || route.gate || this.routes.value.length < 2) return false
     const guard = this.#guards.get(route.key)
     if (guard ? !(await guard()) : route.dismissible === false) return false
     // Something may have opened above it while the guard asked.
@@ -93,6 +100,11 @@ class Navigator {
     return () => {
       if (this.#guards.get(route.key) === guard) this.#guards.delete(route.key)
     }
+  }
+
+  /** Keys grow along the stack. */
+  #routeOf(spec: RouteSpec): Route {
+    return { ...spec, key: spec.gate ? Number.MAX_SAFE_INTEGER : ++this.#lastKey }
   }
 
   #answer(route: Route, result: unknown): void {

@@ -11,9 +11,9 @@ export class TemplateChoice {
 
   constructor(readonly popup: TemplatePopup) {}
 
-  /** Chooses a template and shows its popup; the one that is chosen already only closes it. */
+  /** Chooses a template and shows its popup. The one that is chosen already closes it, or shows it again. */
   async toggle(index: number, request: () => TemplatePopupRequest): Promise<void> {
-    if (index === this.selected.value) {
+    if (index === this.selected.value && this.popup.showing.value) {
       this.popup.close()
       return
     }

@@ -72,9 +72,11 @@ export function TemplateStrip({ items, selected, onSelect, stillPreview = false 
       }}
       slots={{
         thumb: ({ index }) => {
+          if (!Number.isInteger(index))
+            throw new Error(`TemplateStrip: slot "thumb" was given no tile index ("${index}").`)
           const item = itemAt(index)
-          if (!item)
-            throw new Error(`TemplateStrip: slot "thumb" was given no tile index the strip holds ("${index}").`)
+          // The layout still draws a longer section, and hears of this one in a moment.
+          if (!item) return null
           return (
             <Anchor anchors={anchors} index={index as number}>
               <MediaImage

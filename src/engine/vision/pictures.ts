@@ -3,18 +3,33 @@ import { resized } from '@/engine/vision/sampling'
 import type { Borders } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 
-/** What a face crop shows around the face, as a share of the face on every side. */
-const faceMargin = 0.4
+/** What a face crop shows around the face, in shares of it: hair and shoulders, which a portrait needs. */
+const around = { beside: 1.2, above: 0.9, below: 1.9 }
+/** So much is shown even where somebody else's face begins. */
+const least = 0.4
 
-/** The whole pixels of a face with what is around it, as far as the picture goes. */
-export function faceCrop(face: Box, picture: Pixels): Box {
-  const x = Math.max(0, Math.floor(face.x - face.width * faceMargin))
-  const y = Math.max(0, Math.floor(face.y - face.height * faceMargin))
+/** The whole pixels of a face with what is around it, as far as the picture goes and no other face begins. */
+export function faceCrop(face: Box, picture: Pixels, others: readonly Box[] = []): Box {
+  let left = face.x - face.width * around.beside
+  let right = face.x + face.width * (1 + around.beside)
+  let top = face.y - face.height * around.above
+  let bottom = face.y + face.height * (1 + around.below)
+  for (const other of others) {
+    const across = other.x + other.width / 2 - face.x - face.width / 2
+    const down = other.y + other.height / 2 - face.y - face.height / 2
+    if (Math.abs(across) > Math.abs(down)) {
+      if (across > 0) right = Math.min(right, other.x)
+      else left = Math.max(left, other.x + other.width)
+    } else if (down > 0) bottom = Math.min(bottom, other.y)
+    else if (down < 0) top = Math.max(top, other.y + other.height)
+  }
+  const x = Math.max(0, Math.floor(Math.min(left, face.x - face.width * least)))
+  const y = Math.max(0, Math.floor(Math.min(top, face.y - face.height * least)))
   return {
     x,
     y,
-    width: Math.min(picture.width, Math.ceil(face.x + face.width * (1 + faceMargin))) - x,
-    height: Math.min(picture.height, Math.ceil(face.y + face.height * (1 + faceMargin))) - y,
+    width: Math.min(picture.width, Math.ceil(Math.max(right, face.x + face.width * (1 + least)))) - x,
+    height: Math.min(picture.height, Math.ceil(Math.max(bottom, face.y + face.height * (1 + least)))) - y,
   }
 }
 

@@ -64,7 +64,7 @@ it.each([portrait, landscape])('talks about a photo on %o', async (size) => {
   )
   await page.getByRole('textbox').fill('Make it blue')
   await page.getByRole('button', { name: 'Send' }).click()
-  await expect.element(page.getByRole('status')).toBeVisible()
+  await expect.element(page.getByText('Working on your photo…')).toBeVisible()
   const jobPath = () => documents.paths().find((path) => path.startsWith('jobs/'))
   await expect.poll(jobPath).toBeDefined()
   finishJob(jobPath()!.slice('jobs/'.length), photo, 'png')

@@ -291,7 +291,7 @@ export const photoTools: readonly Tool[] = [
   // The one-photo tool of the home; in the editor it is part of `cut`.
   {
     kind: 'backgroundImage',
-    name: 'common.autoBackground',
+    name: 'common.removeBackground',
     icon: 'bgdImage',
     price: 10,
     route: '/flow/run',

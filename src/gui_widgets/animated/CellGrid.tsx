@@ -111,7 +111,7 @@ export function CellGrid(props: CellGridProps) {
           ? { colored: 1, opacity: 1 }
           : cellAt(cell, revealMs, shimmerMs, cycleMs)
         context.beginPath()
-        context.roundRect(column * (cellSize + gapX), row * (cellSize + gapY), cellSize, cellSize, radius)
+        context.roundRect(column * (cellSize + gapX), row * (cellSize + gapY), cellSize, cellSize, Math.max(radius, 0))
         context.globalAlpha = opacity
         if (colored < 1) {
           context.fillStyle = placeholder

@@ -55,7 +55,7 @@ export function HeroBannerCarousel<T extends HeroBanner>({ items, onOpen, height
           {texts.tryNow}
         </button>
       </div>
-      <WormDots count={items.length} active={Math.min(index, items.length - 1)} />
+      {items.length > 1 && <WormDots count={items.length} active={Math.min(index, items.length - 1)} />}
     </div>
   )
 }

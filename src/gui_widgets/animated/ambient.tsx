@@ -112,7 +112,7 @@ const paintParticles =
   (canvas, width, height) => {
     const circle = (x: number, y: number, radius: number) => {
       canvas.beginPath()
-      canvas.arc(x, y, radius, 0, 2 * Math.PI)
+      canvas.arc(x, y, Math.max(radius, 0), 0, 2 * Math.PI)
       canvas.fill()
     }
     if (positions.length === 0) {

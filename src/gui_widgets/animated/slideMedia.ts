@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { useReducedMotion } from '@/gui_widgets/animated/clock'
 import { useIsCurrentFlowPage } from '@/gui_widgets/animated/flowPageScope'
@@ -35,7 +35,8 @@ export function useSlideMedia(
   const onScreen = useOnScreen(host)
   const current = useIsCurrentFlowPage()
   const still = useReducedMotion()
-  const runs = active && onScreen && current && !still && count > 1
+  const held = useHeld(host)
+  const runs = active && onScreen && current && !still && !held && count > 1
   const path = paths[index] ?? ''
   const following = paths[(index + 1) % Math.max(count, 1)] ?? ''
 
@@ -53,6 +54,24 @@ export function useSlideMedia(
     const ahead = pool.acquireVideoPlayer(following, options)
     return () => void ahead.then((player) => player && pool.releasePooledController(following))
   }, [runs, following, path])
+}
+
+/** Whether a finger lies on the carousel: it must not slip away from under it. */
+function useHeld(host: RefObject<Element | null>): boolean {
+  const [held, setHeld] = useState(false)
+  useEffect(() => {
+    const element = host.current
+    if (!element) return
+    const hold = () => setHeld(true)
+    const letGo = () => setHeld(false)
+    element.addEventListener('pointerdown', hold)
+    for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, letGo)
+    return () => {
+      element.removeEventListener('pointerdown', hold)
+      for (const end of ['pointerup', 'pointercancel']) window.removeEventListener(end, letGo)
+    }
+  }, [host])
+  return held
 }
 
 function after(ms: number, done: () => void): Stop {

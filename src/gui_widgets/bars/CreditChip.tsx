@@ -16,7 +16,7 @@ function useCreditBalance(): number | undefined {
     let mounted = true
     const show = (balance: number | null) => mounted && setKnown({ uid, balance: balance ?? 0 })
     const stop = creditBalance.listen(show)
-    readCreditBalance().then(show, () => show(0))
+    readCreditBalance().then(show, () => show(creditBalance.value))
     return () => {
       mounted = false
       stop()

@@ -14,7 +14,7 @@ interface ButtonProps extends Omit<React.ComponentProps<'button'>, 'children'> {
   icon?: IconSource
   /** What the action costs in credits. */
   price?: string | number
-  /** Shows a ring in place of the label and takes no taps. */
+  /** Shows a ring in place of the label and takes no taps. It keeps the focus, so that nobody loses their place. */
   busy?: boolean
 }
 
@@ -29,6 +29,7 @@ export function Button({
   disabled,
   className = '',
   type = 'button',
+  onClick,
   ...rest
 }: ButtonProps) {
   const classes = [styles.button, styles[kind], styles[size], wide && styles.wide, busy && styles.busy, className]
@@ -36,8 +37,10 @@ export function Button({
     <button
       {...rest}
       type={type}
-      disabled={disabled || busy}
+      disabled={disabled && !busy}
+      aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
+      onClick={busy ? (event) => event.preventDefault() : onClick}
       className={classes.filter(Boolean).join(' ')}
     >
       {icon && <AppIcon icon={icon} size={size === 'small' ? 16 : 20} label="" />}

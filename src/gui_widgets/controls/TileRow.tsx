@@ -39,7 +39,7 @@ export function TileRow({ children, gap }: { children: ReactNode; gap?: number }
     )
   return (
     <div className={styles.frame}>
-      <div ref={row} className={styles.row} style={{ gap }} onScroll={measure}>
+      <div ref={row} className={styles.row} data-more={more.on || undefined} style={{ gap }} onScroll={measure}>
         {children}
       </div>
       {arrow(-1, more.back)}

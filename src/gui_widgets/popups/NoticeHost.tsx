@@ -3,15 +3,21 @@ import { useScreenMetrics } from '@/app/screen'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/gui_widgets/popups/NoticeHost.module.css'
-import { type BannerPosition, type Notice, overlayNotices } from '@/gui_widgets/popups/notices'
+import { type BannerPosition, type Notice, overlayNotices, spoken } from '@/gui_widgets/popups/notices'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-/** Draws toasts and banners above every page. */
+/** Draws toasts and banners above every page. It is the one place from which screen readers hear news. */
 export function NoticeHost() {
   const notices = useValue(overlayNotices().notices)
+  const { text, count } = useValue(spoken())
   return (
     <div className={styles.host} aria-live="polite">
+      {text && (
+        <p key={`said ${count}`} className={styles.spoken}>
+          {text}
+        </p>
+      )}
       {notices.map((notice) =>
         notice.kind === 'toast' ? (
           <Toast key={notice.id} notice={notice} />

@@ -108,6 +108,13 @@ export const overlayNotices = service(() => new OverlayNoticeManager())
 export const readingMs = (text: string, type: NoticeType): number =>
   Math.max(type === 'error' ? 7000 : 4000, 2000 + text.length * 70)
 
+/** What is said to people who use a screen reader, and seen by nobody. The number tells a repetition from what was said. */
+export const spoken = service(() => new ValueNotifier({ text: '', count: 0 }))
+
+export function say(text: string): void {
+  spoken().value = { text, count: spoken().value.count + 1 }
+}
+
 /** One line above every page, for as long as it takes to read. */
 export function showOverlayToast(text: string, { type = 'info' }: { type?: NoticeType } = {}): void {
   logAnalyticsEvent(`toast_${type}`)

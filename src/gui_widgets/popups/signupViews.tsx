@@ -85,7 +85,7 @@ export function SignupDoneView({ returning, name, onContinue }: DoneProps) {
       <span className={styles.space} />
       <SignupMark />
       <h1 className={styles.title}>{title}</h1>
-      <p className={styles.text}>{returning ? texts.youreSignedIn : texts.yourAppAccountIsReady({ appName })}</p>
+      <p className={styles.text}>{returning ? texts.yourAccountIsHere : texts.yourAppAccountIsReady({ appName })}</p>
       <span className={styles.space} />
       <div className={styles.end}>
         <SignupPrimaryButton onClick={onContinue}>

@@ -67,10 +67,12 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
   )
   useEffect(() => {
     if (!video || !host.current) return
-    return watchOnScreen(host.current, ({ isIntersecting, intersectionRatio, boundingClientRect: { width, height } }) =>
-      // Something without a size can never be seen, and plays whenever its page shows.
-      video.show({ onScreen: width * height === 0 || (isIntersecting && intersectionRatio > 0.3) }),
-    )
+    return watchOnScreen(host.current, ({ target, isIntersecting, intersectionRatio, boundingClientRect: box }) => {
+      // Something without a size can never be seen, and plays whenever its page shows. What the browser leaves out while
+      // it is far away has none either.
+      const isSizeless = box.width * box.height === 0 && target.checkVisibility({ contentVisibilityAuto: true })
+      video.show({ onScreen: isSizeless || (isIntersecting && intersectionRatio > 0.3) })
+    })
   }, [video])
 
   const player = useValue<Player | null>(video?.player ?? nothing)

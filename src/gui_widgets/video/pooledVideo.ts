@@ -66,6 +66,11 @@ export class PooledVideo {
     return this.settings.muted !== false && !this.settings.showPlayButton && this.settings.autoPlay !== false
   }
 
+  /** An example that its page or the whole app hides keeps no player. */
+  get #isUnwanted(): boolean {
+    return this.#isMutedPreview && !(this.#shown.pageCurrent && this.#shown.foreground)
+  }
+
   /** Tells where the view stands; it plays while all three are true. */
   show(change: Partial<{ onScreen: boolean; pageCurrent: boolean; foreground: boolean }>): void {
     this.#shown = { ...this.#shown, ...change }
@@ -75,7 +80,7 @@ export class PooledVideo {
     this.#active = active
     this.pool.reportViewVisibility(this.src, this, active ? 1 : 0)
     if (!active) {
-      if (this.#isMutedPreview && !(pageCurrent && foreground)) this.#release()
+      if (this.#isUnwanted) this.#release()
       else this.#pauseOffscreen()
     } else if (!before) {
       this.#failures = 0
@@ -134,7 +139,10 @@ export class PooledVideo {
       muted: this.settings.muted !== false,
     })
     this.#loading = false
-    if (player && this.#disposed) return void this.pool.releasePooledController(this.src)
+    if (player && (this.#disposed || this.#isUnwanted)) {
+      this.#stopWaiting()
+      return void this.pool.releasePooledController(this.src)
+    }
     if (player) return this.#attach(player)
     if (this.#disposed) return
     logWarning(`Video pool exhausted, showing placeholder for ${this.src}`)

@@ -152,6 +152,19 @@ describe('a video on the screen', () => {
     expect(video.player.value).toBe(opened[1])
   })
 
+  it('takes no player that arrives after another page has covered it', async () => {
+    let arrive = (_: Player) => {}
+    open = () => new Promise((resolve) => (arrive = resolve))
+    const video = new PooledVideo('a.mp4', {}, pool)
+    video.show({ onScreen: true })
+    await settle()
+    video.show({ pageCurrent: false })
+    const late = new FakePlayer()
+    arrive(late)
+    await settle(2100)
+    expect([video.player.value, late.closed, keys()]).toEqual([null, true, []])
+  })
+
   it('keeps a shared player running for the view that is still seen', async () => {
     const [one, other] = [new PooledVideo('a.mp4', {}, pool), new PooledVideo('a.mp4', {}, pool)]
     for (const video of [one, other]) video.show({ onScreen: true })

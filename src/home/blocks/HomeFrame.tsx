@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { usePortraitLayout } from '@/app/screen'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/home/blocks/HomeFrame.module.css'
-import { homeActions } from '@/home/homeActions'
+import { canRun, homeActions } from '@/home/homeActions'
 import { useTexts } from '@/l10n/useTexts'
 
 const chatIcon = { path: 'assets/icons/aiChat.svg', package: '' }
@@ -16,10 +16,12 @@ export function HomeFrame({ children }: { children: ReactNode }) {
       <span className={`${styles.light} ${styles.lower}`} />
       {children}
       <div className={styles.pinned}>
-        <button type="button" className={styles.chat} onClick={() => void homeActions().aiChat!({})}>
-          <AppIcon icon={chatIcon} size={26} label="" />
-          <span>{aiChat}</span>
-        </button>
+        {canRun('aiChat') && (
+          <button type="button" className={styles.chat} onClick={() => void homeActions().aiChat!({})}>
+            <AppIcon icon={chatIcon} size={26} label="" />
+            <span>{aiChat}</span>
+          </button>
+        )}
       </div>
     </div>
   )

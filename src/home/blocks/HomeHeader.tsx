@@ -1,7 +1,7 @@
 import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { HeroBannerCarousel } from '@/gui_widgets/animated/HeroBannerCarousel'
 import { openHomeTile } from '@/home/homeActions'
-import { headerTiles, withMedia } from '@/home/sections'
+import { headerTiles, openTiles } from '@/home/sections'
 import { useTexts } from '@/l10n/useTexts'
 import { nameOf } from '@/platform/filePaths'
 
@@ -16,13 +16,13 @@ export function HomeHeader() {
     <div style={{ paddingInline: margin }}>
       <HeroBannerCarousel
         height={Math.min((usableWidth - 2 * margin) / aspect, highest)}
-        items={withMedia(headerTiles).map((tile) => ({
+        items={openTiles(headerTiles).map((tile) => ({
           tile,
           title: texts[tile.title],
           path: typeof tile.media === 'string' ? tile.media : tile.media[0],
           pictureNames: typeof tile.media === 'string' ? [] : tile.media.map(nameOf),
         }))}
-        onOpen={({ tile }) => void openHomeTile(tile)}
+        onOpen={({ tile }) => openHomeTile(tile)}
       />
     </div>
   )

@@ -6,7 +6,7 @@ import { Choices } from '@/gui_widgets/controls/Choices'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { rem } from '@/gui_widgets/theme/textStyles'
 import styles from '@/home/blocks/HomeToolMenu.module.css'
-import { openEditorForJob } from '@/home/homeActions'
+import { openTool } from '@/home/homeActions'
 import { homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -46,24 +46,26 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
   return (
     <section className={`${styles.menu} ${portrait ? '' : styles.wide}`} style={variablesOf(look)}>
       {heading && <h2 className={styles.title}>{heading}</h2>}
-      <Choices className={styles.tabs} role="tablist">
-        {groups.map(({ kind }, index) => (
-          <button
-            key={kind}
-            type="button"
-            role="tab"
-            aria-selected={index === selected}
-            className={styles.tab}
-            onClick={() => setChosen(index)}
-          >
-            <AppIcon icon={toolMenuIconFor(kind)} size={look.tabIconSize ?? 26} label="" />
-            <span>{toolNameFor(kind)}</span>
-          </button>
-        ))}
-      </Choices>
-      <div key={groups[selected]!.kind} className={styles.tools} role="tabpanel">
+      {groups.length > 1 && (
+        <Choices className={styles.tabs} role="tablist">
+          {groups.map(({ kind }, index) => (
+            <button
+              key={kind}
+              type="button"
+              role="tab"
+              aria-selected={index === selected}
+              className={styles.tab}
+              onClick={() => setChosen(index)}
+            >
+              <AppIcon icon={toolMenuIconFor(kind)} size={look.tabIconSize ?? 26} label="" />
+              <span>{toolNameFor(kind)}</span>
+            </button>
+          ))}
+        </Choices>
+      )}
+      <div key={groups[selected]!.kind} className={styles.tools} role={groups.length > 1 ? 'tabpanel' : undefined}>
         {groups[selected]!.children.map(({ kind }) => (
-          <button key={kind} type="button" className={styles.tool} onClick={() => void openEditorForJob(kind)}>
+          <button key={kind} type="button" className={styles.tool} onClick={() => openTool(kind)}>
             <span className={styles.circle}>
               <AppIcon icon={toolMenuIconFor(kind)} size={look.toolIconSize ?? (portrait ? 26 : 32)} label="" />
             </span>

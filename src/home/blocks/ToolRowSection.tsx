@@ -5,14 +5,14 @@ import { SectionHead } from '@/home/blocks/SectionHead'
 import { TileMedia } from '@/home/blocks/TileMedia'
 import styles from '@/home/blocks/ToolRowSection.module.css'
 import { openHomeTile } from '@/home/homeActions'
-import { type ToolRow, toolIconOf, withMedia } from '@/home/sections'
+import { openTiles, type ToolRow, toolIconOf } from '@/home/sections'
 import { useTexts } from '@/l10n/useTexts'
 
 /** A row of small examples, each with the tool that makes them. */
 export function ToolRowSection({ title, description, tiles, tile: [width, height] }: ToolRow) {
   const common = useTexts('common')
   const app = useTexts('app')
-  const shown = withMedia(tiles)
+  const shown = openTiles(tiles)
   if (!shown.length) return null
   return (
     <>
@@ -26,7 +26,7 @@ export function ToolRowSection({ title, description, tiles, tile: [width, height
               type="button"
               className={styles.tile}
               style={{ '--width': width, '--height': height } as React.CSSProperties}
-              onClick={() => void openHomeTile(tile)}
+              onClick={() => openHomeTile(tile)}
             >
               <TileMedia media={tile.media} />
               <span className={styles.foot}>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { type Door, leadsSomewhere, openDoor } from '@/app/routing/doors'
 import { pushPage } from '@/app/routing/pages'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
@@ -21,11 +22,14 @@ const heroes: Readonly<Record<OnboardingVariant, readonly string[]>> = {
   organic: ['editor1', 'editor2', 'editor3'],
 }
 
-const openEditor = () => pushPage('page_editor_init', { imageSource: 'gallery', isVideo: false })
+const editor: Door = ['page_editor_init', { imageSource: 'gallery', isVideo: false }]
+const openEditor = () => openDoor(editor)
 
 /** Greets somebody new, in the words that suit what brought them here. */
 export function WelcomePopup() {
-  const variant = readHomeOnboardingVariant()
+  const wanted = readHomeOnboardingVariant()
+  // Nobody is led to an editor that is not there.
+  const variant = wanted === 'avatar' || leadsSomewhere(editor) ? wanted : 'organic'
   const app = useTexts('app')
   const close = useClose()
   const [page, setPage] = useState(0)

@@ -3,7 +3,6 @@ import { UserFacingError } from '@/app/errors'
 import type { FeatureKind } from '@/app/features'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo } from '@/app/logging/log'
-import { mediaKindOf } from '@/app/storage/mediaKind'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -58,7 +57,7 @@ export async function saveMedia(feature: FeatureKind, paths: readonly string[]):
     }
     return true
   })
-  if (saved) void afterExport(feature, 'after_save', savedText(paths))
+  if (saved) void afterExport(feature, 'after_save', textsOf('common').savedToDownloads)
   return saved ?? false
 }
 
@@ -97,17 +96,12 @@ export async function shareMedia(feature: FeatureKind, path: string): Promise<bo
   })
   if (result === 'dismissed') logInfo(`Share sheet dismissed by user: ${path}`)
   // A device without a share sheet keeps the file instead, and the person must know.
-  if (result === 'downloaded') void showMessageBar(savedText([path]), { success: true })
+  if (result === 'downloaded') void showMessageBar(textsOf('common').savedToDownloads, { success: true })
   if (result !== 'completed') return false
   logInfo('Share operation completed successfully')
   logAnalyticsEvent('media_file_share')
   void afterExport(feature, 'after_share')
   return true
-}
-
-function savedText(paths: readonly string[]): string {
-  const texts = textsOf('common')
-  return paths.some((path) => mediaKindOf(path) === 'video') ? texts.videoSavedToGallery : texts.imageSavedToGallery
 }
 
 async function afterExport(feature: FeatureKind, trigger: string, message?: string): Promise<void> {

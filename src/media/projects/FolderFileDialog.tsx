@@ -1,7 +1,8 @@
 import { platform } from '@/app/environment'
 import { submitBugReport } from '@/app/feedback'
 import { logInfo } from '@/app/logging/log'
-import { pageRegistry, pushPage } from '@/app/routing/pages'
+import { editorFor, leadsSomewhere } from '@/app/routing/doors'
+import { pushPage } from '@/app/routing/pages'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
@@ -44,7 +45,7 @@ function FolderFileDialog({ folder, path }: { folder: string; path: string }) {
         </div>
       </div>
       <div className={styles.actions}>
-        {pageRegistry().has('page_editor_init') && (
+        {leadsSomewhere(editorFor(path, isVideo(path))) && (
           <Button
             icon={{ path: 'assets/icons/retouch.svg', package: 'gui_editor' }}
             onClick={() => open('page_editor_init', { imagePathIn: path, isVideo: isVideo(path) })}

@@ -12,6 +12,7 @@ import { showFolderFile } from '@/media/projects/FolderFileDialog'
 import styles from '@/media/projects/FolderPages.module.css'
 import { isInProgressFolder, loadFolderMedia } from '@/media/projects/folderMedia'
 import { isVideo } from '@/media/projects/projectsState'
+import { showZoomed } from '@/media/views/showZoomed'
 import { Thumbnail } from '@/media/views/Thumbnail'
 import { useLiveFolder } from '@/media/views/useLiveFolder'
 
@@ -51,7 +52,7 @@ function FolderFileTile({ path, onOpen }: { path: string; onOpen: () => void }) 
   const texts = useTexts('common')
   if (isInProgressFolder(path))
     return (
-      <div className={`${styles.tile} ${styles.coming}`} role="status">
+      <div className={`${styles.tile} ${styles.coming}`}>
         {path.endsWith('.txt') ? <img src="/assets/logo/logo.png" alt="" /> : <Thumbnail src={path} size="large" />}
         <span className={styles.veil}>
           <ProgressRing size={32} />
@@ -90,6 +91,7 @@ function FolderAltPage({ folder, selected }: FolderPageProps) {
   useEffect(() => logScreenView('folder_alt'), [])
   const files = useLiveFolder(folder, () => loadFolderMedia(folder).filter((path) => !isInProgressFolder(path)))
   const texts = useTexts('common')
+  const { zoomIn } = useTexts('editor')
   return (
     <FolderFrame loading={files === null}>
       {files?.length ? (
@@ -103,7 +105,13 @@ function FolderAltPage({ folder, selected }: FolderPageProps) {
                 if (page) page.dataset.shown = 'true'
               }}
             >
-              <MediaImage src={path} fit="contain" muted={false} />
+              {isVideo(path) ? (
+                <MediaImage src={path} fit="contain" muted={false} />
+              ) : (
+                <button type="button" className={styles.zoom} aria-label={zoomIn} onClick={() => void showZoomed(path)}>
+                  <MediaImage src={path} fit="contain" width="100%" height="100%" />
+                </button>
+              )}
             </div>
           ))}
         </div>

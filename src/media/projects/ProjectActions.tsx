@@ -1,3 +1,4 @@
+import { editorFor, leadsSomewhere } from '@/app/routing/doors'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -59,11 +60,13 @@ export function ProjectActions(props: ProjectActionsProps) {
         )}
       </div>
     )
-  const edits = isEditable(kind) && (kind === 'videoEdit' || !media || !isVideo(media))
+  const clip = kind === 'videoEdit' || (media !== null && isVideo(media))
+  const edits = isEditable(kind) && (kind === 'videoEdit' || !clip) && leadsSomewhere(editorFor(media ?? '', clip))
   return (
     <div className={styles.row}>
       <IconButton
         icon="save"
+        label={texts.save}
         surface="filled"
         size={36}
         disabled={!exportable}
@@ -78,12 +81,7 @@ export function ProjectActions(props: ProjectActionsProps) {
         onClick={() => exportable && void shareMedia(kind, exportable)}
       />
       {edits && (
-        <Button
-          icon="edit"
-          size="small"
-          disabled={!media}
-          onClick={() => media && onEdit(media, kind === 'videoEdit' || isVideo(media))}
-        >
+        <Button icon="edit" size="small" disabled={!media} onClick={() => media && onEdit(media, clip)}>
           {texts.edit}
         </Button>
       )}

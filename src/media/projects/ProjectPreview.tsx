@@ -4,6 +4,7 @@ import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/projects/ProjectPreview.module.css'
 import type { ProjectListEntry } from '@/media/projects/projectList'
 import { hasVersions, isVideo, type ProjectRules, type ProjectsState } from '@/media/projects/projectsState'
+import { showZoomed } from '@/media/views/showZoomed'
 import { Thumbnail } from '@/media/views/Thumbnail'
 import type { Player } from '@/platform/player'
 
@@ -80,6 +81,12 @@ function LargePicture({ src }: { src: string }) {
     player.current = ready
     void ready?.seek(0)
   }, [])
-  if (!isVideo(src)) return <MediaImage src={src} fit="contain" />
+  const { zoomIn } = useTexts('editor')
+  if (!isVideo(src))
+    return (
+      <button type="button" className={styles.zoom} aria-label={zoomIn} onClick={() => void showZoomed(src)}>
+        <MediaImage src={src} fit="contain" />
+      </button>
+    )
   return <MediaImage src={src} fit="contain" muted={false} autoPlay looping onReady={onReady} />
 }

@@ -6,12 +6,13 @@ import { useTexts } from '@/l10n/useTexts'
 import styles from '@/media/projects/ProjectsGrid.module.css'
 import type { ProjectListEntry } from '@/media/projects/projectList'
 import {
-  coverOf,
   dateLabelOf,
   hasVersions,
   isVideo,
   kindOfEntry,
   type ProjectRules,
+  tilePictureOf,
+  tileTitleOf,
 } from '@/media/projects/projectsState'
 import { Thumbnail } from '@/media/views/Thumbnail'
 import { nameOf } from '@/platform/filePaths'
@@ -44,11 +45,7 @@ export function ProjectsGrid({ entries, rules, selected, showNames, addTile, onT
             entry={entry}
             rules={rules}
             selected={entry.folder === selected}
-            label={
-              entry.isProject
-                ? (showNames && entry.name) || dateLabelOf(entry.folder)
-                : nameOf(entry.folder).split('.')[0]!
-            }
+            title={entry.isProject ? tileTitleOf(entry, rules, showNames) : nameOf(entry.folder).split('.')[0]!}
             onTap={() => onTap(entry)}
           />
         </li>
@@ -61,13 +58,13 @@ interface EntryTileProps {
   entry: ProjectListEntry
   rules: ProjectRules
   selected: boolean
-  label: string
+  title: string | null
   onTap: () => void
 }
 
-function EntryTile({ entry, rules, selected, label, onTap }: EntryTileProps) {
+function EntryTile({ entry, rules, selected, title, onTap }: EntryTileProps) {
   const texts = useTexts('common')
-  const cover = coverOf(entry)
+  const cover = tilePictureOf(entry, rules)
   const inWork = entry.templateApply && entry.status === 'processing'
   return (
     <button type="button" className={styles.tile} aria-pressed={selected} onClick={onTap}>
@@ -79,7 +76,7 @@ function EntryTile({ entry, rules, selected, label, onTap }: EntryTileProps) {
         ) : (
           <Thumbnail src={cover} plays />
         )}
-        {entry.secondSource && (
+        {entry.secondSource && !rules.resolveKindPerEntry && (
           <span className={styles.companion}>
             <Thumbnail src={entry.secondSource} />
           </span>
@@ -95,7 +92,8 @@ function EntryTile({ entry, rules, selected, label, onTap }: EntryTileProps) {
           </span>
         )}
       </span>
-      <span className={styles.label}>{label}</span>
+      {title && <span className={styles.title}>{title}</span>}
+      {entry.isProject && <span className={styles.day}>{dateLabelOf(entry.folder)}</span>}
     </button>
   )
 }

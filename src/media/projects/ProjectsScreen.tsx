@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useReducer } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { featureForConfigName } from '@/app/features'
-import { pushPage, resetToPage } from '@/app/routing/pages'
+import { editorFor, openDoor } from '@/app/routing/doors'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
@@ -28,8 +28,6 @@ export interface ProjectsScreenOptions extends ProjectSource {
   onUse?: (folder: string) => void
   /** Only projects of these features can be handed over. */
   allowedUseKinds?: ReadonlySet<FeatureKind>
-  /** Whether the editor takes the place of every open page. */
-  editorFromFirstRoute?: boolean
   showClear?: boolean
   showRename?: boolean
   /** Labels projects with the names that people gave them. */
@@ -39,15 +37,15 @@ export interface ProjectsScreenOptions extends ProjectSource {
   initialFilter?: string
 }
 
-/** Shows a person's earlier work. What they want to edit opens in the editor. Answers its path; nothing when they just left. */
-export const showProjectsScreen = (options: ProjectsScreenOptions): Promise<string | undefined> =>
-  showAppDialog<string>(<ProjectsScreen {...options} />, { routeName: 'projects' })
+/** Shows a person's earlier work. */
+export const showProjectsScreen = (options: ProjectsScreenOptions): Promise<unknown> =>
+  showAppDialog(<ProjectsScreen {...options} />, { routeName: 'projects' })
 
 function ProjectsScreen(options: ProjectsScreenOptions) {
   const { title, onAdd, onUse, allowedUseKinds, showClear = false, showRename = false, showNames = false } = options
   const texts = useTexts('common')
   const palette = useColorScheme()
-  const close = useClose<string>()
+  const close = useClose()
 
   const [state, dispatch] = useReducer(projectsReducer, options.initialFilter ?? null, startState)
   const entries = useLiveFolder(options.rootFolder ?? projectsFolder, () => scanProjects(options))
@@ -80,10 +78,9 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   const forProject =
     Boolean(entry?.isProject) && kind !== 'videoEdit' && !version && usable && (showClear || showRename || hasUse)
 
-  const edit = async (path: string, isVideo: boolean) => {
-    close(path)
-    const args = { imagePathIn: path, isVideo }
-    await (options.editorFromFirstRoute ? resetToPage : pushPage)('page_editor_init', args)
+  const edit = (path: string, isVideo: boolean) => {
+    close()
+    void openDoor(editorFor(path, isVideo))
   }
 
   const typeLabels: Record<string, string> = {

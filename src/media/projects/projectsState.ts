@@ -1,5 +1,6 @@
 import { appRegistry, type FeatureKind, featureForConfigName } from '@/app/features'
 import { mediaKindOf } from '@/app/storage/mediaKind'
+import { textNamed } from '@/l10n/useTexts'
 import type { ProjectListEntry } from '@/media/projects/projectList'
 
 /** How a project is looked at: which feature it belongs to, and whether opening it is what the person came for. */
@@ -111,6 +112,19 @@ export const kindOfEntry = (
 /** The file that stands for an entry. */
 export const coverOf = (entry: ProjectListEntry): string =>
   entry.isProject ? (entry.preview ?? entry.media[0]!) : entry.folder
+
+/** What a tile shows. Where projects of all features stand together, their photos are alike and their results are not. */
+export const tilePictureOf = (entry: ProjectListEntry, rules: ProjectRules): string =>
+  rules.resolveKindPerEntry && entry.isProject && kindOfEntry(entry, rules) !== 'videoEdit'
+    ? entry.media[0]!
+    : coverOf(entry)
+
+/** What lies below a tile: the name that a person gave, or among projects of all features that of its own. */
+export function tileTitleOf(entry: ProjectListEntry, rules: ProjectRules, showNames: boolean): string | null {
+  if (showNames && entry.name) return entry.name
+  const name = rules.resolveKindPerEntry && appRegistry().projects.get(kindOfEntry(entry, rules))?.name
+  return name ? textNamed(name) : null
+}
 
 /** Whether a project has more to look at than its cover. */
 export function hasVersions(entry: ProjectListEntry, rules: ProjectRules): boolean {

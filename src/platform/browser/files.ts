@@ -53,8 +53,16 @@ async function openBundle(): Promise<BundledFiles> {
     if (!response.ok) throw new PlatformError('not-found', `"${path}" did not come with the app (${response.status})`)
     return response
   }
-  const paths = (await (await load('asset-list.json')).json()) as string[]
-  return { paths, url, file: async (path) => (await load(path)).blob() }
+  const list: { paths: string[]; texts: Record<string, string> } = await (await load('asset-list.json')).json()
+  const texts = new Map(Object.entries(list.texts))
+  return {
+    paths: list.paths,
+    url,
+    async file(path) {
+      const text = texts.get(path)
+      return text === undefined ? (await load(path)).blob() : new Blob([text])
+    },
+  }
 }
 
 /** Asks the browser not to clear the app's files when space runs low. Called once there is something to lose. */

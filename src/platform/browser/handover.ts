@@ -10,7 +10,7 @@ export function openHandover(files: Pick<Files, 'blob'>): Handover {
     for (const [index, path] of paths.entries()) {
       const url = URL.createObjectURL(await files.blob(path))
       if (index) await new Promise((resolve) => setTimeout(resolve, betweenDownloadsMs))
-      click({ href: url, download: nameOf(path) })
+      click({ href: url, download: downloadName(path, index) })
       // The browser reads the file after the click.
       setTimeout(() => URL.revokeObjectURL(url), 60_000)
     }
@@ -66,6 +66,16 @@ export function openHandover(files: Pick<Files, 'blob'>): Handover {
       return { src: url.href, sandbox: 'allow-scripts allow-forms' }
     },
   }
+}
+
+/** Files of the app are numbered; among a person's own they say where they are from, and when. */
+function downloadName(path: string, index: number, now = new Date()): string {
+  const own = nameOf(path)
+  const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString()
+  const stamp = local.slice(0, 19).replace('T', ' ').replaceAll(':', '.')
+  return /^\d+\./.test(own)
+    ? `${document.title} ${stamp}${index ? ` ${index + 1}` : ''}${own.slice(own.lastIndexOf('.'))}`
+    : own
 }
 
 function click(attributes: Partial<HTMLAnchorElement>): void {

@@ -79,8 +79,10 @@ export async function registerServiceWorker(): Promise<ServiceWorkerRegistration
   if (!navigator.serviceWorker) return null
   if (document.readyState !== 'complete')
     await new Promise((resolve) => addEventListener('load', resolve, { once: true }))
-  if (!navigator.serviceWorker.controller)
+  if (!navigator.serviceWorker.controller) {
     navigator.serviceWorker.addEventListener('controllerchange', askAgain, { once: true })
+    await untilNothingLoads()
+  }
   try {
     await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
     return await navigator.serviceWorker.ready
@@ -88,6 +90,26 @@ export async function registerServiceWorker(): Promise<ServiceWorkerRegistration
     // Refused in private windows: the app works, without notices and offline start.
     return null
   }
+}
+
+/** What the worker stores ahead must not take a slow line from the first pages. */
+function untilNothingLoads(): Promise<void> {
+  const [quietMs, longestMs] = [3000, 30_000]
+  return new Promise((resolve) => {
+    const end = () => {
+      observer.disconnect()
+      clearTimeout(quiet)
+      clearTimeout(longest)
+      resolve()
+    }
+    let quiet = setTimeout(end, quietMs)
+    const longest = setTimeout(end, longestMs)
+    const observer = new PerformanceObserver(() => {
+      clearTimeout(quiet)
+      quiet = setTimeout(end, quietMs)
+    })
+    observer.observe({ type: 'resource' })
+  })
 }
 
 /** The first visit has its pictures before the worker is there. Asked for again, they are kept for a start without a connection. */

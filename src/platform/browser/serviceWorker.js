@@ -33,10 +33,10 @@ self.addEventListener('fetch', (event) => {
   if (!build.version || request.method !== 'GET' || request.headers.has('range')) return
   if (/^\/(v1|cdn|__)\//.test(url.pathname)) return
   if (request.mode === 'navigate') return event.respondWith(page(request))
-  event.respondWith(url.pathname.startsWith('/code/') ? stored(request) : newest(request))
+  event.respondWith(/^\/(code|assets|packages)\//.test(url.pathname) ? stored(request) : newest(request))
 })
 
-/** Code has its content in its name, so a stored copy is right for ever. */
+/** Code has its content in its name, and other content makes a new version: a stored copy is right as long as it lies here. */
 async function stored(request) {
   return (await caches.match(request)) ?? keep(request, await fetch(request))
 }

@@ -94,6 +94,9 @@ beforeEach(async () => {
 it('opens every address of the app without a connection, with code and content seen before', async () => {
   expect(await browser.ask('/?link=x', { mode: 'navigate' })).toBe(`network: ${home}?link=x`)
   expect(await browser.ask('/assets/seen.json')).toBe(`network: ${home}assets/seen.json`)
+  // Content is asked for once; the list of it tells what is new.
+  expect(await browser.ask('/assets/icon.svg')).toBe(`one: ${home}assets/icon.svg`)
+  expect(await browser.ask('/asset-list.json')).toBe(`network: ${home}asset-list.json`)
   browser.online = false
   expect(await browser.ask('/page_settings', { mode: 'navigate' })).toBe(`one: ${home}`)
   expect(await browser.ask('/code/main.js')).toBe(`one: ${home}code/main.js`)

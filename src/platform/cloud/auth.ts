@@ -21,6 +21,8 @@ export type AuthCode =
   | 'invalid-custom-token'
   | 'custom-token-mismatch'
   | 'unauthorized-domain'
+  | 'unverified-email'
+  | 'popup-blocked'
   | 'unknown'
 export type Credential =
   | { provider: 'password'; email: string; password: string }
@@ -51,6 +53,7 @@ export interface Auth {
   user: Value<User | null> // a successful sign-in replaces the session, a failed one leaves it
   signInAnonymously(): Promise<SignIn> // overlapping calls share one account
   signIn(credential: Credential): Promise<SignIn> // a password never creates an account
+  signInConfirmed(email: string, password: string, settings: MailSettings): Promise<SignIn> // mails and refuses an unconfirmed address
   signInWithToken(customToken: string): Promise<SignIn>
   createAccount(email: string, password: string): Promise<SignIn>
   link(credential: Credential): Promise<SignIn> // keeps the uid

@@ -64,6 +64,15 @@ export class FakeAuth implements Auth {
     return this.#enter(this.#create({ email, emailVerified: true, providers: [credential.provider] }), true)
   }
 
+  async signInConfirmed(email: string, password: string): Promise<SignIn> {
+    const holder = this.#byEmail(readEmail(email))
+    if (holder?.password === password && !holder.user.emailVerified) {
+      await this.sendMail('verifyEmail', email)
+      throw fail('unverified-email')
+    }
+    return this.signIn({ provider: 'password', email, password })
+  }
+
   async signInWithToken(customToken: string): Promise<SignIn> {
     const account = this.accounts.get(customToken.replace('custom ', ''))
     if (!account) throw fail('invalid-custom-token')

@@ -1,6 +1,6 @@
 import { writeFields } from '@server/documents/fields'
 import { inOrder } from '@server/documents/order'
-import { checkAdd, checkList, checkWrite, fieldsFor } from '@server/documents/rules'
+import { checkAdd, checkList, checkWrite, fieldsFor, ownerOf } from '@server/documents/rules'
 import type { Doc, Documents, Query, Transaction, Write } from '@/platform/cloud/documents'
 import { decodeFields, encodeFields, type WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
@@ -35,6 +35,10 @@ export class FakeDocuments implements Documents {
 
   paths(): string[] {
     return [...this.#all.keys()]
+  }
+
+  pathsOf(uid: string): string[] {
+    return this.paths().filter((path) => ownerOf(path, this.#all.get(path)!) === uid)
   }
 
   // The app's side.

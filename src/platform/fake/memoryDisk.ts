@@ -79,7 +79,7 @@ function readBundle(): BundledFiles {
     const request = new XMLHttpRequest()
     request.open('GET', '/asset-list.json', false)
     request.send()
-    return { paths: JSON.parse(request.responseText), url, file: async (path) => (await fetch(url(path))).blob() }
+    return { paths: JSON.parse(request.responseText).paths, url, file: async (path) => (await fetch(url(path))).blob() }
   }
   const { readdirSync, readFileSync } = process.getBuiltinModule('node:fs')
   const paths = readdirSync('public', { recursive: true, withFileTypes: true })

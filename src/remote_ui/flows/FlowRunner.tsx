@@ -91,7 +91,7 @@ export function FlowRunner(props: FlowRunnerProps) {
         curve={slide}
         onChange={setCurrent}
         pages={pages.map((layout, page) => (
-          <FlowPageScope key={page} index={page} current={page === current}>
+          <FlowPageScope key={page} current={page === current}>
             <div
               ref={(element) => {
                 elements.current[page] = element

@@ -64,6 +64,36 @@ it('never lets a broken copy replace the good one on the device', async () => {
   expect(await load()).toMatchObject({ kind: 'saved', text: layout('published') })
 })
 
+it('keeps the texts of the last time when theirs is the one file that does not arrive', async () => {
+  const texts = { 'remote_ui/hub/hub.copy.json': '{"hi": "Hi"}' }
+  const { platform } = appWithFiles(bundled, { ...files(), ...texts })
+  await load()
+  appWithFiles(bundled, files({}, layout('newer')), platform)
+  const { http } = platform
+  platform.http = async (url, ...rest) => {
+    if (url.includes('copy')) throw new Error('cut off')
+    return http(url, ...rest)
+  }
+  const entry = platform.files.entry.bind(platform.files)
+  platform.files.entry = (path) => {
+    const found = entry(path)
+    return found && { ...found, modifiedMs: 0 }
+  }
+  const loader = new PackageLoader('hub', ['main'])
+  await loader.refreshed
+  expect((await loader.choose()).published).toMatchObject({ screens: [layout('newer')], copy: { hi: 'Hi' } })
+  expect(platform.files.has('remote_ui/hub/hub.copy.json')).toBe(true)
+})
+
+it('shows a popup again that was published with another presentation', async () => {
+  const popup = (style: string) => JSON.stringify({ screens: ['a'], popup: { style } })
+  const shipped = { 'assets/rfw/rate.json': popup('dialog'), 'assets/rfw/a.rfwtxt': layout('bundled') }
+  appWithFiles(shipped, { 'remote_ui/rate/rate.json': popup('sheet'), 'remote_ui/rate/a.rfwtxt': layout('bundled') })
+  const loader = new PackageLoader('rate')
+  await loader.refreshed
+  expect((await loader.choose()).published?.popup?.style).toBe('sheet')
+})
+
 it('deletes a saved copy that cannot be read, and keeps one whose screens may still come', async () => {
   const { platform } = appWithFiles(bundled)
   const { files: stored } = platform

@@ -150,6 +150,7 @@ function addsNothing(published: FlowPackage, bundled: FlowPackage): boolean {
   const json = JSON.stringify
   return (
     json(published.screens) === json(bundled.screens) &&
+    json(published.popup) === json(bundled.popup) &&
     json(published.content) === json(bundled.content) &&
     json({ ...bundled.copy, ...published.copy }) === json({ ...bundled.copy })
   )

@@ -61,6 +61,13 @@ async function download(path: string): Promise<Uint8Array | null> {
   return status === 200 ? body : null
 }
 
+/** When the texts of a package cannot be had just now, those of the last time still do. */
+async function savedTexts(path: string, error: unknown): Promise<Uint8Array> {
+  const { files } = platform()
+  if (path.endsWith('.copy.json') && files.has(path)) return files.read(path)
+  throw error
+}
+
 /** A published file that stands alone: from the device while that copy is recent or nothing newer can be had. */
 export async function readPublishedText(path: string): Promise<string> {
   const { files } = platform()
@@ -88,7 +95,7 @@ export class PublishedSource implements PackageSource {
   }
 
   async read(path: string): Promise<string | null> {
-    const bytes = await download(path)
+    const bytes = await download(path).catch((error) => savedTexts(path, error))
     if (!bytes) return null
     const text = decode(bytes)
     this.#read.set(path, bytes)

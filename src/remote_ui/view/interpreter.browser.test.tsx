@@ -24,9 +24,20 @@ function Label({ args }: { args: Arguments }) {
     </button>
   )
 }
-const library: WidgetLibrary = {
+const library: Record<string, WidgetLibrary[string]> = {
   Label: { build: (args) => createElement(Label, { args }) },
   List: { build: ({ children }) => createElement('div', null, ...((children ?? []) as ReactElement[])) },
+}
+
+library.Cards = {
+  build: ({ names, taps }) =>
+    createElement(
+      'div',
+      null,
+      ...(names as string[]).map((text, index) =>
+        createElement(Label, { key: text, args: { text, onTap: (taps as Arguments[string][])[index] } }),
+      ),
+    ),
 }
 
 const cleanups: (() => void)[] = []
@@ -80,6 +91,16 @@ it('draws again only what reads a changed value', () => {
 
   tap(3)
   expect(events).toEqual([['chip', { index: 5, value: 7 }]])
+})
+
+it('leaves an absent entry of a list in its place, so that every action stays with its own card', () => {
+  const { events, tap } = show(
+    `widget root = Cards(names: ["a", data.second, "c"], taps: [event "a", data.none, event "c"])`,
+    { second: 'b' },
+  )
+  tap(2)
+  tap(1)
+  expect(events).toEqual([['c', { value: 7 }]])
 })
 
 it('keeps a state for every placed widget', () => {

@@ -112,11 +112,8 @@ function chosenCase(node: SwitchNode, scope: Scope, reads: Reads): LayoutNode | 
   return node.cases.find((one) => plain(one.value) === input)?.node ?? node.otherwise
 }
 
-/**
- * A list with its loops written out. An entry without a value is left out, so that a loop over a list of one thing draws
- * something only where that thing is there.
- */
-function entriesOf(list: ListNode, scope: Scope, reads: Reads): Place[] {
+/** A list with its loops written out. An entry without a value is a hole: the others keep their places. */
+function entriesOf(list: ListNode, scope: Scope, reads: Reads): (Place | null)[] {
   const entries = list.items.flatMap((node): Place[] => {
     if (node.kind !== 'loop') return [{ node, scope }]
     return itemsOf({ node: node.source, scope }, reads).map((item, index) => ({
@@ -124,17 +121,17 @@ function entriesOf(list: ListNode, scope: Scope, reads: Reads): Place[] {
       scope: loopScope(scope, node, index, item),
     }))
   })
-  return entries.flatMap((entry) => {
+  return entries.map((entry) => {
     const place = follow(entry, [], reads)
-    if (!place) return []
-    const { node } = place
-    return node.kind === 'reference' && !reads.has(liveValues(node, place.scope), node.path) ? [] : place
+    if (place?.node.kind !== 'reference') return place
+    return reads.has(liveValues(place.node, place.scope), place.node.path) ? place : null
   })
 }
 
+/** What a loop goes through. It leaves holes out: over a list of one thing it draws only where that thing is there. */
 function itemsOf(source: Place, reads: Reads): Place[] {
   const place = follow(source, [], reads)
-  if (place?.node.kind === 'list') return entriesOf(place.node, place.scope, reads)
+  if (place?.node.kind === 'list') return entriesOf(place.node, place.scope, reads).filter((entry) => entry !== null)
   if (place?.node.kind !== 'reference') return []
   const { node, scope } = place
   return Array.from({ length: reads.count(liveValues(node, scope), node.path) }, (_, index) => ({
@@ -176,7 +173,7 @@ function resolve(from: Place, reads: Reads): ArgumentValue | null | undefined {
     case 'map':
       return argumentsOf(node, scope, reads)
     case 'list':
-      return entriesOf(node, scope, reads).map((entry) => resolve(entry, reads))
+      return entriesOf(node, scope, reads).map((entry) => entry && resolve(entry, reads))
     case 'call':
       return <PlacedWidget call={node} scope={scope} />
     // What an event says is read when it happens.

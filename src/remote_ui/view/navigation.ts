@@ -26,7 +26,6 @@ const besideAvatars: readonly PageId[] = [
   'page_init_child_maker',
   'page_faceswap',
   'page_init_age_changer',
-  'page_parallax',
 ]
 
 /** The "navigate" event of layouts: opens the page that "route" names. */

@@ -200,7 +200,9 @@ export const children: Read<ReactElement[]> = (args, name) => {
   const given = args[name]
   if (given === undefined || given === null) return []
   if (!Array.isArray(given)) return [<Misplaced key="misplaced" name={name} />]
-  return given.map((item: Value, index) => {
+  return given.flatMap((item: Value, index) => {
+    // Such as a choice that has nothing for this case.
+    if (item === undefined || item === null) return []
     const element = childOf(item, `${name}.${index}`)
     return element.key === null ? cloneElement(element, { key: index }) : element
   })

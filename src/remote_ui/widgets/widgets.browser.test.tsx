@@ -64,6 +64,19 @@ test('every widget draws, and none pushes the page wider than its screen', async
   expect(wide.filter((name) => name !== 'AppCoverflow')).toEqual([])
 })
 
+test('a number below zero spoils no layout', async () => {
+  const { container } = await render(
+    widgetSamples.map((sample) => {
+      const text = sample.text.replace(/(?<=: )\d+(\.\d+)?(?=[,)\s}])/g, (number) =>
+        number.includes('.') ? '-5.0' : '-5',
+      )
+      return <WidgetSampleView key={sample.name} sample={{ ...sample, text }} />
+    }),
+  )
+  await soon(300)
+  expect([...container.querySelectorAll('[role=alert]')].map((one) => one.textContent)).toEqual([])
+})
+
 describe('an entrance', () => {
   const text = `AppReveal(loop: false, durationMs: 200, child: AppText(text: "Hello"))`
   const opacity = (container: Element) =>
@@ -124,6 +137,24 @@ describe('questions', () => {
       ['changed', { value: false }],
     ])
   })
+})
+
+it('shows what the layout says as soon as that changes, also back to what it was', async () => {
+  const layout = layoutOf(`Column(children: [
+    AppCheckbox(value: data.agreed, label: "Yes"), AppStarRating(value: data.stars),
+  ])`)
+  const view = (data: object) => (
+    <RemoteLayoutView layouts={[layout]} data={{ ...data }} onEvent={() => {}} fallback="nothing" />
+  )
+  const { getByRole, rerender } = await render(view({ agreed: false, stars: 0 }))
+  const lit = () => getByRole('button', { pressed: true }).elements().length
+  await getByRole('checkbox').click()
+  await getByRole('button').nth(2).click()
+  await rerender(view({ agreed: true, stars: 3 }))
+  expect(lit()).toBe(3)
+  await rerender(view({ agreed: false, stars: 0 }))
+  await expect.element(getByRole('checkbox')).not.toBeChecked()
+  expect(lit()).toBe(0)
 })
 
 test('a preparation ticks its steps off and says once that it is done', async () => {

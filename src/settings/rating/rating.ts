@@ -9,11 +9,14 @@ const [pauseAfterNo, pauseAfterReview] = [24 * hourMs, 30 * 24 * hourMs]
 
 /** Asks whether the person likes the app: after something went well now and then, from the settings always. */
 export async function maybeShowRatingDialog({ fromSettings = false } = {}): Promise<void> {
-  if (!fromSettings && wasAskedLately()) return
+  if (!fromSettings && (isNewHere() || wasAskedLately())) return
   const { showRateUsDialog } = await import('@/settings/rating/showRateUsDialog')
   if (await showRateUsDialog()) await requestStoreReview()
   else await runtimeStore().writeStored('lastRatedTime', new Date())
 }
+
+/** Somebody who saves their first pictures wants to see them, not a question. */
+const isNewHere = (): boolean => (runtimeStore().readCachedTyped('saveCount', 'integer') ?? 0) < 3
 
 function wasAskedLately(): boolean {
   const asked = runtimeStore().readCachedTyped('lastRatedTime', 'time')

@@ -1,137 +1,87 @@
-import { as } from '../cast'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { portraitCamera } from '@server/generator/characters/portrait'
+import { generate } from '@server/generator/generate'
+import sharp from 'sharp'
+import { as, type Name } from '../cast'
 import { pictureStep, type Section, sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
-import { styled } from '../looks'
-import { calm } from '../people/face'
-import type { Changes } from '../people/person'
-import { portraitCamera } from '../people/portrait'
-import { type Plate, save, stacked } from '../plate'
-import type { Vec } from '../render/vector'
-import { pictured, type Setting } from '../scene'
+import { save } from '../plate'
+import { pictured } from '../scene'
 import type { Task } from '../task'
+import { promptOf, root, shelves, size, type Template } from './avatars/shelves'
 
-import { root, shelves, size, type Template } from './avatars/shelves'
-
-async function draw(template: Template, colours: readonly [string, string]): Promise<Plate> {
-  const { who, changes = {}, look, air } = template
-  const setting: Setting = { ...size, colours, ...template.setting }
-  const plate = await (who.length === 1
-    ? pictured(as(who[0]!, { ...changes, turn: { pitch: 1 } }), {
-        camera: portraitCamera(changes.costume || changes.headwear ? 0.9 : 0.98, [
-          0,
-          changes.costume || changes.headwear ? 2 : 0.5,
-          0,
-        ]),
-        ...setting,
-      })
-    : pictured(
-        who.map((name, index): [ReturnType<typeof as>, Vec] => {
-          const side = index ? 1 : -1
-          const own: Changes =
-            !index && changes.costume === 'king' ? { costume: 'queen', clothes: ['#27418f', '#d9c2e8'] } : changes
-          return [
-            as(name, { ...own, turn: { yaw: -side * 14, pitch: 0, roll: side * -5 }, mimic: { ...calm, smile: 0.85 } }),
-            [side * 9.6, index ? 0 : -2.5, index ? -2 : 3],
-          ]
-        }),
-        { camera: portraitCamera(0.76, [0, 1.5, 0]), ...setting },
-      ))
-  const aired = air ? await stacked(plate, [air]) : plate
-  return look ? styled(aired, look) : aired
+/** One of the app's people in front of a plain wall, as somebody would photograph them. */
+async function photographOf(name: Name, path: string): Promise<void> {
+  const person = as(name, { turn: { pitch: 1 }, glasses: null })
+  const camera = portraitCamera(0.9)
+  await save(await pictured(person, { width: 660, height: 880, colours: ['#d5d9de', '#9aa1aa'], camera }), path)
 }
 
-const pictures: Task[] = Object.entries(shelves).flatMap(([shelf, { colours, templates }]) =>
-  Object.entries(templates).map(
-    ([key, template], index): Task => ({
-      path: `${root}${shelf}_${key}.webp`,
-      make: async (path) => save(await draw(template, colours[index % colours.length]!), path, 78),
-    }),
-  ),
-)
+/** All styles that the same one or two people show: the generator cuts them out only once. */
+interface Family {
+  who: readonly Name[]
+  styles: { tile: string; shelf: string; template: Template }[]
+}
 
-const wide = { width: 720, height: 406 }
-const heroes: Record<string, { category: string; make(): Promise<Plate> }> = {
-  hero_legends: {
-    category: 'legends',
-    make: () =>
-      pictured(
-        [
-          [
-            as('tom', { costume: 'knight', clothes: ['#9aa3ad', '#8e1b2e'], turn: { yaw: 12, pitch: 0, roll: 2 } }),
-            [-25, -1, -6],
-          ],
-          [
-            as('ada', { costume: 'queen', clothes: ['#27418f', '#d9c2e8'], turn: { yaw: 0, pitch: 1, roll: 0 } }),
-            [0, 0, 4],
-          ],
-          [
-            as('emil', {
-              costume: 'wizard',
-              clothes: ['#34308a', '#d9d2f0'],
-              beard: 'long',
-              turn: { yaw: -12, pitch: 0, roll: -2 },
-            }),
-            [25, -2, -6],
-          ],
-        ],
-        { ...wide, colours: ['#ffdf9a', '#c0552f'], form: 'rays', camera: portraitCamera(0.84, [0, 3.5, 0]) },
-      ),
-  },
-  hero_places: {
-    category: 'places',
-    make: () =>
-      pictured(
-        [
-          [
-            as('maya', { costume: 'lei', clothes: ['#1f8a8f', '#f4c04e'], turn: { yaw: 10, pitch: 0, roll: 4 } }),
-            [-13, 0, 0],
-          ],
-          [
-            as('dario', {
-              outfit: 'tee',
-              clothes: ['#f2b134', '#fff'],
-              turn: { yaw: -10, pitch: 0, roll: -4 },
-              glasses: { shape: 'shades', colour: '#17181d' },
-            }),
-            [13, 1, -3],
-          ],
-        ],
-        {
-          ...wide,
-          colours: ['#d8f0ff', '#4a9ad0'],
-          view: { place: 'sea', time: 'day', seed: 7 },
-          camera: portraitCamera(0.94, [0, 1, 0]),
-        },
-      ),
-  },
-  hero_painted: {
-    category: 'painted',
-    make: async () => {
-      const plate = await pictured(
-        [
-          [as('ines', { turn: { yaw: 6, pitch: 1, roll: -2 } }), [-14, 0, 0]],
-          [as('kofi', { turn: { yaw: -6, pitch: 1, roll: 2 } }), [14, 0, 0]],
-        ],
-        { ...wide, colours: ['#ffd9b0', '#b8603c'], form: 'disc', camera: portraitCamera(0.96, [0, 0.5, 0]) },
-      )
-      return styled(plate, 'oil')
-    },
-  },
-  hero_pairs: {
-    category: 'pairs',
-    make: () =>
-      pictured(
-        [
-          [as('rosa', { turn: { yaw: 12, pitch: 0, roll: 5 } }), [-11, -2, 2]],
-          [as('emil', { turn: { yaw: -12, pitch: 0, roll: -4 } }), [11, 0, -2]],
-        ],
-        {
-          ...wide,
-          colours: ['#ffe8b8', '#e08a4a'],
-          view: { place: 'meadow', time: 'sunset', seed: 3 },
-          camera: portraitCamera(0.92, [0, 1, 0]),
-        },
-      ),
-  },
+const families = new Map<string, Family>()
+for (const [shelf, { templates }] of Object.entries(shelves)) {
+  for (const [key, template] of Object.entries(templates)) {
+    const { who } = template
+    const family = families.get(who.join()) ?? { who, styles: [] }
+    family.styles.push({ tile: `${shelf}_${key}.webp`, shelf, template })
+    families.set(who.join(), family)
+  }
+}
+
+/** Banners of a shelf: the first three of its styles that these people show, side by side. */
+const heroes: Record<string, { shelf: string; who: string }> = {
+  'hero_painted.webp': { shelf: 'painted', who: 'maya' },
+  'hero_places.webp': { shelf: 'places', who: 'omar' },
+  'hero_legends.webp': { shelf: 'legends', who: 'ada' },
+  'hero_pairs.webp': { shelf: 'pairs', who: 'lena,tom' },
+}
+const heroPart = { width: 240, height: 406 }
+
+/** Tiles show what a person would get for such a photo; they promise nothing that the generator does not keep. */
+async function drawFamily({ who, styles }: Family): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'avatar-tiles-'))
+  const made: Record<string, { shelf: string; file: string }> = {}
+  try {
+    const inputs: Record<string, string> = {}
+    for (const [index, name] of who.entries()) {
+      const photo = join(folder, `${name}.png`)
+      await photographOf(name, photo)
+      inputs[index ? 'image2' : 'image'] = photo
+    }
+    for (const { tile, shelf, template } of styles) {
+      const outputFolder = await mkdtemp(join(folder, 'made-'))
+      const { file, standIn } = await generate({
+        route: '/image/avatarize',
+        parameters: { steps: pictureStep(promptOf(template), who.length) },
+        inputs,
+        outputFolder,
+        extension: 'png',
+        assetsFolder: 'public',
+        signal: new AbortController().signal,
+        onProgress: () => {},
+      })
+      if (standIn) throw new Error(`The generator does not understand all of "${template.prompt}"`)
+      await sharp(file).resize(size.width, size.height).webp({ quality: 80, effort: 6 }).toFile(`public/${root}${tile}`)
+      made[tile] = { shelf, file }
+    }
+    for (const [name, hero] of Object.entries(heroes)) {
+      if (hero.who !== who.join()) continue
+      const files = Object.values(made).flatMap(({ shelf, file }) => (shelf === hero.shelf ? [file] : []))
+      const parts = files.slice(0, 3).map((file) => sharp(file).resize(heroPart).toBuffer())
+      await sharp({ create: { width: heroPart.width * 3, height: heroPart.height, channels: 3, background: '#000' } })
+        .composite((await Promise.all(parts)).map((input, index) => ({ input, left: index * heroPart.width, top: 0 })))
+        .webp({ quality: 80, effort: 6 })
+        .toFile(`public/${root}${name}`)
+    }
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
 }
 
 const filters = [
@@ -165,22 +115,19 @@ function catalogue() {
       {
         ...{ title, subtitle },
         cards: Object.fromEntries(
-          Object.entries(templates).map(([key, { name, who, prompt, style }]) => [
+          Object.entries(templates).map(([key, template]) => [
             `${shelf}_${key}.webp`,
             {
               ...{
                 aspectRatio: 0.75,
-                name: texts(name),
+                name: texts(template.name),
                 feature: 'avatar',
-                imageType: `face${who.length}`,
-                facestyle: style,
+                imageType: `face${template.who.length}`,
+                facestyle: template.style,
                 outputRatio: '3:4',
-                estimatedSec: 25,
+                estimatedSec: 15,
               },
-              steps: pictureStep(
-                `Portrait of ${who.length > 1 ? 'these two people' : 'this person'} ${prompt}. Keep the face${who.length > 1 ? 's' : ''} unchanged.`,
-                who.length,
-              ),
+              steps: pictureStep(promptOf(template), template.who.length),
             },
           ]),
         ),
@@ -197,8 +144,8 @@ function catalogue() {
           hero: {
             title: 'Avatars|Avatare|Avatars|Avatares|Avatar|Avatares',
             cards: Object.fromEntries(
-              Object.entries(heroes).map(([name, { category }]) => [
-                `${name}.webp`,
+              Object.entries(heroes).map(([name, { shelf: category }]) => [
+                name,
                 { aspectRatio: 1.78, route: { path: '/page_init_avatars', params: { category } } },
               ]),
             ),
@@ -240,9 +187,13 @@ function catalogue() {
 }
 
 export const avatars: Task[] = [
-  ...pictures,
-  ...Object.entries(heroes).map(
-    ([name, { make }]): Task => ({ path: `${root}${name}.webp`, make: async (path) => save(await make(), path, 78) }),
-  ),
+  // Long ones first, or one process would be left with them at the end.
+  ...[...families.values()]
+    .sort((one, other) => other.styles.length - one.styles.length)
+    .map((family): Task => {
+      const banners = Object.keys(heroes).filter((name) => heroes[name]!.who === family.who.join())
+      const files = [...family.styles.map(({ tile }) => tile), ...banners]
+      return { path: `${root}${files.join(' ')}`, make: () => drawFamily(family) }
+    }),
   { path: 'assets/rfw/avatars.content.json', make: async (path) => writeJson(path, catalogue()) },
 ]

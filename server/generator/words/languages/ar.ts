@@ -5,6 +5,9 @@ export const ar: Language = {
   endings: /^(ه|ات|ين|ان|ون)$/,
   coloursFollow: true,
   words: {
+    left: 'اليسار يسار',
+    right: 'اليمين يمين',
+    remove: 'أزل احذف امسح إزالة',
     in: 'في داخل',
     on: 'على فوق',
     at: 'عند وقت',

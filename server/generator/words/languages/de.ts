@@ -2,9 +2,13 @@ import type { Language } from '@server/generator/words/languages'
 
 export const de: Language = {
   endings: /^(e|en|er|es|em|n|s|ns)$/,
+  lookalikes: 'bar bars burger burgern eisen fischer blitzer',
   words: {
+    left: 'links linke linken',
+    right: 'rechts rechte rechten',
+    all: 'alle allen',
     a: 'ein eine einer einem einen eines',
-    the: 'der die das dem den des',
+    the: 'der die das dem den des es',
     in: 'in im ins',
     on: 'auf',
     at: 'am an beim bei zu zum zur',
@@ -179,7 +183,7 @@ export const de: Language = {
     glasses: 'brille',
     sunglasses: 'sonnenbrille',
     background: 'hintergrund',
-    remove: 'entferne entfernen',
+    remove: 'entferne entfernen lösche löschen weg',
     light: 'licht',
     brighter: 'heller',
     darker: 'dunkler',

@@ -3,7 +3,11 @@ import type { Language } from '@server/generator/words/languages'
 export const es: Language = {
   endings: /^(s|es)$/,
   coloursFollow: true,
+  lookalikes: 'te',
   words: {
+    left: 'izquierda',
+    right: 'derecha',
+    all: 'todos todas',
     a: 'un una unos unas',
     the: 'el la los las',
     in: 'en',
@@ -176,7 +180,7 @@ export const es: Language = {
     glasses: 'gafas lentes',
     sunglasses: 'gafas-de-sol lentes-de-sol',
     background: 'fondo',
-    remove: 'quita quitar elimina eliminar',
+    remove: 'quita quitar elimina eliminar borra borrar',
     light: 'luz luces',
     small: 'pequeño pequeña',
     big: 'grande gran',

@@ -3,7 +3,11 @@ import type { Language } from '@server/generator/words/languages'
 export const fr: Language = {
   endings: /^(s|x|e|es)$/,
   coloursFollow: true,
+  lookalikes: 'mère mères',
   words: {
+    left: 'gauche',
+    right: 'droite',
+    all: 'tous toutes',
     a: 'un une',
     the: 'le la les l',
     in: 'dans en',
@@ -178,7 +182,7 @@ export const fr: Language = {
     glasses: 'lunettes',
     sunglasses: 'lunettes-de-soleil',
     background: 'fond arrière-plan',
-    remove: 'enlève enlever supprime supprimer',
+    remove: 'enlève enlever supprime supprimer efface effacer retire retirer',
     light: 'lumière',
     small: 'petit',
     big: 'grand',

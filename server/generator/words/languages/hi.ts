@@ -3,6 +3,9 @@ import type { Language } from '@server/generator/words/languages'
 export const hi: Language = {
   endings: /^(ा|ी|े|ो|ों|ें|ओं|एं|ियां|ियों)$/,
   words: {
+    left: 'बाएं',
+    right: 'दाएं',
+    remove: 'हटाओ हटाएं हटा',
     a: 'एक',
     the: 'का की के को से ने है हैं हुआ हुई हुए',
     in: 'में अंदर',

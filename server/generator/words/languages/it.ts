@@ -3,6 +3,9 @@ import type { Language } from '@server/generator/words/languages'
 export const it: Language = {
   coloursFollow: true,
   words: {
+    left: 'sinistra',
+    right: 'destra',
+    all: 'tutti tutte',
     a: 'un una uno',
     the: 'il lo la i gli le l',
     in: 'in nel nella nello nei nelle nell',
@@ -176,7 +179,7 @@ export const it: Language = {
     glasses: 'occhiali',
     sunglasses: 'occhiali-da-sole',
     background: 'sfondo',
-    remove: 'rimuovi togli',
+    remove: 'rimuovi togli elimina cancella',
     light: 'luce luci',
     small: 'piccolo piccola',
     big: 'grande',

@@ -2,7 +2,11 @@ import type { Language } from '@server/generator/words/languages'
 
 /** Written without spaces: the longest word that fits is taken, so "雪だるま" is no snow. */
 export const ja: Language = {
+  lookalikes: '電車 自転車 列車 海老 海苔 河馬 縞馬 花瓶 月曜 日曜 金魚 鰐 人形',
   words: {
+    left: '左',
+    right: '右',
+    remove: '消して 消す 取って 取り除いて 削除 なくして',
     a: '一匹 一人',
     the: 'の は が を に も な へ いる ある した している 着た かぶった',
     in: 'で の中 の中で',

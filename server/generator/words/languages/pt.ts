@@ -3,7 +3,11 @@ import type { Language } from '@server/generator/words/languages'
 export const pt: Language = {
   endings: /^(s|es)$/,
   coloursFollow: true,
+  lookalikes: 'faca facas',
   words: {
+    left: 'esquerda',
+    right: 'direita',
+    all: 'todos todas',
     a: 'um uma',
     the: 'o a os as',
     in: 'em no na nos nas',
@@ -177,7 +181,7 @@ export const pt: Language = {
     glasses: 'óculos',
     sunglasses: 'óculos-de-sol óculos-escuros',
     background: 'fundo',
-    remove: 'remova remover',
+    remove: 'remova remover tire apague',
     light: 'luz',
     small: 'pequeno pequena',
     big: 'grande',

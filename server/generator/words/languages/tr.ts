@@ -2,7 +2,11 @@ import type { Language } from '@server/generator/words/languages'
 
 export const tr: Language = {
   endings: /^(l[ae]r)?([iu]|[ae]|y[aeiu]|s[iu]|s?[iu]nd[ae]|n?[iu]n|[dt][ae]n?|[dt][ae]ki|y?l[ae]|l[iu])?$/,
+  lookalikes: 'karı karısı gülle yazı yazısı ata',
   words: {
+    left: 'soldaki solda',
+    right: 'sağdaki sağda',
+    remove: 'kaldır sil çıkar',
     a: 'bir',
     in: 'içinde içindeki',
     on: 'üzerinde üzerindeki üstünde üstündeki',

@@ -2,7 +2,12 @@ import type { Language } from '@server/generator/words/languages'
 
 /** Simplified and traditional characters; written without spaces, as Japanese is. */
 export const zh: Language = {
+  lookalikes:
+    '火车 火車 汽车站 自行车 自行車 摩托车 摩托車 公交车 马桶 馬桶 河马 河馬 斑马 斑馬 长颈鹿 長頸鹿 花生 花椰菜 海鲜 海鮮 海豹 金鱼 金魚 鳄鱼 鱷魚 章鱼 章魚 月饼 星期',
   words: {
+    left: '左边 左邊 左侧',
+    right: '右边 右邊 右侧',
+    remove: '去掉 去除 删除 刪除 移除 消除 擦掉',
     a: '一只 一隻 一个 一個 一位 一辆 一輛 一匹 一条 一條 一座 一艘 一朵',
     the: '的 着 著 了 穿 戴 坐 站 时 時',
     in: '在 里 裡 里的 中 中的',

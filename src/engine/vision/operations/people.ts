@@ -16,8 +16,10 @@ export async function personMask(session: SessionState): Promise<Blob> {
 export async function cropFaces(session: SessionState, photo: string, prefix: string): Promise<FaceCrop[]> {
   const { scene } = await session.open(photo)
   const crops: FaceCrop[] = []
-  for (const face of await scene.faces()) {
-    const bounds = faceCrop(face.box, scene.pixels)
+  const boxes = (await scene.faces()).map(({ box }) => box)
+  for (const box of boxes) {
+    const others = boxes.filter((other) => other !== box)
+    const bounds = faceCrop(box, scene.pixels, others)
     const path = `${prefix}${crops.length}.png`
     await session.write(path, cropped(scene.pixels, bounds))
     crops.push({ path, bounds })

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
+import { editorFor, leadsSomewhere, openDoor } from '@/app/routing/doors'
 import { navigator } from '@/app/routing/navigator'
-import { pushPage } from '@/app/routing/pages'
 import { useScreenMetrics } from '@/app/screen'
 import { usePriceText } from '@/credits/prices'
 import styles from '@/features/create_chat/chat/AiChatPage.module.css'
@@ -33,6 +33,8 @@ import { acceptWithinLimits, canAdd, canSend, turnOrder } from '@/features/creat
 import { isPromptShortEnough } from '@/generate/promptLength'
 import { downloadResult, shareResult } from '@/gui_widgets/bars/resultActions'
 import { PageBackdrop } from '@/gui_widgets/bars/scaffolds'
+import { Button } from '@/gui_widgets/controls/Button'
+import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { generalErrorText } from '@/gui_widgets/popups/messages'
@@ -59,6 +61,8 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   const [prompt, setPrompt] = useState('')
   const [fullView, setFullView] = useState(false)
   const promptField = useRef<HTMLTextAreaElement>(null)
+  /** The suggestion in the prompt. It costs nothing until the person sends it. */
+  const idea = useRef<{ readonly label: string; readonly wish: string } | null>(null)
 
   const busy = isBusy(chat)
   const output = selectedOutput(chat)
@@ -68,7 +72,9 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   const send = () => {
     if (!canSend(chat, prompt) || !isPromptShortEnough(prompt)) return
     setPrompt('')
-    void session.send(prompt)
+    // An idea that was taken as it stands is better said in its own words.
+    if (idea.current?.label === prompt) void session.send(idea.current.wish, prompt)
+    else void session.send(prompt)
   }
   const add = async () => {
     if (!canAdd(chat)) return
@@ -82,7 +88,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
     if (!output) return
     const video = isVideo(output)
     logAnalyticsEvent('aichat_editor_tap', { type: video ? 'video' : 'image' })
-    void pushPage('page_editor_init', { imagePathIn: output, isVideo: video })
+    void openDoor(editorFor(output, video))
   }
   const showFull = (on: boolean) => {
     setFullView(on)
@@ -113,6 +119,13 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
         output: () => (
           <div className={styles.output}>
             <PageBackdrop />
+            {!chat.sources.length && !chat.outputs.length && (
+              <EmptyState icon="gallery" title={texts.aiChat}>
+                <Button icon="plus" onClick={() => void add()}>
+                  {common.addPhoto}
+                </Button>
+              </EmptyState>
+            )}
             <OutputViewer
               outputs={chat.outputs}
               selected={chat.selected}
@@ -120,7 +133,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
               firstSource={chat.sources[0]}
               fullView={fullView}
               onFullView={showFull}
-              onEdit={edit}
+              onEdit={output && leadsSomewhere(editorFor(output, isVideo(output))) ? edit : undefined}
             />
           </div>
         ),
@@ -139,7 +152,9 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
                 suggestions={suggestions}
                 onPick={({ id, prompt: wish }, label) => {
                   logAnalyticsEvent('aichat_chip_pick', { id })
-                  void session.send(wish, label)
+                  idea.current = { label, wish }
+                  setPrompt(label)
+                  promptField.current?.focus()
                 }}
               />
             )}
@@ -189,7 +204,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   )
 }
 
-/** The chat of a page, from its opening to its end. A new one begins with a photo or video, or not at all. */
+/** The chat of a page, from its opening to its end. A new one asks for a photo or video; it can be added later as well. */
 function useChatSession(project: string | null) {
   const [session] = useState(() => new AiChatSession())
   const isSeen = useIsSeen()
@@ -210,7 +225,6 @@ function useChatSession(project: string | null) {
       logAnalyticsEvent('aichat_input_pick', { source: 'entry' })
       const picked = await getMedia()
       if (picked) await session.add(await probeInputs([picked]))
-      if (!session.state.value.sources.length) leave()
     }
     start().catch((error) => {
       logError(`AI chat: failed to load the session ${project}`, error)

@@ -21,7 +21,8 @@ interface OutputViewerProps {
   /** The chosen medium fills the page and can be zoomed. */
   fullView: boolean
   onFullView: (on: boolean) => void
-  onEdit: () => void
+  /** Without it there is no editor for this medium. */
+  onEdit?: () => void
 }
 
 /** The results of a chat, one at a time. */
@@ -44,7 +45,7 @@ export function OutputViewer(props: OutputViewerProps) {
           <ChatVideoPlayer path={current} />
         ) : (
           <ZoomedPicture onTap={() => onFullView(false)}>
-            <MediaImage src={current} fit="contain" />
+            <MediaImage src={current} fit="contain" label={texts.yourResult} />
           </ZoomedPicture>
         )}
         <IconButton
@@ -72,7 +73,7 @@ export function OutputViewer(props: OutputViewerProps) {
                 <MediaImage src={path} fit="contain" />
               </button>
               <StandInNote path={path} />
-              {outputs.length > 0 && (
+              {outputs.length > 0 && onEdit && (
                 <IconButton icon="edit" surface="glass" className={styles.edit} label={texts.edit} onClick={onEdit} />
               )}
             </FittedMedium>

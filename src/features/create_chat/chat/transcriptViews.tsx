@@ -32,7 +32,7 @@ export const MessageBubble = ({ message: { isAgent, text, imagePaths } }: { mess
 export function PendingReplyRow({ isVideo }: { isVideo: boolean }) {
   const texts = useTexts('io')
   return (
-    <div className={`${styles.bubble} ${styles.pending}`} role="status">
+    <div className={`${styles.bubble} ${styles.pending}`}>
       <ProgressRing size={22} stroke={2} />
       {isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto}
     </div>

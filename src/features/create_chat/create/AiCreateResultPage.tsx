@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import type { FeatureKind } from '@/app/features'
 import { logScreenView } from '@/app/logging/analytics'
-import { pushPage } from '@/app/routing/pages'
-import { usePortraitLayout } from '@/app/screen'
+import { editorFor, leadsSomewhere, openDoor } from '@/app/routing/doors'
+import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { usePriceText } from '@/credits/prices'
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
@@ -40,6 +40,9 @@ const nothingAsked: CreateForm = { prompt: '', options: optionsFor(false), style
 /** The sheet with the prompt, and how much the opened styles add to it. */
 const [sheetHeight, typingHeight, stylesHeight] = [345, 300, 84]
 
+/** Below this height the results need the room beside the sheet. */
+const lowestForSheet = 560
+
 const projectOf = (resultPath: string): string | null => /^(.*?)proc\//.exec(resultPath)?.[1] ?? null
 const featureOf = (path: string): FeatureKind => (mediaKindOf(path) === 'video' ? 'textToVideo' : 'textToImage')
 const isSameForm = (one: CreateForm, other: CreateForm) => JSON.stringify(one) === JSON.stringify(other)
@@ -48,6 +51,10 @@ const isSameForm = (one: CreateForm, other: CreateForm) => JSON.stringify(one) =
 export function AiCreateResultPage({ resultPath, project: given, start = nothingAsked }: AiCreateResultPageProps) {
   useEffect(() => logScreenView('imgen_result'), [])
   const portrait = usePortraitLayout()
+  const { usableWidth, usableHeight } = useScreenMetrics()
+  // On a phone on its side the sheet would cover the results.
+  const beside = portrait && usableHeight < lowestForSheet && usableWidth > usableHeight
+  const covered = portrait && !beside ? sheetHeight : 0
   const texts = useTexts('aicreate')
   const common = useTexts('common')
   const catalogues = useAiCreateCatalogues()
@@ -93,6 +100,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
     set({ prompt: '' })
   }
 
+  const editor = selected && editorFor(selected, featureOf(selected) === 'textToVideo')
   const pictures = (
     <ResultCarousel
       portrait={portrait}
@@ -105,21 +113,12 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
       onPrevious={() => carousel.wheel.current?.advance(-1)}
       onNext={() => carousel.wheel.current?.advance(1)}
       action={
-        selected && (
-          <IconButton
-            icon="edit"
-            surface="glass"
-            label={common.edit}
-            onClick={() =>
-              void pushPage('page_editor_init', {
-                imagePathIn: selected,
-                isVideo: featureOf(selected) === 'textToVideo',
-              })
-            }
-          />
+        editor &&
+        leadsSomewhere(editor) && (
+          <IconButton icon="edit" surface="glass" label={common.edit} onClick={() => void openDoor(editor)} />
         )
       }
-      bottomReserve={portrait ? sheetHeight : 0}
+      bottomReserve={covered}
     />
   )
   const surface = (
@@ -135,7 +134,12 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
           credit,
           hasCredit: credit !== '',
           keyboardInset: keyboard,
-          sheetHeight: keyboard > 0 ? typingHeight : sheetHeight + (stylesExpanded ? stylesHeight : 0),
+          beside,
+          sheetHeight: beside
+            ? 'infinity'
+            : keyboard > 0
+              ? typingHeight
+              : sheetHeight + (stylesExpanded ? stylesHeight : 0),
           icons: Object.fromEntries(['cancel', 'apply', 'lightning'].map((name) => [name, kitIcon(name)])),
           colors: { primaryFixed: colors.success, tertiaryFixed: colors.white },
         },
@@ -145,7 +149,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
           count > 0 ? (
             pictures
           ) : (
-            <div className={styles.empty} style={{ paddingBlockEnd: portrait ? sheetHeight : 0 }}>
+            <div className={styles.empty} style={{ paddingBlockEnd: covered }}>
               <EmptyState icon="imageIcon" title={texts.generateImages} text={texts.justDescribeImage} />
             </div>
           ),

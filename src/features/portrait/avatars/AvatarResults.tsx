@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
-import { pushPage } from '@/app/routing/pages'
+import { editorFor, leadsSomewhere, openDoor } from '@/app/routing/doors'
 import type { AvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { JobCover } from '@/generate/JobCover'
 import { ResultCarousel } from '@/generate/ResultCarousel'
@@ -73,13 +73,9 @@ export function AvatarCarousel({ shown, portrait }: AvatarCarouselProps) {
       gap={portrait ? 12 : 60}
       bottomReserve={0}
       action={
-        current && (
-          <IconButton
-            icon="edit"
-            surface="glass"
-            label={edit}
-            onClick={() => void pushPage('page_editor_init', { imagePathIn: current })}
-          />
+        current &&
+        leadsSomewhere(editorFor(current)) && (
+          <IconButton icon="edit" surface="glass" label={edit} onClick={() => void openDoor(editorFor(current))} />
         )
       }
     />

@@ -140,7 +140,7 @@ export function AvatarStudio(args: AvatarsArguments) {
     if (linked) return setOpened(templates.indexOf(linked))
     if (!page) return
     const banner = banners.find(({ key }) => key === page)
-    if (banner) revealScrollTarget(bannerTarget(banner.routePath))
+    if (banner) void revealScrollTarget(bannerTarget(banner.routePath))
     void openFeature(page)
   }, [sections])
 

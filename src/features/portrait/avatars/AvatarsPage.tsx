@@ -8,7 +8,7 @@ import type { OpenCard } from '@/catalogue/CardGrid'
 import { openItem } from '@/catalogue/openItem'
 import { openSeeAll } from '@/catalogue/SeeAllPage'
 import { catalogueParts } from '@/catalogue/surface'
-import type { MediaItem } from '@/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
 import styles from '@/features/portrait/avatars/AvatarsPage.module.css'
 import { attachBanners } from '@/features/portrait/avatars/avatarContent'
@@ -47,26 +47,29 @@ function BrowsePage({ category }: { category?: string }) {
   const model = useMemo(() => (filtered ? buildAvatarBrowseModel(filtered) : loadingBrowseModel), [filtered])
   useEffect(() => logScreenView('avatars'), [])
 
+  const start: OpenCard = (item, section) => void openItem('avatars', item, section)
+  const openSection = (section: ContentSection) =>
+    openSeeAll({
+      package: 'avatars',
+      title: () => textsOf('common').avatar,
+      sections: sections ?? [],
+      section,
+      onCard: start,
+    })
+
   const linked = useRef(category)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link is followed once, when the styles are there
   useEffect(() => {
     const section = sections && findLinkedSection(linked.current, sections)
     if (sections) linked.current = undefined
-    if (section) void startAvatars(section.name)
+    if (section) openSection(section)
   }, [sections])
 
-  const start: OpenCard = (item, section) => void openItem('avatars', item, section)
   const parts = catalogueParts({
     label: 'Avatars browse',
     model,
     onCard: start,
-    onSeeAll: (section) =>
-      openSeeAll({
-        package: 'avatars',
-        title: () => textsOf('common').avatar,
-        sections: sections ?? [],
-        section,
-        onCard: start,
-      }),
+    onSeeAll: openSection,
   })
   return (
     <TopLevelPageScaffold
@@ -107,11 +110,11 @@ const appBarIcon = { path: 'assets/icons/headshotAppBar.svg', package: 'funnel_a
 
 /** Large pictures that lead to a category each. */
 function Hero({ items }: { items: readonly MediaItem[] }) {
-  const { width } = useScreenMetrics()
+  const { width, height } = useScreenMetrics()
   if (!items.length) return null
   return (
     <AppCarousel
-      height={((width - 30) * 9) / 16}
+      height={Math.min(((width - 30) * 9) / 16, height / 2)}
       radius={20}
       autoPlayMs={6000}
       pages={items.map(({ filePath }) => (

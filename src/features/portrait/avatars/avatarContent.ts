@@ -1,5 +1,6 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
+import { leadsSomewhere } from '@/app/routing/doors'
 import type { PageId } from '@/app/routing/pageId'
 import { pageIdForRoute } from '@/app/routing/pages'
 import { type avatarContentMap, cardKind, filteredSections } from '@/catalogue/browseModel'
@@ -75,7 +76,7 @@ export async function loadContent(
   )
   try {
     const { sections } = parseContentFile(await content, 'thumbnails')
-    const asked = banners.filter(({ key }) => bannerPages.has(key))
+    const asked = banners.filter(({ key }) => bannerPages.has(key) && leadsSomewhere([key]))
     return { state: 'ready', sections, heroItems, filterGroups, banners: asked }
   } catch (error) {
     logError(`${label} could not read its content; it shows no template`, error)

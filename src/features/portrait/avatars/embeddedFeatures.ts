@@ -33,9 +33,4 @@ export const embeddedFeatures: { readonly [page in PageId]?: EmbeddedFeature } =
     introVideo: video('ageChanger'),
     mode: 'face1',
   },
-  page_parallax: {
-    title: () => textsOf('common').parallaxEffect,
-    introVideo: video('parallax'),
-    mode: 'none',
-  },
 }

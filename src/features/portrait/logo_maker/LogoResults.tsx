@@ -21,7 +21,7 @@ export function LogoResults({ results, selected, onSelect, onReport, onShare }: 
   return (
     <div className={styles.results}>
       <div className={styles.large}>
-        <MediaImage key={shown} src={shown} fit="contain" width="100%" height="100%" />
+        <MediaImage key={shown} src={shown} fit="contain" width="100%" height="100%" label={texts.yourResult} />
         <StandInNote path={shown} />
       </div>
       <div className={styles.side}>

@@ -60,6 +60,7 @@ interface LoupeViewProps {
 /** A result under a lens that follows the finger: its left half shows the photo as it was, its right half as it is. */
 export function LoupeView({ before, after, hint, onHintSeen }: LoupeViewProps) {
   const { swipeYourFingerToCompareTheResults } = useTexts('homepage')
+  const { yourResult } = useTexts('common')
   const size = usePictureSize(after)
   const [touch, setTouch] = useState<Touch | null>(null)
   const follow = (event: PointerEvent<HTMLElement>) => {
@@ -78,7 +79,7 @@ export function LoupeView({ before, after, hint, onHintSeen }: LoupeViewProps) {
       onPointerUp={() => setTouch(null)}
       onPointerCancel={() => setTouch(null)}
     >
-      <MediaImage key={after} src={after} fit="contain" width="100%" height="100%" />
+      <MediaImage key={after} src={after} fit="contain" width="100%" height="100%" label={yourResult} />
       {hint && (
         <div className={styles.hint}>
           <LottieView src="packages/gui_widgets/assets/lotties/general/hand_swipe.json" width={160} height={160} />

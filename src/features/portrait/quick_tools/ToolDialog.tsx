@@ -1,6 +1,7 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { editorFor, leadsSomewhere } from '@/app/routing/doors'
 import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
 import { LoupeView } from '@/features/portrait/quick_tools/LoupeView'
 import { openInEditor } from '@/features/portrait/quick_tools/openInEditor'
@@ -88,7 +89,8 @@ export function ToolDialog(props: ToolDialogProps) {
     setProject(folder)
     const made = tool === 'backgroundImage' && (await runWithBusyIndicator(() => removeBackgroundOnDevice(folder)))
     if (made) return void (await show(made))
-    const agreed = !autoStart || (await agreesToPrice(tool))
+    // Its button names no price, since the device mostly does it.
+    const agreed = (!autoStart && tool !== 'backgroundImage') || (await agreesToPrice(tool))
     if (agreed && (await runWithBusyIndicator(() => startToolJob(tool, folder)))) return
     await deleteProject(folder)
     return agreed ? 'failed' : 'userCancelled'
@@ -161,7 +163,7 @@ export function ToolDialog(props: ToolDialogProps) {
           >
             {texts.download}
           </Button>
-          {resultAction === 'share' ? (
+          {resultAction === 'share' || !leadsSomewhere(editorFor(result)) ? (
             <Button
               kind="filled"
               icon="share"
@@ -193,7 +195,7 @@ export function ToolDialog(props: ToolDialogProps) {
       ) : (
         <GenerateButton
           id={`${eventKey}_generate_button`}
-          kind={tool}
+          kind={tool === 'backgroundImage' ? 'none' : tool}
           busy={running.length > 0}
           onClick={photo ? () => generate(photo) : undefined}
         />
@@ -211,20 +213,23 @@ interface ToolResultProps {
 }
 
 /** A sharper photo is looked at closely, anything else side by side with what it was. */
-const ToolResult = ({ tool, before, after, hint, onHintSeen }: ToolResultProps): ReactNode => (
-  <>
-    {tool === 'enhance' ? (
-      <LoupeView before={before} after={after} hint={hint} onHintSeen={onHintSeen} />
-    ) : (
-      <ComparisonSlider
-        radius={0}
-        first={<MediaImage src={before} fit="cover" width="100%" height="100%" />}
-        second={<MediaImage src={after} fit="cover" width="100%" height="100%" />}
-      />
-    )}
-    <StandInNote path={after} />
-  </>
-)
+function ToolResult({ tool, before, after, hint, onHintSeen }: ToolResultProps) {
+  const { yourResult } = useTexts('common')
+  return (
+    <>
+      {tool === 'enhance' ? (
+        <LoupeView before={before} after={after} hint={hint} onHintSeen={onHintSeen} />
+      ) : (
+        <ComparisonSlider
+          radius={0}
+          first={<MediaImage src={before} fit="cover" width="100%" height="100%" />}
+          second={<MediaImage src={after} fit="cover" width="100%" height="100%" label={yourResult} />}
+        />
+      )}
+      <StandInNote path={after} />
+    </>
+  )
+}
 
 /** The photo before the tool has run; with `onPick` it is also the way to another one. */
 function Source({ photo, onPick }: { photo: string | null; onPick?: () => void }) {

@@ -1,5 +1,5 @@
 import type { FeatureKind } from '@/app/features'
-import { pushPage } from '@/app/routing/pages'
+import { editorFor, openDoor } from '@/app/routing/doors'
 import { uniqueProjectMediaPath } from '@/projects/projectFolder'
 import { copyMediaFile } from '@/storage/storedFiles'
 
@@ -7,5 +7,5 @@ import { copyMediaFile } from '@/storage/storedFiles'
 export async function openInEditor(feature: FeatureKind, result: string): Promise<void> {
   const copy = uniqueProjectMediaPath(feature, result)
   if (copy) await copyMediaFile(result, copy)
-  await pushPage('page_editor_init', { imagePathIn: copy ?? result, isVideo: false })
+  await openDoor(editorFor(copy ?? result))
 }

@@ -62,6 +62,10 @@ export class EmbeddedAuth implements Auth {
       : this.#open('signInCredential', { credential })
   }
 
+  signInConfirmed(email: string, password: string, settings: MailSettings): Promise<SignIn> {
+    return this.#open('signInPassword', { email, password, settings, confirmed: true })
+  }
+
   signInWithToken(token: string): Promise<SignIn> {
     return this.#open('signInCustomToken', { token })
   }
@@ -82,7 +86,7 @@ export class EmbeddedAuth implements Auth {
   askProvider(provider: 'google.com' | 'facebook.com'): Promise<Credential | null> {
     const address = `${this.#client.origin}/__/auth/provider/${provider}`
     const opened = window.open(address, 'tavimo-provider', 'popup,width=480,height=680')
-    if (!opened) throw new PlatformError('failed', 'The browser blocked the sign-in window: allow it and try again')
+    if (!opened) throw new PlatformError('popup-blocked', 'The browser blocked the sign-in window')
     return new Promise((resolve) => {
       const end = (credential: Credential | null) => {
         clearInterval(watching)

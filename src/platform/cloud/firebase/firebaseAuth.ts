@@ -39,6 +39,17 @@ export class FirebaseAuth implements Auth {
     return this.#enter(sdk.signInWithCredential(this.#auth, toSdk(credential)))
   }
 
+  /** In an app of its own, as below: nobody is signed in here before the address is known to be confirmed. */
+  async signInConfirmed(email: string, password: string, settings: MailSettings): Promise<SignIn> {
+    await this.#aside(async (auth) => {
+      const { user } = await translated(sdk.signInWithEmailAndPassword(auth, email, password))
+      if (user.emailVerified) return
+      await sdk.sendEmailVerification(user, mailOptions(settings)).catch(() => {})
+      throw new PlatformError('unverified-email', 'This address is not confirmed')
+    })
+    return this.signIn({ provider: 'password', email, password })
+  }
+
   signInWithToken(customToken: string): Promise<SignIn> {
     return this.#enter(sdk.signInWithCustomToken(this.#auth, customToken))
   }
@@ -60,24 +71,30 @@ export class FirebaseAuth implements Auth {
    * caller has decided to link or to sign in; an account that only this window made goes again.
    */
   async askProvider(provider: 'google.com' | 'facebook.com'): Promise<Credential | null> {
-    const aside = initializeApp(this.#app.options, `provider ${Date.now()}`)
     const Provider = provider === 'google.com' ? sdk.GoogleAuthProvider : sdk.FacebookAuthProvider
     try {
-      const auth = sdk.initializeAuth(aside, {
-        persistence: sdk.inMemoryPersistence,
-        popupRedirectResolver: sdk.browserPopupRedirectResolver,
+      return await this.#aside(async (auth) => {
+        const result = await sdk.signInWithPopup(auth, new Provider())
+        const credential = Provider.credentialFromResult(result)
+        if (sdk.getAdditionalUserInfo(result)?.isNewUser) await result.user.delete()
+        return credential && readCredential(credential)
       })
-      const result = await sdk.signInWithPopup(auth, new Provider())
-      const credential = Provider.credentialFromResult(result)
-      if (sdk.getAdditionalUserInfo(result)?.isNewUser) await result.user.delete()
-      return credential && readCredential(credential)
     } catch (error) {
       const { code, message, credential } = asPlatformError(error)
       if (['popup-closed-by-user', 'cancelled-popup-request', 'user-cancelled'].includes(code)) return null
       if (credential) return credential // signing in with it tells the conflict
       throw new PlatformError(code, message, { cause: error })
+    }
+  }
+
+  async #aside<T>(steps: (auth: sdk.Auth) => Promise<T>): Promise<T> {
+    const app = initializeApp(this.#app.options, `aside ${Date.now()}`)
+    try {
+      const persistence = sdk.inMemoryPersistence
+      const popupRedirectResolver = sdk.browserPopupRedirectResolver
+      return await steps(sdk.initializeAuth(app, { persistence, popupRedirectResolver }))
     } finally {
-      await deleteApp(aside)
+      await deleteApp(app)
     }
   }
 
@@ -96,7 +113,7 @@ export class FirebaseAuth implements Auth {
   }
 
   async sendMail(kind: 'signIn' | 'resetPassword' | 'verifyEmail', email: string, settings: MailSettings) {
-    const about = { url: settings.continueUrl, linkDomain: settings.linkDomain, handleCodeInApp: true }
+    const about = mailOptions(settings)
     if (kind === 'signIn') await translated(sdk.sendSignInLinkToEmail(this.#auth, email, about))
     else if (kind === 'resetPassword') await translated(sdk.sendPasswordResetEmail(this.#auth, email, about))
     else await translated(sdk.sendEmailVerification(this.#current(), about))
@@ -139,6 +156,12 @@ export class FirebaseAuth implements Auth {
     if (JSON.stringify(user) !== JSON.stringify(this.user.value)) this.user.value = user
   }
 }
+
+const mailOptions = ({ continueUrl, linkDomain }: MailSettings) => ({
+  url: continueUrl,
+  linkDomain,
+  handleCodeInApp: true,
+})
 
 function toUser(user: sdk.User): User {
   return {

@@ -38,7 +38,8 @@ export async function openFirebaseCloud(settings: FirebaseSettings, _host: Cloud
   const remote = getRemoteConfig(app)
   remote.settings.minimumFetchIntervalMillis = hourMs
   const config = new ValueNotifier<Record<string, string>>({})
-  const analytics = (await isSupported()) ? getAnalytics(app) : null
+  // The library collects from its first moment on, so it opens no earlier than its receiver starts.
+  const analytics = (await isSupported()) ? { app, open: null } : null
 
   return {
     auth,
@@ -118,8 +119,13 @@ function readMessage({ messageId, from, collapseKey, data, notification }: Messa
   }
 }
 
+interface GoogleAnalytics {
+  app: FirebaseApp
+  open: Analytics | null
+}
+
 /** Only Google's back-end has a web SDK here; the others get no traffic. */
-function sinks(analytics: Analytics | null, installationId: string): AnalyticsSink[] {
+function sinks(analytics: GoogleAnalytics | null, installationId: string): AnalyticsSink[] {
   const silent = (name: AnalyticsSink['name']): AnalyticsSink => ({
     name,
     ids: {},
@@ -133,11 +139,14 @@ function sinks(analytics: Analytics | null, installationId: string): AnalyticsSi
   const google: AnalyticsSink | null = analytics && {
     name: 'AnalyticsGoogle',
     ids: { appInstanceId: installationId },
-    start: async () => true,
-    event: (name, parameters) => logEvent(analytics, name as string, parameters),
-    screen: (name) => logEvent(analytics, 'screen_view' as string, { firebase_screen: name }),
-    property: (name, value) => setUserProperties(analytics, { [name]: value }),
-    user: (uid) => setUserId(analytics, uid),
+    async start() {
+      analytics.open = getAnalytics(analytics.app)
+      return true
+    },
+    event: (name, parameters) => logEvent(analytics.open!, name as string, parameters),
+    screen: (name) => logEvent(analytics.open!, 'screen_view' as string, { firebase_screen: name }),
+    property: (name, value) => setUserProperties(analytics.open!, { [name]: value }),
+    user: (uid) => setUserId(analytics.open!, uid),
     consent(granted) {
       const status = granted ? 'granted' : 'denied'
       setConsent({ analytics_storage: status, ad_storage: status, ad_user_data: status, ad_personalization: status })
@@ -153,11 +162,11 @@ function sinks(analytics: Analytics | null, installationId: string): AnalyticsSi
 }
 
 /** There is no crash service for the web; its events have a kind for failures. */
-function crashReports(analytics: Analytics | null): CrashReports {
+function crashReports(analytics: GoogleAnalytics | null): CrashReports {
   return {
     log() {},
     record(error, fatal) {
-      if (analytics) logEvent(analytics, 'exception', { description: String(error).slice(0, 100), fatal })
+      if (analytics?.open) logEvent(analytics.open, 'exception', { description: String(error).slice(0, 100), fatal })
     },
     key() {},
     user() {},

@@ -9,11 +9,11 @@ import { useValue } from '@/platform/notifier'
 import type { TextLook } from '@/remote_ui/widgets/textLook'
 import styles from '@/remote_ui/widgets/views/inputs.module.css'
 
-/** The layout's value until a person chooses; a new value of the layout wins again. */
+/** The layout's value until a person chooses; every change of the layout's value wins again. */
 function useChoice<T>(given: T): [T, (choice: T) => void] {
   const [choice, setChoice] = useState({ given, value: given })
-  const value = choice.given === given ? choice.value : given
-  return [value, (next) => setChoice({ given, value: next })]
+  if (choice.given !== given) setChoice({ given, value: given })
+  return [choice.given === given ? choice.value : given, (value) => setChoice({ given, value })]
 }
 
 interface CheckboxProps {

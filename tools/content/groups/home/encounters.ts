@@ -1,9 +1,9 @@
+import { calm } from '@server/generator/characters/face'
+import { type Changes, changed, type Person } from '@server/generator/characters/person'
+import { mix, smooth } from '@server/generator/render/vector'
 import { cast, type Name } from '../../cast'
 import { ground } from '../../grounds'
-import { calm } from '../../people/face'
-import { type Changes, changed, type Person } from '../../people/person'
 import { faded, type Plate, stacked } from '../../plate'
-import { mix, smooth } from '../../render/vector'
 import { pictured } from '../../scene'
 import { near, titleRoom } from './kit'
 

@@ -1,12 +1,12 @@
+import { atAge } from '@server/generator/characters/age'
+import { figure, roundStand } from '@server/generator/characters/figure'
+import { skullPaint } from '@server/generator/characters/paint'
+import type { Changes, Person } from '@server/generator/characters/person'
+import { moved } from '@server/generator/render/mesh'
+import { mix, posed, type Vec } from '@server/generator/render/vector'
 import { as, cast } from '../../cast'
 import { ground, lights, scenery } from '../../grounds'
-import { atAge } from '../../people/age'
-import { figure } from '../../people/figure'
-import { skullPaint } from '../../people/paint'
-import type { Changes, Person } from '../../people/person'
 import { changedBy, stacked } from '../../plate'
-import { moved } from '../../render/mesh'
-import { mix, posed, type Vec } from '../../render/vector'
 import { group, pictured, type Setting, shot } from '../../scene'
 import type { Task } from '../../task'
 import { falling, inTurn, thereAndBack } from '../../tricks'
@@ -119,7 +119,7 @@ export const featured: Task[] = [
         const colours = ['#c9f0e4', '#2f9a8c'] as const
         const back = await ground(colours, size.width, size.height, 'disc')
         const who = name.includes('Land') ? (['yuki', 'tom'] as const) : (['yuki'] as const)
-        const figures = await Promise.all(who.map((one) => figure(cast[one])))
+        const figures = await Promise.all(who.map(async (one) => [...(await figure(cast[one])), roundStand()]))
         const frame = remembered(async (step) => {
           const meshes = figures.flatMap((parts, index) => {
             const yaw = Math.sin(step * Math.PI * 2) * 38 + index * 10

@@ -1,9 +1,9 @@
+import type { Person } from '@server/generator/characters/person'
+import { portraitCamera } from '@server/generator/characters/portrait'
+import type { Vec } from '@server/generator/render/vector'
 import { as, type Name } from '../../cast'
 import { loop, rate } from '../../film'
-import type { Person } from '../../people/person'
-import { portraitCamera } from '../../people/portrait'
 import { changedBy, layerOf, type Plate, stacked } from '../../plate'
-import type { Vec } from '../../render/vector'
 import { group, pictured, type Setting, shot } from '../../scene'
 import type { Task } from '../../task'
 
@@ -91,14 +91,14 @@ export async function shifted(
   x: number,
   drawings: string[],
 ): Promise<Plate> {
-  const { width, height, pixels } = layer
+  const { width, height, data: pixels } = layer
   const part = new Uint8ClampedArray(pixels.length)
   for (let row = 0; row < height; row++) {
     const from = row * width
     const [start, end] = [Math.max(0, -x), Math.min(width, width - x)]
     part.set(pixels.subarray((from + start) * 4, (from + end) * 4), (from + start + x) * 4)
   }
-  return stacked(ground, [layerOf({ ...layer, pixels: part }), ...drawings])
+  return stacked(ground, [layerOf({ ...layer, data: part }), ...drawings])
 }
 
 export const rosy = ['#ffe1dc', '#e9909c'] as const

@@ -1,6 +1,6 @@
+import { type Changes, changed } from '@server/generator/characters/person'
 import { as, cast, type Name } from '../../cast'
 import { scenery } from '../../grounds'
-import { type Changes, changed } from '../../people/person'
 import { drawn, type Plate, save, stacked } from '../../plate'
 import { group, pictured, shot } from '../../scene'
 import type { Task } from '../../task'

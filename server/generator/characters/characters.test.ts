@@ -1,0 +1,81 @@
+import { childFrom } from '@server/generator/characters/child'
+import { formOf } from '@server/generator/characters/face'
+import { hairs, type Person, someone } from '@server/generator/characters/person'
+import { characterPicture } from '@server/generator/characters/scene'
+import { characterOf } from '@server/generator/characters/sitter'
+import { mainFace, studied } from '@server/generator/faces/study'
+import { hex } from '@server/generator/render/colour'
+import { describe, expect, it } from 'vitest'
+
+const person = (strong: number, changes: Partial<Person>): Person => ({
+  ...someone(5, { age: 32, strong, skin: 2 }),
+  ...{ glasses: null, earrings: null, beard: null, stubble: 0, freckles: 0 },
+  turn: { yaw: -6, pitch: 0, roll: 3 },
+  ...changes,
+})
+const coloured = (name: keyof typeof hairs, style: Person['hair']['style']): Person['hair'] => ({
+  ...{ style, grey: 0 },
+  ...{ dark: hairs[name][0], light: hairs[name][1] },
+})
+const ofBlue = (colour: string): number => hex(colour)[2] / (hex(colour)[0] + 0.001)
+const light = (colour: string): number => hex(colour).reduce((sum, value) => sum + value, 0)
+
+describe('a character like somebody in a picture', () => {
+  const man = person(0.9, {
+    hair: coloured('black', 'side'),
+    beard: 'full',
+    glasses: { shape: 'square', colour: '#1d1a1c' },
+    ...{ outfit: 'sweater', clothes: ['#2f5fb0', '#f3ede2'] },
+  })
+  const woman = person(0.05, { hair: coloured('blond', 'long'), outfit: 'tee', clothes: ['#c8453c', '#f3ede2'] })
+
+  it.each([
+    ['a bearded man with glasses in blue', man, { beard: true, glasses: true, strong: true, long: false, blue: true }],
+    [
+      'a woman with long fair hair in red',
+      woman,
+      { beard: false, glasses: false, strong: false, long: true, blue: false },
+    ],
+  ])(
+    'reads %s',
+    async (_, drawn, expected) => {
+      const study = await studied(
+        await characterPicture([drawn], { width: 480, height: 600, colours: ['#e6f2ea', '#9cc3ae'] }),
+        'public',
+      )
+      const read = await characterOf({ study, face: mainFace(study)! }, 'public', { seed: 1 })
+      expect({
+        beard: read.beard !== null,
+        glasses: read.glasses !== null,
+        strong: read.shape.strong > 0.5,
+        long: ['long', 'wavy', 'curly'].includes(read.hair.style),
+        blue: ofBlue(read.clothes[0]) > 1,
+      }).toEqual(expected)
+      expect(light(read.hair.light) > 0.5).toBe(drawn === woman)
+    },
+    120_000,
+  )
+})
+
+it('gives a child the skin and hair between both parents, and nothing that only grown people have', () => {
+  const father = person(0.9, { beard: 'full', stubble: 1, glasses: { shape: 'round', colour: '#000000' } })
+  const mother = { ...someone(8, { age: 30, strong: 0.05, skin: 7 }), hair: coloured('black', 'curly') }
+  for (const seed of [1, 2, 3, 4]) {
+    const child = childFrom(father, mother, seed % 2 === 0, seed)
+    expect([child.beard, child.stubble, child.glasses, child.makeup, child.hair.grey]).toEqual([null, 0, null, null, 0])
+    expect(light(child.skin)).toBeLessThan(light(father.skin))
+    expect(light(child.skin)).toBeGreaterThan(light(mother.skin))
+  }
+})
+
+it.each([7, 30, 75])('bends the whole mouth for a smile at %i: lifted corners alone look like a smirk', (age) => {
+  const { shape } = someone(3, { age, strong: 0.1 })
+  const heights = (smile: number) => {
+    const { points } = formOf(shape, { smile, open: 0, blink: 0, brow: 0, look: [0, 0] })
+    return [61, 0, 291].map((index) => points[index]![1]) as [left: number, middle: number, right: number]
+  }
+  const [calm, smiling] = [heights(0), heights(0.55)]
+  expect(smiling[1]).toBeLessThan(calm[1] - 0.01)
+  expect(smiling[0]).toBeGreaterThan(calm[0] + 0.2)
+  expect(smiling[0]).toBeCloseTo(smiling[2], 1)
+})

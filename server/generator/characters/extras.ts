@@ -1,0 +1,366 @@
+import { canon, type FaceForm } from '@server/generator/characters/face'
+import { bands, type HairColour, hairSurface, type Strand } from '@server/generator/characters/hair'
+import { skull, skullReach } from '@server/generator/characters/skull'
+import { solid } from '@server/generator/characters/surfaces'
+import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
+import { type Light, scaled } from '@server/generator/render/colour'
+import { ball, type Mesh, moved, type Spot, type Surface, sheet, tube } from '@server/generator/render/mesh'
+import { clamp, cross, minus, mix, plus, smooth, times, unit, type Vec } from '@server/generator/render/vector'
+
+export type GlassesShape = 'round' | 'square' | 'cat' | 'shades'
+
+/** Frames that rest on the nose; the glass itself only shows where it is dark. */
+export function glasses(form: FaceForm, shape: GlassesShape, colour: Light): Mesh[] {
+  const frame = solid(colour, 0.5, 40)
+  const meshes: Mesh[] = []
+  const front = Math.max(form.points[6]![2], form.eyes[0].centre[2] + form.eyes[0].radius) + 0.75
+  const [wide, high] = { round: [2.75, 2.6], square: [3, 2.2], cat: [3.05, 2.2], shades: [3.1, 2.5] }[shape] as [
+    number,
+    number,
+  ]
+  const rim = (side: number, size = 1): Vec[] =>
+    Array.from({ length: 49 }, (_, index) => {
+      const turn = (index / 48) * 2 * Math.PI
+      const power = shape === 'round' ? 1 : 0.62
+      const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+      const x = Math.sign(cos) * Math.abs(cos) ** power * wide * size
+      const lift = shape === 'cat' ? Math.max(0, x) ** 2 * 0.1 * (sin > 0 ? 1 : 0.3) : 0
+      const y = Math.sign(sin) * Math.abs(sin) ** power * high * size * (shape === 'shades' && sin < 0 ? 1.1 : 1)
+      return [side * (3.35 + x), 2.35 + y + lift, front - Math.max(0, x + 1.5) * 0.24]
+    })
+  for (const side of [-1, 1]) {
+    meshes.push(tube(rim(side), () => (shape === 'cat' || shape === 'square' ? 0.24 : 0.17), frame, 8, true))
+    const hinge: Vec = [side * (3.35 + wide), 3.1, front - (wide + 1.5) * 0.24]
+    meshes.push(
+      tube(
+        [hinge, [side * 7.6, 3, front - 3.4], [side * 8.35, 2.6, -2.4], [side * 8.3, 1.2, -5]],
+        () => 0.17,
+        frame,
+        8,
+      ),
+    )
+    if (shape !== 'shades') continue
+    const edge = rim(side, 0.98)
+    meshes.push(
+      sheet(
+        48,
+        4,
+        (u, v) => {
+          const [x, y, z] = edge[Math.round(u * 48)]!
+          return [mix(side * 3.35, x, v), mix(2.35, y, v), z + 0.02]
+        },
+        solid(scaled(colour, 0.4), 0.16, 30, (spot) => {
+          const band = smooth(0.1, 0.5, Math.sin((spot.x * 0.5 + spot.y) * 0.9 + 0.6)) * 0.1
+          spot.red += band
+          spot.green += band
+          spot.blue += band * 1.2
+        }),
+      ),
+    )
+  }
+  meshes.push(
+    tube(
+      [
+        [-0.75, 2.6, front],
+        [0, 3, front + 0.1],
+        [0.75, 2.6, front],
+      ],
+      () => 0.16,
+      frame,
+      8,
+    ),
+  )
+  return meshes
+}
+
+export function earrings(kind: 'stud' | 'hoop' | 'drop', colour: Light): Mesh[] {
+  const metal = solid(colour, 1, 16)
+  return [-1, 1].flatMap((side) => {
+    const lobe: Vec = [side * 8.05, -1.9, -2.7]
+    if (kind === 'stud') return [ball(lobe, [0.42, 0.42, 0.42], metal, 8)]
+    if (kind === 'drop')
+      return [
+        ball(plus(lobe, [0, -0.5, 0]), [0.2, 0.6, 0.2], metal, 8),
+        ball(plus(lobe, [0, -1.8, 0]), [0.5, 0.75, 0.5], metal, 10),
+      ]
+    const ring = Array.from({ length: 33 }, (_, index): Vec => {
+      const turn = (index / 32) * 2 * Math.PI
+      return [lobe[0] + side * 0.2, lobe[1] - 1.5 + Math.cos(turn) * 1.5, lobe[2] + Math.sin(turn) * 1.5]
+    })
+    return [tube(ring, () => 0.17, metal, 8, true)]
+  })
+}
+
+export type BeardShape = 'short' | 'full' | 'long' | 'moustache' | 'goatee'
+
+/** Places of the skin's map where a beard grows, by its height and distance from the middle. */
+function bearded(u: number, v: number, shape: BeardShape): number {
+  const side = Math.abs(u - 0.5)
+  const lip = side < 0.115 && v > 0.612 && v < 0.662 - side * 0.05 ? 1 : 0
+  if (shape === 'moustache') return lip
+  const chin = side < 0.12 && v > 0.765 ? 1 : 0
+  if (shape === 'goatee') return Math.max(lip, chin, side > 0.095 && side < 0.14 && v > 0.64 ? 1 : 0)
+  const cheek = v > 0.74 - smooth(0.16, 0.46, side) * 0.36 && !(side < 0.115 && v < 0.765) ? 1 : 0
+  const corner = side > 0.1 && side < 0.2 && v > 0.65 + (0.2 - side) * 0.2 ? 1 : 0
+  return Math.max(lip, cheek, corner)
+}
+
+export function beard(form: FaceForm, shape: BeardShape, colour: HairColour, seed: number): Mesh {
+  const random = randomFrom(seed)
+  const [long, count, wide] = {
+    short: [0.75, 6500, 0.17],
+    full: [1.9, 6000, 0.26],
+    long: [8, 3600, 0.5],
+    moustache: [1.3, 1700, 0.17],
+    goatee: [1.1, 2600, 0.18],
+  }[shape] as [number, number, number]
+  const strands: Strand[] = []
+  const { triangles, uv } = canon
+  const areas: number[] = []
+  let total = 0
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [0, 1, 2].map((corner) => form.points[triangles[at + corner]!]!) as [Vec, Vec, Vec]
+    total += Math.hypot(...cross(minus(b, a), minus(c, a)))
+    areas.push(total)
+  }
+  for (let tries = 0; tries < count * 6 && strands.length < count; tries++) {
+    const aim = random() * total
+    const at = areas.findIndex((area) => area >= aim) * 3
+    const corners = [0, 1, 2].map((corner) => triangles[at + corner]!)
+    let [s, t] = [random(), random()]
+    if (s + t > 1) [s, t] = [1 - s, 1 - t]
+    const shares = [1 - s - t, s, t]
+    const [u, v] = [0, 1].map((axis) =>
+      shares.reduce((sum, share, corner) => sum + share * uv[corners[corner]!]![axis]!, 0),
+    ) as [number, number]
+    if (!bearded(u, v, shape)) continue
+    const [a, b, c] = corners.map((corner) => form.points[corner]!) as [Vec, Vec, Vec]
+    const root = plus(plus(times(a, shares[0]!), times(b, s)), times(c, t))
+    const out = unit(cross(minus(b, a), minus(c, a)))
+    const lip = v < 0.665 && Math.abs(u - 0.5) < 0.13
+    const length = (lip ? Math.min(long * 0.8, 1.3) : long * mix(0.6, 1, smooth(0.7, 0.95, v))) * (0.8 + random() * 0.4)
+    const way = lip ? unit([clamp((u - 0.5) * 16, -0.9, 0.9), -0.6, 0.15]) : unit([u - 0.5, -1, 0.3])
+    const rows = 3 + Math.round(length / 2)
+    const line = Array.from({ length: rows + 1 }, (_, row): Vec => {
+      const share = row / rows
+      const stand = 0.08 + 0.28 * Math.sin(share * Math.PI * 0.8) * Math.min(1, length * 0.6)
+      const gather = lip ? 0 : -root[0] * share * share * Math.min(0.5, length * 0.05)
+      return plus(plus(root, times(out, stand)), [
+        way[0] * length * share + gather,
+        way[1] * length * share,
+        way[2] * length * share * (1 - share * 0.5),
+      ])
+    })
+    strands.push({ step: length / rows, line, out: line.map(() => out) })
+  }
+  return bands(
+    strands,
+    (_, share) => wide * (0.7 + 0.3 * share) * (1 - smooth(0.55, 1, share) * 0.9),
+    curled(shape),
+    hairSurface(colour),
+    seed,
+  )
+}
+
+const curled = (shape: BeardShape) => (shape === 'long' || shape === 'full' ? { size: 0.18, every: 2.5 } : undefined)
+
+/** A cover over the skull, from the line `edge` (as a sine of the height, by the turn from the front) up to the crown. */
+export function cover(
+  edge: (turn: number) => number,
+  thick: (high: number, turn: number) => number,
+  surface: Surface,
+  rows = 30,
+): Mesh {
+  return sheet(
+    96,
+    rows,
+    (u, v) => {
+      const turn = (u - 0.5) * 2 * Math.PI
+      const low = Math.asin(clamp(edge(turn), -1, 1))
+      const tilt = mix(low, Math.PI / 2, v)
+      const way: Vec = [Math.sin(turn) * Math.cos(tilt), Math.sin(tilt), Math.cos(turn) * Math.cos(tilt)]
+      return plus(skull.centre, times(way, skullReach(way) + thick(v, turn)))
+    },
+    surface,
+    true,
+  )
+}
+
+export type Headwear = 'beanie' | 'headscarf' | 'turban' | 'hat' | 'flowers' | 'headphones' | 'band'
+
+export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
+  const noise = noiseFrom(7)
+  const folds = (spot: Spot) => {
+    spot.ny += (noise(spot.u * 9, spot.v * 26) - 0.5) * 0.7
+  }
+  switch (kind) {
+    case 'beanie': {
+      const knit = (spot: Spot) => {
+        spot.nx += Math.sin(spot.u * 330) * 0.28
+      }
+      return [
+        cover(
+          () => 0.2,
+          (high) => 1 + Math.sin(high * Math.PI * 0.5) * 1.6,
+          solid(colour, 0, 20, knit),
+        ),
+        cover(
+          () => 0.16,
+          (high) => (high < 0.28 ? 1.75 - Math.abs(high - 0.14) * 4 : -1),
+          solid(scaled(colour, 0.86), 0, 20, knit),
+          40,
+        ),
+        ball(
+          [0, 17.3, -4.6],
+          [2.2, 2.1, 2.2],
+          solid(second, 0, 20, (spot) => {
+            spot.nx += (noise(spot.u * 40, spot.v * 30) - 0.5) * 1.6
+            spot.ny += (noise(spot.u * 40 + 50, spot.v * 30) - 0.5) * 1.6
+          }),
+        ),
+      ]
+    }
+    case 'headscarf': {
+      const silk = solid(colour, 0.06, 10, (spot) => {
+        const fold = noise(spot.u * 26, spot.v * 5) - 0.5
+        spot.ny += fold * 0.9
+        spot.nx += fold * 0.35
+      })
+      const around = (turn: number) => 0.5 + 0.5 * Math.cos(turn)
+      return [
+        cover(
+          (turn) => mix(-0.95, 0.36, smooth(0.66, 0.9, around(turn))),
+          (high, turn) => 0.7 + 0.5 * Math.sin(high * Math.PI) + (1 - around(turn)) * 0.4,
+          silk,
+        ),
+        sheet(
+          48,
+          6,
+          (u, v) => {
+            const turn = u * 2 * Math.PI
+            return [Math.sin(turn) * 6.6, mix(-8.2, -17, v), Math.cos(turn) * mix(6.6, 7.6, v) - 4.8]
+          },
+          silk,
+        ),
+        // Around the cheeks, under the chin and over the shoulders.
+        sheet(
+          90,
+          34,
+          (u, v) => {
+            const turn = (u - 0.5) * 2 * Math.PI
+            const ahead = 0.5 + 0.5 * Math.cos(turn)
+            // Its edge follows the jaw and closes under the chin.
+            const top = 6 - ahead ** 2.2 * 15.6
+            const y = mix(top, -19 - 3 * ahead, v)
+            const wide = mix(8.9, 6.9, smooth(-2, -11, y)) + smooth(-12, -20, y) * 8
+            const deep = mix(9.6, 7, smooth(-2, -11, y)) + smooth(-12, -20, y) * 3
+            return [Math.sin(turn) * wide, y, Math.cos(turn) * deep - mix(4, 5, v) + ahead * smooth(-14, -8, y) * 2.2]
+          },
+          silk,
+        ),
+      ]
+    }
+    case 'turban': {
+      const ahead = (turn: number) => 0.5 + 0.5 * Math.cos(turn)
+      return [
+        // The cloth lies close around ears and neck, the turns of the wrap above it.
+        cover(
+          (turn) => mix(-0.55, 0.3, smooth(0.1, 0.8, ahead(turn))),
+          () => 1,
+          solid(scaled(colour, 0.8), 0.03, 12, folds),
+        ),
+        ...[0, 1, 2, 3, 4].map((layer) =>
+          cover(
+            (turn) => -0.06 + 0.26 * ahead(turn) + layer * 0.13 + Math.sin(turn) * (layer % 2 ? 0.12 : -0.12),
+            (high) => 1.5 + layer * 0.12 + Math.sin(Math.min(1, high * 2.6) * Math.PI) * 0.9,
+            solid(layer % 2 ? scaled(colour, 0.92) : colour, 0.03, 12, folds),
+          ),
+        ),
+      ]
+    }
+    case 'hat':
+      return [
+        cover(
+          () => 0.36,
+          (high) => 0.8 + 2.6 * smooth(0, 0.7, high) - 0.8 * smooth(0.85, 1, high),
+          solid(colour, 0.02, 10),
+        ),
+        cover(
+          () => 0.34,
+          (high) => (high < 0.2 ? 1.5 : -2),
+          solid(second),
+          40,
+        ),
+        sheet(
+          80,
+          6,
+          (u, v) => {
+            const turn = u * 2 * Math.PI
+            const size = 1 + v * 0.85
+            return [
+              Math.sin(turn) * 8 * size,
+              7.9 + Math.cos(turn * 2) * 0.5 * v - v * 0.6,
+              Math.cos(turn) * 9.2 * size - 4,
+            ]
+          },
+          solid(colour, 0.02, 10),
+          true,
+        ),
+      ]
+    case 'flowers': {
+      const random = randomFrom(4)
+      return Array.from({ length: 15 }, (_, index) => {
+        const turn = ((index - 7) / 15) * Math.PI * 1.5
+        const way: Vec = unit([Math.sin(turn), 0.62, Math.cos(turn)])
+        const place = plus(skull.centre, times(way, skullReach(way) + 1.5))
+        const size = 1.1 + random() * 0.7
+        const tone = index % 3 === 0 ? second : index % 3 === 1 ? colour : ([0.85, 0.82, 0.75] as Light)
+        const petals = Array.from({ length: 5 }, (_, petal) => {
+          const angle = (petal / 5) * 2 * Math.PI
+          const side = unit(cross([0, 1, 0], way))
+          const up = cross(way, side)
+          return ball(
+            plus(place, plus(times(side, Math.cos(angle) * size * 0.62), times(up, Math.sin(angle) * size * 0.62))),
+            [size * 0.55, size * 0.55, size * 0.4],
+            solid(tone),
+            7,
+          )
+        })
+        return [
+          ...petals,
+          ball(
+            plus(place, times(way, size * 0.35)),
+            [size * 0.32, size * 0.32, size * 0.32],
+            solid([0.8, 0.45, 0.05]),
+            6,
+          ),
+        ]
+      }).flat()
+    }
+    case 'headphones':
+      return [
+        tube(
+          Array.from({ length: 25 }, (_, index): Vec => {
+            const turn = ((index / 24) * 2 - 1) * 1.72
+            return [Math.sin(turn) * 10, 4 + Math.cos(turn) * 11.6, -3.6]
+          }),
+          () => 0.75,
+          solid(colour, 0.3),
+          10,
+        ),
+        ...[-1, 1].flatMap((side) => [
+          moved(ball([0, 0, 0], [1.7, 3.6, 3.3], solid(second, 0.1)), (place) => plus(place, [side * 9, 1, -3.4])),
+          moved(ball([0, 0, 0], [1, 3, 2.8], solid(colour, 0.4)), (place) => plus(place, [side * 10.2, 1, -3.4])),
+        ]),
+      ]
+    case 'band':
+      return [
+        cover(
+          (turn) => 0.42 + Math.cos(turn) * 0.1,
+          (high) => (high < 0.24 ? 1.9 - Math.abs(high - 0.12) * 6 : -2),
+          solid(colour, 0.03, 12, folds),
+          44,
+        ),
+      ]
+  }
+}

@@ -1,0 +1,226 @@
+import { place } from '@server/generator/faces/landmarks'
+import { type FaceStudy, merged, partsOf, type Study } from '@server/generator/faces/study'
+import { cutOutOf, objectMasks, type PersonMask, personMasks } from '@server/generator/models/photos'
+import { type Colour, type Picture, planesOf, type Values, within } from '@server/generator/pixels/picture'
+import { blurred, combine, guided, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+
+/** What a photo is of, and how far loose hair or a soft edge can stand off it. */
+export interface Subject {
+  mask: Values
+  reach: number
+}
+
+/** Everybody in the photo, or the thing in its middle; `null` when nothing stands out. */
+export async function subjectOf(picture: Picture, contentFolder: string): Promise<Subject | null> {
+  const { width, height } = picture
+  const { people, nobody } = await personMasks(picture, contentFolder)
+  if (people.length) {
+    const tallest = Math.max(...people.map(({ face }) => face.height))
+    return { mask: nobody.map((value) => 1 - value), reach: tallest * 0.1 }
+  }
+  const masks = await objectMasks(picture, [{ x: width / 2, y: height / 2, inside: true }], contentFolder)
+  // A mask that holds most of the border is the table, not what stands on it.
+  const mask = masks.find((one) => shareOf(one) > 0.01 && borderShare(one, width) < 0.4)
+  return mask ? { mask, reach: Math.max(width, height) / 250 } : null
+}
+
+/** The subject without its old background, loose hair and soft edges included. */
+export const cutSubject = (picture: Picture, { mask, reach }: Subject): Promise<Picture> =>
+  cutOutOf(picture, mask, reach)
+
+const shareOf = (mask: Values): number => mask.reduce((sum, value) => sum + value, 0) / mask.length
+
+function borderShare(mask: Values, width: number): number {
+  let [inside, count] = [0, 0]
+  for (let at = 0; at < mask.length; at++) {
+    const x = at % width
+    if (x > 0 && x < width - 1 && at >= width && at < mask.length - width) continue
+    count++
+    inside += mask[at]!
+  }
+  return inside / count
+}
+
+/** Guesses are compared on a small copy; only the best one is worth the full size. */
+const lookedAtSide = 900
+const smallCopies = new WeakMap<Picture, Promise<Picture>>()
+
+function smallCopy(picture: Picture): Promise<Picture> {
+  let copy = smallCopies.get(picture)
+  if (!copy) {
+    copy = within(picture, lookedAtSide)
+    smallCopies.set(picture, copy)
+  }
+  return copy
+}
+
+/** A mask of the small copy in the full size, with the edges that are seen there. */
+function fullSize(mask: Values, small: Picture, { light, picture: { width, height } }: Study): Values {
+  const large = stretchedValues(mask, small.width, small.height, width, height)
+  const scale = width / small.width
+  return scale > 1.2
+    ? guided(large, light, width, height, scale * 2, 0.02).map((value) => smooth(0.12, 0.88, value))
+    : large
+}
+
+interface Spot {
+  x: number
+  y: number
+  colour: Colour
+}
+
+/** Places on the body where clothes may be seen, on the small copy. Below a deep neckline there is skin first. */
+function spotsOf(small: Picture, scale: number, face: FaceStudy): Spot[] {
+  return [0.75, 1, 1.3, 1.6].flatMap((down) =>
+    [0, -0.3, 0.3].flatMap((right) => {
+      const point = face.from(place.chin, right, down)
+      const [x, y] = [Math.round(point.x * scale), Math.round(point.y * scale)]
+      if (x < 2 || y < 2 || x >= small.width - 2 || y >= small.height - 2) return []
+      const around = [0, -2, 2, -2 * small.width, 2 * small.width].map((step) => y * small.width + x + step)
+      const mean = (plane: Values) => around.reduce((sum, at) => sum + plane[at]!, 0) / around.length
+      return [{ x, y, colour: planesOf(small).map(mean) as unknown as Colour }]
+    }),
+  )
+}
+
+/** Who wears something of this colour. */
+export async function wearerOf({ picture, faces }: Study, colour: Colour): Promise<FaceStudy | undefined> {
+  const small = await smallCopy(picture)
+  const away = (face: FaceStudy) =>
+    Math.min(...spotsOf(small, small.width / picture.width, face).map((spot) => hueDistance(spot.colour, colour)))
+  return faces.map((face) => ({ face, away: away(face) })).sort((one, other) => one.away - other.away)[0]?.face
+}
+
+/** What one person wears on the upper body; of several clothes the one that is more like `colour`. */
+export async function garmentOf(
+  study: Study,
+  face: FaceStudy,
+  person: Values,
+  contentFolder: string,
+  colour?: Colour,
+): Promise<Values | null> {
+  const { picture } = study
+  const small = await smallCopy(picture)
+  const scale = small.width / picture.width
+  const body = reducedValues(person, picture.width, picture.height, small.width, small.height)
+  const least = (face.size * scale) ** 2 * 0.15
+  const { skinColour } = partsOf(study, face)
+  const rank = (spot: Spot) => (colour ? hueDistance(spot.colour, colour) : -hueDistance(spot.colour, skinColour))
+  const spots = spotsOf(small, scale, face)
+    .filter(({ x, y }) => body[y * small.width + x]! > 0.5)
+    .sort((one, other) => rank(one) - rank(other))
+  const middle = { x: face.centre.x * scale, y: face.centre.y * scale, inside: false }
+  let found = null as { mask: Values; colour: Colour } | null
+  let tries = 0
+  for (const { x, y, colour: spotColour } of spots) {
+    // Hair and arms part a garment: what has its colour on the other side of them belongs to it.
+    const isNew = found
+      ? found.mask[y * small.width + x]! < 0.3 && hueDistance(spotColour, found.colour) < sameCloth
+      : tries < 4
+    if (!isNew) continue
+    tries++
+    for (const mask of await objectMasks(small, [{ x, y, inside: true }, middle], contentFolder)) {
+      const worn = combine(mask, body, (one, other) => one * other)
+      const size = worn.reduce((sum, value) => sum + value, 0)
+      // A reading that goes on beyond the person is the sofa, one in the colour of the face is an arm.
+      if (size < least * (found ? 0.15 : 1) || size < mask.reduce((sum, value) => sum + value, 0) * 0.7) continue
+      const own = meanColour(small, worn)
+      if (found ? hueDistance(own, found.colour) > sameCloth : hueDistance(own, skinColour) < 0.3) continue
+      found = { mask: found ? merged(found.mask, worn) : worn, colour: found?.colour ?? own }
+      break
+    }
+  }
+  return found && fullSize(found.mask, small, study)
+}
+
+const sameCloth = 0.3
+
+/** All the hair of one person, also where it falls far from the face. */
+export async function hairOf(study: Study, face: FaceStudy, contentFolder: string): Promise<Values> {
+  const { hair, face: inner, hairColour, skinColour } = partsOf(study, face)
+  const { picture } = study
+  const small = await smallCopy(picture)
+  const scale = small.width / picture.width
+  const seen = reducedValues(hair, picture.width, picture.height, small.width, small.height)
+  const total = seen.reduce((sum, value) => sum + value, 0)
+  const points = [
+    { ...face.from(place.top, 0, -0.16), inside: true },
+    { ...face.centre, inside: true },
+    { ...face.from(place.chin, 0, 0.8), inside: false },
+  ].map(({ x, y, inside }) => ({ x: x * scale, y: y * scale, inside }))
+  for (const mask of await objectMasks(small, points, contentFolder)) {
+    const shared = mask.reduce((sum, value, at) => sum + value * seen[at]!, 0)
+    if (shared < total * 0.8) continue
+    // This is the whole head: what is not the face and has the colour of the hair is hair.
+    const head = fullSize(mask, small, study)
+    return hair.map((value, at) => {
+      if (value > 0.98 || head[at]! < 0.02) return value
+      const own: Colour = [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
+      const like = smooth(-0.04, 0.12, distance(own, skinColour) - distance(own, hairColour))
+      // A dark dress is as dark as the hair, but has a colour.
+      const same = smooth(0.24, 0.1, tintDistance(own, hairColour))
+      return Math.max(value, head[at]! * (1 - inner[at]!) * like * same)
+    })
+  }
+  return hair
+}
+
+const distance = (one: Colour, other: Colour): number =>
+  Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2])
+
+const tintDistance = (one: Colour, other: Colour): number =>
+  Math.hypot(one[0] - one[1] - other[0] + other[1], one[1] - one[2] - other[1] + other[2])
+
+export function meanColour(picture: Picture, mask: Values): Colour {
+  const total = mask.reduce((sum, value) => sum + value, 1e-6)
+  return planesOf(picture).map(
+    (plane) => plane.reduce((sum, value, at) => sum + value * mask[at]!, 0) / total,
+  ) as unknown as Colour
+}
+
+/** By hue more than by brightness: a red dress in the shade is dark, but red. */
+export function hueDistance(one: Colour, other: Colour): number {
+  const pure = (colour: Colour) => {
+    const mean = (colour[0] + colour[1] + colour[2]) / 3
+    return [...colour.map((value) => (value - mean) / (mean + 0.15)), mean * 0.5]
+  }
+  const [a, b] = [pure(one), pure(other)]
+  return Math.hypot(...a.map((value, index) => value - b[index]!))
+}
+
+/** The person whose face this is. */
+export const personWith = (people: PersonMask[], face: FaceStudy): PersonMask | undefined =>
+  people.find(
+    ({ face: box }) =>
+      face.centre.x > box.x &&
+      face.centre.x < box.x + box.width &&
+      face.centre.y > box.y &&
+      face.centre.y < box.y + box.height,
+  )
+
+/** A mask that surely holds all of what it shows, without islands that belong to a neighbour. */
+export function wholly(mask: Values, width: number, height: number): Values {
+  const inside = Uint8Array.from(mask, (value) => (value > 0.35 ? 1 : 0))
+  const pieces: number[][] = []
+  for (let start = 0; start < inside.length; start++) {
+    if (!inside[start]) continue
+    const piece = [start]
+    inside[start] = 0
+    for (let index = 0; index < piece.length; index++) {
+      const at = piece[index]!
+      const x = at % width
+      for (const next of [x > 0 ? at - 1 : -1, x < width - 1 ? at + 1 : -1, at - width, at + width]) {
+        if (next < 0 || !inside[next]) continue
+        inside[next] = 0
+        piece.push(next)
+      }
+    }
+    pieces.push(piece)
+  }
+  const largest = Math.max(0, ...pieces.map((piece) => piece.length))
+  const whole = new Float32Array(mask.length)
+  for (const piece of pieces) if (piece.length > largest * 0.08) for (const at of piece) whole[at] = 1
+  return blurred(whole, width, height, Math.max(2, Math.max(width, height) / 220)).map((value) =>
+    value > 0.06 ? 1 : 0,
+  )
+}

@@ -1,0 +1,56 @@
+import { characterPicture } from '@server/generator/characters/scene'
+import { characterOf } from '@server/generator/characters/sitter'
+import { type Picture, planesOf } from '@server/generator/pixels/picture'
+import { luminanceOf } from '@server/generator/pixels/values'
+import { placeFor } from '@server/generator/portraits/place'
+import type { Sitter } from '@server/generator/portraits/sitter'
+import type { PortraitStyle, Role } from '@server/generator/portraits/style'
+import { css } from '@server/generator/render/colour'
+
+const usualClothes: Record<Role, readonly [main: string, second: string]> = {
+  king: ['#8e1b2e', '#3a1f5c'],
+  queen: ['#27418f', '#d9c2e8'],
+  knight: ['#9aa3ad', '#8e1b2e'],
+  wizard: ['#34308a', '#d9d2f0'],
+  hero: ['#1f4fb0', '#c3202f'],
+  pirate: ['#7a1f25', '#ffffff'],
+  viking: ['#5b4630', '#ffffff'],
+  astronaut: ['#eceae4', '#e8792b'],
+  chef: ['#c3202f', '#ffffff'],
+  cowboy: ['#3f6fa8', '#c3202f'],
+  doctor: ['#5fa8b8', '#ffffff'],
+}
+
+/** One or two of the app's own people who look a little like those in the photos, in a costume and its scene. */
+export async function charactersOf(
+  sitters: readonly Sitter[],
+  style: PortraitStyle,
+  size: { width: number; height: number },
+  seed: number,
+  contentFolder: string,
+): Promise<Picture> {
+  const { width, height } = size
+  const { role } = style
+  const wishes = { seed, ...(role && { costume: role, clothes: usualClothes[role] }) }
+  const people = []
+  for (const { picture, face } of sitters) {
+    const study = { picture, faces: [face], person: picture.alpha!, light: luminanceOf(picture) }
+    people.push(await characterOf({ study, face }, contentFolder, wishes))
+  }
+  const { ground } = await placeFor(style, width, height, seed)
+  // Hats and helmets belong into the picture as well.
+  const room = role && { near: people.length > 1 ? 0.66 : 0.84, up: 3 }
+  return characterPicture(people, { width, height, ground, colours: coloursOf(ground), seed, ...room })
+}
+
+/** The light of the upper half and of the lower half. */
+function coloursOf(ground: Picture): [string, string] {
+  const half = ground.red.length >> 1
+  const [upper, lower] = [0, half].map((from) => {
+    const mean = planesOf(ground).map(
+      (plane) => plane.subarray(from, from + half).reduce((sum, value) => sum + value, 0) / half,
+    )
+    return css([mean[0]! ** 2.2, mean[1]! ** 2.2, mean[2]! ** 2.2])
+  })
+  return [upper!, lower!]
+}

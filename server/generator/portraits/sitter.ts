@@ -1,0 +1,173 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import {
+  type FaceStudy,
+  faceStudy,
+  mainFace,
+  partsOf,
+  type Study,
+  studied,
+  visionModels,
+} from '@server/generator/faces/study'
+import { cutOutOf, objectMasks, personMasks } from '@server/generator/models/photos'
+import { connected } from '@server/generator/people/head'
+import { bodyDepth } from '@server/generator/people/lighting'
+import {
+  cropped,
+  openPicture,
+  type Picture,
+  resized,
+  toPixels,
+  type Values,
+  within,
+} from '@server/generator/pixels/picture'
+import { blurred, smooth } from '@server/generator/pixels/values'
+import { naturalColours, withCleanEdges, withoutRedEyes } from '@server/generator/portraits/mended'
+import { enlargedPortrait } from '@server/generator/repair/enhance'
+
+/** A person cut out of a photo with every hair, in natural colours: ready to stand in any scene. */
+export interface Sitter {
+  picture: Picture
+  face: FaceStudy
+  /** Face, neck and ears. */
+  skin: Values
+  hair: Values
+  /** Heights in pixels, whose slopes tell where light falls. */
+  depth: Values
+  /** Where the photo itself cuts the person off; nothing of a scene may show there. */
+  cut: { left: boolean; right: boolean; top: boolean; bottom: boolean }
+}
+
+/** A photo is mostly tried in several styles, and cutting out takes longer than any of them. */
+const mostKept = 3
+const kept = new Map<string, Promise<Sitter | undefined>>()
+
+/** Who is in a photo; answers undefined when no face can be seen well enough. The sitter is shared: nobody may change its values. */
+export async function sitterFrom(file: string, contentFolder: string): Promise<Sitter | undefined> {
+  const bytes = await readFile(file)
+  const key = createHash('sha256').update(bytes).digest('hex')
+  const sitter = kept.get(key) ?? openPicture(bytes).then((photo) => sitterIn(photo, contentFolder))
+  kept.delete(key)
+  kept.set(key, sitter)
+  sitter.catch(() => kept.delete(key))
+  if (kept.size > mostKept) kept.delete(kept.keys().next().value!)
+  return sitter
+}
+
+/** From ear to ear, in pixels: fine enough for a portrait that fills the frame. */
+const faceSize = 300
+
+/** Of smaller faces nothing is left that anybody would know again. */
+const smallestFace = 40
+
+/** The part of a photo that matters for a portrait, in shares of the face's size around its centre. */
+const reach = { beside: 1.8, above: 1.6, below: 2.5 }
+
+async function sitterIn(photo: Picture, contentFolder: string): Promise<Sitter | undefined> {
+  const overview = await within(photo, 1600)
+  const faces = await visionModels(contentFolder).findFaces(toPixels(overview))
+  const found = mainFace({ faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])) })
+  if (!found) return undefined
+  const scale = photo.width / overview.width
+  const [size, x, y] = [found.size * scale, found.centre.x * scale, found.centre.y * scale]
+  if (size < smallestFace) return undefined
+  const left = Math.max(0, Math.round(x - size * reach.beside))
+  const top = Math.max(0, Math.round(y - size * reach.above))
+  const right = Math.min(photo.width, Math.round(x + size * reach.beside))
+  const bottom = Math.min(photo.height, Math.round(y + size * reach.below))
+  const near = cropped({ ...photo, alpha: undefined }, left, top, right - left, bottom - top)
+  const enlarged = faceSize / size
+  const picture =
+    enlarged > 1.2
+      ? await enlargedPortrait(near, enlarged)
+      : await resized(near, Math.round(near.width * enlarged), Math.round(near.height * enlarged))
+  const study = await studied(picture, contentFolder)
+  const face = mainFace(study)
+  if (!face) return undefined
+  return taken(study, face, contentFolder)
+}
+
+async function taken(study: Study, face: FaceStudy, contentFolder: string): Promise<Sitter> {
+  const { picture } = study
+  const mask = await personAt(study, face, contentFolder)
+  const cutOut = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
+  const alpha = connected(cutOut.alpha!, picture.width, picture.height, face.centre)
+  const parts = partsOf({ ...study, person: alpha }, face)
+  return {
+    picture: naturalColours(
+      withCleanEdges({ ...cutOut, alpha }, face.size),
+      parts.allSkin,
+      parts.skinColour,
+      face.size,
+    ),
+    face,
+    skin: parts.allSkin,
+    hair: parts.hair,
+    depth: bodyDepth({ ...study, person: alpha }, face.size),
+    cut: cutSides(alpha, picture.width, picture.height, face),
+  }
+}
+
+/** Neighbours in the photo are left out. */
+async function personAt(study: Study, face: FaceStudy, contentFolder: string): Promise<Values> {
+  const { picture, person, faces } = study
+  const { width, height } = picture
+  const { centre, size } = face
+  let mask: Values | undefined
+  if (faces.length > 1) {
+    const { people } = await personMasks(picture, contentFolder)
+    mask = people.find(
+      ({ face: { x, y, width: wide, height: high } }) =>
+        Math.abs(centre.x - x - wide / 2) < wide / 2 && Math.abs(centre.y - y - high / 2) < high / 2,
+    )?.mask
+  } else {
+    const chest = { x: centre.x, y: Math.min(height - 5, centre.y + size * 1.3), inside: true }
+    const left = Math.max(0, centre.x - size * 2.2)
+    const top = Math.max(0, centre.y - size * 1.5)
+    const box = { x: left, y: top, width: Math.min(width, centre.x + size * 2.2) - left, height: height - top }
+    const readings = await objectMasks(picture, [{ ...centre, inside: true }, chest], contentFolder, box)
+    // The likeliest reading comes first; another one has to fit the person clearly better.
+    const fit = readings.map((reading, index) => overlap(reading, person) - index * 0.06)
+    const best = readings[fit.indexOf(Math.max(...fit))]
+    // Where a photo ends just below the chin, the head alone can be what is found.
+    if (best && chestIn(best, width, face) > chestIn(person, width, face) * 0.5) mask = best
+  }
+  if (!mask) return person
+  // What the segmenter sees no person in is furniture that one leans on.
+  const around = blurred(person, width, height, size * 0.03)
+  return mask.map((value, at) => value * smooth(0.2, 0.3, around[at]!))
+}
+
+/** How much of the picture's lowest rows below a face belongs to a mask. */
+function chestIn(mask: Values, width: number, { centre, size }: FaceStudy): number {
+  let sum = 0
+  const [left, right] = [Math.max(0, Math.round(centre.x - size * 0.9)), Math.min(width, centre.x + size * 0.9)]
+  for (let row = Math.floor((mask.length / width) * 0.9) * width; row < mask.length; row += width)
+    for (let column = left; column < right; column++) sum += mask[row + column]!
+  return sum
+}
+
+function overlap(one: Values, other: Values): number {
+  let [both, either] = [0, 1]
+  for (let at = 0; at < one.length; at += 3) {
+    const [a, b] = [one[at]! > 0.5, other[at]! > 0.5]
+    if (a && b) both++
+    if (a || b) either++
+  }
+  return both / either
+}
+
+function cutSides(alpha: Values, width: number, height: number, face: FaceStudy): Sitter['cut'] {
+  /** How many pixels of the person lie on a line along the edge. */
+  const touching = (length: number, place: (step: number) => number) => {
+    let count = 0
+    for (let step = 0; step < length; step++) if (alpha[place(step)]! > 0.5) count++
+    return count > face.size * 0.08
+  }
+  return {
+    left: touching(height, (y) => y * width + 2),
+    right: touching(height, (y) => y * width + width - 3),
+    top: touching(width, (x) => 2 * width + x),
+    bottom: touching(width, (x) => (height - 3) * width + x),
+  }
+}

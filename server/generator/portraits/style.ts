@@ -1,0 +1,70 @@
+import type { Costume } from '@server/generator/characters/costumes'
+import type { Look } from '@server/generator/looks/looks'
+import type { LightName } from '@server/generator/people/lighting'
+import type { Colour } from '@server/generator/pixels/picture'
+import type { Worn } from '@server/generator/portraits/worn'
+import { planScene, type ScenePlan } from '@server/generator/scenes/scene'
+import { lights, looks, places } from '@server/generator/words/vocabulary'
+import type { Wish } from '@server/generator/words/wish'
+
+/** What the words of a prompt mean for a portrait. */
+export interface PortraitStyle {
+  /** The person, or a drawn character that looks a little like them: costumes need another body. */
+  kind: 'portrait' | 'character'
+  look?: Look
+  worn?: Worn
+  role?: Role
+  /** Only lamps that are named; a scene has its own light. */
+  light?: LightName
+  /** Only a place that is named. */
+  scene?: ScenePlan | 'studio'
+  colours: readonly Colour[]
+}
+
+const wornThings: Record<Worn, string> = {
+  sunglasses: 'sunglasses shades',
+  cat: 'cat-glasses',
+  round: 'round-glasses glasses spectacles',
+  crown: 'crown',
+  tiara: 'tiara',
+  wreath: 'wreath',
+  headphones: 'headphones',
+  santa: 'santa-hat',
+  beanie: 'beanie bobble-hat',
+  wizard: 'wizard-hat',
+  graduate: 'graduation-cap mortarboard',
+}
+
+const roles = {
+  king: 'king',
+  queen: 'queen',
+  knight: 'knight',
+  wizard: 'wizard',
+  hero: 'superhero hero',
+  pirate: 'pirate',
+  viking: 'viking',
+  astronaut: 'astronaut cosmonaut',
+  chef: 'chef cook',
+  cowboy: 'cowboy cowgirl',
+  doctor: 'doctor nurse',
+} satisfies Partial<Record<Costume, string>>
+export type Role = keyof typeof roles
+
+/** Each `variant` has another scene for the same words. */
+export function portraitStyle(wish: Wish, variant = 0): PortraitStyle {
+  const worn = wish.find(wornThings)
+  const role = worn ? undefined : wish.find(roles)
+  const character = wish.has('character') || role !== undefined
+  const look = wish.find(looks)
+  const plan = planScene(wish, variant)
+  const lamps = wish.has('light', 'lit', 'lighting') || look === 'neon'
+  return {
+    kind: character ? 'character' : 'portrait',
+    look,
+    worn,
+    role,
+    light: lamps ? wish.find(lights) : undefined,
+    scene: wish.find(places) && (plan.place === 'studio' ? 'studio' : plan),
+    colours: wish.colours,
+  }
+}

@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
+import { PinnedScrollChild } from '@/gui_widgets/animated/scrollAids'
+import type { Wheel } from '@/gui_widgets/animated/wheel'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+it('never moves a page away from under a finger', async () => {
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  const seen: number[] = []
+  const { getByText } = await render(
+    <div style={{ width: 200, height: 100 }}>
+      <PageCarousel pages={['one', 'two']} autoPlayMs={100} durationMs={10} onChange={(index) => seen.push(index)} />
+    </div>,
+  )
+  await expect.poll(() => seen.length).toBeGreaterThan(0)
+  getByText('one')
+    .element()
+    .dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const before = seen.length
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(seen.length).toBe(before)
+  window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }))
+  await expect.poll(() => seen.length).toBeGreaterThan(before)
+})
+
+it('keeps what is pinned where it is while its page comes in', async () => {
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  const wheel: { current: Wheel | null } = { current: null }
+  const page = (name: string, pinPrev: boolean) => (
+    <div style={{ containerType: 'inline-size' }}>
+      <PinnedScrollChild pinPrev={pinPrev} pinNext={false}>
+        {name}
+      </PinnedScrollChild>
+    </div>
+  )
+  const { getByText } = await render(
+    <div style={{ width: 200, height: 100 }}>
+      <PageCarousel loop={false} controller={wheel} pages={['first', page('pinned', true), page('moving', false)]} />
+    </div>,
+  )
+  const left = (name: string) => Math.round(getByText(name).element().getBoundingClientRect().left)
+  const start = left('first')
+  expect([left('pinned') - start, left('moving') - start]).toEqual([0, 400])
+  wheel.current!.jump(2)
+  await expect.poll(() => left('moving') - start).toBe(0)
+  expect(left('pinned') - start).toBe(-200)
+})
