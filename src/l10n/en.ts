@@ -732,6 +732,29 @@ export const en = {
     faceNumber: 'Face <number>',
     photoMadeSmaller: 'This photo is very large. It was made a little smaller, so that every tool stays quick.',
     projectOpenElsewhere: 'This project is open in another window. Close it there first.',
+
+    // Marking a part of the picture
+    markThing: 'Tap',
+    unmark: 'Unmark',
+    touchToMark: 'Tap what you mean. Tap again for a part of it.',
+    circleToMark: 'Draw a line around what you mean',
+    nothingThere: 'Nothing stands out here. Try the brush.',
+    turnAndScale: 'Turn and scale',
+
+    // AI tools
+    enhanceHint: 'Makes the photo sharper, cleaner and larger',
+    colorizeHint: 'Gives black and white photos their colours',
+    beautifyHint: 'Gives the photo more colour and light',
+    restoreHint: 'Takes scratches, dust and folds out of old photos',
+    retakeHint: 'Opens closed eyes and relaxes the face',
+    changeMarked: 'Change',
+    whatShouldBeThere: 'What should be there?',
+    widerHint: 'The photo goes on beyond its edges',
+    photoInFrame: 'Photo in its frame',
+    otherFace: 'Choose the other face',
+    swapHint: 'Whose face should it be?',
+    variationsHint: 'Choose the part that you want to see in other ways',
+    variationNumber: 'Variation <number>',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

@@ -1,10 +1,12 @@
 import type { Tune } from '@/engine/gpu/passes'
 import type { Box, Face } from '@/engine/vision/models'
+import type { ThingFinder } from '@/engine/vision/trained/things'
 
 /** Looks into photos and edits them, beside the page. */
 export interface VisionEngine {
   /** Costs nothing before its first call. An editor above another one has a session of its own. */
   openSession(pace?: 'quick' | 'patient'): VisionSession // patient: large pictures, which must not hold up the others
+  readonly things: ThingFinder
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */
@@ -36,7 +38,7 @@ export interface VisionSession {
   keepOutput(path: string): Promise<Omit<OpenedPhoto, 'reduced'>> // saves it, and makes it the base
   exportBase(path: string, mostPixels: number): Promise<void>
   exportWithMask(path: string, maskPath: string, mask: Blob): Promise<void> // white or painted is marked: white on black
-  exportWithBorders(path: string, borders: Borders): Promise<void>
+  exportWithBorders(path: string, borders: Borders, mostPixels?: number): Promise<void>
 
   // People, numbered from left to right
   faces(): Promise<Face[]> // of the base
@@ -49,7 +51,8 @@ export interface VisionSession {
   tune(tune: Tune): Promise<void>
   applyColorTable(path: string, percent: number): Promise<void> // a .cube file
   applyEffect(shader: string, strength: number): Promise<void> // 0 to 1
-  blend(result: string, before: string, share: number): Promise<void> // 0 is `before`, 1 is `result`
+  takeResult(job: JobResult, mostPixels?: number): Promise<void> // in place of the base
+  fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
   cutOutPeople(): Promise<void> // the rest becomes transparent
 
   cancel(): Promise<void> // ends the calls made until now with 'cancelled'; resolves when none is left
@@ -62,4 +65,13 @@ export interface Borders {
   right?: number
   bottom?: number
   left?: number
+}
+
+/** What a job has made of a photo, with the files that it takes to bring that into the whole photo. */
+export interface JobResult {
+  result: string
+  start: string // the whole photo
+  sent: string // the photo as it was sent, which may be smaller
+  borders?: Borders // what the job has painted around the photo
+  grows?: boolean // the result may be larger than the photo
 }

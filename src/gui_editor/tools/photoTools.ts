@@ -67,6 +67,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'face_swap',
     price: 10,
     route: '/image/faceswap_single',
+    panel: () => import('@/gui_editor/tools/faceSwap/FaceSwapPanel'),
   },
   {
     kind: 'enhance',
@@ -78,6 +79,7 @@ export const photoTools: readonly Tool[] = [
     price: 10,
     route: '/flow/run',
     videoRoute: '/video/enhance',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'colorize',
@@ -88,6 +90,7 @@ export const photoTools: readonly Tool[] = [
     price: 10,
     route: '/flow/run',
     videoRoute: '/video/colorize',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'restoreOld',
@@ -98,6 +101,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_restore_old',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'retake',
@@ -107,6 +111,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_retake',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'alter',
@@ -117,6 +122,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_editpaint',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/alter/AlterPanel'),
   },
   {
     kind: 'skyPaint',
@@ -127,6 +133,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_sky_paint',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'aiLighting',
@@ -137,6 +144,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_ai_lighting',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'variations',
@@ -144,6 +152,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoAiEdit',
     featureFlagKey: 'is_variations',
     route: '/image/variations',
+    panel: () => import('@/gui_editor/tools/variations/VariationsPanel'),
   },
   {
     kind: 'dress',
@@ -154,6 +163,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_dress',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'glass',
@@ -164,6 +174,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_glasses',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'hairVariant',
@@ -174,6 +185,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_hair_variant',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'beardPaint',
@@ -184,6 +196,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_hair_variant',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'outPaint',
@@ -193,6 +206,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoAiEdit',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/outPaint/OutPaintPanel'),
   },
   {
     kind: 'sculpt',
@@ -209,6 +223,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_enhance',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'makeUp',
