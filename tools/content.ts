@@ -5,6 +5,7 @@ import { availableParallelism } from 'node:os'
 import { dirname } from 'node:path'
 import { avatars } from './content/groups/avatars'
 import { create } from './content/groups/create'
+import { editorLooks } from './content/groups/editorLooks'
 import { filters } from './content/groups/filters'
 import { home } from './content/groups/home'
 import { logos } from './content/groups/logos'
@@ -13,7 +14,17 @@ import { motion } from './content/groups/motion'
 import { pictures } from './content/groups/pictures'
 import type { Task } from './content/task'
 
-const groups: Record<string, readonly Task[]> = { avatars, create, filters, home, logos, lotties, motion, pictures }
+const groups: Record<string, readonly Task[]> = {
+  avatars,
+  create,
+  editorLooks,
+  filters,
+  home,
+  logos,
+  lotties,
+  motion,
+  pictures,
+}
 
 const [group = '', part = '', share] = process.argv.slice(2)
 const tasks = Object.entries(groups)

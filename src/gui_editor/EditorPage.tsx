@@ -13,6 +13,7 @@ import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
 import { showToolHelp } from '@/gui_editor/bar/ToolHelp'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import styles from '@/gui_editor/EditorPage.module.css'
+import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
@@ -43,6 +44,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   const shown = useValue(session.shown)
   useValue(remoteConfig().ready)
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
+  const [stage, setStage] = useState<HTMLElement | null>(null)
   const [zoom] = useState(() => new PanZoomController())
   const [ownHistory, setOwnHistory] = useState<StepHistory | null>(null)
   const histories = useMemo(() => [...(ownHistory ? [ownHistory] : []), historyOf(session)], [session, ownHistory])
@@ -51,6 +53,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   const close = useClose<string>()
 
   useEffect(() => () => void session.close(), [session])
+  useEffect(() => editorJobs(session).follow(), [session])
   const start = useCallback((kind: JobKind) => runWithBusyIndicator(() => session.begin(kind)), [session])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page's first tool opens once
   useEffect(() => {
@@ -88,7 +91,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   )
   const bar = <ToolBar tools={tools} open={open?.kind ?? null} upright={upright} onTool={tap} />
   return (
-    <EditorContext value={{ session, overlay, zoom, setOwnHistory }}>
+    <EditorContext value={{ session, overlay, stage, zoom, setOwnHistory }}>
       <div className={`${styles.page} ${upright ? styles.upright : styles.wide}`}>
         <ResultAppBar
           title={upright ? null : texts.editPhoto}
@@ -106,7 +109,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
         />
         <div className={styles.body}>
           {!upright && bar}
-          <div className={styles.stage}>
+          <div ref={setStage} className={styles.stage}>
             <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
             {!shown && <ProgressRing size={40} className={styles.waiting} />}
           </div>

@@ -142,26 +142,17 @@ test('edits start from the base, not from each other, and neutral ones give it b
 })
 
 test('a result is laid over its start by a share, in the size of the result', async () => {
-  await files.write(
-    'tmp/1.png',
-    await encodedPixels(
-      plain(4, 4, () => [0, 0, 0, 255]),
-      'image/png',
-    ),
-  )
-  await files.write(
-    'tmp/2.png',
-    await encodedPixels(
-      plain(8, 8, (x) => [200, 100, 0, x < 4 ? 255 : 0]),
-      'image/png',
-    ),
-  )
+  const black = plain(4, 4, () => [0, 0, 0, 255])
+  const half = plain(8, 8, (x) => [200, 100, 0, x < 4 ? 255 : 0])
+  await files.write('tmp/1.png', await encodedPixels(black, 'image/png'))
+  await files.write('tmp/2.png', await encodedPixels(half, 'image/png'))
+  await vision.setBase('tmp/2.png')
   for (const [share, left, right] of [
     [0, [0, 0, 0, 255], [0, 0, 0, 255]],
     [0.5, [100, 50, 0, 255], [0, 0, 0, 128]],
     [1, [200, 100, 0, 255], [0, 0, 0, 0]],
   ] as const) {
-    await vision.blend('tmp/2.png', 'tmp/1.png', share)
+    await vision.fade('tmp/1.png', share)
     expect([await colorAt(1, 1), await colorAt(6, 1)]).toEqual([left, right])
   }
 })

@@ -19,8 +19,8 @@ export class SessionState {
   base: Scene | null = null
   /** What the last edit made of the base; null while that is the base itself. */
   output: Pixels | null = null
-  /** The last two pictures that were laid over each other: a slider does so again and again. */
-  blended: { key: string; before: Pixels; result: Pixels } | null = null
+  /** The picture that was laid over the base last, in its size: a slider does so again and again. */
+  before: { key: string; pixels: Pixels } | null = null
   readonly tasks = new Tasks()
   readonly #findings = new Map<string, Findings>()
   #written: string[] = []

@@ -38,7 +38,7 @@ export interface VisionSession {
   keepOutput(path: string): Promise<Omit<OpenedPhoto, 'reduced'>> // saves it, and makes it the base
   exportBase(path: string, mostPixels: number): Promise<void>
   exportWithMask(path: string, maskPath: string, mask: Blob): Promise<void> // white or painted is marked: white on black
-  exportWithBorders(path: string, borders: Borders): Promise<void>
+  exportWithBorders(path: string, borders: Borders, mostPixels?: number): Promise<void>
 
   // People, numbered from left to right
   faces(): Promise<Face[]> // of the base
@@ -51,7 +51,8 @@ export interface VisionSession {
   tune(tune: Tune): Promise<void>
   applyColorTable(path: string, percent: number): Promise<void> // a .cube file
   applyEffect(shader: string, strength: number): Promise<void> // 0 to 1
-  blend(result: string, before: string, share: number): Promise<void> // 0 is `before`, 1 is `result`
+  takeResult(job: JobResult, mostPixels?: number): Promise<void> // in place of the base
+  fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
   cutOutPeople(): Promise<void> // the rest becomes transparent
 
   // Marked parts: a mask is a picture in the shape of the base, white on black
@@ -91,4 +92,13 @@ export interface Borders {
   right?: number
   bottom?: number
   left?: number
+}
+
+/** What a job has made of a photo, with the files that it takes to bring that into the whole photo. */
+export interface JobResult {
+  result: string
+  start: string // the whole photo
+  sent: string // the photo as it was sent, which may be smaller
+  borders?: Borders // what the job has painted around the photo
+  grows?: boolean // the result may be larger than the photo
 }

@@ -4,6 +4,7 @@ import * as colors from '@/engine/vision/operations/colors'
 import * as marked from '@/engine/vision/operations/marked'
 import * as people from '@/engine/vision/operations/people'
 import * as pictures from '@/engine/vision/operations/pictures'
+import * as results from '@/engine/vision/operations/results'
 import * as questions from '@/engine/vision/questions'
 import { SessionState } from '@/engine/vision/session'
 import type { VisionSession } from '@/engine/vision/visionEngine'
@@ -19,6 +20,7 @@ const operations: Behind<Exclude<keyof VisionSession, keyof typeof questions | '
   ...people,
   ...colors,
   ...marked,
+  ...results,
 }
 
 const models = openVisionModels(loadModelFile)

@@ -1,31 +1,37 @@
-import { platform, service } from '@/app/environment'
+import { platform } from '@/app/environment'
+import { jobKindByName } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logError } from '@/app/logging/log'
-import { SharedRuns } from '@/app/logging/serialQueue'
-import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { backgroundJobs, isActive } from '@/jobs/backgroundJobs'
-import { currentUserId, fetchOwnJob } from '@/jobs/documents'
-import { type GenerationJob, jobStatusOf } from '@/jobs/generationJob'
-import { jobFailureText } from '@/jobs/jobFailure'
+import type { Borders, JobResult } from '@/engine/vision/visionEngine'
+import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { findResultFile } from '@/jobs/paths'
-import { withTrailingSlash } from '@/projects/projectFolder'
+import { procFolderOf, withTrailingSlash } from '@/projects/projectFolder'
 
-/** A tool's job whose result belongs into a project, kept there until the result is in. */
+/** An AI tool's job whose result belongs into a project. It stays recorded there until the result is a step. */
 export interface PendingEditorJob {
+  /** Empty until the backend has taken the job. */
   jobId: string
   outputPath: string
-  /** The step that was current when the job started. */
+  /** The step that it was made from. */
   stackActiveId: number
   feature: JobKind
+  /** What the job paints around the photo. */
+  borders?: Borders
 }
 
-const leftovers = ['pending_editor_job.json', 'pending_before.png', 'pending_markup.png', 'pending_result.png']
+const recordPath = (folder: string): string => `${withTrailingSlash(folder)}pending_editor_job.json`
+/** The photo as it was sent. */
+export const sentPath = (folder: string): string => `${withTrailingSlash(folder)}pending_before.png`
+export const markupPath = (folder: string): string => `${withTrailingSlash(folder)}pending_markup.png`
+export const resultPath = (folder: string): string => `${withTrailingSlash(folder)}pending_result.png`
+/** Results that a person may come back to while the tool is open, and the pictures of an archive. */
+export const keptFolder = (folder: string): string => `${withTrailingSlash(folder)}pending_results/`
 
-export const pendingEditorJobPath = (project: string): string => `${withTrailingSlash(project)}${leftovers[0]}`
+export const writePendingEditorJob = (folder: string, job: PendingEditorJob): Promise<void> =>
+  platform().files.write(recordPath(folder), JSON.stringify(job))
 
-export async function loadPendingEditorJob(project: string): Promise<PendingEditorJob | null> {
-  const path = pendingEditorJobPath(project)
+export async function loadPendingEditorJob(folder: string): Promise<PendingEditorJob | null> {
+  const path = recordPath(folder)
   const { files } = platform()
   if (!files.has(path)) return null
   try {
@@ -33,6 +39,7 @@ export async function loadPendingEditorJob(project: string): Promise<PendingEdit
     const isWhole =
       typeof job?.jobId === 'string' && typeof job.outputPath === 'string' && Number.isInteger(job.stackActiveId)
     if (!isWhole) throw new SyntaxError('A field is missing')
+    if (jobKindByName(job.feature) === 'none') throw new TypeError('not a feature this app composes')
     return job
   } catch (error) {
     logError(`PendingEditorJob: Failed to load from ${path}`, error)
@@ -40,79 +47,20 @@ export async function loadPendingEditorJob(project: string): Promise<PendingEdit
   }
 }
 
-export async function clearPendingEditorJob(project: string, jobId: string): Promise<void> {
-  await backgroundJobs().stopTrackingJob(jobId)
-  for (const name of leftovers) await platform().files.remove(withTrailingSlash(project) + name)
+/** Forgets the record and all files that belong to it. */
+export async function clearPendingEditorJob(folder: string): Promise<void> {
+  const { files } = platform()
+  const result = findResultFile(resultPath(folder))
+  // The record goes first: without it nobody takes the rest for a result.
+  for (const path of [recordPath(folder), result, sentPath(folder), markupPath(folder), keptFolder(folder)])
+    if (path) await files.remove(path)
 }
 
-/**
- * Runs a tool's job. `run` hands `onCreated` on to the job, so that a page that is closed meanwhile finds it again. What
- * failed on its way stays recorded: the backend may still finish it.
- */
-export async function runWithPendingEditorJob<T>(
-  feature: JobKind,
-  project: string | null,
-  stackActiveId: number,
-  run: (onCreated: (job: GenerationJob) => Promise<void>) => Promise<T | undefined>,
-): Promise<T | undefined> {
-  let jobId: string | null = null
-  const result = await run(async (job) => {
-    if (!project) return
-    jobId = job.id
-    const record: PendingEditorJob = { jobId, outputPath: String(job.metadataIn.output_path), stackActiveId, feature }
-    await platform().files.write(pendingEditorJobPath(project), JSON.stringify(record))
-  })
-  if (result !== undefined && project && jobId) await clearPendingEditorJob(project, jobId)
-  return result
-}
-
-const applying = service(() => new SharedRuns<string>())
-
-/**
- * Brings the result of a job that outlived its editor into the project, once. A failed one is told and forgotten; one that
- * still runs is looked at again next time.
- */
-export function applyCompletedEditorJob(
-  project: string,
-  apply: (job: PendingEditorJob, resultPath: string) => Promise<void>,
-): Promise<void> {
-  return applying().run(project, async () => {
-    const job = await loadPendingEditorJob(project)
-    if (!job) return
-    const result = findResultFile(job.outputPath)
-    if (result) {
-      try {
-        await apply(job, result)
-        await platform().files.remove(result)
-      } catch (error) {
-        logError(`EditorLifecycle: Failed to apply completed job ${job.jobId}`, error)
-      }
-    } else {
-      const failure = await failureOf(job.jobId)
-      if (!failure) return
-      void showMessageBar(failure)
-    }
-    await clearPendingEditorJob(project, job.jobId)
-  })
-}
-
-/** Why the backend gave up. What only failed on its way here comes with the next start. */
-async function failureOf(id: string): Promise<string | null> {
-  const tracked = backgroundJobs().job(id)
-  if (tracked && isActive(tracked)) return null
-  // Its person may be back soon.
-  if (!currentUserId()) return null
-  try {
-    const job = await fetchOwnJob(id)
-    if (!job) return jobFailureText({ errorStatus: 404, errorCode: 'not_found' })
-    const { status: errorStatus, errorCode } = job
-    return jobStatusOf(errorStatus) === 'failed' ? jobFailureText({ errorStatus, errorCode }) : null
-  } catch {
-    return null
-  }
-}
-
-/** Marks the running session for whoever looks at it after a crash. */
-export const markEditStart = (): Promise<void> => runtimeStore().writeStored('editStartTime', new Date())
-export const markEditorProcessing = (isProcessing: boolean): Promise<void> =>
-  runtimeStore().writeStored('isProcessing', isProcessing)
+/** What the engine needs to bring a job's result into the whole photo. */
+export const jobResultOf = (folder: string, job: PendingEditorJob, result: string): JobResult => ({
+  result,
+  start: new StepFiles(procFolderOf(folder)).picture(job.stackActiveId),
+  sent: sentPath(folder),
+  borders: job.borders,
+  grows: job.feature === 'enhance',
+})

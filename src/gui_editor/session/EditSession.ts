@@ -9,6 +9,7 @@ import { creditPriceFor } from '@/credits/prices'
 import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
 import type { StillCompositor } from '@/engine/compositor/types'
 import type { VisionSession } from '@/engine/vision/visionEngine'
+import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import {
   canStep,
   closed,
@@ -160,6 +161,7 @@ export class EditSession {
   /** Opens a project where it was left; null when it has no picture. Another window may have it already: that is 'busy'. */
   static async open(folder: string, options: SessionOptions = { isProject: true }): Promise<EditSession | null> {
     const release = await holdProject(folder)
+    await bringLateResult(folder)
     const history = await loadHistory(folder)
     if (!history) {
       release()
@@ -240,7 +242,7 @@ export class EditSession {
   }
 
   /** Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. */
-  async make(edit: Edit): Promise<void> {
+  async make(edit: Edit, job?: string): Promise<void> {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = null
@@ -261,7 +263,7 @@ export class EditSession {
       }
     })
     if (this.state.value.tool?.kind !== tool.kind) return
-    const step: Step = { id, tool: tool.kind, distorted }
+    const step: Step = { id, tool: tool.kind, distorted, job }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
     this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }
     this.shown.value = {
@@ -301,9 +303,11 @@ export class EditSession {
     const { tool, history } = this.state.value
     // Its work could not be stored, which the person was told.
     if (!tool) return
-    const made = shownStep(tool.work)
-    const distorted = tool.work.steps.slice(1, tool.work.at + 1).some((step) => step.distorted)
-    const step: Step = { id: nextId(history), tool: tool.kind, distorted }
+    const last = shownStep(tool.work)
+    const made = tool.work.steps.slice(1, tool.work.at + 1)
+    const distorted = made.some((step) => step.distorted)
+    const job = made.findLast((step) => step.job)?.job
+    const step: Step = { id: nextId(history), tool: tool.kind, distorted, job }
     const gone = history.steps.slice(history.at + 1).map(({ id }) => id)
     const { history: next, files: changes } = renumbered(withStep(history, step))
     const [steps, work] = [this.#steps, this.work]
@@ -312,8 +316,8 @@ export class EditSession {
       for (const old of gone.toReversed()) await steps.remove(old)
       await this.#note(null)
       await steps.writeRecord(step)
-      const [from, to] = [work.picture(made.id), steps.picture(step.id)]
-      await steps.take(work, made.id, step.id)
+      const [from, to] = [work.picture(last.id), steps.picture(step.id)]
+      await steps.take(work, last.id, step.id)
       if (this.#wholeBase === from) this.#wholeBase = to
       await steps.apply(changes)
       await work.clear()
@@ -323,7 +327,7 @@ export class EditSession {
     if (history.steps.length >= mostSteps) {
       if (!(await this.#later(store))) return
     } else {
-      await platform().files.copy(work.small(made.id), steps.small(step.id))
+      await platform().files.copy(work.small(last.id), steps.small(step.id))
       void this.#later(store)
     }
     this.#draftBase = ''

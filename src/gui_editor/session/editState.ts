@@ -7,6 +7,8 @@ export interface Step {
   readonly tool: JobKind | null
   /** Whether it has another size or shape than the one before: places in the picture do not carry over. */
   readonly distorted: boolean
+  /** The job whose result it holds: a late result is brought in only once. */
+  readonly job?: string
 }
 
 /** Steps in their order, and the place of the one that shows. Those behind it can be redone. */

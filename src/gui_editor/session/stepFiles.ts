@@ -16,18 +16,18 @@ export class StepFiles {
   #record = (id: number): string => `${this.folder}${id}_conf.json`
 
   /** Writes what is known of a step; what others have written there stays. */
-  async writeRecord({ id, tool, distorted }: Step): Promise<void> {
+  async writeRecord({ id, tool, distorted, job }: Step): Promise<void> {
     const old = (await readJson(this.#record(id))) ?? {}
-    const record = { analyzed: [], ...old, appState: tool ? jobKinds.indexOf(tool) : -1, distorted }
+    const record = { analyzed: [], ...old, appState: tool ? jobKinds.indexOf(tool) : -1, distorted, job }
     await platform().files.write(this.#record(id), JSON.stringify(record))
   }
 
   async readRecord(id: number): Promise<Step> {
     // The photo itself is never like what came before it.
     if (id === 0) return { id, tool: null, distorted: true }
-    const { appState, distorted } = (await readJson(this.#record(id))) ?? {}
+    const { appState, distorted, job } = (await readJson(this.#record(id))) ?? {}
     const tool: JobKind | undefined = typeof appState === 'number' ? jobKinds[appState] : undefined
-    return { id, tool: tool ?? null, distorted: distorted === true }
+    return { id, tool: tool ?? null, distorted: distorted === true, ...(typeof job === 'string' && { job }) }
   }
 
   async remove(id: number): Promise<void> {

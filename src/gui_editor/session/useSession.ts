@@ -7,6 +7,8 @@ export interface OpenEditor {
   readonly session: EditSession
   /** The element that lies exactly over the picture: tools draw their handles and strokes into it. */
   readonly overlay: HTMLElement | null
+  /** The place that the picture stands in. */
+  readonly stage: HTMLElement | null
   /** How the picture stands on the canvas, and who draws on it. */
   readonly zoom: PanZoomController
   /** Undo and redo look here first: a tool's strokes and boxes can be taken back before they become steps. */

@@ -72,6 +72,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'face_swap',
     price: 10,
     route: '/image/faceswap_single',
+    panel: () => import('@/gui_editor/tools/faceSwap/FaceSwapPanel'),
   },
   {
     kind: 'enhance',
@@ -83,6 +84,7 @@ export const photoTools: readonly Tool[] = [
     price: 10,
     route: '/flow/run',
     videoRoute: '/video/enhance',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'colorize',
@@ -93,6 +95,7 @@ export const photoTools: readonly Tool[] = [
     price: 10,
     route: '/flow/run',
     videoRoute: '/video/colorize',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'restoreOld',
@@ -103,6 +106,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_restore_old',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'retake',
@@ -112,6 +116,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_retake',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'alter',
@@ -122,6 +127,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_editpaint',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/alter/AlterPanel'),
   },
   {
     kind: 'skyPaint',
@@ -132,6 +138,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_sky_paint',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'aiLighting',
@@ -142,6 +149,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_ai_lighting',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'variations',
@@ -149,6 +157,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoAiEdit',
     featureFlagKey: 'is_variations',
     route: '/image/variations',
+    panel: () => import('@/gui_editor/tools/variations/VariationsPanel'),
   },
   {
     kind: 'dress',
@@ -159,6 +168,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_dress',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'glass',
@@ -169,6 +179,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_glasses',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'hairVariant',
@@ -179,6 +190,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_hair_variant',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'beardPaint',
@@ -189,6 +201,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_hair_variant',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/VariantPickerPanel'),
   },
   {
     kind: 'outPaint',
@@ -198,6 +211,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoAiEdit',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/outPaint/OutPaintPanel'),
   },
   {
     kind: 'sculpt',
@@ -214,6 +228,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'is_enhance',
     price: 10,
     route: '/flow/run',
+    panel: () => import('@/gui_editor/tools/ai/OneTapPanel'),
   },
   {
     kind: 'makeUp',

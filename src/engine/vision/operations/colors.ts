@@ -3,10 +3,8 @@ import { Gpu } from '@/engine/gpu/gpu'
 import { kernelText, tableKernel } from '@/engine/gpu/kernelText'
 import { Passes, reachOfTune, type Tune } from '@/engine/gpu/passes'
 import { type Draw, drawnPicture } from '@/engine/gpu/wholePicture'
-import { decodedPixels, fittedPixels } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
-import { mixed } from '@/engine/vision/pictures'
-import { keyOf, mostPixels, type SessionState } from '@/engine/vision/session'
+import type { SessionState } from '@/engine/vision/session'
 import { PlatformError } from '@/platform/errors'
 import { clamp } from '@/platform/numbers'
 
@@ -63,14 +61,4 @@ async function redraw(session: SessionState, card: Passes, reach: number, draw: 
   const inPixels = reach * Math.max(pixels.width, pixels.height)
   const drawn = await drawnPicture(card, pixels, inPixels, draw, session.tasks.breathe)
   session.output = drawn === pixels ? null : drawn
-}
-
-export async function blend(session: SessionState, result: string, before: string, share: number): Promise<void> {
-  const [resultFile, beforeFile] = [await sourceFile(result), await sourceFile(before)]
-  const key = `${keyOf(result, resultFile)} ${keyOf(before, beforeFile)}`
-  if (session.blended?.key !== key) {
-    const { pixels } = await decodedPixels(resultFile, mostPixels)
-    session.blended = { key, result: pixels, before: await fittedPixels(beforeFile, pixels) }
-  }
-  session.output = mixed(session.blended.before, session.blended.result, clamp(share))
 }

@@ -1,6 +1,6 @@
 import { bitmapOf, encodedPixels, maskPixels } from '@/engine/pixels'
 import { withBorders, withMostPixels } from '@/engine/vision/pictures'
-import type { SessionState } from '@/engine/vision/session'
+import { mostPixels, type SessionState } from '@/engine/vision/session'
 import type { Borders, OpenedPhoto } from '@/engine/vision/visionEngine'
 
 export async function openPhoto(session: SessionState, photo: string, path: string): Promise<OpenedPhoto> {
@@ -13,7 +13,7 @@ export async function setBase(session: SessionState, path: string): Promise<Open
   const { scene, reduced } = await session.open(path)
   session.base = scene
   session.output = null
-  session.blended = null
+  session.before = null
   return { width: scene.pixels.width, height: scene.pixels.height, reduced }
 }
 
@@ -32,7 +32,7 @@ export const saveOutput = (session: SessionState, path: string): Promise<void> =
 export async function keepOutput(session: SessionState, path: string): Promise<Omit<OpenedPhoto, 'reduced'>> {
   if (session.output) session.base = session.newScene(session.output)
   session.output = null
-  session.blended = null
+  session.before = null
   const base = session.needBase()
   await session.write(path, base)
   return { width: base.pixels.width, height: base.pixels.height }
@@ -50,5 +50,9 @@ export async function exportWithMask(session: SessionState, path: string, maskPa
   await session.write(path, base)
 }
 
-export const exportWithBorders = (session: SessionState, path: string, borders: Borders): Promise<void> =>
-  session.write(path, withBorders(session.needBase().pixels, borders))
+export const exportWithBorders = (
+  session: SessionState,
+  path: string,
+  borders: Borders,
+  most = mostPixels,
+): Promise<void> => session.write(path, withMostPixels(withBorders(session.needBase().pixels, borders), most))

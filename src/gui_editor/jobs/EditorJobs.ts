@@ -1,0 +1,282 @@
+import { platform, service } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import type { Borders } from '@/engine/vision/visionEngine'
+import { plainPictures } from '@/gui_editor/jobs/archive'
+import { resultStem } from '@/gui_editor/jobs/lateResult'
+import {
+  clearPendingEditorJob,
+  jobResultOf,
+  keptFolder,
+  loadPendingEditorJob,
+  markupPath,
+  type PendingEditorJob,
+  resultPath,
+  sentPath,
+  writePendingEditorJob,
+} from '@/gui_editor/jobs/pendingEditorJob'
+import type { EditSession } from '@/gui_editor/session/EditSession'
+import { shownStep } from '@/gui_editor/session/editState'
+import { newestOnly } from '@/gui_editor/session/newest'
+import { StepFiles } from '@/gui_editor/session/stepFiles'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
+import { findResultFile } from '@/jobs/paths'
+import { settledPendingJobs } from '@/jobs/pendingJobs'
+import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
+import { textsOf } from '@/l10n/useTexts'
+import { withVision } from '@/media/faces/withVision'
+import { PlatformError } from '@/platform/errors'
+import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { procFolderOf } from '@/projects/projectFolder'
+
+/** The most that the backend's tools take. */
+const sentPixels = 4_194_304
+
+/** A photo as it is sent, in pixels. */
+export function sentSize({ width, height }: { width: number; height: number }): { width: number; height: number } {
+  const scale = Math.min(1, Math.sqrt(sentPixels / (width * height)))
+  return { width: Math.floor(width * scale), height: Math.floor(height * scale) }
+}
+
+/** What a tool asks for beside its picture. */
+export interface EditorJobRequest extends Pick<TrackedJobRequest, 'steps' | 'parameters' | 'order'> {
+  /** The same choice on the same picture takes the result that is there already. */
+  choice?: string
+  /** The marked part, white on black. */
+  mask?: Blob
+  /** What the job paints around the photo. */
+  borders?: Borders
+  /** The part of the photo that is sent, as what is cut off its sides. */
+  part?: Borders
+  /** Further files: remote file name to local path. The photo is "image.png" where none of them has that name. */
+  uploads?: Readonly<Record<string, string>>
+}
+
+/**
+ * The AI jobs of an open picture: at most one at a time, whichever tool began it. Its result becomes a step of that tool,
+ * which undo takes back alone. Until the tool closes, the project keeps what the next start needs to bring it in.
+ */
+export class EditorJobs {
+  /** What an archive has brought, for the tool that lets a person choose. */
+  readonly pictures = new ValueNotifier<readonly string[]>([])
+  /** Results of the open tool by what was chosen for them. */
+  readonly #kept = new Map<string, { path: string; jobId: string }>()
+  #choice: string | null = null
+  /** The job whose result the open tool shows. */
+  #shown: string | null = null
+  #clearing: Promise<void> = Promise.resolve()
+
+  #follows = false
+
+  constructor(readonly session: EditSession) {
+    // Also while the session closes, which keeps what its tool has made.
+    session.state.listen(({ tool }) => {
+      if (!tool && this.#shown !== null) this.#settle()
+      void this.#look(null)
+    })
+  }
+
+  /** The job that the picture waits for. */
+  get job(): JobRecord | undefined {
+    const stem = resultStem(this.session.folder)
+    return backgroundJobs().jobs.find(({ outputPath }) => outputPath.startsWith(stem))
+  }
+
+  /** What was chosen for the last job of the open tool. */
+  get choice(): string | null {
+    return this.#choice
+  }
+
+  /** The whole picture that the open tool began with. */
+  get startPath(): string {
+    const { folder, state } = this.session
+    return new StepFiles(procFolderOf(folder)).picture(shownStep(state.value.history).id)
+  }
+
+  /** Sends the picture that the open tool began with, and what goes with it. */
+  async start(kind: JobKind, request: EditorJobRequest): Promise<void> {
+    if (this.job) return
+    await this.#clearing
+    await this.#stored()
+    const { folder, state } = this.session
+    const { choice = null, mask, borders, part, uploads, ...others } = request
+    const pending: PendingEditorJob = {
+      jobId: '',
+      outputPath: resultPath(folder),
+      stackActiveId: shownStep(state.value.history).id,
+      feature: kind,
+      borders,
+    }
+    await this.#setLastAside()
+    this.#choice = choice
+    const kept = choice && this.#kept.get(choice)
+    // Recorded first: also a job of which no answer came back finds its picture.
+    await writePendingEditorJob(folder, kept ? { ...pending, jobId: kept.jobId } : pending)
+    if (kept) return this.choose(kept.path)
+    try {
+      await runTrackedJob(
+        kind,
+        {
+          ...others,
+          uploads: {
+            [uploads?.['image.png'] ? 'target.png' : 'image.png']: sentPath(folder),
+            ...(mask && { 'mask.png': markupPath(folder) }),
+            ...uploads,
+          },
+          outputPath: resultPath(folder),
+          prepare: () => this.#prepare(mask, borders ?? part),
+        },
+        { onCreated: ({ id }) => writePendingEditorJob(folder, { ...pending, jobId: id }) },
+      )
+    } catch (error) {
+      const mayRun = (await settledPendingJobs()).some(({ outputPath }) => outputPath === resultPath(folder))
+      if (mayRun) void backgroundJobs().restore()
+      else await clearPendingEditorJob(folder)
+      throw error
+    }
+  }
+
+  /** No longer waits for the running job. */
+  async cancel(): Promise<void> {
+    if (this.job) await backgroundJobs().stopTrackingJob(this.job.id)
+    await clearPendingEditorJob(this.session.folder)
+  }
+
+  /** Makes this picture the result of the last job. */
+  async choose(picture: string): Promise<void> {
+    await platform().files.copy(picture, resultPath(this.session.folder))
+    await this.#show()
+  }
+
+  /** Takes results for as long as the page is open. */
+  follow(): Stop {
+    const { options } = this.session
+    this.#follows = true
+    const state = backgroundJobs()
+    const kinds = [...appRegistry().tools.values()].flatMap(({ kind, group, route }) => (group && route ? [kind] : []))
+    const stops = [
+      state.listen(() => this.#look(null)),
+      // Nothing else needs to tell about the jobs of this picture.
+      state.showPage({ kinds, project: this.session.folder, layer: 0 }),
+    ]
+    void runtimeStore().writeStored('editStartTime', new Date())
+    void runtimeStore().writeStored('isProcessing', true)
+    void this.#look(null)
+    return () => {
+      for (const stop of stops) stop()
+      this.#follows = false
+      // A photo that belongs to no project has nowhere to get a late result.
+      if (!options.isProject && this.job) void backgroundJobs().stopTrackingJob(this.job.id)
+      void runtimeStore().writeStored('isProcessing', false)
+    }
+  }
+
+  readonly #look = newestOnly(async () => {
+    try {
+      await this.#take()
+    } catch (error) {
+      await errorPresenter().present(error)
+    }
+  })
+
+  async #take(): Promise<void> {
+    const { job, session } = this
+    if (!this.#follows || !job || isActive(job)) return
+    const { folder, state } = session
+    if (job.status === 'failed') {
+      // What failed on this device is paid for: it can be fetched again.
+      if (job.errorStatus === undefined) return
+      await this.cancel()
+      await showMessageBar(jobFailureText(job))
+      return
+    }
+    const pending = await loadPendingEditorJob(folder)
+    const open = state.value.tool
+    // Whoever is busy with another tool gets the result afterwards.
+    if (pending && open && open.kind !== pending.feature) return
+    await backgroundJobs().stopTrackingJob(job.id)
+    if (!pending) return
+    await writePendingEditorJob(folder, { ...pending, jobId: job.id })
+    if (!open) await session.begin(pending.feature)
+    if (job.outputPath.endsWith('.zip')) {
+      this.pictures.value = await plainPictures(job.outputPath, keptFolder(folder))
+      if (this.pictures.value[0]) await this.choose(this.pictures.value[0])
+    } else await this.#show()
+    if (job.standIn) void showMessageBar(textsOf('common').sampleExplained, { success: true, maxLines: 6 })
+  }
+
+  /** The recorded job's result becomes a step of the open tool. */
+  async #show(): Promise<void> {
+    const { folder, shown } = this.session
+    const [pending, result] = [await loadPendingEditorJob(folder), findResultFile(resultPath(folder))]
+    if (!pending || !result) throw new PlatformError('not-found', `${folder} has no result`)
+    const whole = shown.value!.width
+    await this.session.make(async (vision) => {
+      const { width, height } = await vision.size()
+      // The copy that a screen needs gets a result of its own size.
+      await vision.takeResult(jobResultOf(folder, pending, result), width < whole ? width * height : undefined)
+    }, pending.jobId)
+    this.#shown = pending.jobId
+  }
+
+  /** The tool has closed: what it has made is a step now, or was dismissed. */
+  #settle(): void {
+    const { folder } = this.session
+    this.#shown = null
+    this.#kept.clear()
+    this.#choice = null
+    this.pictures.value = []
+    this.#clearing = this.#stored().then(() => clearPendingEditorJob(folder))
+  }
+
+  /** Whole pictures are still worked on when a result shows: until then its files stay. */
+  #stored(): Promise<void> {
+    const { storing } = this.session
+    return new Promise((resolve) => {
+      const look = () => {
+        if (storing.value) return
+        stop()
+        resolve()
+      }
+      const stop = storing.listen(look)
+      look()
+    })
+  }
+
+  /** The result that shows makes room for the next one; the same choice finds it again. */
+  async #setLastAside(): Promise<void> {
+    const { folder } = this.session
+    const [pending, result] = [await loadPendingEditorJob(folder), findResultFile(resultPath(folder))]
+    if (!result) return
+    if (pending && this.#choice && !this.#kept.has(this.#choice)) {
+      const path = `${keptFolder(folder)}${pending.jobId}.png`
+      await platform().files.move(result, path)
+      this.#kept.set(this.#choice, { path, jobId: pending.jobId })
+    } else await platform().files.remove(result)
+  }
+
+  async #prepare(mask: Blob | undefined, borders: Borders | undefined): Promise<void> {
+    const { folder } = this.session
+    // A photo that was opened just now is still being written.
+    await this.#stored()
+    const start = this.startPath
+    if (mask) await platform().files.write(markupPath(folder), mask)
+    await withVision(async (vision) => {
+      await vision.setBase(start)
+      if (borders) await vision.exportWithBorders(sentPath(folder), borders, sentPixels)
+      else await vision.exportBase(sentPath(folder), sentPixels)
+    })
+  }
+}
+
+const ofSession = service(() => new WeakMap<EditSession, EditorJobs>())
+
+export function editorJobs(session: EditSession): EditorJobs {
+  const jobs = ofSession().get(session) ?? new EditorJobs(session)
+  ofSession().set(session, jobs)
+  return jobs
+}

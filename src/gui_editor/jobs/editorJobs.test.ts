@@ -1,0 +1,205 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
+import type { Engine } from '@/engine/engine'
+import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
+import { EditSession } from '@/gui_editor/session/EditSession'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { deleteProject, renameProject } from '@/media/projects/projectChanges'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { projectsFolder } from '@/projects/projectFolder'
+
+const pixel = (value: number) => ({ width: 2, height: 2, data: new Uint8ClampedArray(16).fill(value) })
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+
+/** Pictures of one colour; the result of a job is taken as it is. */
+function openVision() {
+  let value = 0
+  const png = () => platform.codec.encode(pixel(value), 'png')
+  const open = async (path: string) => {
+    value = platform.codec.pixels(await platform.codec.decode(path)).data[0]!
+    return { width: 2, height: 2 }
+  }
+  const write = async (path: string) => {
+    await platform.files.write(path, await png())
+    return { width: 2, height: 2 }
+  }
+  return {
+    paint: async (next: number) => {
+      value = next
+    },
+    setBase: open,
+    openPhoto: async (photo: string, path: string) => {
+      await open(photo)
+      await write(path)
+    },
+    takeResult: ({ result }: { result: string }) => open(result),
+    size: async () => ({ width: 2, height: 2 }),
+    exportBase: write,
+    saveOutput: write,
+    keepOutput: write,
+    output: async () => platform.codec.decode(await png()),
+    close: async () => {},
+  }
+}
+
+function restart(): void {
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+  appRegistry().add({ tools: [{ kind: 'glass', route: '/flow/run', price: 10 }, { kind: 'tune' }] })
+}
+
+beforeEach(async () => {
+  platform = fakePlatform()
+  restart()
+  await platform.cloud.auth.signInAnonymously()
+  const { uid } = platform.cloud.auth.user.value!
+  platform.cloud.server.documents.patch(`userCredit/${uid}`, { pro_gift: 100 })
+  await platform.files.write('picked/a.png', await platform.codec.encode(pixel(1), 'png'))
+})
+
+const shownValue = (session: EditSession) => platform.codec.pixels(session.shown.value!.image).data[0]
+const project = () =>
+  platform.files
+    .list(projectsFolder)
+    .find(({ folder }) => folder)!
+    .path.concat('/')
+const leftovers = () => platform.files.list(project()).flatMap(({ path }) => path.match(/pending_.*/)?.[0] ?? [])
+const jobIds = () => platform.cloud.server.documents.paths().flatMap((path) => path.match(/^jobs\/(.*)/)?.[1] ?? [])
+const finish = async (id: string, value: number) =>
+  platform.cloud.server.finishJob(id, await platform.codec.encode(pixel(value), 'png'), 'png')
+const tools = ({ state }: EditSession) => state.value.history.steps.map(({ tool }) => tool)
+
+async function edited(session: EditSession, value: number): Promise<void> {
+  await session.begin('tune')
+  session.preview((vision) => (vision as unknown as ReturnType<typeof openVision>).paint(value))
+  await session.confirm()
+}
+
+/** A project with an open editor whose tool has sent the photo. */
+async function started(choice = 'round') {
+  const session = await EditSession.create('picked/a.png')
+  const jobs = editorJobs(session)
+  const stop = jobs.follow()
+  await session.begin('glass')
+  await jobs.start('glass', { choice })
+  const close = () => {
+    stop()
+    return session.close()
+  }
+  return { session, jobs, close }
+}
+
+it('makes the result a step of its tool, and the same choice again costs nothing', async () => {
+  const { session, jobs } = await started()
+  await jobs.start('glass', { choice: 'square' })
+  expect(jobIds()).toHaveLength(1)
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+  await jobs.start('glass', { choice: 'square' })
+  await finish(jobIds()[1]!, 6)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(6))
+  await jobs.start('glass', { choice: 'round' })
+  expect([shownValue(session), jobIds().length]).toEqual([5, 2])
+  await session.step(-1)
+  expect(shownValue(session)).toBe(6)
+  await session.confirm()
+  await vi.waitFor(() => expect(leftovers()).toEqual([]))
+  expect([shownValue(session), tools(session)]).toEqual([6, [null, 'glass']])
+})
+
+it.each([
+  ['while another tool is open', async ({ session }: Awaited<ReturnType<typeof started>>) => session.begin('tune')],
+  ['after the tool was closed', async ({ session }: Awaited<ReturnType<typeof started>>) => session.abort()],
+])('keeps a result that comes %s for the moment when nobody is disturbed', async (_when, leave) => {
+  const running = await started()
+  await leave(running)
+  await finish(jobIds()[0]!, 5)
+  await running.session.end()
+  await vi.waitFor(() => expect(shownValue(running.session)).toBe(5))
+  expect(running.session.state.value.tool).toMatchObject({ kind: 'glass', work: { at: 1 } })
+})
+
+it('forgets a result that a person dismisses', async () => {
+  const { session } = await started()
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+  await session.abort()
+  await session.begin('tune')
+  await vi.waitFor(() => expect(leftovers()).toEqual([]))
+  expect([shownValue(session), tools(session)]).toEqual([1, [null]])
+})
+
+it('brings a result that comes after the editor was closed in once, before the newer steps', async () => {
+  const { session, close } = await started()
+  await edited(session, 2)
+  await edited(session, 3)
+  await close()
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(leftovers()).toContain('pending_result.png'))
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), tools(again), leftovers()]).toEqual([5, [null, 'glass', 'tune', 'tune'], []])
+  await again.step(1)
+  expect(shownValue(again)).toBe(2)
+  await again.close()
+  expect(tools((await EditSession.open(project()))!)).toHaveLength(4)
+})
+
+it('does not bring in twice what was stored when the page was killed', async () => {
+  const { session } = await started()
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+  const kept = await Promise.all(
+    leftovers().map(async (name) => [project() + name, await platform.files.read(project() + name)] as const),
+  )
+  await session.confirm()
+  await vi.waitFor(() => expect(leftovers()).toEqual([]))
+  for (const [path, content] of kept) await platform.files.write(path, content)
+  restart()
+  expect(tools((await EditSession.open(project()))!)).toEqual([null, 'glass'])
+  expect(leftovers()).toEqual([])
+})
+
+it('finds the result after a restart in a project that has another name now', async () => {
+  await (await started()).close()
+  await renameProject(project(), 'Summer')
+  restart()
+  await backgroundJobs().restore()
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(leftovers()).toContain('pending_result.png'))
+  expect(shownValue((await EditSession.open('projects/Summer/'))!)).toBe(5)
+})
+
+it('makes no new project for the result of a deleted one', async () => {
+  const { close } = await started()
+  await close()
+  await deleteProject(project())
+  await finish(jobIds()[0]!, 5)
+  await backgroundJobs().restore()
+  expect(platform.files.list(projectsFolder)).toEqual([])
+})
+
+it.each(['open', 'closed'])(
+  'tells in the %s editor that a job has failed, and lets the next one start',
+  async (when) => {
+    const { session, jobs, close } = await started()
+    if (when === 'closed') await close()
+    platform.cloud.server.failJob(jobIds()[0]!, 500)
+    await vi.waitFor(() => expect(backgroundJobs().jobs.filter(({ status }) => status !== 'failed')).toEqual([]))
+    if (when === 'closed') await EditSession.open(project())
+    await vi.waitFor(() => expect(leftovers()).toEqual([]))
+    expect(navigator().top?.kind).toBe('dialog')
+    expect(editorJobs(session).job).toBeUndefined()
+    if (when === 'open') await jobs.start('glass', {})
+    expect(jobIds()).toHaveLength(when === 'open' ? 2 : 1)
+  },
+)
+
+it('leaves nothing behind when a job cannot be paid', async () => {
+  const session = await EditSession.create('picked/a.png')
+  const { uid } = platform.cloud.auth.user.value!
+  platform.cloud.server.documents.patch(`userCredit/${uid}`, { pro_gift: 0 })
+  await session.begin('glass')
+  await expect(editorJobs(session).start('glass', {})).rejects.toThrow()
+  expect(leftovers()).toEqual([])
+})

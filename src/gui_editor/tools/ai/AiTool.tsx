@@ -1,0 +1,84 @@
+import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import type { JobKind } from '@/app/jobKind'
+import { JobTile } from '@/generate/JobTile'
+import { ProcessingOverlay } from '@/generate/ProcessingOverlay'
+import { OverStage } from '@/gui_editor/canvas/OverPicture'
+import { type EditorJobRequest, editorJobs } from '@/gui_editor/jobs/EditorJobs'
+import { ApplyButtonBar } from '@/gui_editor/panels/ApplyButtonBar'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import { hasResult } from '@/gui_editor/session/editState'
+import { useSession } from '@/gui_editor/session/useSession'
+import styles from '@/gui_editor/tools/ai/AiTool.module.css'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** The panel of an AI tool. While a job of the picture runs, whichever tool began it, it shows that job and starts none. */
+export function AiTool({ children }: { children: ReactNode }) {
+  const jobs = editorJobs(useSession())
+  const job = useSyncExternalStore(
+    (listener) => backgroundJobs().listen(listener),
+    () => jobs.job,
+  )
+  return (
+    <>
+      <div className={styles.tool} inert={job !== undefined}>
+        {children}
+      </div>
+      {job && (
+        <OverStage>
+          {job.status === 'failed' ? (
+            <div className={styles.failed}>
+              <JobTile job={job} aspectRatio={0} ground="surface" />
+            </div>
+          ) : (
+            <ProcessingOverlay job={job} onCancel={() => void jobs.cancel()} />
+          )}
+        </OverStage>
+      )}
+    </>
+  )
+}
+
+/** The tool whose panel this is: it stays the same while the panel goes. */
+export function useOpenTool(): JobKind {
+  const session = useSession()
+  return useState(() => session.state.value.tool?.kind ?? 'none')[0]
+}
+
+/** Starts a job of the tool; a failure is told. */
+export function useStart(kind: JobKind): (request: () => EditorJobRequest | Promise<EditorJobRequest>) => void {
+  const jobs = editorJobs(useSession())
+  return (request) => void runWithBusyIndicator(async () => jobs.start(kind, await request()))
+}
+
+interface ApplyThenAdjustProps {
+  kind: JobKind
+  label?: string
+  /** Whether the result that shows is of what is chosen now. */
+  applied?: boolean
+  disabled?: boolean
+  onApply: () => void
+}
+
+/** Starts a tool, and once its result shows, sets how much of it does. */
+export function ApplyThenAdjust({ applied = true, ...apply }: ApplyThenAdjustProps) {
+  const session = useSession()
+  const { intensity } = useTexts('common')
+  const state = useValue(session.state)
+  const [strength, setStrength] = useState(100)
+  if (!applied || !hasResult(state)) return <ApplyButtonBar {...apply} />
+  const change = (value: number) => {
+    setStrength(value)
+    const { startPath } = editorJobs(session)
+    session.preview(value < 100 ? (vision) => vision.fade(startPath, value / 100) : null)
+  }
+  // Undo takes a weaker result back to the whole one.
+  const shown = state.tool?.previews ? strength : 100
+  return (
+    <div className={styles.strength}>
+      <OptionSlider label={intensity} value={shown} onChange={change} />
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { usePortraitLayout } from '@/app/screen'
+import type { MediaItem } from '@/content/catalogue'
+import { loadContentSections } from '@/content/contentFiles'
+import { itemEnglishTitle } from '@/content/itemTitle'
+import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
+import { ConfigItemStrip } from '@/gui_editor/panels/ConfigItemStrip'
+import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerPanel'
+import { useSession } from '@/gui_editor/session/useSession'
+import { AiTool, ApplyThenAdjust, useOpenTool, useStart } from '@/gui_editor/tools/ai/AiTool'
+import { choiceOf, flowRequest, type PromptTool } from '@/gui_editor/tools/ai/requests'
+import styles from '@/gui_editor/tools/ai/VariantPickerPanel.module.css'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+
+interface VariantsProps {
+  kind: PromptTool
+  /** The folder of the tool's looks. */
+  folder: string
+  face?: FacePlace
+}
+
+/** Looks to choose from. Each starts from the picture that the tool was opened on: a second one takes the place of the first. */
+function Variants({ kind, folder, face }: VariantsProps) {
+  const jobs = editorJobs(useSession())
+  const start = useStart(kind)
+  const content = useLoaded(() => loadContentSections(`packages/gui_editor/assets/${folder}/config.json`), [folder])
+  const [chosen, setChosen] = useState<MediaItem | null>(null)
+  const wish = { prompt: (chosen && itemEnglishTitle(chosen)) ?? '', face }
+  const upright = usePortraitLayout()
+  const applied = !chosen || jobs.choice === choiceOf(wish)
+  return (
+    <>
+      {content && <ConfigItemStrip sections={content.sections} selected={chosen} onSelect={setChosen} />}
+      <div className={`${styles.next} ${upright ? styles.floats : ''}`} hidden={!chosen && !jobs.choice}>
+        <ApplyThenAdjust
+          key={jobs.choice}
+          kind={kind}
+          applied={applied}
+          disabled={!chosen}
+          onApply={() => start(() => flowRequest(kind, wish))}
+        />
+      </div>
+    </>
+  )
+}
+
+/** Where each tool's looks lie, and whether they are for one face. */
+const tools: { readonly [kind in PromptTool]?: { folder: string; onFace: boolean } } = {
+  glass: { folder: 'glasses', onFace: true },
+  hairVariant: { folder: 'hair', onFace: true },
+  beardPaint: { folder: 'beard', onFace: true },
+  dress: { folder: 'dress', onFace: true },
+  skyPaint: { folder: 'skypaint', onFace: false },
+  aiLighting: { folder: 'lights', onFace: false },
+}
+
+/** A tool whose looks come from a catalogue. */
+export function Panel() {
+  const kind = useOpenTool() as PromptTool
+  const { folder, onFace } = tools[kind]!
+  return (
+    <AiTool>
+      {onFace ? (
+        <FacePickerPanel>{([face]) => <Variants kind={kind} folder={folder} face={face} />}</FacePickerPanel>
+      ) : (
+        <Variants kind={kind} folder={folder} />
+      )}
+    </AiTool>
+  )
+}

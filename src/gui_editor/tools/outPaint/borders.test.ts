@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { bordersOf, dragged, type Frame, noBorders } from '@/gui_editor/tools/outPaint/borders'
+import { partOf, withinPhoto } from '@/gui_editor/tools/variations/square'
+
+const frame = (change: Partial<Frame>): Frame => ({ shape: 'ratio', zoom: 0, place: 0.5, free: noBorders, ...change })
+
+it.each([
+  ['half as large in its own shape', frame({ zoom: 100 }), 1.5, [0.5, 0.5, 0.5, 0.5]],
+  ['a square photo in 16:9', frame({ shape: 'sixteenNine' }), 1, [0, 0.389, 0, 0.389]],
+  ['moved to the left of a wider frame', frame({ shape: 'oneOne', place: 0 }), 0.5, [0, 1, 0, 0]],
+  ['a wide photo in an upright frame', frame({ shape: 'oneTwo' }), 1, [0.5, 0, 0.5, 0]],
+  ['a side that was dragged too far', frame({ shape: 'free', free: dragged(noBorders, 'top', 3) }), 1, [0.4, 0, 0, 0]],
+])('paints around %s', (_what, given, photo, expected) => {
+  const { top, right, bottom, left } = bordersOf(given, photo)
+  expect([top, right, bottom, left].map((share) => Number(share.toFixed(3)))).toEqual(expected)
+})
+
+it('keeps the square of the variations inside the photo', () => {
+  const whole = withinPhoto({ x: 0, y: 0, width: 1, height: 1, angle: 0 }, 1000, 500)
+  expect(whole).toMatchObject({ x: 0.25, y: 0.5, width: 0.5 })
+  expect(partOf(whole, 1000, 500)).toEqual({ top: -0, right: -0.5, bottom: -0, left: -0 })
+})

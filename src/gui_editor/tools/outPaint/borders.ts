@@ -1,0 +1,56 @@
+import type { Borders } from '@/engine/vision/visionEngine'
+import { clamp } from '@/platform/numbers'
+
+/** Shapes that a photo can get, with width over height; `ratio` keeps its own, and in `free` every side goes by itself. */
+export const shapes = {
+  ratio: null,
+  free: null,
+  story: 9 / 16,
+  portrait: 3 / 4,
+  oneOne: 1,
+  threeFour: 3 / 4,
+  sixteenNine: 16 / 9,
+  fiveFour: 5 / 4,
+  oneTwo: 1 / 2,
+  twoThree: 2 / 3,
+  fourThree: 4 / 3,
+  nineTwenty: 9 / 20,
+  threeTwo: 3 / 2,
+} as const
+export type Shape = keyof typeof shapes
+
+export interface Frame {
+  readonly shape: Shape
+  /** How much smaller the photo gets in its own shape: at 100 it is half as wide. */
+  readonly zoom: number
+  /** Where the photo stands in a frame of another shape: 0 is at its start, 1 at its end. */
+  readonly place: number
+  /** What was dragged out in `free`. */
+  readonly free: Required<Borders>
+}
+
+export const noBorders: Required<Borders> = { top: 0, right: 0, bottom: 0, left: 0 }
+
+/** What has to be painted around a photo of this width over height, in shares of the photo. */
+export function bordersOf({ shape, zoom, place, free }: Frame, photo: number): Required<Borders> {
+  if (shape === 'free') return free
+  if (shape === 'ratio') {
+    const border = (1 / (1 - zoom / 200) - 1) / 2
+    return { top: border, right: border, bottom: border, left: border }
+  }
+  const ratio = shapes[shape]
+  const across = Math.max(0, ratio / photo - 1)
+  const down = Math.max(0, photo / ratio - 1)
+  return { top: down * place, right: across * (1 - place), bottom: down * (1 - place), left: across * place }
+}
+
+/** The most that a side can be dragged out: more would leave nothing of the photo to go on from. */
+const mostBorder = 0.4
+
+export const dragged = (borders: Required<Borders>, side: keyof Borders, by: number): Required<Borders> => ({
+  ...borders,
+  [side]: clamp(borders[side] + by, 0, mostBorder),
+})
+
+/** Borders this thin cannot be seen. */
+export const isEmpty = (borders: Required<Borders>): boolean => Object.values(borders).every((one) => one < 0.005)

@@ -1,0 +1,368 @@
+import type { Name } from './cast'
+
+/** A look of the editor's AI tools: its name, the English words for the generator, and who shows it. */
+export interface Look {
+  readonly name: string
+  readonly prompt: string
+  readonly who: Name
+}
+
+export interface Shelf {
+  readonly title: string
+  readonly looks: { readonly [file: string]: Look }
+}
+
+export type Looks = { readonly [shelf: string]: Shelf }
+
+const look = (name: string, prompt: string, who: Name): Look => ({ name, prompt, who })
+
+export const glasses: Looks = {
+  everyday: {
+    title: 'Everyday|Alltag|Au quotidien|Diario|Ogni giorno|Dia a dia',
+    looks: {
+      goldRound: look(
+        'Gold wire|Golddraht|Fil d’or|Alambre dorado|Filo d’oro|Fio dourado',
+        'thin round gold wire glasses',
+        'ines',
+      ),
+      blackSquare: look('Black|Schwarz|Noir|Negro|Nero|Preto', 'square black glasses', 'tom'),
+      tortoise: look('Tortoise|Schildpatt|Écaille|Carey|Tartaruga|Tartaruga', 'square brown tortoise glasses', 'lena'),
+      blackRound: look(
+        'Black round|Schwarz, rund|Rond noir|Redondo negro|Tondo nero|Redondo preto',
+        'round black glasses',
+        'kofi',
+      ),
+      redCat: look(
+        'Red cat eye|Rote Katze|Papillon rouge|Gato rojo|Gatto rosso|Gatinho vermelho',
+        'red cat-eye glasses',
+        'maya',
+      ),
+      blueSquare: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'square blue glasses', 'dario'),
+      silverRound: look('Silver|Silber|Argent|Plata|Argento|Prata', 'round silver glasses', 'mei'),
+      greenSquare: look('Olive|Oliv|Olive|Oliva|Oliva|Oliva', 'square olive glasses', 'priya'),
+    },
+  },
+  sun: {
+    title: 'Sunglasses|Sonne|Soleil|De sol|Da sole|De sol',
+    looks: {
+      pilot: look('Pilot|Pilot|Aviateur|Aviador|Aviatore|Aviador', 'gold aviator sunglasses', 'tom'),
+      greenPilot: look(
+        'Green pilot|Pilot, grün|Aviateur vert|Aviador verde|Aviatore verde|Aviador verde',
+        'silver aviator sunglasses with green lenses',
+        'omar',
+      ),
+      classicSun: look('Classic|Klassisch|Classique|Clásico|Classico|Clássico', 'square black sunglasses', 'ines'),
+      blueRound: look(
+        'Round, blue|Rund, blau|Rond bleu|Redondo azul|Tondo blu|Redondo azul',
+        'round gold sunglasses with blue lenses',
+        'dario',
+      ),
+      whiteCat: look(
+        'White diva|Weiße Diva|Diva blanche|Diva blanca|Diva bianca|Diva branca',
+        'white cat-eye sunglasses',
+        'ada',
+      ),
+      brownSquare: look('Brown|Braun|Brun|Marrón|Marrone|Marrom', 'square brown sunglasses', 'viktor'),
+    },
+  },
+  fun: {
+    title: 'Sport and party|Sport und Party|Sport et fête|Deporte y fiesta|Sport e festa|Esporte e festa',
+    looks: {
+      redHeart: look(
+        'Red heart|Rotes Herz|Cœur rouge|Corazón rojo|Cuore rosso|Coração vermelho',
+        'red heart sunglasses',
+        'yuki',
+      ),
+      pinkHeart: look(
+        'Pink heart|Rosa Herz|Cœur rose|Corazón rosa|Cuore rosa|Coração rosa',
+        'pink heart sunglasses with purple lenses',
+        'sam',
+      ),
+      whiteSport: look(
+        'White sport|Sport, weiß|Sport blanc|Deporte blanco|Sport bianco|Esporte branco',
+        'white sport sunglasses with orange lenses',
+        'viktor',
+      ),
+      skiGoggles: look('Ski|Ski|Ski|Esquí|Sci|Esqui', 'blue ski goggles with yellow lenses', 'lena'),
+    },
+  },
+}
+
+export const hairs: Looks = {
+  natural: {
+    title: 'Natural|Natürlich|Naturel|Natural|Naturale|Natural',
+    looks: {
+      black: look('Black|Schwarz|Noir|Negro|Nero|Preto', 'black hair', 'lena'),
+      brown: look('Brown|Braun|Brun|Castaño|Castano|Castanho', 'brown hair', 'viktor'),
+      auburn: look('Auburn|Rotbraun|Auburn|Caoba|Ramato|Acaju', 'auburn hair', 'ines'),
+      ginger: look('Ginger|Rotblond|Roux|Pelirrojo|Rosso|Ruivo', 'ginger hair', 'tom'),
+      blonde: look('Blonde|Blond|Blond|Rubio|Biondo|Loiro', 'blonde hair', 'yuki'),
+      honey: look('Honey|Honig|Miel|Miel|Miele|Mel', 'honey hair', 'maya'),
+      silver: look('Silver|Silber|Argent|Plata|Argento|Prata', 'silver hair', 'mei'),
+    },
+  },
+  bold: {
+    title: 'Bold|Mutig|Audacieux|Atrevido|Audace|Ousado',
+    looks: {
+      pink: look('Pink|Rosa|Rose|Rosa|Rosa|Rosa', 'pink hair', 'lena'),
+      purple: look('Purple|Lila|Violet|Morado|Viola|Roxo', 'purple hair', 'ines'),
+      blue: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'blue hair', 'yuki'),
+      teal: look('Teal|Petrol|Canard|Turquesa|Ottanio|Turquesa', 'teal hair', 'dario'),
+      burgundy: look('Burgundy|Weinrot|Bordeaux|Burdeos|Bordeaux|Vinho', 'burgundy hair', 'priya'),
+      green: look('Green|Grün|Vert|Verde|Verde|Verde', 'green hair', 'viktor'),
+    },
+  },
+  twoTones: {
+    title: 'Two tones|Zwei Töne|Deux tons|Dos tonos|Due toni|Dois tons',
+    looks: {
+      blondeEnds: look(
+        'Blonde ends|Blonde Spitzen|Pointes blondes|Puntas rubias|Punte bionde|Pontas loiras',
+        'brown hair with blonde ends, ombre',
+        'ines',
+      ),
+      blueEnds: look(
+        'Blue ends|Blaue Spitzen|Pointes bleues|Puntas azules|Punte blu|Pontas azuis',
+        'black hair with blue ends, ombre',
+        'priya',
+      ),
+      pinkEnds: look(
+        'Pink ends|Rosa Spitzen|Pointes roses|Puntas rosas|Punte rosa|Pontas rosa',
+        'blonde hair with pink ends, ombre',
+        'lena',
+      ),
+    },
+  },
+  shape: {
+    title: 'Shape|Form|Forme|Forma|Forma|Forma',
+    looks: {
+      long: look('Long|Lang|Long|Largo|Lungo|Longo', 'long hair', 'mei'),
+      longWaves: look(
+        'Long waves|Lange Wellen|Longues ondulations|Ondas largas|Onde lunghe|Ondas longas',
+        'long wavy hair',
+        'yuki',
+      ),
+      volume: look('Volume|Volumen|Volume|Volumen|Volume|Volume', 'hair with more volume', 'ines'),
+    },
+  },
+}
+
+export const beards: Looks = {
+  short: {
+    title: 'Short|Kurz|Court|Corta|Corta|Curta',
+    looks: {
+      shaved: look('Clean-shaven|Rasiert|Rasé de près|Afeitado|Rasato|Barbeado', 'clean-shaven', 'omar'),
+      stubble: look('Stubble|Dreitagebart|Trois jours|Tres días|Tre giorni|Por fazer', 'three-day stubble', 'dario'),
+      moustache: look('Moustache|Schnurrbart|Moustache|Bigote|Baffi|Bigode', 'moustache', 'tom'),
+      handlebar: look('Handlebar|Zwirbelbart|Guidon|Manillar|A manubrio|Guidão', 'handlebar moustache', 'viktor'),
+      goatee: look('Goatee|Kinnbart|Bouc|Perilla|Pizzetto|Cavanhaque', 'goatee', 'kofi'),
+      greyGoatee: look(
+        'Grey goatee|Grauer Kinnbart|Bouc gris|Perilla gris|Pizzetto grigio|Cavanhaque grisalho',
+        'grey goatee',
+        'omar',
+      ),
+    },
+  },
+  full: {
+    title: 'Full|Voll|Pleine|Poblada|Piena|Cheia',
+    looks: {
+      full: look('Full|Vollbart|Barbe pleine|Completa|Piena|Cheia', 'trimmed full beard', 'tom'),
+      fullBlack: look('Black|Schwarz|Noire|Negra|Nera|Preta', 'full black beard', 'dario'),
+      fullBrown: look('Brown|Braun|Brune|Castaña|Castana|Castanha', 'full brown beard', 'omar'),
+      fullGinger: look('Ginger|Rot|Rousse|Pelirroja|Rossa|Ruiva', 'full ginger beard', 'viktor'),
+      fullBlonde: look('Blonde|Blond|Blonde|Rubia|Bionda|Loira', 'full blonde beard', 'viktor'),
+      fullSilver: look('Silver|Silber|Argentée|Plateada|Argento|Prateada', 'full silver beard', 'kofi'),
+    },
+  },
+  long: {
+    title: 'Long|Lang|Longue|Larga|Lunga|Longa',
+    looks: {
+      viking: look('Viking|Wikinger|Viking|Vikingo|Vichingo|Viking', 'long viking beard', 'tom'),
+      gingerViking: look(
+        'Red viking|Roter Wikinger|Viking roux|Vikingo rojo|Vichingo rosso|Viking ruivo',
+        'long ginger viking beard',
+        'viktor',
+      ),
+      wizard: look('Wizard|Zauberer|Sorcier|Mago|Mago|Mago', 'long white wizard beard', 'dario'),
+      blueBeard: look('Blue|Blau|Bleue|Azul|Blu|Azul', 'long blue beard', 'omar'),
+    },
+  },
+}
+
+export const dresses: Looks = {
+  everyday: {
+    title: 'Everyday|Alltag|Au quotidien|Diario|Ogni giorno|Dia a dia',
+    looks: {
+      whiteTee: look(
+        'White T-shirt|Weißes T-Shirt|T-shirt blanc|Camiseta blanca|T-shirt bianca|Camiseta branca',
+        'white t-shirt',
+        'tom',
+      ),
+      hoodie: look('Hoodie|Kapuzenpulli|Sweat à capuche|Sudadera|Felpa|Moletom', 'grey hoodie', 'dario'),
+      sweater: look('Sweater|Pullover|Pull|Jersey|Maglione|Suéter', 'red knit sweater', 'lena'),
+      leather: look(
+        'Leather jacket|Lederjacke|Blouson en cuir|Chaqueta de cuero|Giacca di pelle|Jaqueta de couro',
+        'black leather jacket',
+        'viktor',
+      ),
+      stripes: look('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'blue striped shirt', 'yuki'),
+      checks: look('Checks|Karo|Carreaux|Cuadros|Quadri|Xadrez', 'red checked flannel shirt', 'omar'),
+    },
+  },
+  smart: {
+    title: 'Smart|Schick|Chic|Elegante|Elegante|Elegante',
+    looks: {
+      navySuit: look(
+        'Navy suit|Blauer Anzug|Costume marine|Traje azul|Abito blu|Terno azul',
+        'navy suit and tie',
+        'kofi',
+      ),
+      blackSuit: look(
+        'Black suit|Schwarzer Anzug|Costume noir|Traje negro|Abito nero|Terno preto',
+        'black suit and tie',
+        'omar',
+      ),
+      redDress: look(
+        'Red dress|Rotes Kleid|Robe rouge|Vestido rojo|Vestito rosso|Vestido vermelho',
+        'red dress',
+        'ada',
+      ),
+      emeraldDress: look('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'emerald evening gown', 'ines'),
+      flowers: look('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'pink floral blouse', 'mei'),
+      sequins: look('Sequins|Pailletten|Paillettes|Lentejuelas|Paillettes|Paetês', 'gold sequin top', 'maya'),
+    },
+  },
+  dressUp: {
+    title: 'Dress up|Verkleiden|Se déguiser|Disfraces|Travestimenti|Fantasias',
+    looks: {
+      astronaut: look(
+        'Astronaut|Astronaut|Astronaute|Astronauta|Astronauta|Astronauta',
+        'astronaut spacesuit',
+        'priya',
+      ),
+      knight: look('Knight|Ritter|Chevalier|Caballero|Cavaliere|Cavaleiro', 'knight armour', 'tom'),
+      hero: look(
+        'Superhero|Superheld|Super-héros|Superhéroe|Supereroe|Super-herói',
+        'blue superhero suit with a cape',
+        'kofi',
+      ),
+      kimono: look('Kimono|Kimono|Kimono|Kimono|Kimono|Quimono', 'teal kimono', 'yuki'),
+      pirate: look('Pirate|Pirat|Pirate|Pirata|Pirata|Pirata', 'pirate captain', 'viktor'),
+      cowboy: look('Cowboy|Cowboy|Cow-boy|Vaquero|Cowboy|Caubói', 'western cowboy shirt', 'dario'),
+    },
+  },
+}
+
+export const skies: Looks = {
+  day: {
+    title: 'Day|Tag|Jour|Día|Giorno|Dia',
+    looks: {
+      clear: look('Blue sky|Blauer Himmel|Ciel bleu|Cielo azul|Cielo sereno|Céu azul', 'clear blue sky at noon', 'tom'),
+      clouds: look(
+        'White clouds|Weiße Wolken|Nuages blancs|Nubes blancas|Nuvole bianche|Nuvens brancas',
+        'white clouds on a summer day',
+        'tom',
+      ),
+      dawn: look('Sunrise|Sonnenaufgang|Aube|Amanecer|Alba|Amanhecer', 'soft sky at sunrise', 'tom'),
+      teal: look('Turquoise|Türkis|Turquoise|Turquesa|Turchese|Turquesa', 'turquoise morning', 'tom'),
+    },
+  },
+  evening: {
+    title: 'Evening|Abend|Soir|Tarde|Sera|Tarde',
+    looks: {
+      sunset: look('Sunset|Sonnenuntergang|Coucher de soleil|Atardecer|Tramonto|Pôr do sol', 'golden sunset', 'tom'),
+      red: look('Red evening|Abendrot|Soir rouge|Tarde roja|Sera rossa|Tarde vermelha', 'red sunset', 'tom'),
+      pink: look(
+        'Pink clouds|Rosa Wolken|Nuages roses|Nubes rosas|Nuvole rosa|Nuvens rosa',
+        'pink cloudy sunset',
+        'tom',
+      ),
+      dusk: look('Dusk|Dämmerung|Crépuscule|Crepúsculo|Crepuscolo|Crepúsculo', 'dusk, blue hour', 'tom'),
+      purple: look(
+        'Purple dusk|Lila Dämmerung|Soir violet|Crepúsculo morado|Sera viola|Anoitecer roxo',
+        'purple dusk',
+        'tom',
+      ),
+    },
+  },
+  night: {
+    title: 'Night|Nacht|Nuit|Noche|Notte|Noite',
+    looks: {
+      stars: look('Stars|Sterne|Étoiles|Estrellas|Stelle|Estrelas', 'starry night', 'tom'),
+      aurora: look(
+        'Northern lights|Nordlicht|Aurore boréale|Aurora boreal|Aurora boreale|Aurora boreal',
+        'aurora at night',
+        'tom',
+      ),
+      moonlit: look(
+        'Cloudy night|Wolkennacht|Nuit nuageuse|Noche nublada|Notte nuvolosa|Noite nublada',
+        'cloudy night in moonlight',
+        'tom',
+      ),
+    },
+  },
+  weather: {
+    title: 'Weather|Wetter|Météo|Tiempo|Meteo|Clima',
+    looks: {
+      dramatic: look('Dramatic|Dramatisch|Dramatique|Dramático|Drammatico|Dramático', 'dramatic overcast sky', 'tom'),
+      storm: look('Storm|Gewitter|Orage|Tormenta|Tempesta|Tempestade', 'stormy sky', 'tom'),
+      fog: look('Fog|Nebel|Brouillard|Niebla|Nebbia|Neblina', 'foggy morning', 'tom'),
+      snow: look(
+        'Snow clouds|Schneewolken|Nuages de neige|Nubes de nieve|Nuvole di neve|Nuvens de neve',
+        'snowing winter sky',
+        'tom',
+      ),
+      rain: look('Rain|Regen|Pluie|Lluvia|Pioggia|Chuva', 'rainy evening', 'tom'),
+    },
+  },
+}
+
+export const lights: Looks = {
+  studio: {
+    title: 'Studio|Studio|Studio|Estudio|Studio|Estúdio',
+    looks: {
+      studio: look('Studio|Studio|Studio|Estudio|Studio|Estúdio', 'professional studio light', 'ines'),
+      soft: look('Soft|Weich|Doux|Suave|Morbida|Suave', 'soft diffused light', 'lena'),
+      drama: look('Dramatic|Dramatisch|Dramatique|Dramática|Drammatica|Dramática', 'dramatic side light', 'kofi'),
+      red: look('Red|Rot|Rouge|Roja|Rossa|Vermelha', 'red studio light', 'ada'),
+      blue: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'blue studio light', 'viktor'),
+      twoLamps: look(
+        'Orange and blue|Orange und Blau|Orange et bleu|Naranja y azul|Arancio e blu|Laranja e azul',
+        'orange and blue studio light',
+        'maya',
+      ),
+    },
+  },
+  outdoors: {
+    title: 'Outdoors|Draußen|Dehors|Al aire libre|All’aperto|Ao ar livre',
+    looks: {
+      golden: look(
+        'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
+        'golden sunset light',
+        'priya',
+      ),
+      leaves: look(
+        'Under leaves|Unter Blättern|Sous les feuilles|Bajo las hojas|Sotto le foglie|Sob as folhas',
+        'dappled light through leaves',
+        'tom',
+      ),
+      moon: look('Moonlight|Mondlicht|Clair de lune|Luz de luna|Chiaro di luna|Luar', 'moonlight', 'yuki'),
+      fire: look('Campfire|Lagerfeuer|Feu de camp|Hoguera|Falò|Fogueira', 'light of a campfire', 'dario'),
+    },
+  },
+  indoors: {
+    title: 'Indoors|Drinnen|Dedans|En casa|In casa|Em casa',
+    looks: {
+      window: look('Window|Fenster|Fenêtre|Ventana|Finestra|Janela', 'light through a window', 'mei'),
+      blinds: look('Blinds|Jalousie|Persiennes|Persianas|Veneziane|Persianas', 'light through blinds', 'omar'),
+      candle: look('Candle|Kerze|Bougie|Vela|Candela|Vela', 'candlelight', 'ines'),
+    },
+  },
+  party: {
+    title: 'Party|Party|Fête|Fiesta|Festa|Festa',
+    looks: {
+      neon: look('Neon|Neon|Néon|Neón|Neon|Neon', 'pink and blue neon light', 'sam'),
+      stage: look('Stage|Bühne|Scène|Escenario|Palco|Palco', 'concert spotlight', 'kofi'),
+      rainbow: look('Rainbow|Regenbogen|Arc-en-ciel|Arcoíris|Arcobaleno|Arco-íris', 'rainbow prism light', 'lena'),
+    },
+  },
+}
