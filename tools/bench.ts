@@ -53,6 +53,7 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 run('tools/run.mjs', 'tools/bench-masks.ts')
+run('tools/run.mjs', 'tools/bench-marked.ts')
 run('tools/run.mjs', 'tools/bench-backend.ts')
 
 /** Keeps the moment in which home appears. */

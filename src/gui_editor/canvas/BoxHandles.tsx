@@ -28,7 +28,9 @@ interface BoxHandlesProps {
   /** Whether the frame and the handles show; without them it can still be dragged. */
   selected?: boolean
   label: string
-  /** What stands in the box. */
+  /** What lies in the box, without touches of its own; it ends where the picture ends. */
+  content?: ReactNode
+  /** What stands in the box above that. */
   children?: ReactNode
 }
 
@@ -46,6 +48,7 @@ export function BoxHandles({
   mayTurn = true,
   selected = true,
   label,
+  content,
   children,
 }: BoxHandlesProps) {
   const { overlay } = useEditor()
@@ -144,13 +147,20 @@ export function BoxHandles({
   } as CSSProperties
   return (
     <OverPicture>
+      {content && (
+        <div className={styles.clip}>
+          <div className={styles.place} style={style}>
+            {content}
+          </div>
+        </div>
+      )}
       {/* biome-ignore lint/a11y/useSemanticElements: no element of the page is moved about */}
       <div
         role="group"
         aria-label={label}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move it
         tabIndex={0}
-        className={styles.box}
+        className={`${styles.place} ${styles.box}`}
         data-selected={selected || undefined}
         style={style}
         onPointerDown={(event) => down(event, false)}

@@ -132,5 +132,5 @@ export async function withHair(
   const marked = stretched(values, width, height, small.width, small.height)
   const mask = Uint8ClampedArray.from(marked, (value) => value * 255)
   const fine = await matted(small, mask, reach * Math.max(small.width, small.height), breathe)
-  return { ...small, values: marked.map((value, at) => Math.max(value, fine[at]! / 100)) }
+  return { ...small, values: marked.map((value, at) => Math.max(value, fine[at]! / 60)) }
 }

@@ -1,5 +1,5 @@
 import { type Colours, coloursOf, type Ground, groundOf, type Part, type Surface } from '@/engine/vision/fill/ground'
-import { bestShifts, type Places, placesOf } from '@/engine/vision/fill/seams'
+import { bestShifts, type Places, placesOf, seenFromAfar } from '@/engine/vision/fill/seams'
 import { commonShifts, type Random, type Shift } from '@/engine/vision/fill/shifts'
 import { stretched } from '@/engine/vision/trained/colourFit'
 import { clamp } from '@/platform/numbers'
@@ -60,15 +60,15 @@ export function fillHole(
   const height = Math.max(8, Math.round(part.height * scale))
   const ground = groundOf(picture, hole, avoid, part, width, height)
   const places = placesOf(ground)
-  const shifts = reachingAll(ground, places, [
-    ...commonShifts(ground, random, limit.shifts),
-    ...nearShifts(places, ground),
-  ])
-  const flowed = flowedInwards(ground, places)
-  const chosen = shifts && bestShifts(ground, places, shifts, guess ? coloursOf(guess, part, width, height) : flowed)
+  const common = commonShifts(ground, random, limit.shifts)
+  const shifts = reachingAll(ground, places, [...common.shifts, ...nearShifts(places, ground)])
+  const expected = guess
+    ? coloursOf(guess, part, width, height)
+    : flowedInwards({ ...ground, colours: seenFromAfar(ground, ground.colours) }, places)
+  const chosen = shifts && bestShifts(ground, places, shifts, expected, common.odd)
   if (chosen) copyPieces(picture, hole, part, { ground, places, chosen, shifts })
   // Nothing is left that could be copied: only a soft continuation of the rim is honest.
-  else fillSoftly(picture, hole, part, ground, flowed)
+  else fillSoftly(picture, hole, part, ground, flowedInwards(ground, places))
 }
 
 function boundsOf(hole: Uint8Array, width: number, height: number): (Part & { marked: number }) | null {

@@ -1,6 +1,7 @@
 import { GridCut } from '@/engine/vision/fill/cut'
 import { type Colours, differenceOf, type Ground } from '@/engine/vision/fill/ground'
 import type { Shift } from '@/engine/vision/fill/shifts'
+import { windowMeans } from '@/engine/vision/trained/colourFit'
 
 export interface Places {
   /** The places of the hole, in reading order. */
@@ -32,6 +33,10 @@ const unseen = 0.5
 const anySeam = 0.01
 /** How much the guess counts: without it a head in front of a wall would fit wherever there is wall. */
 const likeGuess = 0.8
+/** It is about what is seen from afar, in shares of the longer side: the joints of a wall belong to it as well. */
+const afar = 0.035
+/** What stands in the picture only once should not stand there twice: a phone on the table, a lamp. */
+const onlyOnce = 2.5
 /** How far around the hole copies have to match what is there. */
 const rim = 3
 
@@ -40,11 +45,19 @@ const rim = 3
  * sees them and the copies fit to what surrounds the hole. Answers the number of a shift for each place, or null when
  * some place cannot be reached by any. `guess` is a first idea of what belongs there.
  */
-export function bestShifts(ground: Ground, places: Places, shifts: Shift[], guess: Colours): Uint8Array | null {
+export function bestShifts(
+  ground: Ground,
+  places: Places,
+  shifts: Shift[],
+  guess: Colours,
+  odd: Float32Array,
+): Uint8Array | null {
   const { width, colours } = ground
   const { at, beside } = places
   const count = at.length
-  const costs = shifts.map((shift) => costsOf(ground, places, shift, guess))
+  const seen = seenFromAfar(ground, ground.colours)
+  const oddness = windowMeans(odd, ground.width, ground.height, 2)
+  const costs = shifts.map((shift) => costsOf(ground, places, shift, guess, seen, oddness))
   const chosen = new Uint8Array(count)
   for (let place = 0; place < count; place++) {
     for (let shift = 1; shift < shifts.length; shift++)
@@ -108,12 +121,26 @@ export function bestShifts(ground: Ground, places: Places, shifts: Shift[], gues
   return chosen
 }
 
+/** Each colour is the mean of what is open around it. */
+export function seenFromAfar({ width, height, closed }: Ground, colours: Colours): Colours {
+  const reach = Math.max(1, Math.round(afar * Math.max(width, height)))
+  const open = Float32Array.from(closed, (value) => 1 - value)
+  const means = (values: Float32Array) => windowMeans(windowMeans(values, width, height, reach), width, height, reach)
+  const weights = means(open)
+  return colours.map((plane) => {
+    const sums = means(plane.map((value, at) => value * open[at]!))
+    return sums.map((sum, at) => (weights[at]! > 1e-4 ? sum / weights[at]! : plane[at]!))
+  }) as unknown as Colours
+}
+
 /** How badly a shift suits each place: by the rim of the hole, by the guess, and a little by the way. */
 function costsOf(
   { width, height, colours, hole, closed }: Ground,
   { at }: Places,
   { x: toRight, y: down }: Shift,
   guess: Colours,
+  seen: Colours,
+  odd: Float32Array,
 ): Float32Array {
   const way = down * width + toRight
   const isOpen = (place: number) => {
@@ -128,7 +155,7 @@ function costsOf(
       costs[index] = never
       continue
     }
-    let cost = far
+    let cost = far + onlyOnce * odd[place + way]!
     const [x, y] = [place % width, Math.floor(place / width)]
     if (nearRim(hole, width, height, x, y)) {
       for (let dy = -rim; dy <= rim; dy++) {
@@ -142,7 +169,7 @@ function costsOf(
       }
     }
     for (const [channel, plane] of guess.entries())
-      cost += likeGuess * (plane[place]! - colours[channel]![place + way]!) ** 2
+      cost += likeGuess * (plane[place]! - seen[channel]![place + way]!) ** 2
     costs[index] = cost
   }
   return costs

@@ -11,14 +11,17 @@ export interface Shift {
 
 const half = 2
 const sweeps = 4
+/** Colours that are compared of each square. */
+const compared = 15
+const unknown = 1e9
 
 /**
  * The ways on which a picture repeats itself: along a wall, from slat to slat, from cloud to cloud. For every place of
  * the picture the most similar other one is searched; the ways that many of them share are the ones worth copying by.
  */
-export function commonShifts(ground: Ground, random: Random, count: number): Shift[] {
+export function commonShifts(ground: Ground, random: Random, count: number): { shifts: Shift[]; odd: Float32Array } {
   const { width, height } = ground
-  const nearest = nearestLikes(ground, random)
+  const { nearest, odd } = nearestLikes(ground, random)
   const [across, down] = [2 * width + 1, 2 * height + 1]
   const votes = new Float32Array(across * down)
   for (let at = 0; at < nearest.length; at++) {
@@ -49,19 +52,23 @@ export function commonShifts(ground: Ground, random: Random, count: number): Shi
         for (let dx = -1; dx <= 1; dx++) if (summed[at + dy * across + dx]! > own) highest = false
       if (highest) peaks.push({ at, votes: own })
     }
-  return peaks
+  const shifts = peaks
     .sort((one, other) => other.votes - one.votes || one.at - other.at)
     .slice(0, count)
     .map(({ at }) => ({ x: (at % across) - width, y: Math.floor(at / across) - height }))
+  return { shifts, odd }
 }
 
-/** For each place the middle of the most similar square that is not just beside it; −1 where the picture is closed. */
-function nearestLikes({ width, height, colours, closed }: Ground, random: Random): Int32Array {
+/**
+ * For each place the middle of the most similar square that is not just beside it, −1 where the picture is closed; and how
+ * odd it is, that is how far even that one differs.
+ */
+function nearestLikes({ width, height, colours, closed }: Ground, random: Random) {
   const free = openSquares(closed, width, height)
   const places = Int32Array.from(free.keys()).filter((at) => free[at])
   const apart = Math.max(4, Math.max(width, height) / 14) ** 2
   const best = new Int32Array(width * height).fill(-1)
-  const costs = new Float32Array(width * height).fill(1e9)
+  const costs = new Float32Array(width * height).fill(unknown)
   const compare = (at: number, other: number) => {
     if (other < 0 || other >= free.length || !free[other] || other === best[at]) return
     const [dx, dy] = [(at % width) - (other % width), Math.floor(at / width) - Math.floor(other / width)]
@@ -76,7 +83,8 @@ function nearestLikes({ width, height, colours, closed }: Ground, random: Random
     costs[at] = sum
     best[at] = other
   }
-  if (!places.length) return best
+  const found = () => ({ nearest: best, odd: costs.map((cost) => (cost < unknown ? cost / compared : 0)) })
+  if (!places.length) return found()
   for (const at of places) compare(at, places[Math.floor(random() * places.length)]!)
   for (let sweep = 0; sweep < sweeps; sweep++) {
     const step = sweep % 2 ? -1 : 1
@@ -93,7 +101,7 @@ function nearestLikes({ width, height, colours, closed }: Ground, random: Random
       }
     }
   }
-  return best
+  return found()
 }
 
 /** 1 in the middle of each square that lies whole in the open part of the picture. */

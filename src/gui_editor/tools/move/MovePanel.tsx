@@ -6,6 +6,7 @@ import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
 import { useEditor } from '@/gui_editor/session/useSession'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { useTexts } from '@/l10n/useTexts'
 import { nextTimeMs } from '@/platform/files'
 
@@ -48,6 +49,7 @@ function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
   useEffect(() => {
     if (!leaving.current) session.keepAtConfirm((vision) => vision.placePicture(path, place))
   }, [session, path, place])
+  const back = useLatest(onBack)
   useEffect(() => {
     setOwnHistory({
       canStepBack: () => true,
@@ -57,21 +59,26 @@ function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
         // The thing first, then the closed gap.
         await session.step(-1)
         await session.step(-1)
-        onBack()
+        back.current()
       },
       stepForward() {},
       changes: { listen: () => () => {} },
     })
     return () => setOwnHistory(null)
-  }, [session, setOwnHistory, onBack])
+  }, [session, setOwnHistory, back])
 
   const turned = Math.round((place.angle * 180) / Math.PI)
   const scale = place.width / from.width
   return (
     <div className={styles.panel}>
-      <BoxHandles box={place} onChange={setPlace} least={0.02} most={3} label={texts.movedThing}>
-        <Thing image={image} />
-      </BoxHandles>
+      <BoxHandles
+        box={place}
+        onChange={setPlace}
+        least={0.02}
+        most={3}
+        label={texts.movedThing}
+        content={<Thing image={image} />}
+      />
       <OptionSlider
         label={common.rotate}
         value={((turned + 540) % 360) - 180}
