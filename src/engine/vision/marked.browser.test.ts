@@ -1,6 +1,6 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { encodedPixels } from '@/engine/pixels'
+import { bitmapOf, encodedPixels } from '@/engine/pixels'
 import { openVision } from '@/engine/vision/visionClient'
 import type { VisionEngine, VisionSession } from '@/engine/vision/visionEngine'
 import { openFiles } from '@/platform/browser/files'
@@ -96,7 +96,7 @@ test('what was cut out stands before a colour, and before its own photo without 
   expect(colourAt(await output(), 30, 30)[3]).toBe(0)
   await vision.putBehind({ colour: '#0000ff' })
   expect(colourAt(await output(), 30, 30)).toEqual([0, 0, 255, 255])
-  await vision.putBehind({ blurred: 'tmp/wall.png' })
+  await vision.putBehind({ blurred: await bitmapOf(wall) })
   const [red, green] = colourAt(await output(), 300, 130)
   expect(red! - green!).toBeLessThan(40)
 })

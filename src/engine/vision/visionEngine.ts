@@ -84,7 +84,9 @@ export interface Layer {
 }
 
 export type Backdrop =
-  { readonly colour: string } | { readonly photo: string; readonly place: Placement } | { readonly blurred: string } // the photo that the base was cut out of, out of focus
+  | { readonly colour: string }
+  | { readonly photo: string; readonly place: Placement }
+  | { readonly blurred: ImageBitmap } // the photo that the base was cut out of, out of focus
 
 /** Shares of the picture's size that are added to its sides; below 0 they are cut off. */
 export interface Borders {

@@ -27,6 +27,7 @@ export function TextBox({ model, item, selected, typing }: TextBoxProps) {
   const { place, text } = item
   const only = model.changes.value.items.length < 2
   const fontsReady = useFonts(item)
+  const typed = selected && typing
   return (
     <BoxHandles
       box={place}
@@ -40,12 +41,9 @@ export function TextBox({ model, item, selected, typing }: TextBoxProps) {
       most={2}
       selected={selected}
       label={text || enterText}
+      content={!typed && <PaintedText item={text ? item : { ...item, text: enterText }} ready={fontsReady} />}
     >
-      {selected && typing ? (
-        <TypedText item={item} model={model} />
-      ) : (
-        <PaintedText item={text ? item : { ...item, text: enterText }} ready={fontsReady} />
-      )}
+      {typed && <TypedText item={item} model={model} />}
       {selected && (
         <>
           <button

@@ -105,9 +105,7 @@ export async function putBehind(session: SessionState, backdrop: Backdrop): Prom
     context.fillStyle = backdrop.colour
     context.fillRect(0, 0, width, height)
   } else if ('blurred' in backdrop) {
-    const photo = await upright(backdrop.blurred)
-    context.drawImage(await bitmapOf(blurredBehind(pixels, photo)), 0, 0, width, height)
-    photo.close()
+    context.drawImage(await bitmapOf(blurredBehind(pixels, backdrop.blurred)), 0, 0, width, height)
   } else {
     const photo = await upright(backdrop.photo)
     const { place } = backdrop

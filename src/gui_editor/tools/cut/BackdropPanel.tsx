@@ -19,7 +19,7 @@ const colours = [
 ]
 
 /** What stands behind the one who was cut out. */
-export function BackdropPanel({ photo }: { photo: string | null }) {
+export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
   const session = useSession()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const { tool } = useValue(session.state)

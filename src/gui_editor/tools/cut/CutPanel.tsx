@@ -17,14 +17,13 @@ export function Panel() {
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const { tool } = useValue(session.state)
   /** The photo that was cut: it can come back out of focus. */
-  const photo = useRef<string | null>(null)
+  const photo = useRef<ImageBitmap | null>(null)
   const [tries, setTries] = useState(0)
 
-  const cut = (mask: Blob) =>
-    session.make((vision) => {
-      photo.current = session.shown.value!.path
-      return vision.cutOutMarked(mask)
-    })
+  const cut = (mask: Blob) => {
+    photo.current = session.shown.value!.image
+    return session.make((vision) => vision.cutOutMarked(mask))
+  }
   const cutPeople = () =>
     runWithBusyIndicator(async () => {
       const people = await touchedThings().people(session)
