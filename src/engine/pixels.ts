@@ -52,7 +52,7 @@ async function resizedPixels(bitmap: ImageBitmap, { width, height }: Size): Prom
 }
 
 /** Reads the bitmap and closes it. */
-function pixelsOf(bitmap: ImageBitmap): Pixels {
+export function pixelsOf(bitmap: ImageBitmap): Pixels {
   const { width, height } = bitmap
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { willReadFrequently: true })

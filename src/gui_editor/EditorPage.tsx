@@ -13,10 +13,12 @@ import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
 import { showToolHelp } from '@/gui_editor/bar/ToolHelp'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import styles from '@/gui_editor/EditorPage.module.css'
+import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
 import { EditorContext } from '@/gui_editor/session/useSession'
 import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
+import { redoResult, type StepHistory, undoResult } from '@/gui_widgets/bars/resultActions'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -41,8 +43,10 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   const shown = useValue(session.shown)
   useValue(remoteConfig().ready)
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
+  const [stage, setStage] = useState<HTMLElement | null>(null)
   const [zoom] = useState(() => new PanZoomController())
-  const histories = useMemo(() => [historyOf(session)], [session])
+  const [ownHistory, setOwnHistory] = useState<StepHistory | null>(null)
+  const histories = useMemo(() => [...(ownHistory ? [ownHistory] : []), historyOf(session)], [session, ownHistory])
   const tools = offeredTools(photoGroups)
   const open = tools.find(({ kind }) => kind === state.tool?.kind) ?? null
   const close = useClose<string>()
@@ -59,8 +63,13 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
     void showMessageBar(texts.projectWasDeleted)
     close()
   }, [gone, close, texts])
-  useShortcuts(session)
+  useShortcuts(session, histories)
   useGuardedWindow(session)
+  // Not before the page has settled: looking at a photo keeps the device busy for a while.
+  useEffect(() => {
+    const timer = setTimeout(() => void touchedThings().study(session), 800)
+    return () => clearTimeout(timer)
+  }, [session])
 
   const leave = async () => {
     if (session.options.isProject) return close()
@@ -80,7 +89,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   )
   const bar = <ToolBar tools={tools} open={open?.kind ?? null} upright={upright} onTool={tap} />
   return (
-    <EditorContext value={{ session, overlay }}>
+    <EditorContext value={{ session, overlay, stage, zoom, setOwnHistory }}>
       <div className={`${styles.page} ${upright ? styles.upright : styles.wide}`}>
         <ResultAppBar
           title={upright ? null : texts.editPhoto}
@@ -98,7 +107,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
         />
         <div className={styles.body}>
           {!upright && bar}
-          <div className={styles.stage}>
+          <div ref={setStage} className={styles.stage}>
             <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
             {!shown && <ProgressRing size={40} className={styles.waiting} />}
           </div>
@@ -166,16 +175,16 @@ function useGuardedWindow(session: EditSession): void {
 }
 
 /** Undo, redo and escape, as on every desk. */
-function useShortcuts(session: EditSession): void {
+function useShortcuts(session: EditSession, histories: readonly StepHistory[]): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       if ((event.target as HTMLElement).matches?.('input, textarea, [contenteditable]')) return
       const command = event.ctrlKey || event.metaKey
       const key = event.key.toLowerCase()
-      const by = command && key === 'z' ? (event.shiftKey ? 1 : -1) : command && key === 'y' ? 1 : null
-      if (by && session.canStep(by)) {
+      const redoes = command && (key === 'y' || (key === 'z' && event.shiftKey))
+      if (redoes || (command && key === 'z')) {
         event.preventDefault()
-        void session.step(by)
+        void (redoes ? redoResult(histories) : undoResult(histories))
       } else if (key === 'escape' && session.state.value.tool) {
         event.preventDefault()
         void session.abort()
@@ -183,5 +192,5 @@ function useShortcuts(session: EditSession): void {
     }
     addEventListener('keydown', press)
     return () => removeEventListener('keydown', press)
-  }, [session])
+  }, [session, histories])
 }

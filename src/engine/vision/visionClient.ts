@@ -1,3 +1,4 @@
+import type { ThingWorker } from '@/engine/vision/trained/thingWorker'
 import type { VisionEngine, VisionSession } from '@/engine/vision/visionEngine'
 import type { VisionWorker } from '@/engine/vision/visionWorker'
 import { callsThrough, callsToLasting } from '@/platform/browser/workerCalls'
@@ -9,8 +10,12 @@ export function openVision(files: Pick<Files, 'refresh'>): VisionEngine {
   const newWorker = () =>
     callsToLasting<VisionWorker>(() => new Worker(new URL('./visionWorker.ts', import.meta.url), { type: 'module' }))
   const workers = { quick: newWorker(), patient: newWorker() }
+  const things = callsToLasting<ThingWorker>(
+    () => new Worker(new URL('./trained/thingWorker.ts', import.meta.url), { type: 'module' }),
+  )
   let lastSession = 0
   return {
+    things,
     openSession(pace = 'quick') {
       const id = ++lastSession
       const worker = workers[pace]

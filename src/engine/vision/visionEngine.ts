@@ -1,10 +1,15 @@
-import type { Tune } from '@/engine/gpu/passes'
+import type { Moves } from '@/engine/gpu/moves'
+import type { Bokeh, Tune } from '@/engine/gpu/passes'
+import type { Crop } from '@/engine/vision/crop'
+import type { Stretch } from '@/engine/vision/lines'
 import type { Box, Face } from '@/engine/vision/models'
+import type { ThingFinder } from '@/engine/vision/trained/things'
 
 /** Looks into photos and edits them, beside the page. */
 export interface VisionEngine {
   /** Costs nothing before its first call. An editor above another one has a session of its own. */
   openSession(pace?: 'quick' | 'patient'): VisionSession // patient: large pictures, which must not hold up the others
+  readonly things: ThingFinder
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */
@@ -51,10 +56,38 @@ export interface VisionSession {
   applyEffect(shader: string, strength: number): Promise<void> // 0 to 1
   blend(result: string, before: string, share: number): Promise<void> // 0 is `before`, 1 is `result`
   cutOutPeople(): Promise<void> // the rest becomes transparent
+  blurBackground(bokeh: Bokeh, mask?: Blob): Promise<void> // what is white in the mask stays sharp; people without one
+  crop(crop: Crop): Promise<void>
+  stretch(stretch: Stretch): Promise<void>
+  warp(moves: Moves): Promise<void>
+  samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
+
+  // Marked parts: a mask is a picture in the shape of the base, white on black
+  eraseMarked(mask: Blob): Promise<void> // fills what is marked as the rest goes on
+  eraseWriting(mask: Blob): Promise<void> // only the writing under the marks
+  cutOutMarked(mask: Blob): Promise<void> // the rest becomes transparent
+  liftMarked(mask: Blob, path: string): Promise<Placement> // takes it out, and writes it to `path`
+  placePicture(path: string, place: Placement): Promise<void>
+  putBehind(backdrop: Backdrop): Promise<void> // behind a base that is partly transparent
 
   cancel(): Promise<void> // ends the calls made until now with 'cancelled'; resolves when none is left
   close(): Promise<void> // also forgets the picture and what was found in it
 }
+
+/** Where something lies on the base: its middle in shares of width and height, its sides in shares of the longer side. */
+export interface Placement {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+  readonly angle: number // radians, clockwise
+}
+
+export type Backdrop =
+  { readonly colour: string } | { readonly photo: string; readonly place: Placement } | { readonly blurred: string } // the photo that the base was cut out of, out of focus
+
+/** What gives a picture other colours or a pattern: the path of a colour table, or the text of an effect. */
+export type Look = { readonly table: string } | { readonly shader: string }
 
 /** Shares of the picture's size that are added to its sides; below 0 they are cut off. */
 export interface Borders {

@@ -1,17 +1,14 @@
-import compatScript from '@litertjs/core/wasm/litert_wasm_compat_internal.js?url'
-import compatBinary from '@litertjs/core/wasm/litert_wasm_compat_internal.wasm?url'
-import script from '@litertjs/core/wasm/litert_wasm_internal.js?url'
-import binary from '@litertjs/core/wasm/litert_wasm_internal.wasm?url'
-import { sourceFile } from '@/engine/sourceFile'
+import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import * as colors from '@/engine/vision/operations/colors'
+import * as marked from '@/engine/vision/operations/marked'
 import * as people from '@/engine/vision/operations/people'
 import * as pictures from '@/engine/vision/operations/pictures'
+import * as shape from '@/engine/vision/operations/shape'
 import * as questions from '@/engine/vision/questions'
 import { SessionState } from '@/engine/vision/session'
 import type { VisionSession } from '@/engine/vision/visionEngine'
 import { type Failure, failureOf, Moved, serveCalls } from '@/platform/browser/workerCalls'
-import { PlatformError } from '@/platform/errors'
 
 /** The functions behind the session's methods: each gets the session's state in front of its arguments. */
 type Behind<K extends keyof VisionSession> = {
@@ -22,24 +19,11 @@ const operations: Behind<Exclude<keyof VisionSession, keyof typeof questions | '
   ...pictures,
   ...people,
   ...colors,
+  ...marked,
+  ...shape,
 }
 
-const runtimeFiles: Record<string, string> = {
-  'litert_wasm_compat_internal.js': compatScript,
-  'litert_wasm_compat_internal.wasm': compatBinary,
-  'litert_wasm_internal.js': script,
-  'litert_wasm_internal.wasm': binary,
-}
-
-async function loadFile(name: string): Promise<Uint8Array> {
-  const address = runtimeFiles[name]
-  if (!address) return new Uint8Array(await (await sourceFile(`assets/models/${name}`)).arrayBuffer())
-  const response = await fetch(address)
-  if (!response.ok) throw new PlatformError('unavailable', `"${name}" cannot be loaded (${response.status})`)
-  return new Uint8Array(await response.arrayBuffer())
-}
-
-const models = openVisionModels(loadFile)
+const models = openVisionModels(loadModelFile)
 const sessions = new Map<number, SessionState>()
 
 function sessionOf(id: number): SessionState {

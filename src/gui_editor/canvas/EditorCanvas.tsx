@@ -1,12 +1,15 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
 import styles from '@/gui_editor/canvas/EditorCanvas.module.css'
-import type { EditSession } from '@/gui_editor/session/EditSession'
+import type { EditSession, Shown } from '@/gui_editor/session/EditSession'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import type { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { useValue } from '@/platform/notifier'
 
 /** A picture is enlarged at most so far: a pixel is then as wide as a finger can aim. */
 const largestScale = 16
+/** From here on the copy as large as the screen shows its pixels. */
+const closeScale = 1.5
 
 interface EditorCanvasProps {
   session: EditSession
@@ -20,19 +23,55 @@ export function EditorCanvas({ session, controller, onOverlay }: EditorCanvasPro
   const shown = useValue(session.shown)
   const compared = useValue(session.compared)
   const live = useValue(session.live)
+  const sharp = useWholePicture(shown, controller)
+  const picture = useRef<HTMLDivElement>(null)
+  // What lies over the picture keeps its size on the screen by this.
+  useLayoutEffect(() => {
+    const note = ({ scale }: { scale: number }) => picture.current?.style.setProperty('--zoom', String(scale))
+    note(controller.value)
+    return controller.listen(note)
+  })
   if (!shown) return <div className={styles.canvas} />
   const { width, height } = shown
   return (
-    <PanZoomView className={styles.canvas} controller={controller} maxScale={largestScale}>
+    <PanZoomView className={styles.canvas} controller={controller} shape={width / height} maxScale={largestScale}>
       <div className={styles.stage}>
-        <div className={styles.picture} style={{ '--width': width, '--height': height } as CSSProperties}>
+        <div ref={picture} className={styles.picture} style={{ '--width': width, '--height': height } as CSSProperties}>
           <Picture image={compared ?? shown.image} />
+          {sharp && <WholePicture image={sharp} hidden={compared !== null || live !== null} />}
           {live && !compared && <LivePicture key="live" mount={(host) => live.mount(host)} />}
-          <div ref={onOverlay} className={styles.overlay} hidden={compared !== null} />
+          <div ref={onOverlay} className={styles.overlay} hidden={compared !== null} data-own-touches />
         </div>
       </div>
     </PanZoomView>
   )
+}
+
+/** The picture in all its pixels, once somebody looks so closely that the small copy would blur. */
+function useWholePicture(shown: Shown | null, controller: PanZoomController): ImageBitmap | null {
+  const [whole, setWhole] = useState<{ of: ImageBitmap; image: ImageBitmap } | null>(null)
+  useEffect(() => {
+    if (!shown?.path || shown.image.width >= shown.width) return
+    const { path, image: of } = shown
+    let [closed, asked] = [false, false]
+    const look = async () => {
+      if (asked || controller.value.scale < closeScale) return
+      asked = true
+      const image = await platform()
+        .codec.decode(path)
+        .catch(() => null)
+      if (closed) image?.close()
+      else if (image) setWhole({ of, image })
+    }
+    void look()
+    const stop = controller.listen(() => void look())
+    return () => {
+      closed = true
+      stop()
+      setWhole(null)
+    }
+  }, [shown, controller])
+  return whole && whole.of === shown?.image ? whole.image : null
 }
 
 function Picture({ image }: { image: ImageBitmap }) {
@@ -46,6 +85,15 @@ function Picture({ image }: { image: ImageBitmap }) {
     current.getContext('2d')!.drawImage(image, 0, 0)
   }, [image])
   return <canvas ref={canvas} className={styles.image} data-testid="picture" />
+}
+
+function WholePicture({ image, hidden }: { image: ImageBitmap; hidden: boolean }) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  useLayoutEffect(() => {
+    // Handed over without a copy: drawing this many pixels would hold up the fingers.
+    canvas.current!.getContext('bitmaprenderer')!.transferFromImageBitmap(image)
+  }, [image])
+  return <canvas ref={canvas} className={styles.image} hidden={hidden} />
 }
 
 function LivePicture({ mount }: { mount: (host: HTMLElement) => () => void }) {

@@ -10,3 +10,9 @@ export function OverPicture({ children }: { children: ReactNode }) {
   const overlay = useContext(EditorContext)?.overlay
   return overlay ? createPortal(children, overlay) : null
 }
+
+/** Lays something over the whole place of the picture, which does not zoom with it. */
+export function OverStage({ children }: { children: ReactNode }) {
+  const stage = useContext(EditorContext)?.stage
+  return stage ? createPortal(children, stage) : null
+}

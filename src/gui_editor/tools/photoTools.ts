@@ -12,6 +12,7 @@ export const photoTools: readonly Tool[] = [
     charged: 'onConfirm',
     route: '/image/inpaint',
     videoRoute: '/video/erase',
+    panel: () => import('@/gui_editor/tools/eraser/EraserPanel'),
   },
   {
     kind: 'textEraser',
@@ -22,6 +23,7 @@ export const photoTools: readonly Tool[] = [
     featureFlagKey: 'inpaint_overlays',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/textEraser/TextEraserPanel'),
   },
   {
     kind: 'cut',
@@ -31,6 +33,7 @@ export const photoTools: readonly Tool[] = [
     group: 'photoEdit',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/cut/CutPanel'),
   },
   {
     kind: 'move',
@@ -40,12 +43,14 @@ export const photoTools: readonly Tool[] = [
     group: 'photoEdit',
     price: 5,
     charged: 'onConfirm',
+    panel: () => import('@/gui_editor/tools/move/MovePanel'),
   },
   {
     kind: 'crop',
     name: 'common.crop',
     group: 'photoEdit',
     featureFlagKey: 'is_crop',
+    panel: () => import('@/gui_editor/tools/crop/CropPanel'),
   },
   {
     kind: 'addText',
@@ -246,6 +251,7 @@ export const photoTools: readonly Tool[] = [
     icon: 'stretch',
     group: 'photoBeauty',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/geometry/GeometryPanel'),
   },
   {
     kind: 'tune',
@@ -261,6 +267,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.filters',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/filters/FiltersPanel'),
   },
   {
     kind: 'imageEffects',
@@ -268,6 +275,7 @@ export const photoTools: readonly Tool[] = [
     icon: 'addEffect',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/imageEffects/ImageEffectsPanel'),
   },
   {
     kind: 'colorsBend',
@@ -276,12 +284,14 @@ export const photoTools: readonly Tool[] = [
     icon: 'colors',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/colorsBend/ColorBalancePanel'),
   },
   {
     kind: 'bokeh',
     name: 'editor.bokeh',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/bokeh/BokehPanel'),
   },
   // The one-photo tool of the home; in the editor it is part of `cut`.
   {

@@ -143,12 +143,18 @@ it('keeps a text field inside a narrow place, clear of what stands beside it', a
   expect(box.getBoundingClientRect().width).toBe(120)
 })
 
-it('leaves one finger to the tools and zooms with two, back to the limit in the end', async () => {
+it('gives one finger to whoever draws, until a second one zooms and the last one has left', async () => {
   const controller = new PanZoomController()
-  const onScaleUpdate = vi.fn()
+  const calls: string[] = []
+  controller.strokes = {
+    begin: () => calls.push('begin'),
+    move: () => calls.push('move'),
+    end: () => calls.push('end'),
+    cancel: () => calls.push('cancel'),
+  }
   await render(
     <div style={{ width: 300, height: 300 }}>
-      <PanZoomView controller={controller} minScale={1} maxScale={4} onScaleUpdate={onScaleUpdate}>
+      <PanZoomView controller={controller} minScale={1} maxScale={4}>
         <p>canvas</p>
       </PanZoomView>
     </div>,
@@ -160,14 +166,20 @@ it('leaves one finger to the tools and zooms with two, back to the limit in the 
     view.dispatchEvent(new PointerEvent(type, { pointerId, clientX, clientY: 150, bubbles: true }))
   touch('pointerdown', 1, 140)
   touch('pointermove', 1, 100)
-  expect(onScaleUpdate).toHaveBeenCalledOnce()
+  touch('pointerup', 1, 100)
+  expect(calls.splice(0)).toEqual(['begin', 'move', 'end'])
   expect(controller.value).toEqual({ scale: 1, position: { x: 0, y: 0 } })
-  touch('pointermove', 1, 140)
+
+  touch('pointerdown', 1, 140)
   touch('pointerdown', 2, 160)
   touch('pointermove', 1, 100)
   touch('pointermove', 2, 200)
   expect(controller.value.scale).toBeCloseTo(5)
   touch('pointerup', 1, 100)
+  touch('pointermove', 2, 180)
   touch('pointerup', 2, 200)
+  expect(calls.splice(0)).toEqual(['begin', 'cancel'])
   await expect.poll(() => controller.value.scale).toBe(4)
+  touch('pointerdown', 3, 140)
+  expect(calls).toEqual(['begin'])
 })

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import styles from '@/gui_widgets/images/PanZoomView.module.css'
 import {
   clampPosition,
@@ -8,26 +8,18 @@ import {
   type Point,
   type ScaleSetting,
   type Size,
+  type Strokes,
   scaleBounds,
   scaleOfState,
   stateAfterDoubleTap,
   type ZoomScaleState,
 } from '@/gui_widgets/images/panZoom'
 
-export interface PanZoomGesture {
-  /** Middle of the fingers, from the view's upper left corner. */
-  x: number
-  y: number
-  pointers: number
-  /** How far the fingers have spread since the gesture began. */
-  scale: number
-}
-
-type GestureHandler = (gesture: PanZoomGesture, value: PanZoomValue) => void
-
 interface PanZoomViewProps {
   /** What is zoomed, as large as the view; or `image`. */
   children?: ReactNode
+  /** Width over height of the picture that the children show as large as it fits: its edges stay out of the view. */
+  shape?: number
   /** Address of a picture that is zoomed in its own size. */
   image?: string
   label?: string
@@ -35,11 +27,7 @@ interface PanZoomViewProps {
   maxScale?: ScaleSetting
   controller?: PanZoomController
   disabled?: boolean
-  onTapUp?: GestureHandler
-  onScaleStart?: GestureHandler
-  /** Takes every one-finger movement; two fingers still zoom and move the picture. */
-  onScaleUpdate?: GestureHandler
-  onScaleEnd?: GestureHandler
+  onTapUp?: () => void
   className?: string
 }
 
@@ -49,16 +37,30 @@ const tapMs = 250
 const tapReach = 10
 const doubleTapMs = 300
 
-/** A picture or any content that two fingers, the wheel or a double tap zoom and move. */
+/**
+ * A picture or any content that two fingers, the wheel or a double tap zoom and move. What lies in an element with the
+ * attribute `data-own-touches` and takes touches keeps them to itself.
+ */
 export function PanZoomView(props: PanZoomViewProps) {
-  const { children, image, label, minScale = 'contained', maxScale = Number.POSITIVE_INFINITY, className = '' } = props
+  const {
+    children,
+    shape,
+    image,
+    label,
+    minScale = 'contained',
+    maxScale = Number.POSITIVE_INFINITY,
+    className = '',
+  } = props
   const [own] = useState(() => new PanZoomController())
   const controller = props.controller ?? own
   const view = useRef<HTMLDivElement>(null)
   const child = useRef<HTMLElement>(null)
   const [viewSize, setViewSize] = useState<Size>()
   const [imageSize, setImageSize] = useState<Size>()
-  const childSize = image === undefined ? viewSize : imageSize
+  const childSize = useMemo(
+    () => (image === undefined ? viewSize && fitted(viewSize, shape) : imageSize),
+    [image, viewSize, shape, imageSize],
+  )
   const state = useRef<ZoomScaleState>('initial')
   const latest = useRef(props)
   latest.current = props
@@ -119,6 +121,11 @@ export function PanZoomView(props: PanZoomViewProps) {
   )
 }
 
+const fitted = ({ width, height }: Size, shape = width / height): Size => ({
+  width: Math.min(width, height * shape),
+  height: Math.min(height, width / shape),
+})
+
 interface GestureSetting {
   element: HTMLElement
   controller: PanZoomController
@@ -140,6 +147,8 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
   let pressed: { time: number; at: Point; alone: boolean } | null = null
   let lastTapTime = Number.NEGATIVE_INFINITY
   let firstScale = 1
+  /** Gets the movements of the first finger until a second one comes. */
+  let stroke: Strokes | null = null
 
   /** Middle of the fingers, from the middle of the view, and their mean distance from it. */
   const measure = () => {
@@ -155,12 +164,6 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
     const box = element.getBoundingClientRect()
     return { x: event.clientX - box.left - box.width / 2, y: event.clientY - box.top - box.height / 2 }
   }
-  const gesture = (focus: Point, pointers: number, scale = 1): PanZoomGesture => ({
-    x: focus.x + viewSize.width / 2,
-    y: focus.y + viewSize.height / 2,
-    pointers,
-    scale,
-  })
   const noteZoom = (before: number, scale: number) => {
     state.current = before === bounds.contained ? 'initial' : scale > bounds.contained ? 'zoomedIn' : 'zoomedOut'
   }
@@ -181,6 +184,7 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
 
   const onDown = (event: PointerEvent) => {
     if (latest.current.disabled || event.button > 0) return
+    if ((event.target as Element).closest('[data-own-touches]')) return
     stopMoving()
     element.setPointerCapture(event.pointerId)
     fingers.set(event.pointerId, place(event))
@@ -190,19 +194,22 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
     speed = { x: 0, y: 0 }
     if (fingers.size === 1) {
       firstScale = controller.value.scale
-      latest.current.onScaleStart?.(gesture(start.focus, 1), controller.value)
+      stroke = controller.strokes
+      stroke?.begin(event)
+    } else {
+      stroke?.cancel()
+      stroke = null
     }
   }
   const onMove = (event: PointerEvent) => {
     if (!fingers.has(event.pointerId)) return
     fingers.set(event.pointerId, place(event))
+    if (stroke) return stroke.move(event)
     const { focus, spread } = measure()
     const seconds = (event.timeStamp - last.time) / 1000
     if (seconds > 0) speed = { x: (focus.x - last.focus.x) / seconds, y: (focus.y - last.focus.y) / seconds }
     last = { time: event.timeStamp, focus }
     const spreadBy = fingers.size > 1 && start.spread > 0 ? spread / start.spread : 1
-    const { onScaleUpdate } = latest.current
-    if (onScaleUpdate && fingers.size === 1) return onScaleUpdate(gesture(focus, 1), controller.value)
     const before = controller.value.scale
     const scale = start.value.scale * spreadBy
     const position = {
@@ -217,11 +224,15 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
     if (!at) return
     fingers.delete(event.pointerId)
     if (fingers.size) return restart()
-    const { onScaleStart, onScaleUpdate, onScaleEnd, onTapUp } = latest.current
-    onScaleEnd?.(gesture(at, 0), controller.value)
+    if (stroke) {
+      if (event.type === 'pointerup') stroke.end()
+      else stroke.cancel()
+      stroke = null
+      return
+    }
     if (event.type === 'pointerup' && pressed?.alone && event.timeStamp - pressed.time < tapMs) {
       if (Math.hypot(at.x - pressed.at.x, at.y - pressed.at.y) < tapReach) {
-        onTapUp?.(gesture(at, 1), controller.value)
+        latest.current.onTapUp?.()
         if (event.timeStamp - lastTapTime < doubleTapMs) return doubleTap()
         lastTapTime = event.timeStamp
       }
@@ -234,8 +245,7 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
       return
     }
     const pace = Math.hypot(speed.x, speed.y)
-    const handled = onScaleStart || onScaleUpdate || onScaleEnd
-    if (scale !== firstScale || pace < throwSpeed || handled) return
+    if (scale !== firstScale || pace < throwSpeed) return
     const thrown = {
       x: position.x + (speed.x / pace) * throwLength,
       y: position.y + (speed.y / pace) * throwLength,
@@ -274,6 +284,7 @@ function followGestures({ element, controller, state, bounds, childSize, viewSiz
   element.addEventListener('wheel', onWheel, { passive: false })
   return () => {
     stopMoving()
+    stroke?.cancel()
     element.removeEventListener('pointerdown', onDown)
     element.removeEventListener('pointermove', onMove)
     element.removeEventListener('pointerup', onUp)

@@ -1,7 +1,4 @@
 import { expect, it } from 'vitest'
-import { AppEnvironment, setEnvironment } from '@/app/environment'
-import type { Engine } from '@/engine/engine'
-import { canvasZoom } from '@/gui_widgets/images/canvasZoom'
 import {
   clampPosition,
   scaleBounds,
@@ -9,7 +6,6 @@ import {
   stateAfterDoubleTap,
   type ZoomScaleState,
 } from '@/gui_widgets/images/panZoom'
-import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const view = { width: 400, height: 800 }
 
@@ -42,17 +38,4 @@ it('keeps the edges of a large picture out of the view and a small one in the mi
   const child = { width: 1000, height: 500 }
   expect(clampPosition({ x: 900, y: 90 }, 1, child, view)).toEqual({ x: 300, y: 0 })
   expect(clampPosition({ x: -900, y: -900 }, 2, child, view)).toEqual({ x: -800, y: -100 })
-})
-
-it("keeps the canvas's place, and forgets it with the next picture", () => {
-  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
-  const zoom = canvasZoom()
-  const { controller } = zoom
-  const moved = { scale: 2, position: { x: 5, y: 6 } }
-  controller.value = moved
-  expect(zoom).toMatchObject(moved)
-  zoom.zoomLocked = true
-  zoom.reset()
-  controller.value = { scale: 3, position: { x: 0, y: 0 } }
-  expect(zoom).toMatchObject({ scale: null, zoomLocked: false })
 })

@@ -16,21 +16,22 @@ export interface PanZoomValue {
   scale: number
 }
 
+/** Draws with one finger, or with the mouse, instead of moving the picture. */
+export interface Strokes {
+  begin(event: PointerEvent): void
+  move(event: PointerEvent): void
+  end(): void
+  /** A second finger came to zoom: what was begun was none. */
+  cancel(): void
+}
+
 /** The state of one view. Code outside may set it; the view follows. */
 export class PanZoomController extends ValueNotifier<PanZoomValue> {
-  previous: PanZoomValue = this.value
+  /** Who gets the movements of one finger; without it they move the picture. Two fingers always zoom. */
+  strokes: Strokes | null = null
 
   constructor() {
     super({ position: { x: 0, y: 0 }, scale: 1 })
-  }
-
-  override get value(): PanZoomValue {
-    return super.value
-  }
-
-  override set value(next: PanZoomValue) {
-    this.previous = super.value
-    super.value = next
   }
 }
 

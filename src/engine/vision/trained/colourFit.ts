@@ -149,19 +149,33 @@ export function stretched(
   toWidth: number,
   toHeight: number,
 ): Float32Array {
+  const result = new Float32Array(toWidth * toHeight)
+  stretchedRows(values, width, height, toWidth, toHeight, (row, y) => result.set(row, y * toWidth))
+  return result
+}
+
+/** The same row by row, for whoever keeps something smaller. The row is written anew each time. */
+export function stretchedRows(
+  values: Float32Array,
+  width: number,
+  height: number,
+  toWidth: number,
+  toHeight: number,
+  take: (row: Float32Array, y: number) => void,
+): void {
   const across = placesBetween(toWidth, width)
   const down = placesBetween(toHeight, height)
-  const result = new Float32Array(toWidth * toHeight)
   const row = new Float32Array(width)
-  for (let y = 0, to = 0; y < toHeight; y++) {
+  const wide = new Float32Array(toWidth)
+  for (let y = 0; y < toHeight; y++) {
     const [upper, lower, ty] = [down.first[y]! * width, down.second[y]! * width, down.share[y]!]
     for (let x = 0; x < width; x++) row[x] = values[upper + x]! * (1 - ty) + values[lower + x]! * ty
-    for (let x = 0; x < toWidth; x++, to++) {
+    for (let x = 0; x < toWidth; x++) {
       const tx = across.share[x]!
-      result[to] = row[across.first[x]!]! * (1 - tx) + row[across.second[x]!]! * tx
+      wide[x] = row[across.first[x]!]! * (1 - tx) + row[across.second[x]!]! * tx
     }
+    take(wide, y)
   }
-  return result
 }
 
 /** A part of a mask in a smaller size, from 0 to 1: each value is the mean of what it covers. */

@@ -1,0 +1,84 @@
+import { useLayoutEffect, useRef } from 'react'
+import { OverPicture } from '@/gui_editor/canvas/OverPicture'
+import { useStrokes } from '@/gui_editor/canvas/useStrokes'
+import { Loupe, type LoupeHandle } from '@/gui_editor/mask/Loupe'
+import { type Mark, type Marks, type MarkTool, maskSize, paintMarks } from '@/gui_editor/mask/marks'
+import styles from '@/gui_editor/mask/mask.module.css'
+import { useEditor } from '@/gui_editor/session/useSession'
+import type { Point } from '@/gui_widgets/images/panZoom'
+import { useValue } from '@/platform/notifier'
+
+const markColour = '#f44336'
+
+interface MarksLayerProps {
+  marks: Marks
+  tool: MarkTool
+  /** Of the brush, in pixels of the screen: one paints finely by looking closely. */
+  brush: number
+  onTouch: (at: Point) => void
+}
+
+/** The marks over the picture, where a finger makes new ones. */
+export function MarksLayer({ marks, tool, brush, onTouch }: MarksLayerProps) {
+  const { session, overlay } = useEditor()
+  const shown = useValue(session.shown)
+  const changes = useValue(marks.changes)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const loupe = useRef<LoupeHandle>(null)
+  const drawn = useRef<Mark | null>(null)
+  const { width, height } = maskSize(shown ?? { width: 1, height: 1 })
+
+  const paint = (list: readonly Mark[], fresh: boolean) => {
+    const context = canvas.current?.getContext('2d')
+    if (!context) return
+    if (fresh) context.clearRect(0, 0, width, height)
+    paintMarks(context, { width, height }, list, markColour)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: painted anew when the marks or the canvas change
+  useLayoutEffect(() => paint(marks.shown, true), [changes, width, height])
+
+  useStrokes({
+    start(at, event) {
+      if (tool === 'touch') {
+        drawn.current = { tool, points: [at], width: 0 }
+      } else {
+        const { width: across, height: down } = overlay!.getBoundingClientRect()
+        drawn.current = { tool, points: [at], width: brush / Math.max(across, down) }
+        paint([drawn.current], false)
+      }
+      loupe.current?.show(event, canvas.current)
+    },
+    move(points, event) {
+      const mark = drawn.current
+      if (!mark) return
+      const last = mark.points.at(-1)!
+      drawn.current = { ...mark, points: tool === 'touch' ? points.slice(-1) : [...mark.points, ...points] }
+      if (tool === 'lasso') paint([...marks.shown, drawn.current], true)
+      else if (tool !== 'touch') paint([{ ...mark, points: [last, ...points] }], false)
+      loupe.current?.show(event, canvas.current)
+    },
+    end() {
+      const mark = drawn.current
+      drawn.current = null
+      loupe.current?.hide()
+      if (!mark) return
+      if (tool === 'touch') onTouch(mark.points[0]!)
+      else if (mark.points.some(isInside)) marks.add(mark)
+      else paint(marks.shown, true)
+    },
+    cancel() {
+      drawn.current = null
+      loupe.current?.hide()
+      paint(marks.shown, true)
+    },
+  })
+
+  return (
+    <OverPicture>
+      <canvas ref={canvas} width={width} height={height} className={styles.marks} data-testid="marks" />
+      <Loupe ref={loupe} />
+    </OverPicture>
+  )
+}
+
+const isInside = ({ x, y }: Point): boolean => x >= 0 && y >= 0 && x <= 1 && y <= 1

@@ -1,0 +1,121 @@
+import type { StepHistory } from '@/gui_widgets/bars/resultActions'
+import type { Point } from '@/gui_widgets/images/panZoom'
+import { ValueNotifier } from '@/platform/notifier'
+
+/** How a person marks: `erase` takes marks away, `touch` takes the whole thing under the finger. */
+export type MarkTool = 'brush' | 'erase' | 'lasso' | 'touch'
+
+/** One stroke, lasso or touched thing. Places are shares of the picture's width and height. */
+export interface Mark {
+  readonly tool: MarkTool
+  readonly points: readonly Point[]
+  /** Of a stroke, as a share of the picture's longer side. */
+  readonly width: number
+  /** What was found under a touch; its alpha is what counts. */
+  readonly thing?: Thing
+  /** A second touch on the same thing means a part of it, which takes its place. */
+  readonly instead?: Mark
+}
+
+export interface Thing {
+  readonly mask: ImageBitmap
+  /** How much of the picture it covers. */
+  readonly share: number
+}
+
+interface MarksState {
+  readonly marks: readonly Mark[]
+  /** So many of them count; the rest can be redone. */
+  readonly at: number
+}
+
+/** What is marked on the picture, each mark to be taken back alone. */
+export class Marks implements StepHistory {
+  readonly changes = new ValueNotifier<MarksState>({ marks: [], at: 0 })
+
+  /** The marks that count, in their order. */
+  get shown(): readonly Mark[] {
+    const { marks, at } = this.changes.value
+    const counting = marks.slice(0, at)
+    const replaced = new Set(counting.map(({ instead }) => instead))
+    return counting.filter((mark) => !replaced.has(mark))
+  }
+
+  /** Whether anything can be marked: taking away from nothing leaves nothing. */
+  get isEmpty(): boolean {
+    return !this.shown.some(({ tool }) => tool !== 'erase')
+  }
+
+  add(mark: Mark): void {
+    const { marks, at } = this.changes.value
+    this.changes.value = { marks: [...marks.slice(0, at), mark], at: at + 1 }
+  }
+
+  clear = (): void => {
+    this.changes.value = { marks: [], at: 0 }
+  }
+
+  canStepBack = (): boolean => this.changes.value.at > 0
+  canStepForward = (): boolean => this.changes.value.at < this.changes.value.marks.length
+  stepBack = (): void => this.#step(-1)
+  stepForward = (): void => this.#step(1)
+
+  #step(by: number): void {
+    const { marks, at } = this.changes.value
+    this.changes.value = { marks, at: at + by }
+  }
+}
+
+interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+type Canvas = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+/** Draws marks, all in one colour, on a canvas in the shape of the picture. */
+export function paintMarks(canvas: Canvas, { width, height }: Size, marks: readonly Mark[], colour: string): void {
+  Object.assign(canvas, { fillStyle: colour, strokeStyle: colour, lineCap: 'round', lineJoin: 'round' })
+  for (const mark of marks) {
+    canvas.globalCompositeOperation = mark.tool === 'erase' ? 'destination-out' : 'source-over'
+    if (mark.thing) canvas.drawImage(mark.thing.mask, 0, 0, width, height)
+    else paintStroke(canvas, { width, height }, mark)
+  }
+  if (marks.some(({ thing }) => thing)) {
+    canvas.globalCompositeOperation = 'source-in'
+    canvas.fillRect(0, 0, width, height)
+  }
+  canvas.globalCompositeOperation = 'source-over'
+}
+
+function paintStroke(canvas: Canvas, { width, height }: Size, { tool, points, width: thickness }: Mark): void {
+  const [first, ...others] = points
+  if (!first) return
+  canvas.beginPath()
+  canvas.moveTo(first.x * width, first.y * height)
+  // A line that goes nowhere is a dot.
+  for (const { x, y } of others.length ? others : [first]) canvas.lineTo(x * width, y * height)
+  canvas.lineWidth = thickness * Math.max(width, height)
+  if (tool === 'lasso') canvas.fill()
+  else canvas.stroke()
+}
+
+/** Masks are drawn at most so large: what they are for looks at the picture's own edges. */
+const mostSide = 2048
+
+export function maskSize({ width, height }: Size): Size {
+  const scale = Math.min(1, mostSide / Math.max(width, height))
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+
+/** What is marked as a picture in the shape of the edited one: white on black. */
+export function maskOf(picture: Size, marks: readonly Mark[]): Promise<Blob> {
+  const size = maskSize(picture)
+  const canvas = new OffscreenCanvas(size.width, size.height)
+  const context = canvas.getContext('2d')!
+  paintMarks(context, size, marks, 'white')
+  context.globalCompositeOperation = 'destination-over'
+  context.fillStyle = 'black'
+  context.fillRect(0, 0, size.width, size.height)
+  return canvas.convertToBlob({ type: 'image/png' })
+}

@@ -1,0 +1,61 @@
+import { engine, service } from '@/app/environment'
+import { logWarning } from '@/app/logging/log'
+import type { Mark, Thing } from '@/gui_editor/mask/marks'
+import type { EditSession } from '@/gui_editor/session/EditSession'
+import { currentStep, type Step } from '@/gui_editor/session/editState'
+import type { Point } from '@/gui_widgets/images/panZoom'
+import { ValueNotifier } from '@/platform/notifier'
+
+/**
+ * Finds the thing under a finger. Looking at a picture takes the device seconds, so that begins as soon as the photo is
+ * open; afterwards every touch is quick.
+ */
+class TouchedThings {
+  /** Whether the picture that was asked for last has been looked at. */
+  readonly ready = new ValueNotifier(false)
+  #step: Step | null = null
+  #looking: Promise<void> = Promise.resolve()
+
+  /** Looks at the picture of a session, unless that has been done. */
+  study(session: EditSession): Promise<void> {
+    const [step, shown] = [currentStep(session.state.value), session.shown.value]
+    if (!shown || step === this.#step) return this.#looking
+    this.#step = step
+    this.ready.value = false
+    this.#looking = this.#look(step, shown.image)
+    return this.#looking
+  }
+
+  async #look(step: Step, image: ImageBitmap): Promise<void> {
+    try {
+      await engine().vision.things.study(image)
+      if (this.#step === step) this.ready.value = true
+    } catch (error) {
+      logWarning('Things cannot be marked by a touch', error)
+      if (this.#step === step) this.#step = null
+    }
+  }
+
+  /** Everybody in the picture; null when there is nobody. */
+  async people(session: EditSession): Promise<Thing | null> {
+    await this.study(session)
+    return engine().vision.things.people()
+  }
+
+  /** A mark over the thing at a place; on a thing that is marked already over the part of it. */
+  async markAt(at: Point, marks: readonly Mark[]): Promise<Mark | null> {
+    const instead = marks.findLast(({ thing }) => thing && covers(thing.mask, at))
+    const { things } = engine().vision
+    // A part of the smallest part is none: then the whole thing is meant again.
+    const thing = (instead && (await things.at(at, instead.thing!.share))) ?? (await things.at(at))
+    return thing && { tool: 'touch', points: [at], width: 0, thing, instead }
+  }
+}
+
+export const touchedThings = service(() => new TouchedThings())
+
+function covers(mask: ImageBitmap, { x, y }: Point): boolean {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!
+  context.drawImage(mask, -Math.floor(x * mask.width), -Math.floor(y * mask.height))
+  return context.getImageData(0, 0, 1, 1).data[3]! > 127
+}

@@ -1,0 +1,19 @@
+import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import type { MarkTool } from '@/gui_editor/mask/marks'
+import { useSession } from '@/gui_editor/session/useSession'
+import { useTexts } from '@/l10n/useTexts'
+
+const tools: readonly MarkTool[] = ['brush', 'touch', 'lasso', 'erase']
+
+/** What is marked goes, and the rest of the picture closes over it. */
+export function Panel() {
+  const session = useSession()
+  const texts = useTexts('editor')
+  return (
+    <MarkupPanel
+      tools={tools}
+      action={texts.eraseMarked}
+      onDone={(mask) => session.make((vision) => vision.eraseMarked(mask))}
+    />
+  )
+}

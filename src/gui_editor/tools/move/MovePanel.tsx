@@ -1,0 +1,109 @@
+import { useEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
+import type { Placement } from '@/engine/vision/visionEngine'
+import { BoxHandles } from '@/gui_editor/canvas/BoxHandles'
+import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import styles from '@/gui_editor/panels/panels.module.css'
+import { useEditor } from '@/gui_editor/session/useSession'
+import { useTexts } from '@/l10n/useTexts'
+import { nextTimeMs } from '@/platform/files'
+
+interface Lifted {
+  /** The file with the thing alone. */
+  readonly path: string
+  readonly image: ImageBitmap
+  /** Where it was. */
+  readonly from: Placement
+}
+
+/** A marked thing comes off the picture, and can be put down elsewhere, larger, smaller or turned. */
+export function Panel() {
+  const { session } = useEditor()
+  const texts = useTexts('editor')
+  const [lifted, setLifted] = useState<Lifted | null>(null)
+  const lift = async (mask: Blob) => {
+    const path = `${session.place.folder}${nextTimeMs()}.png`
+    let from: Placement | undefined
+    await session.make(async (vision) => {
+      from = await vision.liftMarked(mask, path)
+    })
+    if (from) setLifted({ path, from, image: await platform().codec.decode(path) })
+  }
+  return lifted ? (
+    <Transform lifted={lifted} onBack={() => setLifted(null)} />
+  ) : (
+    <MarkupPanel action={texts.liftMarked} onDone={lift} />
+  )
+}
+
+function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
+  const { session, setOwnHistory } = useEditor()
+  const [common, texts] = [useTexts('common'), useTexts('editor')]
+  const { path, image, from } = lifted
+  const [place, setPlace] = useState(from)
+  const leaving = useRef(false)
+
+  // Also where it was it has to be put back: the picture below has closed over its place.
+  useEffect(() => {
+    if (!leaving.current) session.keepAtConfirm((vision) => vision.placePicture(path, place))
+  }, [session, path, place])
+  useEffect(() => {
+    setOwnHistory({
+      canStepBack: () => true,
+      canStepForward: () => false,
+      async stepBack() {
+        leaving.current = true
+        // The thing first, then the closed gap.
+        await session.step(-1)
+        await session.step(-1)
+        onBack()
+      },
+      stepForward() {},
+      changes: { listen: () => () => {} },
+    })
+    return () => setOwnHistory(null)
+  }, [session, setOwnHistory, onBack])
+
+  const turned = Math.round((place.angle * 180) / Math.PI)
+  const scale = place.width / from.width
+  return (
+    <div className={styles.panel}>
+      <BoxHandles box={place} onChange={setPlace} least={0.02} most={3} label={texts.movedThing}>
+        <Thing image={image} />
+      </BoxHandles>
+      <OptionSlider
+        label={common.rotate}
+        value={((turned + 540) % 360) - 180}
+        min={-180}
+        max={180}
+        onChange={(degrees) => setPlace({ ...place, angle: (degrees * Math.PI) / 180 })}
+      />
+      <OptionSlider
+        label={texts.scale}
+        value={Math.round(Math.log2(scale) * 50)}
+        min={-100}
+        max={100}
+        onChange={(value) => {
+          const by = 2 ** (value / 50)
+          setPlace({ ...place, width: from.width * by, height: from.height * by })
+        }}
+      />
+    </div>
+  )
+}
+
+function Thing({ image }: { image: ImageBitmap }) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  useEffect(() => {
+    canvas.current!.getContext('2d')!.drawImage(image, 0, 0)
+  }, [image])
+  return (
+    <canvas
+      ref={canvas}
+      width={image.width}
+      height={image.height}
+      style={{ display: 'block', inlineSize: '100%', blockSize: '100%' }}
+    />
+  )
+}
