@@ -761,6 +761,22 @@ export const en = {
     swapHint: 'Whose face should it be?',
     variationsHint: 'Choose the part that you want to see in other ways',
     variationNumber: 'Variation <number>',
+
+    // Looks, the frame and the shape of a picture
+    fileMissing: 'Missing',
+    straighten: 'Straighten',
+    turnRight: 'Turn right',
+    mirror: 'Mirror',
+    cropFrame: 'Frame of the picture',
+    cropSide: 'Drag to cut',
+    keepSharp: 'Keep sharp',
+    nobodySharp: 'There is no person in this photo. Mark what stays sharp.',
+    swell: 'Swell',
+    shrink: 'Shrink',
+    gentle: 'Gentle',
+    strong: 'Strong',
+    stretchedPart: 'The part that changes',
+    pushHint: 'Drag on the picture to push a part of it.',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

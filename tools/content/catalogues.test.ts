@@ -21,6 +21,8 @@ const catalogues = (): [string, ContentData][] => [
   older('packages/funnel_aicreate/assets/imgen/styles/config.json'),
   older('packages/funnel_aicreate/assets/imgen/inspirations/config.json'),
   older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
+  older('packages/gui_editor/assets/filters/config.json'),
+  older('packages/gui_editor/assets/effects/config.json'),
 ]
 
 describe('the bundled catalogues', () => {

@@ -96,3 +96,12 @@ test('the background blurs, what the mask marks stays', async () => {
   still.removeBokeh()
   await shows([20, 35, [80, 80, 80]], [21, 35, [120, 120, 120]])
 })
+
+test('a bent picture shows what lies elsewhere, until it is straight again', async () => {
+  still.setSource(halves(red, blue))
+  // Everywhere what lies half a picture further down.
+  still.setMoves({ columns: 2, rows: 2, values: new Float32Array([0, 0.5, 0, 0.5, 0, 0.5, 0, 0.5]) })
+  await shows([20, 5, blue], [20, 35, blue])
+  still.setMoves(null)
+  await shows([20, 5, red], [20, 35, blue])
+})

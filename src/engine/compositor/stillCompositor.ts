@@ -34,6 +34,7 @@ export async function createStillCompositor(): Promise<StillCompositor> {
     setBokeh: call('setBokeh'),
     setBokehMaskPng: (mask) => call('setBokehMaskPng')(new Uint8Array(mask)),
     removeBokeh: call('removeBokeh'),
+    setMoves: call('setMoves'),
     process: call('process'),
     destroy() {
       picture.remove()

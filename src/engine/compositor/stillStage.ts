@@ -1,5 +1,6 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { kernelText } from '@/engine/gpu/kernelText'
+import type { Moves } from '@/engine/gpu/moves'
 import { type BokehShape, Passes, type Tune } from '@/engine/gpu/passes'
 import { maskPixels } from '@/engine/pixels'
 import { bokehShapes } from '@/engine/vision/codes'
@@ -21,6 +22,7 @@ export class StillStage {
   readonly #effects = new Map<string, Effect>()
   #source: Layer | null = null
   #mask: Layer | null = null
+  #moves: Layer | null = null
   #tune: Tune = {}
   #bokeh = { shape: 'circle' as BokehShape, radius: 0, intensity: 0 }
   #drawing = false
@@ -77,6 +79,11 @@ export class StillStage {
     this.#mask = null
   }
 
+  setMoves(moves: Moves | null): void {
+    if (this.#moves) this.#gpu.release(this.#moves)
+    this.#moves = moves && this.#gpu.uploadGrid(moves.values, moves.columns, moves.rows)
+  }
+
   /** Draws with the next frame, once for however many calls came until then. */
   process(): void {
     if (this.#drawing) return
@@ -95,6 +102,7 @@ export class StillStage {
       if (values.intensity > 0) layer = this.#passes.kernel(layer, source, text, values)
     layer = this.#passes.tune(layer, source, this.#tune)
     if (this.#mask && this.#bokeh.radius > 0) layer = this.#passes.bokeh(layer, source, this.#mask, this.#bokeh)
+    if (this.#moves) layer = this.#passes.warp(layer, source, this.#moves)
     this.#gpu.show(layer)
     if (layer !== source) this.#gpu.release(layer)
   }

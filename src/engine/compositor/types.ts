@@ -1,3 +1,4 @@
+import type { Moves } from '@/engine/gpu/moves'
 import type { Picture } from '@/platform/camera'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
@@ -263,6 +264,7 @@ export interface StillCompositor extends Picture {
   setBokeh(bokeh: { shape: number; radius: number; intensity: number }): void
   setBokehMaskPng(mask: Uint8Array): void
   removeBokeh(): void
+  setMoves(moves: Moves | null): void // bends the picture
   process(): void // draws, once per display frame
   destroy(): void
 }

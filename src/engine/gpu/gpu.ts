@@ -72,6 +72,16 @@ export class Gpu {
     return texture
   }
 
+  /** Two numbers for each place of a grid, such as how far it moves. Shaders fetch them one by one. */
+  uploadGrid(values: Float32Array, width: number, height: number): Layer {
+    const { gl } = this
+    const texture = this.#texture()
+    for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER])
+      gl.texParameteri(gl.TEXTURE_2D, filter, gl.NEAREST)
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RG32F, width, height, 0, gl.RG, gl.FLOAT, values)
+    return { texture, width, height }
+  }
+
   /** Draws into a layer of its own, or nothing when the shader is broken: whoever drew before stays. */
   draw(fragment: string, uniforms: Readonly<Record<string, Uniform>>, width: number, height: number): Layer | null {
     const program = this.#program(fragment)

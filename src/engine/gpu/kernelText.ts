@@ -4,7 +4,7 @@
  */
 const front = `#version 300 es
 precision highp float; precision highp int; precision highp sampler2D; precision highp sampler3D;
-uniform sampler2D inputImage; uniform sampler3D uLut; out vec4 kernelColor;
+uniform sampler2D inputImage; uniform sampler2D softImage; uniform sampler3D uLut; out vec4 kernelColor;
 uniform vec4 kernelFrame;  // the place of this layer in the whole picture, and the picture's size
 #define imageSize(image) ivec2(kernelFrame.zw)
 #define imageLoad(image, at) kernelLoad(at)
@@ -12,6 +12,27 @@ uniform vec4 kernelFrame;  // the place of this layer in the whole picture, and 
 vec4 kernelLoad(ivec2 at) {  // textures are premultiplied, kernels see straight colour
   vec4 c = texelFetch(inputImage, clamp(at - ivec2(kernelFrame.xy), ivec2(0), textureSize(inputImage, 0) - 1), 0);
   return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c;
+}
+vec4 softLoad(ivec2 at) {  // the same place out of focus, for glows and haze
+  vec4 c = texture(softImage, (vec2(at) - kernelFrame.xy + 0.5) / vec2(textureSize(inputImage, 0)));
+  return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c;
+}
+// Patterns lie in shares of the longer side: they look the same at every size.
+vec2 placeOf(ivec2 at) { return (vec2(at) + 0.5) / max(kernelFrame.z, kernelFrame.w); }
+vec4 loadAt(vec2 place) {
+  vec4 c = texture(inputImage, (place * max(kernelFrame.z, kernelFrame.w) - kernelFrame.xy) / vec2(textureSize(inputImage, 0)));
+  return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c;
+}
+float lightOf(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
+float randomAt(vec2 cell) {
+  uvec2 q = uvec2(ivec2(floor(cell))) * uvec2(1597334673u, 3812015801u);
+  uint n = (q.x ^ q.y) * 1597334673u; n = (n ^ (n >> 15)) * 2246822519u; n ^= n >> 13;
+  return float(n) / 4294967295.0;
+}
+float noiseAt(vec2 place) {
+  vec2 f = fract(place); f = f * f * (3.0 - 2.0 * f);
+  return mix(mix(randomAt(place), randomAt(place + vec2(1.0, 0.0)), f.x),
+    mix(randomAt(place + vec2(0.0, 1.0)), randomAt(place + vec2(1.0, 1.0)), f.x), f.y);
 }
 void kernelStore(vec4 c) { kernelColor = vec4(c.rgb * c.a, c.a); }
 vec4 kernelLut(vec3 c) {  // texel centres, so that an identity table changes nothing
@@ -30,6 +51,9 @@ export const kernelText = (source: string): string =>
     .replace(/\buniform\s+(\w+\s+)?sampler3D\s+uLut\s*;/g, '')
     .replace(/\bgl_GlobalInvocationID\b/g, 'uvec3(gl_FragCoord.xy + kernelFrame.xy, 0)')
     .replace(/\btexture\s*\(\s*uLut\s*,/g, 'kernelLut(')
+
+/** Whether a kernel looks at the picture out of focus, too. */
+export const looksSoft = (text: string): boolean => text.includes('softLoad(', front.length)
 
 /** The kernel of a filter: looks each colour up in the table and mixes what stands there in. */
 export const tableKernel = `

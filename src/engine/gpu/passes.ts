@@ -1,7 +1,9 @@
 import type { Params } from '@/engine/compositor/types'
 import { type Gpu, type Layer, passFront } from '@/engine/gpu/gpu'
+import { looksSoft } from '@/engine/gpu/kernelText'
 import { tuneMatrix } from '@/engine/gpu/tune'
 import type { bokehShapes } from '@/engine/vision/codes'
+import { PlatformError } from '@/platform/errors'
 
 /** The place of a layer in its picture, and the picture's size: all in pixels. */
 export interface Frame {
@@ -10,6 +12,8 @@ export interface Frame {
   readonly width: number
   readonly height: number
 }
+
+type Size = { readonly width: number; readonly height: number }
 
 const wholeOf = ({ width, height }: Layer): Frame => ({ x: 0, y: 0, width, height })
 
@@ -50,7 +54,7 @@ const blurReach = 3
 /** Sharpening lifts details of this size, and the strongest blur is this wide, both as shares of the longer side. */
 const sharpShare = 1 / 1200
 const softShare = 1 / 50
-const longerSide = ({ width, height }: { width: number; height: number }): number => Math.max(width, height)
+const longerSide = ({ width, height }: Size): number => Math.max(width, height)
 
 /** How far around a pixel a tune looks, as a share of the longer side. */
 export const reachOfTune = ({ blur = 0, sharpness = 0 }: Tune): number =>
@@ -63,11 +67,56 @@ void main() {
   color = vec4(clamp(c.rgb + amount * (c.rgb - texture(soft, uv).rgb), 0.0, c.a), c.a);
 }`
 
-const bokehSamples = 96
+/** What effects see as the picture out of focus, as a share of the longer side. */
+const softKernelShare = 1 / 90
 
-/** Each pixel gathers light through an opening of the chosen shape; bright spots take that shape. */
+/** Reads between pixels without softening: on a pixel it gives exactly that pixel. `at` is in pixels of `image`. */
+const sharpText = `
+vec4 sharpAt(vec2 at) {
+  vec2 size = vec2(textureSize(image, 0));
+  vec2 pixel = floor(at - 0.5) + 0.5; vec2 f = at - pixel;
+  vec2 w0 = f * (-0.5 + f * (1.0 - 0.5 * f)); vec2 w1 = 1.0 + f * f * (1.5 * f - 2.5);
+  vec2 w2 = f * (0.5 + f * (2.0 - 1.5 * f)); vec2 w3 = f * f * (0.5 * f - 0.5);
+  vec2 near = w1 + w2; vec2 low = (pixel - 1.0) / size; vec2 middle = (pixel + w2 / near) / size; vec2 high = (pixel + 2.0) / size;
+  vec4 c = near.y * (w0.x * texture(image, vec2(low.x, middle.y)) + near.x * texture(image, middle) + w3.x * texture(image, vec2(high.x, middle.y)))
+    + w0.y * (w0.x * texture(image, low) + near.x * texture(image, vec2(middle.x, low.y)) + w3.x * texture(image, vec2(high.x, low.y)))
+    + w3.y * (w0.x * texture(image, vec2(low.x, high.y)) + near.x * texture(image, vec2(middle.x, high.y)) + w3.x * texture(image, high));
+  c.a = clamp(c.a, 0.0, 1.0);
+  return vec4(clamp(c.rgb, 0.0, c.a), c.a);
+}`
+
+/** Each place shows what lies as far away as the grid says, in shares of the longer side. */
+const warpText = `${passFront}
+uniform sampler2D moves; uniform vec4 frame;
+${sharpText}
+vec2 moveAt(vec2 place) {
+  vec2 last = vec2(textureSize(moves, 0) - 1);
+  vec2 at = clamp(place, 0.0, 1.0) * last; ivec2 low = ivec2(at); ivec2 high = min(low + 1, ivec2(last)); vec2 f = at - vec2(low);
+  return mix(mix(texelFetch(moves, low, 0).rg, texelFetch(moves, ivec2(high.x, low.y), 0).rg, f.x),
+    mix(texelFetch(moves, ivec2(low.x, high.y), 0).rg, texelFetch(moves, high, 0).rg, f.x), f.y);
+}
+void main() {
+  vec2 at = uv * vec2(textureSize(image, 0));
+  vec2 move = moveAt((frame.xy + at) / frame.zw) * max(frame.z, frame.w);
+  color = move == vec2(0.0) ? texture(image, uv) : sharpAt(at + move);
+}`
+
+/** Shows a turned and mirrored part of the picture. */
+const turnText = `${passFront}
+uniform vec2 start; uniform vec2 across; uniform vec2 down; uniform vec2 size;
+${sharpText}
+void main() { color = sharpAt(start + uv.x * size.x * across + uv.y * size.y * down); }`
+
+const bokehSamples = 96
+/** A blurred background needs no more pixels than make this radius. */
+const bokehPixels = 26
+
+/**
+ * Each pixel gathers light through an opening of the chosen shape; bright spots take that shape. The mask covers the whole
+ * picture, of which `part` is drawn here.
+ */
 const gatherText = `${passFront}
-uniform sampler2D mask; uniform vec2 opening[${bokehSamples}]; uniform vec2 reach;
+uniform sampler2D mask; uniform vec4 part; uniform vec2 opening[${bokehSamples}]; uniform vec2 reach;
 void main() {
   vec4 sum = texture(image, uv) * 0.01;
   float whole = 0.01;
@@ -75,7 +124,7 @@ void main() {
     vec2 place = uv + opening[at] * reach;
     vec4 c = texture(image, place);
     // What stays sharp must not glow into what is behind it.
-    float light = (1.0 - texture(mask, place).r) * (1.0 + 12.0 * pow(dot(c.rgb, vec3(0.2126, 0.7152, 0.0722)), 6.0));
+    float light = (1.0 - texture(mask, part.xy + place * part.zw).r) * (1.0 + 12.0 * pow(dot(c.rgb, vec3(0.2126, 0.7152, 0.0722)), 6.0));
     sum += c * light;
     whole += light;
   }
@@ -83,8 +132,21 @@ void main() {
 }`
 
 const behindText = `${passFront}
-uniform sampler2D mask; uniform sampler2D behind; uniform float intensity;
-void main() { color = mix(texture(image, uv), texture(behind, uv), (1.0 - texture(mask, uv).r) * intensity); }`
+uniform sampler2D mask; uniform vec4 part; uniform sampler2D behind; uniform float intensity;
+void main() {
+  float away = (1.0 - texture(mask, part.xy + uv * part.zw).r) * intensity;
+  color = mix(texture(image, uv), texture(behind, uv), away);
+}`
+
+/** How far around a pixel the blurred background looks, as a share of the longer side. */
+export const reachOfBokeh = (radius: number): number => (radius / 100) * bokehShare * 1.4
+const bokehShare = 1 / 20
+
+export interface Bokeh {
+  readonly shape: BokehShape
+  readonly radius: number
+  readonly intensity: number
+}
 
 export type BokehShape = (typeof bokehShapes)[number]
 
@@ -139,8 +201,15 @@ export class Passes {
       uTime: 0,
       uIntensity: values.intensity,
     }
-    const all = values.table ? { ...uniforms, uLut: { table: values.table } } : uniforms
-    return this.#next(from, source, () => this.gpu.draw(text, all, width, height))
+    const soft = looksSoft(text) ? this.blurred(from, longerSide(frame) * softKernelShare) : null
+    const all = {
+      ...uniforms,
+      ...(values.table && { uLut: { table: values.table } }),
+      ...(soft && { softImage: soft }),
+    }
+    const layer = this.#next(from, source, () => this.gpu.draw(text, all, width, height))
+    if (soft) this.gpu.release(soft)
+    return layer
   }
 
   tune(from: Layer, source: Layer, tune: Tune, frame = wholeOf(from)): Layer {
@@ -204,27 +273,47 @@ export class Passes {
   }
 
   /** Blurs what the mask leaves out. A radius of 100 is a twentieth of the longer side. */
-  bokeh(
-    from: Layer,
-    source: Layer,
-    mask: Layer,
-    bokeh: { shape: BokehShape; radius: number; intensity: number },
-  ): Layer {
+  bokeh(from: Layer, source: Layer, mask: Layer, { shape, radius, intensity }: Bokeh, frame = wholeOf(from)): Layer {
+    const { gpu } = this
     const { width, height } = from
-    const reach = ((bokeh.radius / 100) * Math.max(width, height)) / 20
-    const opening = openingPoints(bokeh.shape)
-    const gathered = this.gpu.draw(
+    const reach = (radius / 100) * longerSide(frame) * bokehShare
+    const scale = Math.min(1, bokehPixels / reach)
+    const sized = (layer: Layer, size: { width: number; height: number }) =>
+      this.#reduced(layer, Math.max(1, Math.round(size.width * scale)), Math.max(1, Math.round(size.height * scale)))
+    const [small, smallMask] = [sized(from, from), sized(mask, frame)]
+    const part = [frame.x / frame.width, frame.y / frame.height, width / frame.width, height / frame.height]
+    const gathered = gpu.draw(
       gatherText,
-      { image: from, mask, opening, reach: [reach / width, reach / height] },
-      width,
-      height,
+      { image: small, mask: smallMask, part, opening: openingPoints(shape), reach: [reach / width, reach / height] },
+      small.width,
+      small.height,
     )!
+    if (small !== from) gpu.release(small)
+    if (smallMask !== mask) gpu.release(smallMask)
     // Between the points of the opening a small light would show as grain.
-    const behind = this.blurred(gathered, reach / 10)
-    this.gpu.release(gathered)
-    const uniforms = { image: from, mask, behind, intensity: bokeh.intensity }
-    const layer = this.#next(from, source, () => this.gpu.draw(behindText, uniforms, width, height))
-    this.gpu.release(behind)
+    const behind = this.blurred(gathered, (reach * scale) / 10)
+    gpu.release(gathered)
+    const uniforms = { image: from, mask, part, behind, intensity }
+    const layer = this.#next(from, source, () => gpu.draw(behindText, uniforms, width, height))
+    gpu.release(behind)
+    return layer
+  }
+
+  /** Moves the picture's parts as a grid of the whole picture says. */
+  warp(from: Layer, source: Layer, moves: Layer, frame = wholeOf(from)): Layer {
+    const uniforms = { image: from, moves, frame: [frame.x, frame.y, frame.width, frame.height] }
+    return this.#next(from, source, () => this.gpu.draw(warpText, uniforms, from.width, from.height))
+  }
+
+  /** A part of the layer: `start` is its upper left corner there, `across` and `down` are its directions. */
+  turned(from: Layer, place: Readonly<Record<'start' | 'across' | 'down', readonly number[]>>, size: Size): Layer {
+    const layer = this.gpu.draw(
+      turnText,
+      { image: from, ...place, size: [size.width, size.height] },
+      size.width,
+      size.height,
+    )
+    if (!layer) throw new PlatformError('failed', 'The graphics card could not turn the picture')
     return layer
   }
 }

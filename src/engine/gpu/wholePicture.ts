@@ -5,6 +5,15 @@ import type { Pixels } from '@/platform/codec'
 /** Draws a layer out of `source`; the same layer when there is nothing to change. */
 export type Draw = (source: Layer, frame: Frame) => Layer
 
+/** A part of a picture that is turned: where its upper left corner lies there, and where one pixel to the right and down leads. */
+export interface TurnedPart {
+  readonly width: number
+  readonly height: number
+  readonly start: readonly [x: number, y: number]
+  readonly across: readonly [x: number, y: number]
+  readonly down: readonly [x: number, y: number]
+}
+
 /** One row or column of tiles: what is kept of it, and what is drawn so that the edges are right. */
 interface Span {
   from: number
@@ -67,6 +76,54 @@ export async function drawnPicture(
   }
   return result
 }
+
+/** Draws a turned part of a picture of any size. */
+export async function turnedPicture(
+  passes: Passes,
+  picture: Pixels,
+  { width, height, start, across, down }: TurnedPart,
+  breathe: () => Promise<void>,
+  longest = passes.gpu.longestSide,
+): Promise<Pixels> {
+  const { gpu } = passes
+  const image = new ImageData(picture.data as Uint8ClampedArray<ArrayBuffer>, picture.width, picture.height)
+  const result = { width, height, data: new Uint8ClampedArray(width * height * 4) }
+  // What a tile shows is longer than the tile where the picture is turned.
+  const tile = Math.floor((longest - 2 * around) / Math.SQRT2)
+  try {
+    for (const row of spansOf(height, tile, 0)) {
+      for (const column of spansOf(width, tile, 0)) {
+        await breathe()
+        const size = { width: column.to - column.from, height: row.to - row.from }
+        const corner = (axis: 0 | 1, x: number, y: number) => start[axis] + x * across[axis] + y * down[axis]
+        const shown = ([0, 1] as const).map((axis) => {
+          const ends = [column.from, column.to].flatMap((x) => [row.from, row.to].map((y) => corner(axis, x, y)))
+          const side = axis ? picture.height : picture.width
+          const from = Math.min(side - 1, Math.max(0, Math.floor(Math.min(...ends)) - around))
+          return { from, length: Math.max(1, Math.min(side, Math.ceil(Math.max(...ends)) + around) - from) }
+        }) as [{ from: number; length: number }, { from: number; length: number }]
+        const bitmap = await createImageBitmap(image, shown[0].from, shown[1].from, shown[0].length, shown[1].length, {
+          premultiplyAlpha: 'premultiply',
+        })
+        const source = gpu.upload(bitmap)
+        bitmap.close()
+        const first = [
+          corner(0, column.from, row.from) - shown[0].from,
+          corner(1, column.from, row.from) - shown[1].from,
+        ]
+        const drawn = passes.turned(source, { start: first, across, down }, size)
+        keep(result, column, row, { data: gpu.read(drawn), width: size.width, x: 0, y: 0 })
+        gpu.release(drawn)
+        gpu.release(source)
+      }
+    }
+  } finally {
+    gpu.clear()
+  }
+  return result
+}
+/** Reading between pixels needs those beside them. */
+const around = 3
 
 function keep(
   picture: Pixels,

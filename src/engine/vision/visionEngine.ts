@@ -1,4 +1,7 @@
-import type { Tune } from '@/engine/gpu/passes'
+import type { Moves } from '@/engine/gpu/moves'
+import type { Bokeh, Tune } from '@/engine/gpu/passes'
+import type { Crop } from '@/engine/vision/crop'
+import type { Stretch } from '@/engine/vision/lines'
 import type { Box, Face } from '@/engine/vision/models'
 import type { ThingFinder } from '@/engine/vision/trained/things'
 
@@ -54,6 +57,11 @@ export interface VisionSession {
   takeResult(job: JobResult, mostPixels?: number): Promise<void> // in place of the base
   fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
   cutOutPeople(): Promise<void> // the rest becomes transparent
+  blurBackground(bokeh: Bokeh, mask?: Blob): Promise<void> // what is white in the mask stays sharp; people without one
+  crop(crop: Crop): Promise<void>
+  stretch(stretch: Stretch): Promise<void>
+  warp(moves: Moves): Promise<void>
+  samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
 
   // Marked parts: a mask is a picture in the shape of the base, white on black
   eraseMarked(mask: Blob): Promise<void> // fills what is marked as the rest goes on
@@ -87,6 +95,9 @@ export type Backdrop =
   | { readonly colour: string }
   | { readonly photo: string; readonly place: Placement }
   | { readonly blurred: ImageBitmap } // the photo that the base was cut out of, out of focus
+
+/** What gives a picture other colours or a pattern: the path of a colour table, or the text of an effect. */
+export type Look = { readonly table: string } | { readonly shader: string }
 
 /** Shares of the picture's size that are added to its sides; below 0 they are cut off. */
 export interface Borders {

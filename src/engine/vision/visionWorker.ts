@@ -5,6 +5,7 @@ import * as marked from '@/engine/vision/operations/marked'
 import * as people from '@/engine/vision/operations/people'
 import * as pictures from '@/engine/vision/operations/pictures'
 import * as results from '@/engine/vision/operations/results'
+import * as shape from '@/engine/vision/operations/shape'
 import * as questions from '@/engine/vision/questions'
 import { SessionState } from '@/engine/vision/session'
 import type { VisionSession } from '@/engine/vision/visionEngine'
@@ -21,6 +22,7 @@ const operations: Behind<Exclude<keyof VisionSession, keyof typeof questions | '
   ...colors,
   ...marked,
   ...results,
+  ...shape,
 }
 
 const models = openVisionModels(loadModelFile)

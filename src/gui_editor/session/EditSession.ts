@@ -93,6 +93,7 @@ export class EditSession {
   readonly #stopFollowing: Stop[]
   #waiting = 0
   #failures = 0
+  #liveCalls = 0
   #edit: Edit | null = null
   /** The files whose pictures the two engine sessions hold. */
   #wholeBase = ''
@@ -208,13 +209,14 @@ export class EditSession {
     this.#quick.enqueue(async () => {
       // The person has gone on meanwhile.
       if (edit !== this.#edit || !this.shown.value) return
-      const image = edit ? await this.#drafted(edit) : await this.#smallOf(currentStep(this.state.value))
-      if (edit === this.#edit) this.#showImage(image)
+      const shown = edit ? reshaped(this.shown.value, await this.#drafted(edit)) : await this.#shownAt(this.state.value)
+      if (edit === this.#edit) this.shown.value = shown
     }),
   )
 
   /** Starts drawing on the canvas itself, for tools that follow the finger; null where the device cannot. */
   async drawLive(): Promise<StillCompositor | null> {
+    const asked = ++this.#liveCalls
     const still = await engine()
       .createStillCompositor()
       .catch((error) => {
@@ -222,13 +224,15 @@ export class EditSession {
         return null
       })
     const { tool } = this.state.value
-    if (!still || !tool) {
+    const source = still && tool && (await this.#smallOf(shownStep(tool.work)))
+    // The person has gone on meanwhile.
+    if (!source || asked !== this.#liveCalls) {
       still?.destroy()
       return null
     }
-    still.setSource(await this.#smallOf(shownStep(tool.work)))
+    still.setSource(source)
     still.process()
-    this.#endLive()
+    this.endLive()
     this.live.value = still
     return still
   }
@@ -385,7 +389,7 @@ export class EditSession {
   async close(): Promise<void> {
     if (!this.gone.value) await this.end().catch((error) => logWarning('The open tool could not be confirmed', error))
     await this.#queue.idle()
-    this.#endLive()
+    this.endLive()
     for (const stop of this.#stopFollowing) stop()
     if (openProjects().get('edit') === this.folder) openProjects().delete('edit')
     await Promise.all([this.#whole.close(), this.#draft.close()])
@@ -469,10 +473,12 @@ export class EditSession {
 
   #endTool(): void {
     this.#edit = null
-    this.#endLive()
+    this.endLive()
   }
 
-  #endLive(): void {
+  /** Ends live drawing, for what gives the picture another shape. */
+  endLive(): void {
+    this.#liveCalls++
     const still = this.live.value
     this.live.value = null
     still?.destroy()
@@ -503,10 +509,6 @@ export class EditSession {
     this.shown.value = { ...shown, ...size, path: this.#pathOf(currentStep(this.state.value)) }
   }
 
-  #showImage(image: ImageBitmap): void {
-    if (this.shown.value) this.shown.value = { ...this.shown.value, image, path: null }
-  }
-
   async #smallOf(step: Step, state = this.state.value): Promise<ImageBitmap> {
     const files = this.#filesOf(step, state)
     const { codec, files: stored } = platform()
@@ -515,6 +517,13 @@ export class EditSession {
     const { width, height } = await codec.size(path)
     return codec.decode(path, smallSize(width, height))
   }
+}
+
+/** Another result in the place of the one that shows. One of another shape tells its size only when it is kept. */
+function reshaped(shown: Shown, image: ImageBitmap): Shown {
+  const same = image.width === shown.image.width && image.height === shown.image.height
+  const { width, height } = same ? shown : image
+  return { image, width, height, path: null }
 }
 
 /** Whether anything can be undone or redone, for the bar of the page. */

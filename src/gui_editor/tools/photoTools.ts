@@ -50,6 +50,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.crop',
     group: 'photoEdit',
     featureFlagKey: 'is_crop',
+    panel: () => import('@/gui_editor/tools/crop/CropPanel'),
   },
   {
     kind: 'addText',
@@ -266,6 +267,7 @@ export const photoTools: readonly Tool[] = [
     icon: 'stretch',
     group: 'photoBeauty',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/geometry/GeometryPanel'),
   },
   {
     kind: 'tune',
@@ -281,6 +283,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.filters',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/filters/FiltersPanel'),
   },
   {
     kind: 'imageEffects',
@@ -288,6 +291,7 @@ export const photoTools: readonly Tool[] = [
     icon: 'addEffect',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/imageEffects/ImageEffectsPanel'),
   },
   {
     kind: 'colorsBend',
@@ -296,12 +300,14 @@ export const photoTools: readonly Tool[] = [
     icon: 'colors',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/colorsBend/ColorBalancePanel'),
   },
   {
     kind: 'bokeh',
     name: 'editor.bokeh',
     group: 'photoAdjust',
     featureFlagKey: 'is_basic_edits',
+    panel: () => import('@/gui_editor/tools/bokeh/BokehPanel'),
   },
   // The one-photo tool of the home; in the editor it is part of `cut`.
   {

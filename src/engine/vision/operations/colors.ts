@@ -1,17 +1,21 @@
 import { readCubeLut } from '@/engine/cubeLut'
 import { Gpu } from '@/engine/gpu/gpu'
 import { kernelText, tableKernel } from '@/engine/gpu/kernelText'
-import { Passes, reachOfTune, type Tune } from '@/engine/gpu/passes'
+import { type Bokeh, Passes, reachOfBokeh, reachOfTune, type Tune } from '@/engine/gpu/passes'
 import { type Draw, drawnPicture } from '@/engine/gpu/wholePicture'
+import { maskPixels } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
+import { greys, withMostPixels } from '@/engine/vision/pictures'
 import type { SessionState } from '@/engine/vision/session'
+import type { Look } from '@/engine/vision/visionEngine'
+import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import { clamp } from '@/platform/numbers'
 
 let shared: Passes | null = null
 
 /** The passes of the live previews: what a person confirms looks as it did there. */
-function passes(): Passes {
+export function passes(): Passes {
   // A phone takes the graphics card away from pages in the background.
   if (!shared || shared.gpu.gl.isContextLost()) shared = new Passes(new Gpu(new OffscreenCanvas(1, 1)))
   return shared
@@ -23,8 +27,7 @@ export async function tune(session: SessionState, values: Tune): Promise<void> {
 }
 
 export async function applyColorTable(session: SessionState, path: string, percent: number): Promise<void> {
-  const table = readCubeLut(await (await sourceFile(path)).text())
-  if (!table) throw new PlatformError('bad-media', `"${path}" is no colour table`)
+  const table = await tableOf(path)
   const { gpu } = passes()
   const texture = gpu.uploadTable(table.values, table.size)
   try {
@@ -32,6 +35,12 @@ export async function applyColorTable(session: SessionState, path: string, perce
   } finally {
     gpu.gl.deleteTexture(texture)
   }
+}
+
+async function tableOf(path: string): Promise<{ size: number; values: Float32Array }> {
+  const table = readCubeLut(await (await sourceFile(path)).text())
+  if (!table) throw new PlatformError('bad-media', `"${path}" is no colour table`)
+  return table
 }
 
 /** An effect may look anywhere: it gets as much around each tile as there is room for. */
@@ -55,8 +64,64 @@ async function runKernel(
   })
 }
 
+/** Puts what the mask leaves out of focus; without a mask people stay sharp. */
+export async function blurBackground(session: SessionState, bokeh: Bokeh, mask?: Blob): Promise<void> {
+  const base = session.needBase()
+  const marked = mask ? await maskPixels(mask) : greys(await base.person(), base.pixels)
+  const card = passes()
+  const bitmap = await createImageBitmap(imageOf(withMostPixels(marked, mostMaskPixels)))
+  const layer = card.gpu.upload(bitmap)
+  bitmap.close()
+  try {
+    const draw: Draw = (source, frame) => (bokeh.radius > 0 ? card.bokeh(source, source, layer, bokeh, frame) : source)
+    await redraw(session, card, reachOfBokeh(bokeh.radius), draw)
+  } finally {
+    card.gpu.release(layer)
+  }
+}
+/** One layer on every card. */
+const mostMaskPixels = 4_000_000
+
+/** The base in small, once for each look, side by side. A look is a colour table's path or an effect's text. */
+export async function samples(session: SessionState, looks: readonly Look[], side: number): Promise<ImageBitmap> {
+  const { pixels } = session.needBase()
+  const card = passes()
+  const { gpu } = card
+  const square = Math.min(pixels.width, pixels.height)
+  // Faces stand in the upper part of an upright photo.
+  const [x, y] = [Math.round((pixels.width - square) / 2), Math.round((pixels.height - square) / 4)]
+  const small = await createImageBitmap(imageOf(pixels), x, y, square, square, {
+    resizeWidth: side,
+    resizeHeight: side,
+    resizeQuality: 'high',
+    premultiplyAlpha: 'premultiply',
+  })
+  const sheet = new OffscreenCanvas(side * looks.length, side)
+  const context = sheet.getContext('2d')!
+  const source = gpu.upload(small)
+  small.close()
+  try {
+    for (const [at, look] of looks.entries()) {
+      const table = 'table' in look ? await tableOf(look.table) : null
+      const texture = table ? gpu.uploadTable(table.values, table.size) : undefined
+      const text = kernelText('table' in look ? tableKernel : look.shader)
+      const drawn = card.kernel(source, source, text, { intensity: 1, table: texture })
+      gpu.show(drawn)
+      context.drawImage(gpu.canvas, at * side, 0)
+      if (drawn !== source) gpu.release(drawn)
+      if (texture) gpu.gl.deleteTexture(texture)
+    }
+  } finally {
+    gpu.release(source)
+  }
+  return sheet.transferToImageBitmap()
+}
+
+const imageOf = ({ data, width, height }: Pixels): ImageData =>
+  new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)
+
 /** `reach` is a share of the longer side. */
-async function redraw(session: SessionState, card: Passes, reach: number, draw: Draw): Promise<void> {
+export async function redraw(session: SessionState, card: Passes, reach: number, draw: Draw): Promise<void> {
   const { pixels } = session.needBase()
   const inPixels = reach * Math.max(pixels.width, pixels.height)
   const drawn = await drawnPicture(card, pixels, inPixels, draw, session.tasks.breathe)

@@ -1,0 +1,68 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { type LoadedLook, LookPanel } from '@/gui_editor/panels/LookPanel'
+import type { EditSession } from '@/gui_editor/session/EditSession'
+import { EditorContext, type OpenEditor } from '@/gui_editor/session/useSession'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { ValueNotifier } from '@/platform/notifier'
+
+const config = 'looks/config.json'
+
+beforeEach(async () => {
+  const platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
+  const section = (...names: string[]) => ({
+    metadata: { title: { en: `${names[0]} group` } },
+    data: Object.fromEntries(names.map((name) => [`${name}.cube`, { name }])),
+  })
+  const content = { first: section('Warm', 'Lost'), second: section('Cold') }
+  await platform.files.write(config, new TextEncoder().encode(JSON.stringify(content)))
+})
+
+/** A session that keeps what it was asked to preview. */
+function openSession() {
+  const state = new ValueNotifier<{ tool: { previews: boolean } }>({ tool: { previews: false } })
+  const samples = vi.fn((looks: readonly object[]) => createImageBitmap(new ImageData(144 * looks.length, 144)))
+  const session = {
+    state,
+    preview: vi.fn((edit: unknown) => {
+      state.value = { tool: { previews: edit !== null } }
+    }),
+    drawLive: async () => null,
+    ask: (question: (vision: unknown) => Promise<unknown>) => question({ samples }),
+  }
+  return { session, samples }
+}
+
+const load = async (path: string): Promise<LoadedLook | null> =>
+  path.includes('Lost')
+    ? null
+    : { sample: { table: path }, effect: 'lut_filter', install: () => {}, apply: async () => {} }
+
+it('tries looks on the photo, says which one is missing, and lets an undo take the look away', async () => {
+  const { session, samples } = openSession()
+  const editor = { session: session as unknown as EditSession } as OpenEditor
+  await render(
+    <EditorContext value={editor}>
+      <LookPanel config={config} load={load} />
+    </EditorContext>,
+  )
+  const look = (name: string) => page.getByRole('button', { name })
+  await expect.element(look('Lost')).toHaveTextContent('Missing')
+  await look('Lost').click()
+  expect(session.preview).not.toHaveBeenCalled()
+
+  await look('Warm').click()
+  await expect.element(look('Warm')).toHaveAttribute('aria-pressed', 'true')
+  // One picture for the whole group, and none for a group that nobody has opened.
+  expect(samples).toHaveBeenCalledExactlyOnceWith([{ table: 'looks/Warm.cube' }], expect.any(Number))
+
+  session.state.value = { tool: { previews: false } }
+  await expect.element(look('Warm')).toHaveAttribute('aria-pressed', 'false')
+  await look('Warm').click()
+  await look('Warm').click()
+  expect(session.preview.mock.lastCall![0]).toBeNull()
+})

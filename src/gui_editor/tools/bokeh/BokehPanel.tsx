@@ -1,0 +1,151 @@
+import { useEffect, useRef, useState } from 'react'
+import type { StillCompositor } from '@/engine/compositor/types'
+import type { BokehShape } from '@/engine/gpu/passes'
+import { maskPixels } from '@/engine/pixels'
+import { bokehShapes } from '@/engine/vision/codes'
+import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import { maskOf } from '@/gui_editor/mask/marks'
+import { touchedThings } from '@/gui_editor/mask/touchedThings'
+import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import styles from '@/gui_editor/panels/panels.module.css'
+import type { EditSession } from '@/gui_editor/session/EditSession'
+import { useSession } from '@/gui_editor/session/useSession'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
+import { Chip } from '@/gui_widgets/controls/Chip'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** What a tap on a shape gives at first. */
+const firstRadius = 40
+
+interface Blur {
+  readonly shape: BokehShape
+  readonly radius: number
+}
+
+/** A mask, and its PNG for the live picture. */
+interface Mask {
+  readonly blob: Blob
+  readonly bytes: Uint8Array
+}
+const readMask = async (blob: Blob): Promise<Mask> => ({ blob, bytes: new Uint8Array(await blob.arrayBuffer()) })
+
+/** Puts the background out of focus, and gives its lights a shape. People stay sharp, or what a person marks. */
+export function Panel() {
+  const session = useSession()
+  const [common, texts] = [useTexts('common'), useTexts('editor')]
+  const { tool } = useValue(session.state)
+  const [chosen, setChosen] = useState<Blur>({ shape: 'circle', radius: 0 })
+  const [marked, setMarked] = useState<Mask | null>(null)
+  const [marking, setMarking] = useState(false)
+  const people = useLoaded(() => session.ask((vision) => vision.personMask()).then(readMask), [session])
+  const group = useLoaded(
+    people
+      ? async () => {
+          const all = await everybody(session, people.blob)
+          return all && readMask(all)
+        }
+      : null,
+    [session, people],
+  )
+  const own = marked ?? group
+  const mask = own ?? people
+  const radius = tool?.previews ? chosen.radius : 0
+  const sent = useRef<{ still: StillCompositor; mask: Mask } | null>(null)
+
+  const show = (next: Blur) => {
+    const bokeh = { ...next, intensity: 1 }
+    session.preview(next.radius > 0 ? (vision) => vision.blurBackground(bokeh, own?.blob) : null, (still) => {
+      if (mask && (sent.current?.still !== still || sent.current.mask !== mask)) {
+        still.setBokehMaskPng(mask.bytes)
+        sent.current = { still, mask }
+      }
+      still.setBokeh({ ...bokeh, shape: bokehShapes.indexOf(next.shape) })
+    })
+  }
+  const latest = useLatest(() => radius > 0 && show({ ...chosen, radius }))
+  useEffect(() => {
+    void session.drawLive().then((still) => still && latest.current())
+  }, [session, latest])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another mask changes what shows
+  useEffect(() => void latest.current(), [mask, latest])
+
+  useEffect(() => {
+    if (!people) return
+    void isEmpty(people.blob).then((nobody) => {
+      if (!nobody) return
+      setMarking(true)
+      void showMessageBar(texts.nobodySharp)
+    })
+  }, [people, texts])
+
+  const change = (next: Blur) => {
+    setChosen(next)
+    show(next)
+  }
+  const names: Record<BokehShape, string> = {
+    circle: texts.circleLabel,
+    triangle: texts.triangle,
+    rectangle: texts.rectangle,
+    hexagon: texts.hexagon,
+    heart: texts.heart,
+  }
+  const options = bokehShapes.map(
+    (key): IconOption<BokehShape> => ({
+      key,
+      label: names[key],
+      icon: `bokeh${key[0]!.toUpperCase()}${key.slice(1)}`,
+    }),
+  )
+  const keep = (
+    <Chip className={styles.keep} selected={marking} onClick={() => setMarking(!marking)}>
+      {texts.keepSharp}
+    </Chip>
+  )
+  const slider = (
+    <div className={styles.withChip}>
+      <OptionSlider label={common.blur} value={radius} onChange={(value) => change({ ...chosen, radius: value })} />
+      {keep}
+    </div>
+  )
+  if (marking) {
+    const take = (blob: Blob | null) => void (blob ? readMask(blob).then(setMarked) : setMarked(null))
+    return <MarkupPanel onChange={take}>{slider}</MarkupPanel>
+  }
+  return (
+    <div className={styles.panel}>
+      {slider}
+      <OptionIconStrip
+        options={options}
+        selected={chosen.shape}
+        onSelect={(shape) => change({ shape, radius: radius || firstRadius })}
+      />
+    </div>
+  )
+}
+
+/** Among several people arms and legs are missed: then all whom the model of things finds stay sharp as well. */
+async function everybody(session: EditSession, people: Blob): Promise<Blob | null> {
+  const faces = await session.ask((vision) => vision.faces())
+  const found = faces.length > 1 && (await touchedThings().people(session))
+  if (!found) return null
+  const marks = await maskOf(session.shown.value!, [{ tool: 'touch', points: [], width: 0, thing: found }])
+  const [one, other] = [await createImageBitmap(people), await createImageBitmap(marks)]
+  const canvas = new OffscreenCanvas(one.width, one.height)
+  const context = canvas.getContext('2d')!
+  context.drawImage(one, 0, 0)
+  context.globalCompositeOperation = 'lighten'
+  context.drawImage(other, 0, 0, one.width, one.height)
+  return canvas.convertToBlob({ type: 'image/png' })
+}
+
+/** Whether a mask marks less than a thousandth of the picture. */
+async function isEmpty(mask: Blob): Promise<boolean> {
+  const { data } = await maskPixels(mask)
+  let marked = 0
+  for (let at = 0; at < data.length; at += 4) if (data[at]! > 127) marked++
+  return marked < data.length / 4000
+}

@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import styles from '@/gui_editor/panels/panels.module.css'
+import { useSession } from '@/gui_editor/session/useSession'
+import { CropStage } from '@/gui_editor/tools/crop/CropStage'
+import {
+  type Cut,
+  changesNothing,
+  cropOf,
+  mirroredCut,
+  type Ratio,
+  ratios,
+  shaped,
+  turnedRight,
+  wholePicture,
+} from '@/gui_editor/tools/crop/frame'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** Below this many pixels a picture is of no use, so no side is cut shorter. */
+const leastPixels = 128
+
+const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor' })
+
+/** Cuts, turns and mirrors the picture. */
+export function Panel() {
+  const session = useSession()
+  const texts = useTexts('editor')
+  const { tool } = useValue(session.state)
+  // The picture as it was opened: what is kept shows beneath, cut already.
+  const [{ image, width, height }] = useState(() => session.shown.value!)
+  const longer = Math.max(width, height)
+  const sides = { width: width / longer, height: height / longer }
+  const [chosen, setChosen] = useState<{ cut: Cut; ratio: Ratio }>({ cut: wholePicture(sides), ratio: 'free' })
+  // An undo takes everything back.
+  const { cut, ratio } =
+    tool?.previews || changesNothing(sides, chosen.cut) ? chosen : { cut: wholePicture(sides), ratio: 'free' as const }
+
+  const ratioOf = (name: Ratio, { turns }: Cut) => {
+    const own = turns % 2 ? height / width : width / height
+    return name === 'ratio' ? own : ratios[name]
+  }
+  const change = (next: Cut, name = ratio) => {
+    setChosen({ cut: next, ratio: name })
+    if (changesNothing(sides, next)) session.preview(null)
+    else session.keepAtConfirm((vision) => vision.crop(cropOf(sides, next)))
+  }
+  const choose = (name: Ratio, from = cut) => {
+    const shape = ratioOf(name, from)
+    change(shape === null ? from : shaped(sides, from, shape), name)
+  }
+  const turn = () => {
+    const next = turnedRight(cut)
+    // A shape that was chosen by its name stays as it is called.
+    if (ratio === 'free' || ratio === 'ratio') change(next)
+    else choose(ratio, next)
+  }
+
+  const names: Record<Ratio, string> = {
+    ratio: texts.original,
+    free: texts.freeShape,
+    story: texts.story,
+    portrait: texts.portrait,
+    oneOne: '1:1',
+    threeFour: '3:4',
+    sixteenNine: '16:9',
+    fiveFour: '5:4',
+    oneTwo: '1:2',
+    twoThree: '2:3',
+    fourThree: '4:3',
+    nineTwenty: '9:20',
+    threeTwo: '3:2',
+  }
+  const options = (Object.keys(ratios) as Ratio[]).map((key) => ({ key, label: names[key], icon: key }))
+  return (
+    <div className={styles.panel}>
+      <CropStage
+        image={image}
+        sides={sides}
+        cut={cut}
+        ratio={ratioOf(ratio, cut)}
+        least={Math.min(leastPixels / longer, sides.width, sides.height)}
+        onChange={change}
+      />
+      <div className={styles.turning}>
+        <IconButton icon={icon('rotateImage')} label={texts.turnRight} onClick={turn} />
+        <OptionSlider
+          label={texts.straighten}
+          min={-45}
+          max={45}
+          value={cut.tilt}
+          onChange={(tilt) => change({ ...cut, tilt })}
+        />
+        <IconButton icon={icon('flipImageHorizontal')} label={texts.mirror} onClick={() => change(mirroredCut(cut))} />
+      </div>
+      <OptionIconStrip options={options} selected={ratio} onSelect={choose} />
+    </div>
+  )
+}

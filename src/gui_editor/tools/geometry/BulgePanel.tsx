@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react'
+import { noMoves, withBulge } from '@/engine/gpu/moves'
+import type { Placement } from '@/engine/vision/visionEngine'
+import { BoxHandles } from '@/gui_editor/canvas/BoxHandles'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import type { Edit } from '@/gui_editor/session/EditSession'
+import { useSession } from '@/gui_editor/session/useSession'
+import styles from '@/gui_editor/tools/geometry/geometry.module.css'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+interface BulgePanelProps {
+  kind: 'disc' | 'swell' | 'shrink'
+  onEdit: (edit: Edit | null) => void
+}
+
+/** Swells or shrinks what stands in a round part, which can be moved while it does. */
+export function BulgePanel({ kind, onEdit }: BulgePanelProps) {
+  const session = useSession()
+  const texts = useTexts('editor')
+  const { tool } = useValue(session.state)
+  const { width, height } = useValue(session.shown)!
+  const [box, setBox] = useState<Placement>({ x: 0.5, y: 0.5, width: 0.35, height: 0.35, angle: 0 })
+  const [chosen, setChosen] = useState(0)
+  const amount = tool?.previews ? chosen : 0
+
+  const show = (place: Placement, by: number) => {
+    const signed = kind === 'shrink' ? -by : by
+    const moves = withBulge(noMoves(width / height), {
+      form: kind === 'disc' ? 'disc' : 'ball',
+      ...place,
+      amount: signed,
+    })
+    const edit: Edit | null = by === 0 ? null : (vision) => vision.warp(moves)
+    onEdit(edit)
+    session.preview(edit, (still) => still.setMoves(moves))
+  }
+  const latest = useLatest(() => amount !== 0 && show(box, amount))
+  useEffect(() => {
+    void session.drawLive().then((still) => still && latest.current())
+  }, [session, latest])
+  return (
+    <>
+      <BoxHandles
+        box={box}
+        least={0.06}
+        most={1.5}
+        mayTurn={kind !== 'disc'}
+        label={texts.stretchedPart}
+        onChange={(next) => {
+          setBox(next)
+          if (amount !== 0) show(next, amount)
+        }}
+      >
+        <i className={styles.round} />
+      </BoxHandles>
+      <OptionSlider
+        label={texts.size}
+        min={kind === 'disc' ? -50 : 0}
+        max={50}
+        value={amount}
+        onChange={(value) => {
+          setChosen(value)
+          show(box, value)
+        }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,80 @@
+import { useEffect, useRef, useState } from 'react'
+import { type Moves, noMoves, pushed } from '@/engine/gpu/moves'
+import { useStrokes } from '@/gui_editor/canvas/useStrokes'
+import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
+import styles from '@/gui_editor/panels/panels.module.css'
+import type { Edit } from '@/gui_editor/session/EditSession'
+import { useEditor } from '@/gui_editor/session/useSession'
+import { Pushes } from '@/gui_editor/tools/geometry/pushes'
+import type { Point } from '@/gui_widgets/images/panZoom'
+import { useTexts } from '@/l10n/useTexts'
+
+/** The radius of the brush in pixels of the screen: who zooms in pushes smaller parts. */
+const brush = 56
+const strengths = { gentle: 0.5, strong: 1 }
+
+/** Pushes parts of the picture with the finger. Strokes can be taken back one by one. */
+export function PushPanel({ onEdit }: { onEdit: (edit: Edit | null) => void }) {
+  const { session, overlay, setOwnHistory } = useEditor()
+  const texts = useTexts('editor')
+  const [strength, setStrength] = useState<keyof typeof strengths>('gentle')
+  const [pushes] = useState(() => {
+    const { width, height } = session.shown.value!
+    return new Pushes(noMoves(width / height))
+  })
+  const stroke = useRef<{ moves: Moves; at: Point; radius: number } | null>(null)
+
+  const show = (moves: Moves) => {
+    const edit: Edit | null = moves === pushes.first ? null : (vision) => vision.warp(moves)
+    onEdit(edit)
+    session.preview(edit, (still) => still.setMoves(moves))
+  }
+  const showing = useRef(show)
+  showing.current = show
+  useEffect(() => {
+    setOwnHistory(pushes)
+    const stop = pushes.changes.listen(() => showing.current(pushes.shown))
+    void session.drawLive().then((still) => still && pushes.canStepBack() && showing.current(pushes.shown))
+    return () => {
+      stop()
+      setOwnHistory(null)
+    }
+  }, [session, pushes, setOwnHistory])
+
+  useStrokes({
+    start(at) {
+      const { width, height } = overlay!.getBoundingClientRect()
+      stroke.current = { moves: pushes.shown, at, radius: brush / Math.max(width, height) }
+    },
+    move(points) {
+      if (!stroke.current) return
+      let { moves, at } = stroke.current
+      const { radius } = stroke.current
+      for (const point of points) {
+        moves = pushed(moves, [at.x, at.y], [point.x, point.y], radius, strengths[strength])
+        at = point
+      }
+      stroke.current = { moves, at, radius }
+      show(moves)
+    },
+    end() {
+      const { current } = stroke
+      stroke.current = null
+      if (current && current.moves !== pushes.shown) pushes.add(current.moves)
+    },
+    cancel() {
+      stroke.current = null
+      show(pushes.shown)
+    },
+  })
+  const options = [
+    { key: 'gentle', label: texts.gentle, icon: 'dragModerate' },
+    { key: 'strong', label: texts.strong, icon: 'dragAggressive' },
+  ] as const
+  return (
+    <>
+      <p className={styles.hint}>{texts.pushHint}</p>
+      <OptionIconStrip options={options} selected={strength} onSelect={setStrength} />
+    </>
+  )
+}

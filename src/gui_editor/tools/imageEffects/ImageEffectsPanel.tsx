@@ -1,0 +1,23 @@
+import { platform } from '@/app/environment'
+import { logWarning } from '@/app/logging/log'
+import { type LoadedLook, LookPanel } from '@/gui_editor/panels/LookPanel'
+
+/** Effects that draw something into the picture, such as grain or light. */
+export const Panel = () => <LookPanel config="packages/gui_editor/assets/effects/config.json" load={loadEffect} />
+
+async function loadEffect(item: string): Promise<LoadedLook | null> {
+  // Older lists name the file of another system, which has its sibling here.
+  const path = item.replace('/metal/', '/glsl/').replace('.metal', '.glsl')
+  try {
+    const shader = new TextDecoder().decode(await platform().files.read(path))
+    return {
+      sample: { shader },
+      effect: 'image_effect',
+      install: (still) => still.addEffect(shader, 'image_effect'),
+      apply: (vision, strength) => vision.applyEffect(shader, strength / 100),
+    }
+  } catch (error) {
+    logWarning(`Failed to load asset: ${path}`, error)
+    return null
+  }
+}
