@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import { maskOf } from '@/gui_editor/mask/marks'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
+import type { EditSession } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BackdropPanel } from '@/gui_editor/tools/cut/BackdropPanel'
 import styles from '@/gui_editor/tools/cut/cut.module.css'
@@ -26,9 +27,9 @@ export function Panel() {
   }
   const cutPeople = () =>
     runWithBusyIndicator(async () => {
-      const people = await touchedThings().people(session)
-      if (!people) return showMessageBar(texts.nobodyToCut)
-      await cut(await maskOf(session.shown.value!, [{ tool: 'touch', points: [], width: 0, thing: people }]))
+      const mask = await everybodyIn(session)
+      if (!mask) return showMessageBar(texts.nobodyToCut)
+      await cut(mask)
       setTries(tries + 1)
     })
 
@@ -40,6 +41,14 @@ export function Panel() {
       </Button>
     </MarkupPanel>
   )
+}
+
+async function everybodyIn(session: EditSession): Promise<Blob | null> {
+  const faces = await session.ask((vision) => vision.faces())
+  // One person alone is found at once; to take a group apart the device looks at the photo for seconds.
+  if (faces.length === 1) return session.ask((vision) => vision.personMask())
+  const people = await touchedThings().people(session)
+  return people && maskOf(session.shown.value!, [{ tool: 'touch', points: [], width: 0, thing: people }])
 }
 
 const removeIcon = { path: 'assets/icons/removeBackground.svg', package: 'gui_editor' }
