@@ -7,6 +7,7 @@ import { avatars } from './content/groups/avatars'
 import { create } from './content/groups/create'
 import { editorLooks } from './content/groups/editorLooks'
 import { filters } from './content/groups/filters'
+import { help } from './content/groups/help'
 import { home } from './content/groups/home'
 import { logos } from './content/groups/logos'
 import { lotties } from './content/groups/lotties'
@@ -19,6 +20,7 @@ const groups: Record<string, readonly Task[]> = {
   create,
   editorLooks,
   filters,
+  help,
   home,
   logos,
   lotties,

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { jobKindByName } from '@/app/features'
 import type { RouteArguments } from '@/app/routing/pages'
+import { ColouredSafeArea } from '@/gui_editor/ColouredSafeArea'
 import { EditorPage } from '@/gui_editor/EditorPage'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -12,18 +13,24 @@ import { projectOf } from '@/projects/projectFolder'
 
 const textOr = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null)
 
+const pageOf = (session: EditSession, tool: unknown): ReactNode => (
+  <ColouredSafeArea color="var(--background)">
+    <EditorPage session={session} tool={jobKindByName(textOr(tool) ?? '')} />
+  </ColouredSafeArea>
+)
+
 /** The editor with a new project of a photo: of the given one, or of one that the person picks now. */
 export async function openPhotoEditor({ imagePathIn, appState }: RouteArguments): Promise<ReactNode | null> {
   const photo = textOr(imagePathIn) ?? (await getImage())
   const session = photo && (await runWithBusyIndicator(() => EditSession.create(photo)))
-  return session ? <EditorPage session={session} tool={jobKindByName(textOr(appState) ?? '')} /> : null
+  return session ? pageOf(session, appState) : null
 }
 
 /** The editor with a project where it was left. */
 export async function openEditorProject({ projectDir, appState }: RouteArguments): Promise<ReactNode | null> {
   const folder = projectOf(`${textOr(projectDir) ?? ''}/`)
   const session = folder && (await runWithBusyIndicator(() => EditSession.open(folder).catch(tellWhy)))
-  if (session) return <EditorPage session={session} tool={jobKindByName(textOr(appState) ?? '')} />
+  if (session) return pageOf(session, appState)
   if (session === null) void showMessageBar(textsOf('common').projectIsDamaged)
   return null
 }

@@ -7,6 +7,7 @@ import { Deferred } from '@/app/logging/runner'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
 import { buildPage, pageRouteName } from '@/app/routing/pages'
+import { Confetti } from '@/gui_widgets/animated/effects'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
 import { Button } from '@/gui_widgets/controls/Button'
 import { textsOf } from '@/l10n/useTexts'
@@ -90,6 +91,7 @@ export function SplashPage() {
           onFail={onFail}
         />
       )}
+      <Confetti />
       {stuck && (
         <div data-theme="dark" className={styles.stuck} role="alert">
           <p>{textsOf('common').appCouldNotLoad({ app: flavour.productName })}</p>

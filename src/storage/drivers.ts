@@ -114,7 +114,8 @@ export async function sendFile(
 async function counted(op: 'get' | 'put', url: string, request?: HttpRequest): Promise<Transferred> {
   try {
     const reply = await transfer(url, request)
-    if (reply.retries) logAnalyticsEvent('s3_xfer_fail', { recovered: 1, attempts: reply.retries, op })
+    const recovered = reply.status < 400 ? 1 : 0
+    if (reply.retries) logAnalyticsEvent('s3_xfer_fail', { recovered, attempts: reply.retries, op })
     return reply
   } catch (error) {
     logAnalyticsEvent('s3_xfer_fail', { recovered: 0, attempts: 3, op })

@@ -1,4 +1,4 @@
-import { interleaved, type Picture } from '@server/generator/pixels/picture'
+import { fromPixels, interleaved, type Picture } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { cityStage } from '@server/generator/scenes/city'
 import { daylightOf, type TimeOfDay, type Weather } from '@server/generator/scenes/daylight'
@@ -78,6 +78,13 @@ export const plateFrom = (picture: Picture): Plate => ({
   height: picture.height,
   data: Buffer.from(interleaved(picture, 3).buffer),
 })
+
+export function pictureFrom({ width, height, data }: Plate): Picture {
+  const pixels = new Uint8ClampedArray(width * height * 4).fill(255)
+  for (let from = 0, to = 0; to < pixels.length; from += 3, to += 4)
+    for (let part = 0; part < 3; part++) pixels[to + part] = data[from + part]!
+  return fromPixels({ width, height, data: pixels })
+}
 
 /** Soft discs of light, as a lens draws far lamps. */
 export function lights(width: number, height: number, seed: number, colours: readonly string[], count = 26): string {

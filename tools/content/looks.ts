@@ -1,6 +1,5 @@
 import { type Look, looked } from '@server/generator/looks/looks'
-import { fromPixels } from '@server/generator/pixels/picture'
-import { plateFrom } from './grounds'
+import { pictureFrom, plateFrom } from './grounds'
 import { changedBy, type Plate } from './plate'
 
 /** A picture in one of the looks that the app's own generator makes, so that examples promise nothing else. */
@@ -19,9 +18,4 @@ export async function styled(plate: Plate, look: Look, seed = 3): Promise<Plate>
   )
 }
 
-function inLook(plate: Plate, look: Look, seed: number): Plate {
-  const pixels = new Uint8ClampedArray(plate.width * plate.height * 4).fill(255)
-  for (let from = 0, to = 0; to < pixels.length; from += 3, to += 4)
-    for (let part = 0; part < 3; part++) pixels[to + part] = plate.data[from + part]!
-  return plateFrom(looked(fromPixels({ width: plate.width, height: plate.height, data: pixels }), look, seed))
-}
+const inLook = (plate: Plate, look: Look, seed: number): Plate => plateFrom(looked(pictureFrom(plate), look, seed))

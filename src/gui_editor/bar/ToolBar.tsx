@@ -66,7 +66,9 @@ export function ToolBar({ tools, open, upright, onTool }: ToolBarProps) {
                 <span className={styles.circle}>
                   <AppIcon icon={toolMenuIconFor(tool.kind)} size={22} active={tool.kind === open} label="" />
                 </span>
-                <KitText maxLines={2}>{toolNameFor(tool.kind)}</KitText>
+                <KitText maxLines={2} mode="fit" minSize={9}>
+                  {toolNameFor(tool.kind)}
+                </KitText>
               </button>
             ))}
         </div>

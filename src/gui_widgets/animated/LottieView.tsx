@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { useReducedMotion } from '@/gui_widgets/animated/clock'
 import { useIsCurrentFlowPage } from '@/gui_widgets/animated/flowPageScope'
@@ -25,6 +26,22 @@ const aspects = { contain: 'xMidYMid meet', cover: 'xMidYMid slice', fill: 'none
 // The light build runs no expressions: nothing in a file is evaluated as code.
 export const loadPlayer = async () => (await import('lottie-web/build/player/lottie_light')).default
 
+const loadedTexts = service(() => new Map<string, Promise<string>>())
+
+/** Every file is fetched once, unless that fails. */
+function animationText(url: string): Promise<string> {
+  const texts = loadedTexts()
+  const loading =
+    texts.get(url) ??
+    fetch(url).then(async (response) => {
+      if (!response.ok) throw new Error(`The host answered ${response.status}`)
+      return response.text()
+    })
+  texts.set(url, loading)
+  loading.catch(() => texts.delete(url))
+  return loading
+}
+
 /** A vector animation from a file. It rests while nobody can see it. */
 export function LottieView({ src, width, height, fit = 'contain', repeat = true, ...events }: LottieViewProps) {
   const host = useRef<HTMLSpanElement>(null)
@@ -47,8 +64,9 @@ export function LottieView({ src, width, height, fit = 'contain', repeat = true,
     let stop = () => {}
     let stopped = false
     const show = async () => {
-      const [lottie, response] = await Promise.all([loadPlayer(), fetch(url)])
-      const animationData = await response.json()
+      const [lottie, text] = await Promise.all([loadPlayer(), animationText(url)])
+      // The player writes into what it gets: each view has a copy of its own.
+      const animationData = JSON.parse(text)
       if (stopped) return
       const animation = lottie.loadAnimation({
         container,

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
+import { BreathingGlow, ShineSweep, Sparkle } from '@/gui_widgets/animated/effects'
 import { barServices } from '@/gui_widgets/bars/barServices'
 import styles from '@/gui_widgets/bars/CreditChip.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -35,9 +36,15 @@ export function CreditChip() {
       </span>
     )
   return (
-    <span className={styles.chip} role="img" aria-label={texts.creditBalance({ credits: balance })}>
-      <AppIcon icon="lightning" size={16} label="" className={styles.bolt} />
-      {balance}
+    <span className={styles.badge} role="img" aria-label={texts.creditBalance({ credits: balance })}>
+      <BreathingGlow color="#ffd035" />
+      <ShineSweep>
+        <span className={styles.chip}>
+          <AppIcon icon="lightning" size={16} label="" className={styles.bolt} />
+          {balance}
+        </span>
+      </ShineSweep>
+      <Sparkle size={10} color="#ffd873" top={-3} right={2} />
     </span>
   )
 }

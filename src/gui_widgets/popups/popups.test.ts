@@ -60,7 +60,7 @@ describe('runWithBusyIndicator', () => {
     const seen: unknown[] = []
     errorPresenter().present = async (error) => {
       seen.push(error, isBusy())
-      return true
+      return seen.length < 3
     }
     const failure = new Error('no')
     const run = runWithBusyIndicator(() => later(500, failure), { onError: (solved) => void seen.push(solved) })
@@ -68,6 +68,12 @@ describe('runWithBusyIndicator', () => {
     expect([await run, seen]).toEqual([undefined, [failure, false, true]])
     await runWithBusyIndicator(() => Promise.reject(failure))
     expect(seen.slice(3)).toEqual([failure, false]) // shown also when the caller does not ask
+  })
+
+  it('goes on with the task after its failure was solved', async () => {
+    errorPresenter().present = async () => true
+    const task = vi.fn().mockRejectedValueOnce(new Error('no credits')).mockResolvedValue('done')
+    expect([await runWithBusyIndicator(task), task.mock.calls.length]).toEqual(['done', 2])
   })
 
   it('hands failures on when asked, also those thrown at once', async () => {

@@ -33,7 +33,7 @@ export const errorPresenter = service(() => ({
 }))
 
 interface BusyOptions {
-  /** Called after a failure was shown, with the presenter's answer. */
+  /** Called after a failure was shown, with the presenter's answer. Without it, what was solved runs again by itself. */
   onError?: (solved: boolean) => void | Promise<void>
   /** How long the task may take before the overlay shows, in milliseconds. */
   showAfter?: number
@@ -73,9 +73,9 @@ export async function runWithBusyIndicator<T>(
   } catch (error) {
     restore()
     if (rethrow) throw error
-    // Shown in any case: an argument of `onError?.()` would be left out together with the call.
     const solved = await errorPresenter().present(error)
-    await onError?.(solved)
+    if (onError) await onError(solved)
+    else if (solved) return runWithBusyIndicator(task, { showAfter, anchor })
     return undefined
   } finally {
     restore()

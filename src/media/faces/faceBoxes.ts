@@ -1,3 +1,4 @@
+import type { Face } from '@/engine/vision/models'
 import type { VisionSession } from '@/engine/vision/visionEngine'
 import { withVision } from '@/media/faces/withVision'
 
@@ -9,13 +10,18 @@ export interface FaceBox {
   height: number
 }
 
-/** The faces of a photo, from left to right. */
-export const findFaceBoxes = (photo: string): Promise<FaceBox[]> => withVision((vision) => boxesIn(vision, photo))
+/** The faces of a photo that can be exchanged, from left to right: a full profile cannot. */
+export const findFaceBoxes = (photo: string): Promise<FaceBox[]> =>
+  withVision((vision) => boxesIn(vision, photo, ({ landmarks }) => landmarks !== null))
 
 /** Opens the photo in the session and finds its faces. */
-export async function boxesIn(vision: VisionSession, photo: string): Promise<FaceBox[]> {
+export async function boxesIn(
+  vision: VisionSession,
+  photo: string,
+  isWanted: (face: Face) => boolean = () => true,
+): Promise<FaceBox[]> {
   const size = await vision.setBase(photo)
-  return (await vision.faces()).map(({ box }) => ({
+  return (await vision.faces()).filter(isWanted).map(({ box }) => ({
     x: box.x / size.width,
     y: box.y / size.height,
     width: box.width / size.width,

@@ -10,7 +10,7 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { showFolderFile } from '@/media/projects/FolderFileDialog'
 import styles from '@/media/projects/FolderPages.module.css'
-import { isInProgressFolder, loadFolderMedia } from '@/media/projects/folderMedia'
+import { isInProgressFolder, loadFolderMedia, watchedFolder } from '@/media/projects/folderMedia'
 import { isVideo } from '@/media/projects/projectsState'
 import { showZoomed } from '@/media/views/showZoomed'
 import { Thumbnail } from '@/media/views/Thumbnail'
@@ -26,7 +26,7 @@ interface FolderPageProps {
 function FolderViewPage({ folder, selected }: FolderPageProps) {
   const texts = useTexts('common')
   const columns = usePortraitLayout() ? 2 : 5
-  const files = useLiveFolder(folder, () => loadFolderMedia(folder))
+  const files = useLiveFolder(watchedFolder(folder), () => loadFolderMedia(folder))
   useEffect(() => logScreenView('folder_view'), [])
   useEffect(() => {
     if (!selected) return
@@ -89,7 +89,9 @@ function VideoTile({ path }: { path: string }) {
 /** The same media one at a time, each as large as the page; a swipe leads to the next. */
 function FolderAltPage({ folder, selected }: FolderPageProps) {
   useEffect(() => logScreenView('folder_alt'), [])
-  const files = useLiveFolder(folder, () => loadFolderMedia(folder).filter((path) => !isInProgressFolder(path)))
+  const files = useLiveFolder(watchedFolder(folder), async () =>
+    (await loadFolderMedia(folder)).filter((path) => !isInProgressFolder(path)),
+  )
   const texts = useTexts('common')
   const { zoomIn } = useTexts('editor')
   return (

@@ -14,6 +14,7 @@ import {
   withTrailingSlash,
   writeProjectConfig,
 } from '@/projects/projectFolder'
+import { deleteDirectoryTree } from '@/storage/storedFiles'
 
 /** Names a project. Answers its new folder, or "taken" when another one has that name. */
 export async function renameProject(project: string, typed: string): Promise<string | 'taken'> {
@@ -58,7 +59,7 @@ async function redirectJob({ id, featureName, outputPath, wish }: JobRecord, fro
 export async function deleteProject(project: string): Promise<void> {
   const folder = withTrailingSlash(trimPath(project))
   for (const { id } of jobsOf(folder)) await backgroundJobs().stopTrackingJob(id)
-  await platform().files.remove(folder)
+  await deleteDirectoryTree(folder)
   if (readSelectedProject() === folder) await clearSelectedProject()
   for (const [feature, open] of openProjects()) if (open === folder) openProjects().delete(feature)
 }

@@ -4,6 +4,7 @@ import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
 import { backgroundJobs, newJobRecord } from '@/jobs/backgroundJobs'
 import { readPendingJobs } from '@/jobs/pendingJobs'
+import { artsFolder, loadFolderMedia } from '@/media/projects/folderMedia'
 import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { scanProjects } from '@/media/projects/projectList'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -33,6 +34,19 @@ test('projects of one moment get folders of their own, newest first', async () =
   // The damaged one still has pictures that somebody made.
   expect(await listProjectsByFeature(new Set(['edit']))).toEqual(['projects/9/', 'projects/broken/'])
   expect(await listProjectsByFeature(new Set(['edit']), { withoutTemplates: true })).toEqual(['projects/broken/'])
+})
+
+test('the folder of arts holds what was made from words, newest first', async () => {
+  const [first, other, second] = [
+    await createProject({ feature: 'textToImage' }),
+    await createProject({ feature: 'avatar' }),
+    await createProject({ feature: 'textToVideo' }),
+  ]
+  for (const path of [`${first}proc/1.png`, `${other}proc/2.png`, `${second}proc/3.mp4`]) {
+    await write(path)
+    await new Promise((resolve) => setTimeout(resolve, 2))
+  }
+  expect(await loadFolderMedia(artsFolder)).toEqual([`${second}proc/3.mp4`, `${first}proc/1.png`])
 })
 
 describe('renaming', () => {

@@ -55,6 +55,8 @@ const scrolling = {
   clipBehavior: oneOf(['hardEdge', 'none', 'antiAlias', 'antiAliasWithSaveLayer'], 'hardEdge'),
 } as const
 
+const listed = { ...scrolling, children, shrinkWrap: truth(false), cacheExtent: number() } as const
+
 const selectShape = { height: number(68), radius: number(18), background: color('#1a1212'), borderColor: color() }
 
 /** "app": the widgets of this app that layouts may place. */
@@ -180,6 +182,7 @@ export const appWidgetLibrary: WidgetLibrary = {
       onTap: event,
       child,
       ink: truth(false),
+      behavior: text(),
       radius: number(),
       button: truth(true),
     },
@@ -195,8 +198,8 @@ export const appWidgetLibrary: WidgetLibrary = {
   AppIcon: widget(Icon, { name: text(''), size: number(22), color: color(), label: text() }),
 
   // Lists
-  AppList: widget(List, { ...scrolling, children, shrinkWrap: truth(false) }),
-  AppSeparatedList: widget(List, { ...scrolling, children, shrinkWrap: truth(false), separator: child }),
+  AppList: widget(List, listed),
+  AppSeparatedList: widget(List, { ...listed, separator: child }),
   AppGrid: widget(Grid, {
     children,
     columns: integer(2),
@@ -207,6 +210,7 @@ export const appWidgetLibrary: WidgetLibrary = {
     padding: insets,
     physics: text(),
     shrinkWrap: truth(false),
+    cacheExtent: number(),
   }),
   AppScrollView: widget(ScrollView, { ...scrolling, child }),
   AppScrollTarget: widget(ScrollTarget, { id: text(''), child: requiredChild }),

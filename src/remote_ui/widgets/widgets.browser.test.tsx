@@ -167,6 +167,20 @@ test('a preparation ticks its steps off and says once that it is done', async ()
   expect(events).toEqual([['done', {}]])
 })
 
+test('a long list draws its later items when a person comes near them', async () => {
+  const numbers = Array.from({ length: 60 }, (_, index) => index).join(', ')
+  const list = `AppList(children: [for one in [${numbers}]: SizedBox(height: 100, child: AppSurface())])`
+  const { container } = await show(list, (layout) => <div style={{ height: 400 }}>{layout}</div>)
+  const scroller = container.querySelector('[data-scrolls]')!
+  const drawn = () => scroller.querySelectorAll(':scope > div').length
+  await soon(200)
+  expect(drawn()).toBeLessThan(30)
+  await vi.waitFor(() => {
+    scroller.scrollTop = scroller.scrollHeight
+    expect(drawn()).toBe(60)
+  })
+})
+
 test('a countdown tells once that its moment has come', async () => {
   const { container, events } = await show(
     `AppCountdown(target: ${Date.now() + 1900}, expiredText: "Over", onExpired: event "expired")`,

@@ -11,16 +11,15 @@ import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
 import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
 import { optionsFor } from '@/features/create_chat/create/options'
 import { openAiCreateProjects } from '@/features/create_chat/create/projects'
+import { RecentArtsStrip } from '@/features/create_chat/create/RecentArtsStrip'
 import { useCreateForm } from '@/features/create_chat/create/useCreateForm'
 import { scrollBehavior } from '@/gui_widgets/animated/clock'
-import { RecentArtsStrip, recentArts } from '@/gui_widgets/animated/RecentArtsStrip'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 const stylesInColumn = 3
@@ -108,7 +107,7 @@ export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
           page="input"
           data={{ page, content }}
           slots={{
-            queue: () => <RecentArts />,
+            queue: () => <RecentArtsStrip />,
             prompt: () => (
               <div ref={promptHost}>
                 <AiCreatePromptBox
@@ -140,6 +139,3 @@ export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
     </TopLevelPageScaffold>
   )
 }
-
-/** Takes no room before the first creation. */
-const RecentArts = () => (useValue(recentArts().paths).length > 0 ? <RecentArtsStrip /> : null)

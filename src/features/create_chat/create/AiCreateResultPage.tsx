@@ -12,7 +12,7 @@ import styles from '@/features/create_chat/create/AiCreateResultPage.module.css'
 import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
 import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
 import { optionsFor } from '@/features/create_chat/create/options'
-import { openAiCreateProjects } from '@/features/create_chat/create/projects'
+import { hasAiCreateProjects, openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
 import { type CreateForm, useCreateForm } from '@/features/create_chat/create/useCreateForm'
 import { JobCover } from '@/generate/JobCover'
@@ -193,6 +193,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
         onReported: results.length > 1 ? () => {} : 'close',
       }}
       onProjects={() => openAiCreateProjects(openProject)}
+      hasProjects={project ? true : hasAiCreateProjects}
       scrolls={false}
       sidePanel={
         <AiCreatePromptPanel

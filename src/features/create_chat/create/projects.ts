@@ -7,6 +7,8 @@ import { listProjectsByFeature } from '@/projects/projectFolder'
 
 const kinds: ReadonlySet<FeatureKind> = new Set(['textToImage', 'textToVideo'])
 
+export const hasAiCreateProjects = async (): Promise<boolean> => (await listProjectsByFeature(kinds)).length > 0
+
 const openInNewPage = (folder: string) => void pushPage('page_result_imgen', { projectDir: folder })
 
 /** Lists what AI create has made before; a chosen project opens. */

@@ -23,7 +23,7 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { useValue, ValueNotifier } from '@/platform/notifier'
-import { projectOf } from '@/projects/projectFolder'
+import { listProjectsByFeature, projectOf } from '@/projects/projectFolder'
 
 const logoTypes = ['textAndGraphic', 'graphicOnly'] as const
 type LogoType = (typeof logoTypes)[number]
@@ -188,6 +188,7 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
       feature="logoMaker"
       media={{ feature: 'logoMaker', path: result, onReported: () => {} }}
       onProjects={() => void openProjects()}
+      hasProjects={project ? true : hasLogoProjects}
       sidePanel={
         <div className={styles.column}>
           {prompt}
@@ -206,6 +207,8 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
     </FeaturePageScaffold>
   )
 }
+
+const hasLogoProjects = async () => (await listProjectsByFeature(new Set(['logoMaker']))).length > 0
 
 const appBarIcon = { path: 'assets/icons/logoMakerAppBar.svg', package: 'funnel_logomaker' }
 

@@ -7,11 +7,12 @@ import { faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { projectOf } from '@/projects/projectFolder'
 
-it('finds faces as shares of the photo, and their middles in a picture of any size', async () => {
+it('finds faces that can be exchanged as shares of the photo, and their middles in a picture of any size', async () => {
   const session = {
     setBase: async () => ({ width: 1000, height: 500 }),
     faces: async () => [
       { box: { x: 100, y: 50, width: 200, height: 100 } },
+      { box: { x: 400, y: 100, width: 100, height: 200 }, landmarks: null },
       { box: { x: 600, y: 100, width: 100, height: 200 } },
     ],
     close: async () => {},

@@ -1,4 +1,4 @@
-import { type CSSProperties, Fragment, type ReactElement, type ReactNode, useEffect, useRef } from 'react'
+import { type CSSProperties, Fragment, type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react'
 import { logWarning } from '@/app/logging/log'
 import { useScreenMetrics } from '@/app/screen'
 import { lerp } from '@/gui_widgets/animated/curves'
@@ -34,26 +34,60 @@ function scrollStyle({ scrollDirection, physics, shrinkWrap, padding, clipBehavi
   }
 }
 
+/** A list that does not scroll by itself has all its items at once. */
+const isWhole = ({ physics, shrinkWrap }: Pick<ScrollSettings, 'physics' | 'shrinkWrap'>): boolean =>
+  shrinkWrap || physics === 'never'
+
+/** How many items begin a list, and how many follow at once when a person comes near the last. */
+const batch = 12
+
+/**
+ * The first items of a list that scrolls by itself, and more whenever the last one is less than `ahead` pixels away. `end`
+ * stands behind the last one.
+ */
+function useItemsAhead<T>(items: readonly T[], isWhole: boolean, ahead = 250): { items: readonly T[]; end: ReactNode } {
+  const [count, setCount] = useState(batch)
+  const mark = useRef<HTMLSpanElement>(null)
+  const isCut = !isWhole && count < items.length
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looks again after each batch, which may not reach far enough
+  useEffect(() => {
+    if (!isCut) return
+    const grow = ([entry]: IntersectionObserverEntry[]) => entry!.isIntersecting && setCount((known) => known + batch)
+    const root = mark.current!.closest('[data-scrolls]')
+    const observer = new IntersectionObserver(grow, { root, rootMargin: `${ahead}px` })
+    observer.observe(mark.current!)
+    return () => observer.disconnect()
+  }, [isCut, count, ahead])
+  return isCut ? { items: items.slice(0, count), end: <span ref={mark} /> } : { items, end: null }
+}
+
 interface ListProps extends ScrollSettings {
   children: ReactElement[]
+  /** How far beyond what shows items are built, in pixels. */
+  cacheExtent: number | undefined
   /** Stands between neighbours. */
   separator?: ReactNode
 }
 
-/** Items one after another. The browser draws only those that are near the visible part. */
-export const List = ({ children, separator, ...settings }: ListProps) => (
-  <div
-    className={`${styles.list} ${styles[settings.scrollDirection]} ${settings.shrinkWrap ? '' : styles.fills}`}
-    style={scrollStyle(settings)}
-  >
-    {children.map((item, index) => (
-      <Fragment key={item.key}>
-        {index > 0 && separator}
-        {item}
-      </Fragment>
-    ))}
-  </div>
-)
+/** Items one after another. */
+export function List({ children, separator, cacheExtent, ...settings }: ListProps) {
+  const { items, end } = useItemsAhead(children, isWhole(settings), cacheExtent)
+  return (
+    <div
+      className={`${styles.list} ${styles[settings.scrollDirection]} ${settings.shrinkWrap ? '' : styles.fills}`}
+      style={scrollStyle(settings)}
+      data-scrolls
+    >
+      {items.map((item, index) => (
+        <Fragment key={item.key}>
+          {index > 0 && separator}
+          {item}
+        </Fragment>
+      ))}
+      {end}
+    </div>
+  )
+}
 
 interface GridProps extends Omit<ScrollSettings, 'scrollDirection' | 'clipBehavior'> {
   children: ReactElement[]
@@ -62,11 +96,13 @@ interface GridProps extends Omit<ScrollSettings, 'scrollDirection' | 'clipBehavi
   runSpacing: number | undefined
   childAspectRatio: number
   masonry: boolean
+  cacheExtent: number | undefined
 }
 
 /** Cells of one shape in columns, or with `masonry` items that keep their own heights. */
 export function Grid(props: GridProps) {
   const { children, spacing, runSpacing = spacing, childAspectRatio, masonry } = props
+  const { items, end } = useItemsAhead(children, isWhole(props), props.cacheExtent)
   const columns = Math.max(props.columns, 1)
   const style = {
     ...scrollStyle({ ...props, scrollDirection: 'vertical', clipBehavior: 'hardEdge' }),
@@ -78,20 +114,22 @@ export function Grid(props: GridProps) {
   const className = `${masonry ? styles.masonry : styles.grid} ${props.shrinkWrap ? '' : styles.fills}`
   if (!masonry)
     return (
-      <div className={className} style={style}>
-        {children.map((item) => (
+      <div className={className} style={style} data-scrolls>
+        {items.map((item) => (
           <div key={item.key} className={styles.cell}>
             {item}
           </div>
         ))}
+        {end}
       </div>
     )
   // Dealt out in turn: the reading order stays row by row, whatever the heights are.
   return (
-    <div className={className} style={style}>
+    <div className={className} style={style} data-scrolls>
       {Array.from({ length: columns }, (_, column) => (
         <div key={column} className={styles.masonryColumn}>
-          {children.filter((_, index) => index % columns === column)}
+          {items.filter((_, index) => index % columns === column)}
+          {column === 0 && end}
         </div>
       ))}
     </div>

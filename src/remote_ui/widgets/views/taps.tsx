@@ -11,13 +11,16 @@ interface TapProps {
   child: ReactNode
   /** Shows the touch on its surface. */
   ink: boolean
+  /** With "deferToChild" only what the child shows takes taps, without ink; else the whole area. */
+  behavior?: string | undefined
   radius: number | undefined
   /** Whether it is read out as a button. */
   button: boolean
 }
 
 /** A tap area around anything. Its child may hold buttons of its own, which take their taps first. */
-export function Tap({ label, cursor, onTap, child, ink, radius, button }: TapProps) {
+export function Tap({ label, cursor, onTap, child, ink, behavior, radius, button }: TapProps) {
+  const defers = behavior === 'deferToChild' && !ink
   const style: CSSProperties = {
     cursor: cursor === 'basic' ? 'default' : cursor === 'none' || !onTap ? undefined : 'pointer',
     borderRadius: ink ? radius : undefined,
@@ -26,7 +29,7 @@ export function Tap({ label, cursor, onTap, child, ink, radius, button }: TapPro
     // biome-ignore lint/a11y/noStaticElementInteractions: a button role is set where somebody listens
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a label comes with a role
     <div
-      className={`${styles.tap} ${ink ? styles.ink : ''}`}
+      className={`${styles.tap} ${ink ? styles.ink : ''} ${defers ? styles.defers : ''}`}
       style={style}
       role={onTap && button ? 'button' : label ? 'group' : undefined}
       tabIndex={onTap ? 0 : undefined}
