@@ -11,6 +11,7 @@ import { help } from './content/groups/help'
 import { home } from './content/groups/home'
 import { logos } from './content/groups/logos'
 import { lotties } from './content/groups/lotties'
+import { makeUp } from './content/groups/makeUp'
 import { motion } from './content/groups/motion'
 import { pictures } from './content/groups/pictures'
 import type { Task } from './content/task'
@@ -24,6 +25,7 @@ const groups: Record<string, readonly Task[]> = {
   home,
   logos,
   lotties,
+  makeUp,
   motion,
   pictures,
 }

@@ -777,6 +777,20 @@ export const en = {
     strong: 'Strong',
     stretchedPart: 'The part that changes',
     pushHint: 'Drag on the picture to push a part of it.',
+
+    // Faces
+    areas: 'Areas',
+    distance: 'Distance',
+    thickness: 'Thickness',
+    lookAside: 'Look Aside',
+    lookUp: 'Look Up',
+    irisSize: 'Iris Size',
+    moveTheLight: 'Tap the photo where the light should come from.',
+    lightPosition: 'Light position',
+    faceTurnedAway: 'This face is turned too far to the side. Try another photo.',
+    noOpenEyes: 'No open eyes can be seen on this face. Try another photo.',
+    noTeeth: 'No teeth can be seen on this face. Try another photo.',
+    lookNotAvailable: 'This look is not available.',
   },
   app: {
     maintenanceTitle: 'Back in a moment',

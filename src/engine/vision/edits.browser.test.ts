@@ -156,3 +156,24 @@ test('a result is laid over its start by a share, in the size of the result', as
     expect([await colorAt(1, 1), await colorAt(6, 1)]).toEqual([left, right])
   }
 })
+
+test('a face tool changes the face at its place alone', async () => {
+  await vision.setBase('tmp/large.png')
+  const { width, height } = await vision.size()
+  const faces = await vision.faces()
+  const places = faces.map(({ box }) => ({
+    x: (box.x + box.width / 2) / width,
+    y: (box.y + box.height / 2) / height,
+    width: box.width / width,
+    height: box.height / height,
+  }))
+  await vision.blurFaces([places[1]!], 1)
+  const [before, after] = [pixelsOf(large), pixelsOf(await vision.output())]
+  const changed = places.map(({ x, y }) => {
+    const at = (Math.round(y * height) * width + Math.round(x * width)) * 4
+    return before.data.slice(at, at + 400).some((value, index) => value !== after.data[at + index])
+  })
+  expect(changed).toEqual(places.map((_, index) => index === 1))
+  const nobody = { x: 0.01, y: 0.99, width: 0.01, height: 0.01 }
+  await expect(vision.whitenTeeth(nobody, 1)).rejects.toMatchObject({ code: 'not-found' })
+})

@@ -13,6 +13,14 @@ const tileOverlap = 1 / 4
 const searchSide = 512
 /** How sure the detector must be before the landmark model is asked. */
 const candidateScore = 0.5
+/** Faces that are still too small leave a trace: there the detector looks closer, at so many places at most. */
+const traceScore = 0.08
+const closerLooks = 20
+const closerSide = 2048
+/** What a closer look shows, in widths of the trace. */
+const closerRoom = 4
+/** Seen from so near, a real face leaves little doubt. */
+const closeScore = 0.75
 const meshScore = 0.7
 /** Above this a face counts without landmarks too: the landmark model refuses full profiles. */
 const certainScore = 0.8
@@ -44,15 +52,36 @@ export async function findFaces(
 ): Promise<Face[]> {
   const small = reduced(picture, searchSide)
   const scale = picture.width / small.width
+  let sharp: Pixels | null = null
   const faces: Face[] = []
   // Faces on their head look like uncertain upright ones: then the picture is turned, and the surer answer counts.
   for (const angle of [0, Math.PI]) {
     const candidates: Candidate[] = []
+    const traces: Candidate[] = []
     for (const tile of searchTiles(small.width, small.height, angle)) {
       await breathe()
       const input = modelInput(small, tile, detectorSide, -1, 1)
       const [places, scores] = await detector(input, [1, detectorSide, detectorSide, 3])
-      candidates.push(...readCandidates(places!, scores!, tile))
+      const found = readCandidates(places!, scores!, tile)
+      candidates.push(...found.filter(({ score }) => score >= candidateScore))
+      traces.push(...found.filter(({ score }) => score < candidateScore))
+    }
+    const known = strongest(candidates)
+    const fresh = strongest([...known, ...traces]).filter((trace) => trace.score < candidateScore)
+    for (const { box } of fresh.slice(0, closerLooks)) {
+      await breathe()
+      const size = Math.max(box.width, box.height) * closerRoom
+      const region = { x: box.x + box.width / 2, y: box.y + box.height / 2, size, angle }
+      sharp ??= reduced(picture, closerSide)
+      const zoom = sharp.width / small.width
+      const view = { ...region, x: region.x * zoom, y: region.y * zoom, size: size * zoom }
+      const [places, scores] = await detector(modelInput(sharp, view, detectorSide, -1, 1), [
+        1,
+        detectorSide,
+        detectorSide,
+        3,
+      ])
+      candidates.push(...readCandidates(places!, scores!, region).filter(({ score }) => score >= closeScore))
     }
     for (const { box, ...rest } of strongest(candidates)) {
       await breathe()
@@ -84,7 +113,7 @@ function readCandidates(places: Float32Array, scores: Float32Array, tile: Region
   const [cos, sin] = [Math.cos(tile.angle) * tile.size, Math.sin(tile.angle) * tile.size]
   for (let index = 0; index < scores.length; index++) {
     const score = sigmoid(scores[index]!)
-    if (score < candidateScore) continue
+    if (score < traceScore) continue
     // Each answer is centre, size and six points, the eyes first, counted from its anchor.
     const at = index * 16
     const anchor = anchors[index]!

@@ -20,34 +20,50 @@ const lines = 4
 /**
  * How much of every pixel lies inside the outline, from 0 to 255, in a mask of `width` × `height` that covers the box.
  */
-export function filledOutline(
+export const filledOutline = (
   landmarks: Float32Array,
   outline: readonly number[],
   box: Box,
   width: number,
   height: number,
+): Uint8ClampedArray =>
+  filledShapes(
+    [outline.map((point) => ({ x: landmarks[point * 3]!, y: landmarks[point * 3 + 1]! }))],
+    box,
+    width,
+    height,
+  )
+
+/** The same for several closed shapes, which may lie over each other. */
+export function filledShapes(
+  shapes: readonly (readonly { readonly x: number; readonly y: number }[])[],
+  box: Box,
+  width: number,
+  height: number,
 ): Uint8ClampedArray {
-  const points = outline.map((point) => ({
-    x: ((landmarks[point * 3]! - box.x) * width) / box.width,
-    y: ((landmarks[point * 3 + 1]! - box.y) * height) / box.height,
-  }))
   const covered = new Float32Array(width * height)
-  const top = Math.max(0, Math.floor(Math.min(...points.map((point) => point.y))))
-  const bottom = Math.min(height, Math.ceil(Math.max(...points.map((point) => point.y))))
-  for (let line = top * lines; line < bottom * lines; line++) {
-    const y = (line + 0.5) / lines
-    const crossings: number[] = []
-    for (const [index, from] of points.entries()) {
-      const to = points[(index + 1) % points.length]!
-      if (from.y <= y !== to.y <= y) crossings.push(from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x))
-    }
-    crossings.sort((one, other) => one - other)
-    const row = Math.floor(line / lines) * width
-    for (let pair = 0; pair + 1 < crossings.length; pair += 2) {
-      const left = Math.max(0, crossings[pair]!)
-      const right = Math.min(width, crossings[pair + 1]!)
-      for (let x = Math.floor(left); x < right; x++) {
-        covered[row + x]! += (Math.min(right, x + 1) - Math.max(left, x)) / lines
+  for (const shape of shapes) {
+    const points = shape.map(({ x, y }) => ({
+      x: ((x - box.x) * width) / box.width,
+      y: ((y - box.y) * height) / box.height,
+    }))
+    const top = Math.max(0, Math.floor(Math.min(...points.map((point) => point.y))))
+    const bottom = Math.min(height, Math.ceil(Math.max(...points.map((point) => point.y))))
+    for (let line = top * lines; line < bottom * lines; line++) {
+      const y = (line + 0.5) / lines
+      const crossings: number[] = []
+      for (const [index, from] of points.entries()) {
+        const to = points[(index + 1) % points.length]!
+        if (from.y <= y !== to.y <= y) crossings.push(from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x))
+      }
+      crossings.sort((one, other) => one - other)
+      const row = Math.floor(line / lines) * width
+      for (let pair = 0; pair + 1 < crossings.length; pair += 2) {
+        const left = Math.max(0, crossings[pair]!)
+        const right = Math.min(width, crossings[pair + 1]!)
+        for (let x = Math.floor(left); x < right; x++) {
+          covered[row + x]! += (Math.min(right, x + 1) - Math.max(left, x)) / lines
+        }
       }
     }
   }

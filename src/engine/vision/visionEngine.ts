@@ -1,6 +1,8 @@
 import type { Moves } from '@/engine/gpu/moves'
 import type { Bokeh, Tune } from '@/engine/gpu/passes'
 import type { Crop } from '@/engine/vision/crop'
+import type { MakeUp } from '@/engine/vision/face/makeUp'
+import type { FaceShape } from '@/engine/vision/face/sculpt'
 import type { Stretch } from '@/engine/vision/lines'
 import type { Box, Face } from '@/engine/vision/models'
 import type { ThingFinder } from '@/engine/vision/trained/things'
@@ -24,6 +26,21 @@ export interface OpenedPhoto {
 export interface FaceCrop {
   path: string // the file with the face and what is around it
   bounds: Box // the file's place in the photo, in pixels
+}
+
+/** A face by its place: the middle and the size of its box, in shares of the picture. It is found there at any size. */
+export interface FacePlace {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
+/** What a tool can work on. */
+export interface FaceTraits {
+  turnedAway: boolean // a full profile: only its place is known
+  eyes: boolean // at least one is open
+  teeth: boolean
 }
 
 /**
@@ -71,6 +88,17 @@ export interface VisionSession {
   placePicture(path: string, place: Placement): Promise<void>
   placeImages(layers: readonly Layer[]): Promise<void>
   putBehind(backdrop: Backdrop): Promise<void> // behind a base that is partly transparent
+
+  // Edits of a face, each with a strength from 0 to 1
+  faceTraits(face: FacePlace): Promise<FaceTraits>
+  blurFaces(faces: readonly FacePlace[], strength: number): Promise<void>
+  sculptFace(face: FacePlace, shape: FaceShape): Promise<void>
+  makeUpFace(face: FacePlace, makeUp: MakeUp): Promise<void>
+  colorEyes(face: FacePlace, color: string, strength: number): Promise<void> // '#rrggbb'
+  enlargeIrises(face: FacePlace, strength: number): Promise<void>
+  whitenEyes(face: FacePlace, strength: number): Promise<void>
+  whitenTeeth(face: FacePlace, strength: number): Promise<void>
+  lightFace(face: FacePlace, lamp: { x: number; y: number }, strength: number): Promise<void> // in shares, too
 
   cancel(): Promise<void> // ends the calls made until now with 'cancelled'; resolves when none is left
   close(): Promise<void> // also forgets the picture and what was found in it

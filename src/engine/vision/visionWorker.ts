@@ -1,6 +1,7 @@
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import * as colors from '@/engine/vision/operations/colors'
+import * as faces from '@/engine/vision/operations/faces'
 import * as marked from '@/engine/vision/operations/marked'
 import * as people from '@/engine/vision/operations/people'
 import * as pictures from '@/engine/vision/operations/pictures'
@@ -20,6 +21,7 @@ const operations: Behind<Exclude<keyof VisionSession, keyof typeof questions | '
   ...pictures,
   ...people,
   ...colors,
+  ...faces,
   ...marked,
   ...results,
   ...shape,

@@ -10,9 +10,10 @@ import { useTexts } from '@/l10n/useTexts'
 
 interface ConfigItemStripProps {
   sections: readonly ContentSection[]
-  selected: MediaItem | null
+  /** Several, where looks can be worn together. */
+  selected: MediaItem | readonly MediaItem[] | null
   /** A second tap on the selected one takes it back: then it is null. */
-  onSelect: (item: MediaItem | null) => void
+  onSelect: (item: MediaItem | null, tapped: MediaItem) => void
   /** Draws an item's picture, where it isn't its own thumbnail. */
   picture?: (item: MediaItem) => React.ReactNode
 }
@@ -21,6 +22,7 @@ interface ConfigItemStripProps {
 export function ConfigItemStrip({ sections, selected, onSelect, picture }: ConfigItemStripProps) {
   const { looks } = useTexts('editor')
   const [name, setName] = useState(sections[0]?.name)
+  const chosen = [selected ?? []].flat()
   const section = sections.find((one) => one.name === name) ?? sections[0]
   if (!section) return null
   return (
@@ -40,8 +42,8 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture }: Confi
             key={item.filePath}
             type="button"
             className={styles.item}
-            aria-pressed={item === selected}
-            onClick={() => onSelect(item === selected ? null : item)}
+            aria-pressed={chosen.includes(item)}
+            onClick={() => onSelect(chosen.includes(item) ? null : item, item)}
           >
             <span className={styles.thumb}>
               {picture ? picture(item) : <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />}

@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
-import type { VisionSession } from '@/engine/vision/visionEngine'
+import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
 import { OverPicture } from '@/gui_editor/canvas/OverPicture'
 import { ApplyButtonBar } from '@/gui_editor/panels/ApplyButtonBar'
 import styles from '@/gui_editor/panels/panels.module.css'
@@ -9,13 +9,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 
-/** A face by its place: the middle and the size of its box, in shares of the picture. It is found there at any size. */
-export interface FacePlace {
-  readonly x: number
-  readonly y: number
-  readonly width: number
-  readonly height: number
-}
+export type { FacePlace }
 
 interface FacePickerPanelProps {
   /** Whether several faces can be chosen. */

@@ -2,11 +2,16 @@ import { useState } from 'react'
 import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
+import { Chip } from '@/gui_widgets/controls/Chip'
+import { Choices } from '@/gui_widgets/controls/Choices'
+import { useTexts } from '@/l10n/useTexts'
 
 export interface Adjustment<K extends string> extends Omit<IconOption<K>, 'changed'> {
   readonly min?: number
   readonly max?: number
   readonly gradient?: string
+  /** The tab that it stands under; all options of a tool have one, or none. */
+  readonly group?: string
 }
 
 export type Adjustments<K extends string> = { readonly [key in K]?: number }
@@ -21,9 +26,13 @@ interface TuneAdjustPanelProps<K extends string> {
 
 /** Several values of one tool: a button for each, and the slider of the chosen one. */
 export function TuneAdjustPanel<K extends string>({ options, initial, onChange }: TuneAdjustPanelProps<K>) {
+  const { areas } = useTexts('editor')
   const [selected, setSelected] = useState<K | null>(initial ?? null)
   const [values, setValues] = useState<Adjustments<K>>({})
   const option = options.find(({ key }) => key === selected)
+  const groups = [...new Set(options.flatMap(({ group }) => group ?? []))]
+  const [open, setOpen] = useState(option?.group ?? groups[0])
+  const offered = options.filter(({ group }) => group === open)
   const set = (key: K, value: number) => {
     const { [key]: _old, ...others } = values as Record<K, number>
     const next = (value === 0 ? others : { ...others, [key]: value }) as Adjustments<K>
@@ -44,10 +53,27 @@ export function TuneAdjustPanel<K extends string>({ options, initial, onChange }
         />
       )}
       <OptionIconStrip
-        options={options.map((one) => ({ ...one, changed: values[one.key] !== undefined }))}
+        options={offered.map((one) => ({ ...one, changed: values[one.key] !== undefined }))}
         selected={selected}
         onSelect={(key) => setSelected(key === selected ? null : key)}
       />
+      {groups.length > 1 && (
+        <Choices role="tablist" className={styles.sections} aria-label={areas}>
+          {groups.map((group) => (
+            <Chip
+              key={group}
+              role="tab"
+              selected={group === open}
+              onClick={() => {
+                setOpen(group)
+                setSelected(options.find((one) => one.group === group)!.key)
+              }}
+            >
+              {group}
+            </Chip>
+          ))}
+        </Choices>
+      )}
     </div>
   )
 }

@@ -65,6 +65,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.blur',
     group: 'photoEdit',
     featureFlagKey: 'face_blur',
+    panel: () => import('@/gui_editor/tools/faceBlur/FaceBlurPanel'),
   },
   {
     kind: 'faceSwap',
@@ -220,6 +221,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.faceSculpt',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
+    panel: () => import('@/gui_editor/tools/sculpt/SculptPanel'),
   },
   {
     kind: 'beautify',
@@ -238,6 +240,7 @@ export const photoTools: readonly Tool[] = [
     icon: 'makeup',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
+    panel: () => import('@/gui_editor/tools/makeUp/MakeUpPanel'),
   },
   {
     kind: 'lighting',
@@ -246,6 +249,7 @@ export const photoTools: readonly Tool[] = [
     icon: 'light',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
+    panel: () => import('@/gui_editor/tools/lighting/LightingPanel'),
   },
   {
     kind: 'eye',
@@ -253,6 +257,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.eyes',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
+    panel: () => import('@/gui_editor/tools/eye/EyePanel'),
   },
   {
     kind: 'teethWhiten',
@@ -260,6 +265,7 @@ export const photoTools: readonly Tool[] = [
     name: 'common.teeth',
     group: 'photoBeauty',
     featureFlagKey: 'is_facial',
+    panel: () => import('@/gui_editor/tools/teethWhiten/TeethWhitenPanel'),
   },
   {
     kind: 'geometry',

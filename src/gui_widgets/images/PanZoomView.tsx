@@ -91,11 +91,13 @@ export function PanZoomView(props: PanZoomViewProps) {
   useEffect(() => {
     if (!view.current || !viewSize?.width || !viewSize.height || !childSize?.width || !childSize.height) return
     const bounds = scaleBounds(childSize, viewSize, minScale, maxScale)
-    const kept = state.current === 'zoomedIn' || state.current === 'zoomedOut'
+    // Code outside may have zoomed in, too.
+    const set = image === undefined && controller.value.scale > bounds.contained && state.current === 'initial'
+    const kept = set || state.current === 'zoomedIn' || state.current === 'zoomedOut'
     const scale = kept ? controller.value.scale : scaleOfState(state.current, bounds)
     controller.value = { scale, position: clampPosition(controller.value.position, scale, childSize, viewSize) }
     return followGestures({ element: view.current, controller, state, bounds, childSize, viewSize, latest })
-  }, [controller, viewSize, childSize, minScale, maxScale])
+  }, [controller, viewSize, childSize, minScale, maxScale, image])
 
   return (
     <div ref={view} className={`${styles.view} ${className}`}>

@@ -1,0 +1,140 @@
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import sharp from 'sharp'
+import { beforeAll, expect, test } from 'vitest'
+import { makeUpAreas } from '@/engine/vision/codes'
+import { blurFace } from '@/engine/vision/face/blur'
+import { distanceOf, FaceFrame, isMeasured, type MeasuredFace } from '@/engine/vision/face/geometry'
+import { looksIn, madeUp } from '@/engine/vision/face/makeUp'
+import { type FaceShape, sculpted } from '@/engine/vision/face/sculpt'
+import { withWhiterTeeth } from '@/engine/vision/face/whitening'
+import { openVisionModels } from '@/engine/vision/models'
+import { visionFilesIn } from '@/engine/vision/nodeFiles'
+import { filledOutline, outlines } from '@/engine/vision/outlines'
+import { resized } from '@/engine/vision/sampling'
+import type { Pixels } from '@/platform/codec'
+
+const models = openVisionModels(visionFilesIn('public'))
+const photo = join(
+  dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')),
+  'demo/sample1.jpg',
+)
+const quiet = async () => {}
+
+let picture: Pixels
+let face: MeasuredFace
+
+async function faceIn(pixels: Pixels): Promise<MeasuredFace> {
+  const [found] = await models.findFaces(pixels)
+  if (!found || !isMeasured(found)) throw new Error('The photo shows no face')
+  return found
+}
+
+beforeAll(async () => {
+  const image = sharp(photo).extract({ left: 1340, top: 100, width: 480, height: 480 })
+  const { data, info } = await image.ensureAlpha().raw().toBuffer({ resolveWithObject: true })
+  picture = { width: info.width, height: info.height, data: new Uint8ClampedArray(data) }
+  face = await faceIn(picture)
+}, 60_000)
+
+/** The mean colour under an outline of the face. */
+function colorIn({ data, width, height }: Pixels, name: keyof typeof outlines): [number, number, number] {
+  const mask = filledOutline(face.landmarks, outlines[name], { x: 0, y: 0, width, height }, width, height)
+  const sum: [number, number, number] = [0, 0, 0]
+  let whole = 0
+  mask.forEach((share, at) => {
+    for (const channel of [0, 1, 2] as const) sum[channel] += data[at * 4 + channel]! * share
+    whole += share
+  })
+  return sum.map((value) => value / whole) as [number, number, number]
+}
+
+/** Whether everything further from the face than its own size is untouched. */
+function keepsSurroundings(edited: Pixels): boolean {
+  const { x, y, width, height } = face.box
+  return edited.data.every((value, at) => {
+    const [column, row] = [(at >> 2) % picture.width, Math.floor((at >> 2) / picture.width)]
+    const near = column > x - width && column < x + 2 * width && row > y - height && row < y + 2 * height
+    return near || value === picture.data[at]
+  })
+}
+
+const gap = (frame: FaceFrame, one: number, other: number) => distanceOf(frame.at(one), frame.at(other)) / frame.height
+
+test.each<[keyof FaceShape, (frame: FaceFrame) => number]>([
+  ['faceHorSize', (frame) => gap(frame, 172, 397)],
+  ['lipsSize', (frame) => gap(frame, 61, 291)],
+  ['lipsVerPos', (frame) => gap(frame, 17, 152)],
+  ['noseHorSize', (frame) => gap(frame, 64, 294)],
+  ['eyesSeperation', (frame) => gap(frame, 133, 362)],
+  ['eyebrowVerPos', (frame) => gap(frame, 105, 159)],
+])('%s reshapes its part both ways', async (code, measure) => {
+  const [less, more] = [
+    await sculpted(picture, face, { [code]: -50 }, quiet),
+    await sculpted(picture, face, { [code]: 50 }, quiet),
+  ]
+  const [small, large] = [await faceIn(less), await faceIn(more)].map((one) => measure(new FaceFrame(one.landmarks)))
+  expect(large).toBeGreaterThan(small! * 1.03)
+  expect(keepsSurroundings(more)).toBe(true)
+})
+
+test('a neutral shape leaves the picture as it is', async () => {
+  expect(await sculpted(picture, face, { noseHorSize: 0 }, quiet)).toBe(picture)
+})
+
+test.each(makeUpAreas)('every look of %s shows, and only on the face', async (area) => {
+  for (let look = 1; look <= looksIn(area); look++) {
+    const worn = await madeUp(picture, face, { [area]: { look, strength: 1 } }, quiet)
+    expect(
+      worn.data.some((value, at) => Math.abs(value - picture.data[at]!) > 8),
+      `look ${look}`,
+    ).toBe(true)
+    expect(keepsSurroundings(worn)).toBe(true)
+  }
+})
+
+test('a lipstick replaces that of a whole look', async () => {
+  const wear = (lips?: number) =>
+    madeUp(picture, face, { sets: { look: 1, strength: 1 }, ...(lips && { lips: { look: lips, strength: 1 } }) }, quiet)
+  const [nude, red] = [colorIn(await wear(), 'lips'), colorIn(await wear(4), 'lips')]
+  expect(red[0] / red[1]).toBeGreaterThan((1.4 * nude[0]) / nude[1])
+})
+
+test('teeth lose their yellow, lips keep their red', () => {
+  const whiter = withWhiterTeeth(picture, face, 1)
+  const [before, after] = [colorIn(picture, 'mouth'), colorIn(whiter, 'mouth')]
+  expect(after[2] / after[0]).toBeGreaterThan((1.03 * before[2]) / before[0])
+  const skin = face.landmarks.slice(50 * 3, 50 * 3 + 2).map(Math.round)
+  const at = (skin[1]! * picture.width + skin[0]!) * 4
+  expect(whiter.data.slice(at, at + 4)).toEqual(picture.data.slice(at, at + 4))
+})
+
+test('a full blur leaves no features', () => {
+  const blurred = { ...picture, data: picture.data.slice() }
+  blurFace(blurred, face, 1)
+  const steepest = ({ data }: Pixels) => {
+    const { x, y } = new FaceFrame(face.landmarks).at(159)
+    const at = (Math.round(y) * picture.width + Math.round(x)) * 4
+    return Math.max(
+      ...Array.from({ length: 24 }, (_, step) => Math.abs(data[at + (step - 12) * 4]! - data[at + (step - 11) * 4]!)),
+    )
+  }
+  expect(steepest(picture)).toBeGreaterThan(10)
+  expect(steepest(blurred)).toBeLessThan(4)
+  expect(keepsSurroundings(blurred)).toBe(true)
+})
+
+test('the whole picture looks like its small copy', async () => {
+  const [width, height] = [picture.width * 2, picture.height * 2]
+  const image = sharp(picture.data, { raw: { width: picture.width, height: picture.height, channels: 4 } })
+  const { data } = await image.resize(width, height).raw().toBuffer({ resolveWithObject: true })
+  const large = { width, height, data: new Uint8ClampedArray(data) }
+  const edit = async (pixels: Pixels) => {
+    const found = await faceIn(pixels)
+    const shaped = await sculpted(pixels, found, { faceHorSize: -50, eyesSize: 50 }, quiet)
+    return madeUp(shaped, found, { sets: { look: 3, strength: 1 } }, quiet)
+  }
+  const [small, whole] = [await edit(picture), resized(await edit(large), picture.width, picture.height)]
+  const off = small.data.filter((value, at) => Math.abs(value - whole.data[at]!) > 16)
+  expect(off.length / small.data.length).toBeLessThan(0.01)
+})

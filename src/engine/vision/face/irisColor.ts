@@ -1,0 +1,33 @@
+import { eachEyePixel, eyesOf } from '@/engine/vision/face/eyes'
+import { FaceFrame, type MeasuredFace } from '@/engine/vision/face/geometry'
+import { type Color, lightOf } from '@/engine/vision/face/paint'
+import type { Pixels } from '@/platform/codec'
+import { smoothStep } from '@/platform/numbers'
+
+/** The picture with the irises in another colour. Pupils, reflections and the pattern of the iris stay. */
+export function withEyeColor(picture: Pixels, face: MeasuredFace, color: Color, strength: number): Pixels {
+  const result = { ...picture, data: picture.data.slice() }
+  const { data } = result
+  const colorLight = Math.max(8, lightOf(color))
+  for (const eye of eyesOf(picture, new FaceFrame(face.landmarks))) {
+    const lights: number[] = []
+    eachEyePixel(picture, eye, (at, away) => {
+      if (away < 0.95 && away > 0.45) lights.push(lightOf([data[at]!, data[at + 1]!, data[at + 2]!]))
+    })
+    lights.sort((one, other) => one - other)
+    const middle = Math.max(6, lights[Math.floor(lights.length / 2)] ?? 60)
+    // A pale colour on a brown eye has to be lighter than the brown, as far as the light on the face allows.
+    const wanted = middle ** 0.55 * (colorLight * 0.75) ** 0.45
+    eachEyePixel(picture, eye, (at, away, share) => {
+      const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!])
+      const iris = (1 - smoothStep(away, 0.88, 1.06)) * smoothStep(away, 0.28, 0.46)
+      const reflection = smoothStep(light / middle, 2.2, 3.4)
+      const part = iris * share * strength * (1 - reflection)
+      if (part <= 0) return
+      const shade = wanted * (light / middle) ** 0.85 * (1 - 0.35 * smoothStep(away, 0.75, 1))
+      for (let channel = 0; channel < 3; channel++)
+        data[at + channel]! += ((color[channel]! / colorLight) * shade - data[at + channel]!) * part
+    })
+  }
+  return result
+}

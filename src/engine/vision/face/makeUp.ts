@@ -1,0 +1,530 @@
+import type { makeUpAreas } from '@/engine/vision/codes'
+import {
+  between,
+  distanceOf,
+  FaceFrame,
+  type MeasuredFace,
+  openingOf,
+  type Point,
+  rounded,
+  type Side,
+  sides,
+} from '@/engine/vision/face/geometry'
+import { applyPaint, colorOf, type Paint } from '@/engine/vision/face/paint'
+import { outlines } from '@/engine/vision/outlines'
+import type { Pixels } from '@/platform/codec'
+import { clamp } from '@/platform/numbers'
+
+export type MakeUpArea = (typeof makeUpAreas)[number]
+
+/** The looks that a face wears: for each area the look's number, from 1, and its strength from 0 to 1. */
+export type MakeUp = { readonly [area in MakeUpArea]?: { readonly look: number; readonly strength: number } }
+
+type Look = (frame: FaceFrame) => Paint[]
+
+const on = (frame: FaceFrame, paint: (side: Side, out: number) => Paint | Paint[]): Paint[] =>
+  sides.filter(frame.shows).flatMap((side) => paint(side, side === 'right' ? -1 : 1))
+
+/** One landmark of the right side, and its twin on the left. */
+const at = (frame: FaceFrame, side: Side, [right, left]: readonly [number, number]): Point =>
+  frame.at(side === 'right' ? right : left)
+
+/** An oval from one place to the other. */
+function oval(from: Point, to: Point, breadth: number): Point[] {
+  const middle = between(from, to)
+  const [u, v] = [(to.x - from.x) / 2, (to.y - from.y) / 2]
+  const length = Math.max(1e-3, Math.hypot(u, v))
+  return Array.from({ length: 20 }, (_, step) => {
+    const angle = (step * Math.PI) / 10
+    const [along, beside] = [Math.cos(angle), (Math.sin(angle) * breadth) / 2 / length]
+    return { x: middle.x + u * along - v * beside, y: middle.y + v * along + u * beside }
+  })
+}
+
+/** Hairs differ, but not from one drawing to the next: a number from 0 to 1. */
+const chance = (index: number): number => Math.abs(Math.sin(index * 127.1 + 3.7) * 437.5) % 1
+
+// Lips
+
+type Finish = 'matt' | 'satin' | 'gloss'
+const shineOf: Readonly<Record<Finish, number>> = { matt: 0.85, satin: 1.1, gloss: 1.6 }
+
+const lipstick =
+  (hex: string, finish: Finish = 'satin', { liner, stain = false }: { liner?: string; stain?: boolean } = {}): Look =>
+  (frame) => {
+    const outline = rounded(outlines.lips.map((landmark) => frame.at(landmark)))
+    const opens = distanceOf(frame.at(13), frame.at(14)) > frame.height * 0.03
+    const lips: Paint = {
+      shapes: [outline],
+      soft: frame.width * (stain ? 0.035 : 0.012),
+      mouth: opens ? rounded(outlines.mouth.map((landmark) => frame.at(landmark))) : undefined,
+      color: colorOf(hex),
+      strength: stain ? 0.6 : 0.8,
+      cover: stain ? 0.2 : 0.7,
+      shine: shineOf[finish],
+    }
+    if (!liner) return [lips]
+    const middle = between(frame.at(13), frame.at(14))
+    const inner = outline.map((point) => between(point, middle, 0.25))
+    return [
+      { ...lips, color: colorOf(liner) },
+      { ...lips, shapes: [inner], soft: frame.width * 0.03 },
+    ]
+  }
+
+// Cheeks and the shape of the face
+
+const powder = (frame: FaceFrame, shapes: Point[][], hex: string, strength: number, soft = 0.09): Paint => ({
+  shapes,
+  soft: soft * frame.width,
+  color: colorOf(hex),
+  strength,
+  cover: 0,
+  on: 'skin',
+  within: rounded(
+    outlines.face.map((landmark) => frame.at(landmark)),
+    2,
+  ),
+})
+
+type BlushShape = 'apples' | 'lifted' | 'draped' | 'sun'
+
+const blush =
+  (hex: string, shape: BlushShape = 'apples'): Look =>
+  (frame) => {
+    const cheeks = on(frame, (side) => {
+      const apple = at(frame, side, [50, 280])
+      const bone = at(frame, side, [116, 345])
+      const temple = at(frame, side, [127, 356])
+      const shapes = {
+        apples: oval(between(apple, bone, -0.35), between(apple, bone, 0.65), frame.width * 0.15),
+        lifted: oval(between(apple, bone, 0), between(apple, bone, 1.15), frame.width * 0.12),
+        draped: oval(between(apple, bone, 0.3), between(bone, temple, 0.45), frame.width * 0.13),
+        sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.6), frame.width * 0.12),
+      }
+      return { ...powder(frame, [shapes[shape]], hex, 0.3), gain: 0.92 }
+    })
+    if (shape !== 'sun') return cheeks
+    const nose = oval(frame.moved(frame.at(5), -0.1, 0), frame.moved(frame.at(5), 0.1, 0), frame.height * 0.05)
+    return [...cheeks, powder(frame, [nose], hex, 0.2, 0.05)]
+  }
+
+type ContourPart = 'cheeks' | 'jaw' | 'nose' | 'temples'
+
+const contour =
+  (hex: string, parts: readonly ContourPart[], strength = 0.55): Look =>
+  (frame) =>
+    on(frame, (side, out) => {
+      const places: Readonly<Record<ContourPart, Point[]>> = {
+        cheeks: oval(at(frame, side, [132, 361]), at(frame, side, [206, 426]), frame.width * 0.06),
+        jaw: oval(at(frame, side, [58, 288]), at(frame, side, [149, 378]), frame.width * 0.06),
+        nose: oval(
+          frame.moved(frame.at(6), 0.065 * out, 0),
+          frame.moved(frame.at(4), 0.08 * out, -0.02),
+          frame.width * 0.03,
+        ),
+        temples: oval(at(frame, side, [54, 284]), at(frame, side, [162, 389]), frame.width * 0.07),
+      }
+      return parts.map((part) => ({
+        ...powder(frame, [places[part]], hex, strength, part === 'nose' ? 0.028 : 0.06),
+        gain: 0.68,
+        tone: 0.1,
+      }))
+    })
+
+type GlowPart = 'cheeks' | 'nose' | 'brows' | 'lip' | 'corners' | 'forehead'
+
+const highlight =
+  (hex: string, parts: readonly GlowPart[], strength = 0.55): Look =>
+  (frame) => {
+    const { width, height } = frame
+    const glow = (shape: Point[], soft: number) => ({
+      ...powder(frame, [shape], hex, strength, soft),
+      gain: 1.45,
+      tone: 0.4,
+    })
+    const middle: Partial<Record<GlowPart, Paint>> = {
+      nose: glow(oval(frame.at(6), frame.at(4), width * 0.025), 0.022),
+      lip: glow(
+        oval(frame.moved(frame.at(0), -0.03, -0.014), frame.moved(frame.at(0), 0.03, -0.014), height * 0.012),
+        0.016,
+      ),
+      forehead: glow(
+        oval(frame.moved(frame.at(151), -0.08, 0), frame.moved(frame.at(151), 0.08, 0), height * 0.07),
+        0.06,
+      ),
+    }
+    const beside = on(frame, (side, out) => {
+      const places: Partial<Record<GlowPart, Paint>> = {
+        cheeks: glow(oval(at(frame, side, [117, 346]), at(frame, side, [143, 372]), width * 0.045), 0.04),
+        brows: glow(oval(at(frame, side, [224, 444]), at(frame, side, [113, 342]), height * 0.016), 0.022),
+        corners: glow(
+          oval(at(frame, side, [243, 463]), frame.moved(at(frame, side, [243, 463]), -0.02 * out, 0), width * 0.03),
+          0.014,
+        ),
+      }
+      return parts.flatMap((part) => places[part] ?? [])
+    })
+    return [...parts.flatMap((part) => middle[part] ?? []), ...beside]
+  }
+
+// Eyes. Lines run from the outer to the inner corner.
+
+const lidLines = {
+  right: {
+    lash: [33, 246, 161, 160, 159, 158, 157, 173, 133],
+    fold: [130, 247, 30, 29, 27, 28, 56, 190, 243],
+    under: [33, 7, 163, 144, 145, 153, 154, 155, 133],
+  },
+  left: {
+    lash: [263, 466, 388, 387, 386, 385, 384, 398, 362],
+    fold: [359, 467, 260, 259, 257, 258, 286, 414, 463],
+    under: [263, 249, 390, 373, 374, 380, 381, 382, 362],
+  },
+} as const
+
+interface Lid {
+  readonly lash: readonly Point[]
+  readonly under: readonly Point[]
+  readonly opening: Point[]
+  readonly width: number
+  /** A place moved outwards and up by shares of the eye's width. */
+  readonly moved: (point: Point, out: number, up: number) => Point
+  /** From the lashes to the fold above them. */
+  readonly lift: (index: number, share: number) => Point
+}
+
+function lidOf(frame: FaceFrame, side: Side): Lid {
+  const [lash, fold, under] = (['lash', 'fold', 'under'] as const).map((line) =>
+    lidLines[side][line].map((landmark) => frame.at(landmark)),
+  ) as [Point[], Point[], Point[]]
+  const width = distanceOf(lash[0]!, lash[8]!)
+  const sign = side === 'right' ? -1 : 1
+  return {
+    lash,
+    under,
+    opening: rounded(openingOf(frame, side)),
+    width,
+    moved: (point, out, up) => frame.moved(point, (out * sign * width) / frame.width, (-up * width) / frame.height),
+    lift: (index, share) => between(lash[index]!, fold[index]!, share),
+  }
+}
+
+const lidIndexes = [0, 1, 2, 3, 4, 5, 6, 7, 8]
+
+interface LinerOptions {
+  thick?: number
+  wing?: number
+  under?: boolean
+  smudged?: boolean
+}
+
+function lidLine(
+  lid: Lid,
+  hex: string,
+  { thick = 1, wing = 0, under = false, smudged = false }: LinerOptions,
+): Paint[] {
+  const edge = (index: number) => lid.moved(lid.lash[index]!, 0, 0.045 * thick * (1 - index / 11))
+  const tip = lid.moved(lid.lash[0]!, 0.06 + 0.26 * wing, 0.03 + 0.17 * wing)
+  const upper = rounded(
+    [
+      ...lidIndexes.toReversed().map((index) => lid.moved(lid.lash[index]!, 0, -0.008)),
+      tip,
+      ...lidIndexes.slice(1).map(edge),
+    ],
+    4,
+  )
+  const line: Paint = {
+    shapes: [upper],
+    soft: lid.width * (smudged ? 0.07 : 0.026),
+    color: colorOf(hex),
+    strength: smudged ? 0.8 : 0.92,
+    cover: 0.85,
+  }
+  if (!under) return [line]
+  const lower = lid.under.slice(0, 7)
+  const shape = [...lower, ...lower.map((point, index) => lid.moved(point, 0, -0.035 * (1 - index / 8))).toReversed()]
+  return [
+    line,
+    { ...line, shapes: [shape], soft: lid.width * (smudged ? 0.06 : 0.02), strength: 0.65, free: lid.opening },
+  ]
+}
+
+const eyeliner =
+  (hex: string, options: LinerOptions = {}): Look =>
+  (frame) =>
+    on(frame, (side) => lidLine(lidOf(frame, side), hex, options))
+
+interface LashOptions {
+  length?: number
+  count?: number
+  /** Where they are longest: 0 at the outer corner, 1 at the inner one. */
+  peak?: number
+  uneven?: boolean
+  under?: boolean
+  color?: string
+}
+
+const eyelashes =
+  ({ length = 1, count = 26, peak = 0.25, uneven = false, under = false, color = '#0d0a0a' }: LashOptions = {}): Look =>
+  (frame) =>
+    on(frame, (side) => {
+      const lid = lidOf(frame, side)
+      const along = (line: readonly Point[], place: number) => {
+        const index = Math.min(7, Math.floor(place * 8))
+        return between(line[index]!, line[index + 1]!, place * 8 - index)
+      }
+      const hairs = (line: readonly Point[], up: number, size: number, total: number) =>
+        Array.from({ length: total }, (_, index) => {
+          const place = 0.02 + (0.9 * index) / (total - 1)
+          const root = along(line, place)
+          const even = uneven && index % 3 ? 0.6 : 0.78 + 0.3 * chance(index)
+          const long = size * (1 - 0.62 * Math.min(1, Math.abs(place - peak) / 0.75)) * even
+          // They fan out, and bend upwards.
+          const fan = 0.95 - 1.55 * place + 0.3 * (chance(index + 50) - 0.5)
+          const [bend, tip] = [
+            lid.moved(root, long * fan * 0.62, long * 0.42 * up),
+            lid.moved(root, long * fan, long * up),
+          ]
+          const half = 0.0095
+          return [
+            lid.moved(root, -half, 0),
+            lid.moved(bend, -half * 0.6, 0),
+            tip,
+            lid.moved(bend, half * 0.6, 0),
+            lid.moved(root, half, 0),
+          ]
+        })
+      // Under a lowered lid they point down.
+      const lifted = clamp((distanceOf(lid.lash[4]!, lid.under[4]!) / lid.width - 0.08) / 0.12, -0.5, 1)
+      const lashes: Paint = {
+        shapes: hairs(lid.lash, lifted, 0.2 * length, count),
+        soft: lid.width * 0.01,
+        color: colorOf(color),
+        strength: 0.95,
+        cover: 0.85,
+      }
+      const all = [...lidLine(lid, color, { thick: 0.45 }).map((line) => ({ ...line, strength: 0.5 })), lashes]
+      return under ? [...all, { ...lashes, shapes: hairs(lid.under, -1, 0.085 * length, 16), strength: 0.55 }] : all
+    })
+
+interface ShadowOptions {
+  /** How far it goes: 1 to the fold, 2 nearly to the brow. */
+  height?: number
+  wing?: number
+  /** A second colour in the outer corner, and one in the middle of the lid. */
+  outer?: string
+  middle?: string
+  under?: boolean
+  shine?: number
+  strength?: number
+}
+
+const eyeShadow =
+  (
+    hex: string,
+    { height = 1.3, wing = 0, outer, middle, under = false, shine = 1, strength = 0.52 }: ShadowOptions = {},
+  ): Look =>
+  (frame) =>
+    on(frame, (side) => {
+      const lid = lidOf(frame, side)
+      const coat = (shape: Point[], color: string, soft: number, share = strength): Paint => ({
+        shapes: [shape],
+        soft: lid.width * soft,
+        free: lid.opening,
+        color: colorOf(color),
+        strength: share,
+        cover: 0.65,
+        shine,
+      })
+      const part = (from: number, to: number, top: number) => {
+        const indexes = lidIndexes.slice(from, to + 1)
+        return [
+          ...indexes.map((index) => lid.lash[index]!),
+          ...indexes.toReversed().map((index) => lid.lift(index, top)),
+        ]
+      }
+      const tip = lid.moved(lid.lash[0]!, 0.1 + 0.2 * wing, 0.1 + 0.14 * wing)
+      const coats = [coat([...part(0, 8, height), tip], hex, 0.09)]
+      if (outer) coats.push(coat([...part(0, 3, height * 1.1), tip], outer, 0.1, strength * 0.95))
+      if (middle) coats.push(coat(part(3, 6, 0.95), middle, 0.06, strength * 0.9))
+      if (under) {
+        const line = lid.under.slice(0, 6)
+        const shape = [...line, ...line.map((point) => lid.moved(point, 0, -0.09)).toReversed()]
+        coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.8))
+      }
+      return coats
+    })
+
+// Brows
+
+const browLines = {
+  right: { upper: [70, 63, 105, 66, 107], lower: [46, 53, 52, 65, 55] },
+  left: { upper: [300, 293, 334, 296, 336], lower: [276, 283, 282, 295, 285] },
+} as const
+
+const eyebrows =
+  (
+    hex: string,
+    { strength = 0.55, hairs = false, full = 0 }: { strength?: number; hairs?: boolean; full?: number } = {},
+  ): Look =>
+  (frame) =>
+    on(frame, (side, out) => {
+      const lineOf = (line: 'upper' | 'lower') => browLines[side][line].map((landmark) => frame.at(landmark))
+      const [upper, lower] = [lineOf('upper'), lineOf('lower')]
+      const top = upper.map((point, index) => between(lower[index]!, point, 0.86 + full))
+      const bottom = lower.map((point, index) => between(point, upper[index]!, 0.2 - full / 2))
+      const brow: Paint = {
+        shapes: [rounded([...bottom, ...top.toReversed()], 3)],
+        soft: frame.width * 0.016,
+        color: colorOf(hex),
+        strength: hairs ? strength * 0.6 : strength,
+        cover: 0.5,
+        on: 'hair',
+      }
+      if (!hairs) return brow
+      const strokes = Array.from({ length: 30 }, (_, index) => {
+        const place = ((index + 0.2 + 0.6 * chance(index)) / 30) * 4
+        const from = Math.min(3, Math.floor(place))
+        const [low, high] = [bottom, top].map((line) => between(line[from]!, line[from + 1]!, place - from)) as [
+          Point,
+          Point,
+        ]
+        // Towards the temple they lie flatter.
+        const lean = (0.018 + 0.02 * (1 - place / 4)) * out
+        const start = between(low, high, 0.4 * chance(index + 40))
+        const end = frame.moved(between(low, high, 0.7 + 0.3 * chance(index + 80)), lean, 0)
+        return [frame.moved(start, -0.003, 0), end, frame.moved(start, 0.003, 0)]
+      })
+      return [brow, { ...brow, shapes: strokes, soft: frame.width * 0.005, strength: strength * 0.7, cover: 0.7 }]
+    })
+
+const set = (parts: { readonly [area in Exclude<MakeUpArea, 'sets'>]?: number }) => parts
+
+/** Whole looks, put together from the ones below. */
+const sets = [
+  set({ blush: 1, highlight: 1, eyelashes: 1, eyebrows: 1, lips: 1 }),
+  set({ blush: 3, highlight: 2, eyeShadow: 2, eyelashes: 2, eyebrows: 1, lips: 2 }),
+  set({ contour: 1, highlight: 1, eyeliner: 3, eyelashes: 3, eyebrows: 2, lips: 4 }),
+  set({ blush: 4, contour: 1, eyeShadow: 4, eyeliner: 6, eyelashes: 4, eyebrows: 2, lips: 1 }),
+  set({ blush: 2, highlight: 3, eyeShadow: 1, eyeliner: 1, eyelashes: 2, lips: 3 }),
+  set({ blush: 6, highlight: 5, eyeShadow: 3, eyelashes: 1, eyebrows: 4, lips: 7 }),
+  set({ contour: 3, highlight: 4, eyeShadow: 5, eyeliner: 4, eyelashes: 5, eyebrows: 5, lips: 6 }),
+  set({ blush: 7, highlight: 6, eyeShadow: 8, eyeliner: 7, eyelashes: 6, eyebrows: 1, lips: 8 }),
+]
+
+/** All looks by their number, from 1. Content refers to them: new ones go to the end. */
+const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] } = {
+  blush: [
+    blush('#e8667c'),
+    blush('#f0805f'),
+    blush('#d9667a', 'lifted'),
+    blush('#c96a52', 'lifted'),
+    blush('#b8506e', 'draped'),
+    blush('#e07a5f', 'sun'),
+    blush('#c25a8c', 'draped'),
+    blush('#a84a52'),
+  ],
+  contour: [
+    contour('#8a5f48', ['cheeks'], 0.5),
+    contour('#8a5f48', ['cheeks', 'jaw']),
+    contour('#7a5444', ['cheeks', 'nose', 'temples']),
+    contour('#7a5444', ['nose'], 0.6),
+    contour('#7a5444', ['jaw'], 0.62),
+    contour('#9a6642', ['cheeks', 'temples'], 0.6),
+    contour('#6f5348', ['cheeks', 'jaw', 'nose', 'temples']),
+    contour('#a06a40', ['temples', 'jaw'], 0.6),
+  ],
+  highlight: [
+    highlight('#fff0dc', ['cheeks']),
+    highlight('#ffe6cf', ['cheeks', 'nose']),
+    highlight('#fff4ec', ['cheeks', 'nose', 'lip', 'corners'], 0.55),
+    highlight('#ffdfb0', ['cheeks', 'brows'], 0.6),
+    highlight('#ffd9a0', ['cheeks', 'nose', 'forehead'], 0.5),
+    highlight('#ffd6dc', ['cheeks', 'lip', 'brows'], 0.55),
+    highlight('#f1ecff', ['cheeks', 'corners'], 0.6),
+    highlight('#fff6ea', ['nose', 'lip', 'corners', 'brows'], 0.55),
+  ],
+  eyeliner: [
+    eyeliner('#14100f', { thick: 0.6 }),
+    eyeliner('#3a241c', { thick: 0.8 }),
+    eyeliner('#100d0d', { thick: 1, wing: 0.6 }),
+    eyeliner('#0c0a0a', { thick: 1.4, wing: 1 }),
+    eyeliner('#100d0d', { thick: 0.9, wing: 0.4, under: true }),
+    eyeliner('#1c1513', { thick: 1.3, under: true, smudged: true }),
+    eyeliner('#1f3f8f', { thick: 1.1, wing: 0.6 }),
+    eyeliner('#1d6b52', { thick: 1.1, wing: 0.8 }),
+  ],
+  eyelashes: [
+    eyelashes({ length: 0.8, count: 22 }),
+    eyelashes({ length: 1.05 }),
+    eyelashes({ length: 1.2, peak: 0 }),
+    eyelashes({ length: 1.2, count: 32, under: true }),
+    eyelashes({ length: 1.4, count: 34, peak: 0.1 }),
+    eyelashes({ length: 1.3, count: 30, peak: 0.45, under: true }),
+    eyelashes({ length: 1.3, count: 30, uneven: true }),
+    eyelashes({ length: 1, color: '#4a2c1c' }),
+  ],
+  eyeShadow: [
+    eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
+    eyeShadow('#c58a84', { outer: '#8f5458', middle: '#eecabb', shine: 1.15 }),
+    eyeShadow('#b5763a', { outer: '#7a4426', middle: '#e0aa60', shine: 1.2 }),
+    eyeShadow('#4a4040', { height: 1.4, outer: '#262021', under: true }),
+    eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
+    eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
+    eyeShadow('#5f8060', { outer: '#34523a', wing: 0.6 }),
+    eyeShadow('#4f78b0', { outer: '#263f70', middle: '#a8c8e8', wing: 0.4 }),
+  ],
+  eyebrows: [
+    eyebrows('#5a4032', { hairs: true }),
+    eyebrows('#3a2a22', { hairs: true, strength: 0.7 }),
+    eyebrows('#1c1614', { strength: 0.6 }),
+    eyebrows('#8a6a48', { hairs: true, strength: 0.75 }),
+    eyebrows('#2c201c', { hairs: true, strength: 0.8, full: 0.14 }),
+    eyebrows('#7a4028', { hairs: true, strength: 0.65 }),
+    eyebrows('#6a5c54', { strength: 0.5 }),
+    eyebrows('#141010', { hairs: true, strength: 0.85, full: 0.08 }),
+  ],
+  lips: [
+    lipstick('#c4736c'),
+    lipstick('#c9566a'),
+    lipstick('#e07f86', 'gloss'),
+    lipstick('#b3122a', 'matt'),
+    lipstick('#d93a3a', 'gloss'),
+    lipstick('#7a1f38', 'matt'),
+    lipstick('#d8705a'),
+    lipstick('#b03a78'),
+    lipstick('#b58070', 'matt', { liner: '#7a4638' }),
+    lipstick('#c0364c', 'satin', { stain: true }),
+    lipstick('#8a4a3a', 'satin'),
+    lipstick('#5a1f3c', 'gloss'),
+  ],
+}
+
+export const looksIn = (area: MakeUpArea): number => (area === 'sets' ? sets : looks[area]).length
+
+/** From the ground up: lines and lashes lie over powder. */
+const order = ['contour', 'blush', 'highlight', 'eyeShadow', 'eyebrows', 'eyeliner', 'eyelashes', 'lips'] as const
+
+/** The picture with make-up on one face. What is chosen for an area replaces that of a whole look. */
+export async function madeUp(
+  picture: Pixels,
+  face: MeasuredFace,
+  makeUp: MakeUp,
+  breathe: () => Promise<void>,
+): Promise<Pixels> {
+  const frame = new FaceFrame(face.landmarks)
+  const whole = makeUp.sets && sets[makeUp.sets.look - 1]
+  const result = { width: picture.width, height: picture.height, data: picture.data.slice() }
+  for (const area of order) {
+    const number = whole?.[area]
+    const worn = makeUp[area] ?? (number ? { look: number, strength: makeUp.sets!.strength } : null)
+    const look = worn && looks[area][worn.look - 1]
+    if (!look) continue
+    for (const paint of look(frame)) {
+      await breathe()
+      applyPaint(result, frame, { ...paint, strength: paint.strength * worn.strength })
+    }
+  }
+  return result
+}

@@ -1,0 +1,244 @@
+import { boundsOf, type FaceFrame, type Point, roomAround } from '@/engine/vision/face/geometry'
+import type { Box } from '@/engine/vision/models'
+import { filledShapes } from '@/engine/vision/outlines'
+import type { Pixels } from '@/platform/codec'
+import { smoothStep } from '@/platform/numbers'
+
+export type Color = readonly [red: number, green: number, blue: number]
+
+export const colorOf = (hex: string): Color =>
+  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as unknown as Color
+
+export const lightOf = ([red, green, blue]: Color): number => 0.2126 * red + 0.7152 * green + 0.0722 * blue
+
+/** One coat of colour on a face. */
+export interface Paint {
+  /** Closed lines in pixels of the picture. */
+  readonly shapes: readonly (readonly Point[])[]
+  /** How far its edge fades, in pixels. */
+  readonly soft: number
+  /** Ends softly before this line, even where it is cut off: the outline of a face. */
+  readonly within?: readonly Point[]
+  /** Stays free up to its edge: an open eye. */
+  readonly free?: readonly Point[]
+  /** Here only lips are painted, no teeth: an open mouth. */
+  readonly mouth?: readonly Point[]
+  readonly color: Color
+  readonly strength: number
+  /** 0 lets skin keep its own light and shade, like powder; 1 hides them, like ink. */
+  readonly cover: number
+  /** Above 1 it shines, below it is matt. */
+  readonly shine?: number
+  /** Makes the skin lighter above 1, and darker below. */
+  readonly gain?: number
+  /** How much of the colour counts beside that of the skin, from 0 to 1. */
+  readonly tone?: number
+  /** On skin, hair and glasses before it stay free; on hair, the skin beside it gets little. */
+  readonly on?: 'skin' | 'hair'
+}
+
+/** The mean colour of skin in white light, as shares of its lightness: what differs from it is the light's own colour. */
+const plainSkin: Color = [1.27, 0.94, 0.8]
+/** How light fair skin is in good light. */
+const fairSkin = 160
+/** Places that are bare skin on nearly everybody. */
+const barePlaces = [151, 9, 5, 50, 280, 205, 425, 118, 347, 199]
+
+/** The skin's colour around a place. */
+export function skinNear(picture: Pixels, frame: FaceFrame, place: Point): Color {
+  const reach = Math.max(1, Math.round(frame.width * 0.02))
+  const sum = [0, 0, 0]
+  let whole = 0
+  for (const landmark of barePlaces) {
+    const { x, y } = frame.at(landmark)
+    const weight = 1 / ((x - place.x) ** 2 + (y - place.y) ** 2 + (0.15 * frame.width) ** 2)
+    for (const [u, v] of [
+      [0, 0],
+      [-reach, 0],
+      [reach, 0],
+      [0, -reach],
+      [0, reach],
+    ] as const) {
+      const column = Math.round(x + u)
+      const row = Math.round(y + v)
+      if (column < 0 || row < 0 || column >= picture.width || row >= picture.height) continue
+      const at = (row * picture.width + column) * 4
+      for (let channel = 0; channel < 3; channel++) sum[channel]! += picture.data[at + channel]! * weight
+      whole += weight
+    }
+  }
+  return sum.map((value) => value / (whole || 1)) as unknown as Color
+}
+
+/** A soft mask over a box: one value from 0 to 1 for each of its own pixels, which may be larger than the picture's. */
+interface Mask {
+  readonly box: Box
+  readonly width: number
+  readonly height: number
+  readonly data: Float32Array
+}
+
+/** Sharp shapes are drawn at most so large, which is as sharp as a lens. */
+const longestMask = 1400
+
+export function softMask(paint: Pick<Paint, 'shapes' | 'soft' | 'free' | 'within'>, picture: Pixels): Mask | null {
+  const { soft } = paint
+  const room = Math.ceil(soft * 2 + 2)
+  const bounds = boundsOf(paint.shapes.flat())
+  const box = roomAround(bounds, { left: room, top: room, right: room, bottom: room }, picture)
+  if (!(box.width > 0 && box.height > 0)) return null
+  const scale = Math.min(1, 4 / Math.max(1, soft), longestMask / Math.max(box.width, box.height))
+  const [width, height] = [Math.max(1, Math.ceil(box.width * scale)), Math.max(1, Math.ceil(box.height * scale))]
+  let data = Float32Array.from(filledShapes(paint.shapes, box, width, height), (value) => value / 255)
+  const reach = Math.round((soft * scale) / 1.7)
+  for (let turn = 0; turn < 3 && reach > 0; turn++) data = blurred(data, width, height, reach)
+  if (paint.within) {
+    const inside = Float32Array.from(filledShapes([paint.within], box, width, height))
+    const edge = blurred(inside, width, height, Math.max(1, reach))
+    // A narrow shape has lost strength by its softness.
+    const peak = data.reduce((most, value) => Math.max(most, value), 0.2)
+    for (let at = 0; at < data.length; at++) data[at]! *= smoothStep(edge[at]!, 128, 235) / peak
+  }
+  if (paint.free) {
+    const free = filledShapes([paint.free], box, width, height)
+    for (let at = 0; at < data.length; at++) data[at]! *= 1 - free[at]! / 255
+  }
+  return { box, width, height, data }
+}
+
+/** The mean of each value and its neighbours, first along the rows, then along the columns. */
+export function blurred(values: Float32Array, width: number, height: number, reach: number): Float32Array<ArrayBuffer> {
+  const pass = (from: Float32Array, length: number, count: number, step: number, next: number) => {
+    const to = new Float32Array(from.length)
+    const whole = 2 * reach + 1
+    for (let line = 0; line < count; line++) {
+      const start = line * next
+      const last = length - 1
+      let sum = 0
+      for (let at = -reach; at <= reach; at++) sum += from[start + Math.min(last, Math.max(0, at)) * step]!
+      for (let at = 0; at < length; at++) {
+        to[start + at * step] = sum / whole
+        sum += from[start + Math.min(last, at + reach + 1) * step]! - from[start + Math.max(0, at - reach) * step]!
+      }
+    }
+    return to
+  }
+  return pass(pass(values, width, height, 1, width), height, width, width, 1)
+}
+
+/** Calls `use` for each pixel that the mask touches, with its place in the data and its share. */
+export function eachPixel(
+  { box, width, height, data }: Mask,
+  picture: Pixels,
+  use: (at: number, share: number) => void,
+): void {
+  const row = new Float32Array(width + 1)
+  for (let y = 0; y < box.height; y++) {
+    blendRow(data, width, height, ((y + 0.5) * height) / box.height - 0.5, row)
+    let at = ((box.y + y) * picture.width + box.x) * 4
+    for (let x = 0; x < box.width; x++, at += 4) {
+      const along = Math.min(width - 1, Math.max(0, ((x + 0.5) * width) / box.width - 0.5))
+      const left = Math.floor(along)
+      const share = row[left]! + (row[left + 1]! - row[left]!) * (along - left)
+      if (share > 0.004 || share < -0.004) use(at, share)
+    }
+  }
+}
+
+/** What lies between two rows of a plane; its last value stands twice, so that every one has a right neighbour. */
+export function blendRow(plane: Float32Array, width: number, height: number, place: number, row: Float32Array): void {
+  const down = Math.min(height - 1, Math.max(0, place))
+  const upper = Math.floor(down) * width
+  const lower = Math.min(height - 1, Math.floor(down) + 1) * width
+  const share = down % 1
+  for (let x = 0; x < width; x++) row[x] = plane[upper + x]! * (1 - share) + plane[lower + x]! * share
+  row[width] = row[width - 1]!
+}
+
+/** Paints in place, under the light that falls on the person there. */
+export function applyPaint(picture: Pixels, frame: FaceFrame, paint: Paint): void {
+  const mask = softMask(paint, picture)
+  if (!mask) return
+  const { data } = picture
+  const { color, strength, cover, shine = 1, gain = 1, tone = 1, on, mouth } = paint
+  const { box } = mask
+  const skin = skinNear(picture, frame, { x: box.x + box.width / 2, y: box.y + box.height / 2 })
+  if (mouth) keepTeeth(mask, mouth, picture)
+  const skinLight = Math.max(4, lightOf(skin))
+  let [sum, whole] = [0, 1e-6]
+  eachPixel(mask, picture, (at, share) => {
+    sum += share * (0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!)
+    whole += share
+  })
+  const mean = Math.max(2, sum / whole)
+  const colorLight = Math.max(3, lightOf(color))
+  // Pigment reflects the light that is there: its colour and its strength show on the skin beside.
+  const opaque = colorLight * (skinLight / fairSkin) ** 0.75
+  const pigment = color.map(
+    (value, channel) => (value / colorLight) * (skin[channel]! / skinLight / plainSkin[channel]!) ** 0.7,
+  ) as unknown as Color
+  const depth = gain ** -0.9
+  const brightest = 250 / Math.max(...pigment)
+  eachPixel(mask, picture, (at, share) => {
+    const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
+    let part = Math.min(1, share * strength)
+    if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7)
+    else if (on === 'hair') part *= 1 - 0.75 * smoothStep(light / skinLight, 0.68, 0.95)
+    const own = gain * (shine === 1 ? light : mean * (light / mean) ** shine)
+    const wanted = own ** (1 - cover) * (opaque * (0.35 + (0.65 * own) / mean)) ** cover
+    // A strong colour can only be so light; highlights stay white instead of becoming a flat colour.
+    const target = wanted / (1 + (wanted / brightest) ** 4) ** 0.25
+    const pale = 1 - Math.min(1, opaque / target) ** (0.85 * cover) * (1 - 0.7 * smoothStep(light / mean, 1.3, 2.2))
+    for (let channel = 0; channel < 3; channel++) {
+      // Skin in the shade is more colourful, not greyer.
+      const skinTone = (data[at + channel]! / Math.max(1, light)) ** depth
+      const hue = skinTone + (pigment[channel]! - skinTone) * tone
+      data[at + channel]! += (target * (hue + (1 - hue) * pale) - data[at + channel]!) * part
+    }
+  })
+}
+
+/** Takes teeth and the dark of the mouth out of a mask. The mouth's line is rough: inside of it, colours tell lips from teeth. */
+function keepTeeth({ box, width, height, data }: Mask, mouth: readonly Point[], picture: Pixels): void {
+  const open = filledShapes([mouth], box, width, height)
+  // Lips reach over the line a little, never into the middle of a smile.
+  const deep = blurred(Float32Array.from(open), width, height, Math.max(1, Math.round(height * 0.05)))
+  const pixel = (at: number) => {
+    const x = box.x + Math.floor((((at % width) + 0.5) * box.width) / width)
+    const y = box.y + Math.floor(((Math.floor(at / width) + 0.5) * box.height) / height)
+    const from = (y * picture.width + x) * 4
+    const [red, green, blue] = [picture.data[from]!, picture.data[from + 1]!, picture.data[from + 2]!]
+    const sum = red + green + blue + 3
+    return { light: sum, red: red / sum, blue: blue / sum }
+  }
+  const meanOf = (takes: (at: number) => boolean) => {
+    let [light, red, blue, count] = [0, 0, 0, 0]
+    for (let at = 0; at < data.length; at++) {
+      if (!takes(at)) continue
+      const one = pixel(at)
+      light += one.light
+      red += one.red
+      blue += one.blue
+      count++
+    }
+    return count ? { light: light / count, red: red / count, blue: blue / count } : null
+  }
+  const lips = meanOf((at) => data[at]! > 0.8 && !open[at])
+  let lightest = 0
+  for (let at = 0; at < data.length; at++) if (deep[at]! > 150) lightest = Math.max(lightest, pixel(at).light)
+  const pale = meanOf((at) => deep[at]! > 150 && pixel(at).light > lightest * 0.75)
+  if (!lips) return
+  // What shines on closed lips has their colour.
+  const teeth = pale && Math.hypot(pale.red - lips.red, pale.blue - lips.blue) > 0.035 ? pale : null
+  for (let at = 0; at < data.length; at++) {
+    if (!open[at]) continue
+    const { light, red, blue } = pixel(at)
+    const toLips = Math.hypot(red - lips.red, blue - lips.blue)
+    const toTeeth = teeth ? Math.hypot(red - teeth.red, blue - teeth.blue) : 1
+    const lip =
+      smoothStep((toTeeth - toLips) / (toTeeth + toLips + 0.01), -0.25, 0.25) *
+      smoothStep(light / lips.light, 0.4, 0.65) *
+      (1 - smoothStep(deep[at]!, 200, 252))
+    data[at]! *= 1 - (open[at]! / 255) * (1 - lip)
+  }
+}

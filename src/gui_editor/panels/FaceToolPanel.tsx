@@ -1,0 +1,39 @@
+import { type ReactNode, useEffect } from 'react'
+import { holdFaceClose } from '@/gui_editor/canvas/faceZoom'
+import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerPanel'
+import styles from '@/gui_editor/panels/panels.module.css'
+import { useEditor } from '@/gui_editor/session/useSession'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+import { useTexts } from '@/l10n/useTexts'
+
+interface FaceToolPanelProps {
+  /** What the tool works on, besides the face. */
+  needs?: 'eyes' | 'teeth'
+  children: (face: FacePlace) => ReactNode
+}
+
+/** The panel of a tool for one face. Where the face does not show what the tool needs, it says so. */
+export const FaceToolPanel = ({ needs, children }: FaceToolPanelProps) => (
+  <FacePickerPanel>
+    {([face]) => (
+      <Shown face={face} needs={needs}>
+        {children(face)}
+      </Shown>
+    )}
+  </FacePickerPanel>
+)
+
+function Shown({ face, needs, children }: { face: FacePlace; needs?: 'eyes' | 'teeth'; children: ReactNode }) {
+  const { session, overlay, zoom } = useEditor()
+  const texts = useTexts('editor')
+  useEffect(() => (overlay ? holdFaceClose(face, overlay, zoom) : undefined), [face, overlay, zoom])
+  const traits = useLoaded(() => session.ask((vision) => vision.faceTraits(face)), [session, face])
+  const missing =
+    traits &&
+    (traits.turnedAway
+      ? texts.faceTurnedAway
+      : needs === 'eyes' && !traits.eyes
+        ? texts.noOpenEyes
+        : needs === 'teeth' && !traits.teeth && texts.noTeeth)
+  return missing ? <p className={styles.hint}>{missing}</p> : children
+}

@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import type { MediaItem } from '@/content/catalogue'
+import { loadContentSections } from '@/content/contentFiles'
+import { makeUpAreas } from '@/engine/vision/codes'
+import type { MakeUp, MakeUpArea } from '@/engine/vision/face/makeUp'
+import { looksIn } from '@/engine/vision/face/makeUp'
+import type { FacePlace } from '@/engine/vision/visionEngine'
+import { ConfigItemStrip } from '@/gui_editor/panels/ConfigItemStrip'
+import { FaceToolPanel } from '@/gui_editor/panels/FaceToolPanel'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import styles from '@/gui_editor/panels/panels.module.css'
+import { useSession } from '@/gui_editor/session/useSession'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+import { useTexts } from '@/l10n/useTexts'
+
+const config = 'packages/gui_editor/assets/makeup/config.json'
+/** In percent. */
+const firstStrength = 78
+
+export const Panel = () => <FaceToolPanel>{(face) => <Looks face={face} />}</FaceToolPanel>
+
+interface Worn {
+  readonly item: MediaItem
+  readonly area: MakeUpArea
+  readonly look: number
+  readonly percent: number
+}
+
+/** The looks of nine areas, which can be worn together; the slider belongs to the last one that was chosen. */
+function Looks({ face }: { face: FacePlace }) {
+  const session = useSession()
+  const common = useTexts('common')
+  const texts = useTexts('editor')
+  const content = useLoaded(() => loadContentSections(config), [])
+  const [worn, setWorn] = useState<readonly Worn[]>([])
+
+  const wear = (next: readonly Worn[]) => {
+    setWorn(next)
+    const makeUp: MakeUp = Object.fromEntries(
+      next.map(({ area, look, percent }) => [area, { look, strength: percent / 100 }]),
+    )
+    session.preview(next.length ? (vision) => vision.makeUpFace(face, makeUp) : null)
+  }
+  const choose = (chosen: MediaItem | null, item: MediaItem) => {
+    const place = placeOf(item)
+    if (!place) return void showMessageBar(texts.lookNotAvailable)
+    const before = worn.find(({ area }) => area === place.area)
+    const others = worn.filter((one) => one !== before)
+    wear(chosen ? [...others, { item, ...place, percent: before?.percent ?? firstStrength }] : others)
+  }
+  if (!content) return <ProgressRing size={32} className={styles.waiting} />
+  const last = worn.at(-1)
+  return (
+    <>
+      {last && (
+        <div className={styles.above}>
+          <OptionSlider
+            key={last.item.filePath}
+            label={common.intensity}
+            value={last.percent}
+            onChange={(percent) => wear([...worn.slice(0, -1), { ...last, percent }])}
+          />
+        </div>
+      )}
+      <ConfigItemStrip sections={content.sections} selected={worn.map(({ item }) => item)} onSelect={choose} />
+    </>
+  )
+}
+
+/** A look's file stands in the folder of its area, and is named by its number. */
+function placeOf({ filePath }: MediaItem): { area: MakeUpArea; look: number } | null {
+  const [folder = '', file = ''] = filePath.split('/').slice(-2)
+  const area = makeUpAreas.find((one) => one.toLowerCase() === folder.toLowerCase())
+  const look = Number.parseInt(file, 10)
+  return area && look >= 1 && look <= looksIn(area) ? { area, look } : null
+}
