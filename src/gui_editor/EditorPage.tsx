@@ -98,7 +98,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
         />
         <div className={styles.body}>
           {!upright && bar}
-          <div className={styles.stage}>
+          <div id="editorPicture" className={styles.stage}>
             <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
             {!shown && <ProgressRing size={40} className={styles.waiting} />}
           </div>

@@ -53,6 +53,7 @@ it('keeps feedback that did not arrive', async () => {
 it('asks for a rating again a day after a no, and a month after a yes', async () => {
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000)
   const stars = page.getByRole('button', { name: '2 of 5' })
+  await runtimeStore().writeStored('saveCount', 3)
   await runtimeStore().writeStored('lastRatedTime', hoursAgo(23.9))
   await maybeShowRatingDialog()
   await runtimeStore().writeStored('lastRatedTime', hoursAgo(24))
@@ -61,8 +62,10 @@ it('asks for a rating again a day after a no, and a month after a yes', async ()
   expect(stars.query()).toBeNull()
 
   await userPreferences().writeStored('lastStoreRatedTime', hoursAgo(30 * 24))
+  const add = vi.spyOn(platform.cloud.documents, 'add')
   const done = maybeShowRatingDialog()
   await stars.click()
   await done
+  expect(add).toHaveBeenCalledWith('feedback', expect.objectContaining({ message: '2 of 5 stars' }))
   expect(userPreferences().readCachedTyped('lastStoreRatedTime', 'time')! > hoursAgo(1)).toBe(true)
 })

@@ -1,6 +1,9 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useRef } from 'react'
+import { useClock } from '@/gui_widgets/animated/clock'
+import { type Painter, repaint } from '@/gui_widgets/animated/Painting'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/gui_widgets/popups/RewardIllustrations.module.css'
+import { useTexts } from '@/l10n/useTexts'
 
 // Small pictures of plain shapes for the sheets about signing up and earning credits. They say nothing that the text
 // beside them does not say.
@@ -46,3 +49,50 @@ export const Envelope = () => (
     </span>
   </span>
 )
+
+/** What somebody has just earned. */
+export function CreditsBadge({ credits }: { credits: number }) {
+  const texts = useTexts('common')
+  return (
+    <span className={`${styles.stage} ${styles.badge}`}>
+      <span className={styles.rays} aria-hidden />
+      <span className={styles.coin}>
+        <strong>+{credits}</strong>
+        {texts.credits}
+      </span>
+    </span>
+  )
+}
+
+const colors = ['#14c6b4', '#f7b733', '#2e8bff', '#f5804e'] as const
+
+/** Each piece has its column, its start and its speed; they lie the same way every time. */
+const pieces = (() => {
+  let state = 14
+  const random = () => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return state / 2 ** 32
+  }
+  return Array.from({ length: 22 }, () => ({ x: random(), y: random(), speed: 0.7 + 0.6 * random() }))
+})()
+
+const paintConfetti =
+  (t: number): Painter =>
+  (canvas, width, height) => {
+    for (const [index, { x, y, speed }] of pieces.entries()) {
+      const phase = (t * speed + y) % 1
+      canvas.globalAlpha = 1 - phase
+      canvas.fillStyle = colors[index % colors.length]!
+      canvas.beginPath()
+      if (index % 2 === 0) canvas.arc(x * width, phase * (height + 40) - 20, 4, 0, 2 * Math.PI)
+      else canvas.roundRect(x * width - 4, phase * (height + 40) - 26, 8, 12, 2)
+      canvas.fill()
+    }
+  }
+
+/** Falling paper over everything around it. It lets every touch through. */
+export function Confetti() {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  useClock(canvas, { durationMs: 3600, repeat: true, restAt: 0.5 }, (t) => repaint(canvas.current!, paintConfetti(t)))
+  return <canvas ref={canvas} className={styles.confetti} aria-hidden />
+}
