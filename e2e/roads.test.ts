@@ -39,7 +39,7 @@ beforeEach(async () => {
   page.on('console', (message) => message.type() === 'error' && problems.push(message.text()))
   page.on('pageerror', (error) => problems.push(error.message))
   await page.goto(backend.origin)
-  await page.getByRole('button', { name: 'Start Your Journey' }).click()
+  for (const name of ['Skip', 'Dismiss', 'Start Your Journey']) await page.getByRole('button', { name }).first().click()
 })
 afterEach(() => context.close())
 

@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import sharp from 'sharp'
 import { aiChat, editorAppBar, headshotAppBar, imgGenAppBar, logoMakerAppBar, oldCamera } from './icons/app'
+import { cookieSvg } from './icons/cookie'
 import { editorDetails } from './icons/editorDetails'
 import { editorTools } from './icons/editorTools'
 import { type Glyph, glyphSvg } from './icons/glyph'
@@ -46,6 +47,7 @@ write('assets/icons/logoDark.svg', logoSvg(onDark))
 write('assets/icons/logoLight.svg', logoSvg(onLight))
 write('packages/gui_widgets/assets/images/velmoraLogoDark.svg', makerLogoSvg(onDark))
 write('packages/gui_widgets/assets/images/velmoraLogoLight.svg', makerLogoSvg(onLight))
+write('packages/gui_widgets/assets/images/cookie.svg', cookieSvg)
 write('assets/icons/appIcon.svg', appIconSvg())
 await writePng('assets/logo/appDark.png', logoSvg(onDark), 592)
 await writePng('assets/logo/appLight.png', logoSvg(onLight), 592)

@@ -4,7 +4,7 @@ import { inOrder, type Listed } from '@server/documents/order'
 import { splitPath } from '@server/documents/paths'
 import { checkAdd, checkList, checkWrite, fieldsFor, ownerOf } from '@server/documents/rules'
 import { randomId } from '@server/ids'
-import type { WireMap } from '@/platform/cloud/wire'
+import type { WireMap, WireValue } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import { Notifier } from '@/platform/notifier'
 
@@ -156,9 +156,20 @@ export class Documents {
         const before = this.read(path)
         if (kind === 'update' && !before) throw new PlatformError('not-found', `There is no document ${path}`)
         const after = kind === 'delete' ? null : writeFields(before ?? {}, data ?? {}, kind, nowMs)
-        this.#writeFor(caller, path, checkWrite(caller, path, before, after))
+        const kept = checkWrite(caller, path, before, after)
+        if (kept?.fcm_token && kept.fcm_token !== before?.fcm_token) this.#releaseToken(kept.fcm_token)
+        this.#writeFor(caller, path, kept)
       }
     })
+  }
+
+  /** A device brings its messages to one person: whoever used it before gets no more there. */
+  #releaseToken(token: WireValue): void {
+    const sql = `SELECT path FROM documents WHERE collection = 'users' AND json_extract(fields, '$.fcm_token') = ?`
+    for (const { path } of this.#database.all<Row>(sql, String(token))) {
+      const { fcm_token: _, ...others } = this.read(path)!
+      this.write(path, others)
+    }
   }
 
   /** Within what an account may keep; deleting always works. */

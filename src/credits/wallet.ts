@@ -2,6 +2,7 @@ import { platform, service } from '@/app/environment'
 import { InsufficientCreditsError, LoginRequiredException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
 import { debugSettings, runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Doc } from '@/platform/cloud/documents'
 import { PlatformError } from '@/platform/errors'
@@ -150,11 +151,17 @@ export async function spendCredits(kind: JobKind, step: string): Promise<void> {
   await logCreditChanges(Object.fromEntries(changes), kind)
 }
 
-const creditLogPath = 'debug/credit_log.txt'
+export const creditLogPath = 'debug/credit_log.txt'
 const keptLogLines = 2000
 
+/** Each write takes over what the one before has written. */
+const logWrites = service(() => new FutureStreamer())
+
 /** Writes the changes to the credit log while the debug console's logging is on. Newest lines first. */
-export async function logCreditChanges(changes: Partial<Record<CreditSource, number>>, reason: string): Promise<void> {
+export const logCreditChanges = (changes: Partial<Record<CreditSource, number>>, reason: string): Promise<void> =>
+  logWrites().enqueue(() => writeCreditLog(changes, reason))
+
+async function writeCreditLog(changes: Partial<Record<CreditSource, number>>, reason: string): Promise<void> {
   if (!(await debugSettings().readStoredValue('loggingEnabled', 'flag', false))) return
   const now = new Date()
   const two = (value: number) => String(value).padStart(2, '0')

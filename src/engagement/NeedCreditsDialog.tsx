@@ -13,21 +13,25 @@ import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
-/** A video that earns credits; the advertising service enters itself while it has one to show. */
-export const rewardedVideo = service(() => ({ offer: null as (() => Promise<boolean>) | null }))
+/** Videos that earn credits; the advertising service enters itself where there are some. */
+export const rewardedVideo = service(() => ({
+  isOffered: (_kind: string): boolean => false,
+  watch: async (): Promise<boolean> => false,
+}))
 
 type Way = 'signUp' | 'invite' | 'video'
 
 /** Shows how to get the credits that something costs. Answers whether the balance covers it afterwards. */
-export async function showNeedCredits(price: number): Promise<boolean> {
+export async function showNeedCredits(price: number, kind: string): Promise<boolean> {
   const balance = await creditTotal()
-  const way = await showAppPopup<Way>(<NeedCreditsDialog price={price} balance={balance} />, {
+  const hasVideo = rewardedVideo().isOffered(kind)
+  const way = await showAppPopup<Way>(<NeedCreditsDialog price={price} balance={balance} hasVideo={hasVideo} />, {
     popupName: 'need_credits',
     extraParams: { price, balance },
     actionNamer: (chosen) => chosen,
   })
   if (way === 'signUp') await showAccountGate('signUpFreeCredits', 'credits')
-  else if (way === 'video') await rewardedVideo().offer?.()
+  else if (way === 'video') await rewardedVideo().watch()
   else if (way === 'invite') await pushPage('page_referral_status')
   else return false
   const isCovered = await hasEnoughCredits(price)
@@ -35,11 +39,16 @@ export async function showNeedCredits(price: number): Promise<boolean> {
   return isCovered
 }
 
-function NeedCreditsDialog({ price, balance }: { price: number; balance: number }) {
+interface NeedCreditsProps {
+  price: number
+  balance: number
+  hasVideo: boolean
+}
+
+function NeedCreditsDialog({ price, balance, hasVideo }: NeedCreditsProps) {
   const texts = useTexts('common')
   const choose = useClose<Way>()
   const canSignUp = !registeredUser() && isWelcomeGiftEnabled()
-  const hasVideo = rewardedVideo().offer !== null
   return (
     <PopupCard>
       <div className={styles.head}>

@@ -4,6 +4,7 @@ import { grantWelcomeCredits, retryWelcomeGift } from '@/accounts/welcomeGift'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
+import { creditDocument } from '@/credits/wallet'
 import { autoRedeemReferral, startReferralWatcher, storeReferralCode } from '@/engagement/referrals/referrals'
 import type { Engine } from '@/engine/engine'
 import { PlatformError } from '@/platform/errors'
@@ -97,4 +98,11 @@ it('tells a person only about friends who came after the last look', async () =>
     [2, 20],
     [1, 10],
   ])
+  restart()
+  const later = vi.fn()
+  creditDocument().listen(() => {})
+  await count(5)
+  await runtimeStore().writeStored('referral:lastSeenReferralCount', 3)
+  startReferralWatcher(later)
+  expect(later.mock.calls).toEqual([[2, 20]])
 })

@@ -109,7 +109,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
         />
         <div className={styles.body}>
           {!upright && bar}
-          <div ref={setStage} className={styles.stage}>
+          <div id="editorPicture" ref={setStage} className={styles.stage}>
             <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
             {!shown && <ProgressRing size={40} className={styles.waiting} />}
           </div>

@@ -29,7 +29,7 @@ beforeEach(() => {
     'assets/rfw/a.rfwtxt': 'import core.widgets widget root = Center()',
     'assets/rfw/avatars.content.json': JSON.stringify(content),
   })
-  appRegistry().add({ tools: photoTools })
+  appRegistry().add({ tools: photoTools.map(({ panel: _, ...tool }) => tool) })
   remoteConfig().addDefaults({ is_basic_edits: true, is_facial: true, is_enhance: true, face_blur: true })
 })
 

@@ -809,7 +809,7 @@ export const en = {
     welcomeBeautyMessage:
       "Thank you for installing Tavimo!\nReady to perfect your portraits? We've got your glam covered.\n\nHere is how you can find the beauty tools in Tavimo...",
     welcomeCreditsMessage:
-      "Thank you for installing Tavimo!\n\nCongratulations! You are rewarded %CREDIT%300 Credits that you can spend on AI Photos and features.\n\nLet's turn your photos into something extraordinary! You're just a few taps away from our most viral AI trends.",
+      "Thank you for installing Tavimo!\n\nCongratulations! You are rewarded %CREDIT%<credits> Credits that you can spend on AI Photos and features.\n\nLet's turn your photos into something extraordinary! You're just a few taps away from our most viral AI trends.",
     takeALookAround: 'Take a look around',
     startYourJourney: 'Start Your Journey',
     startEditingNow: 'Start editing now',
@@ -835,6 +835,8 @@ export const en = {
     beautyToolsCaption:
       'Add makeups to your photos, change the lighting and remove aging lines. Whiten your teeth and change the curvyness of your waist.',
     deleteTextsEraseObjectsCutObjectsChangeBackgrounds: 'Delete texts, erase objects, cut objects, change backgrounds',
+    tourEditorTools: 'Everything that changes your photo is here. Tap a group to see its tools.',
+    tourEditorPicture: 'Pinch to look closer. Whatever you try can be undone above.',
   },
   io: {
     // Permissions

@@ -1,13 +1,14 @@
 import { useEffect, useRef } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
-import { userPreferences, usersStore } from '@/app/storage/timedPrefsCache'
+import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
 import { activeLanguage, changeLanguage, completeLanguages, type LanguageCode, languageOf } from '@/l10n/languages'
 import { textsOf, useTexts } from '@/l10n/useTexts'
+import { persistDeviceField } from '@/messaging/deviceFields'
 import { useValue } from '@/platform/notifier'
 import styles from '@/settings/language.module.css'
 
@@ -62,10 +63,8 @@ export async function chooseAppLanguage(): Promise<void> {
   }
   logAnalyticsEvent('set_lang_change', { language: languageOf(code) })
   await userPreferences().writeStored('selectedLocale', code)
-  // Notices from the backend come in this language. The app does not wait for that.
-  await usersStore()
-    .writeStored('language', code)
-    .catch((error) => logWarning('The backend does not know the new language yet', error))
+  // Notices from the backend come in this language.
+  void persistDeviceField('language', code)
 }
 
 function LanguagePicker() {

@@ -62,8 +62,10 @@ it('asks for a rating again a day after a no, and a month after a yes', async ()
   expect(stars.query()).toBeNull()
 
   await userPreferences().writeStored('lastStoreRatedTime', hoursAgo(30 * 24))
+  const add = vi.spyOn(platform.cloud.documents, 'add')
   const done = maybeShowRatingDialog()
   await stars.click()
   await done
+  expect(add).toHaveBeenCalledWith('feedback', expect.objectContaining({ message: '2 of 5 stars' }))
   expect(userPreferences().readCachedTyped('lastStoreRatedTime', 'time')! > hoursAgo(1)).toBe(true)
 })

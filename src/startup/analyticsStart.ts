@@ -3,11 +3,13 @@ import { flavour } from '@/app/flavour'
 import { analytics, setUserPropertyEverywhere } from '@/app/logging/analytics'
 import { analyticsConsent, cookieAnswer } from '@/app/logging/consent'
 import { clearEventContext, setCrashReportKey } from '@/app/logging/eventContext'
-import { logDebug, logError } from '@/app/logging/log'
+import { logDebug, logError, logInfo } from '@/app/logging/log'
 import { screenMetrics } from '@/app/screen'
 import { remoteConfigBool, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
 import { debugSettings, runtimeStore } from '@/app/storage/timedPrefsCache'
+import { persistDeviceField } from '@/messaging/deviceFields'
 import type { User } from '@/platform/cloud/auth'
+import type { AnalyticsSink } from '@/platform/cloud/cloud'
 
 /**
  * Lets the receivers of events begin as soon as the person allows them, and end when they change their mind. Where
@@ -39,13 +41,38 @@ export function followCookieAnswer(): void {
     })
 }
 
+/** Whether anybody outside hears of this run: not of automated ones, unless the debug console says otherwise. */
+export function usesRealAnalytics(): boolean {
+  const mode = debugSettings().readCachedTyped('analyticsMode', 'text')
+  return mode === 'enabled' || (mode !== 'disabled' && platform().device.facts.physical)
+}
+
 async function startReceivers(): Promise<void> {
-  const mode = await debugSettings().readStoredValue('analyticsMode', 'text', 'defaultMode')
-  const real = mode === 'enabled' || (mode !== 'disabled' && platform().device.facts.physical)
-  // A second answer may have come meanwhile.
-  if (!analyticsConsent().value) return
-  await analytics().start(platform().cloud.analytics, real)
+  await analytics().start([logReceiver, ...platform().cloud.analytics], usesRealAnalytics())
   setUserPropertyEverywhere('appname', flavour.productName)
+  const id = analytics().activeSinks.find((sink) => sink.name === 'AnalyticsGoogle')?.ids.appInstanceId
+  if (!id) return
+  setCrashReportKey('app_instance_id', id)
+  void persistDeviceField('app_instance_id', id)
+}
+
+const noteEvent = (call: string, ...values: unknown[]): void => {
+  if (debugSettings().readCachedTyped('loggingEnabled', 'flag'))
+    logInfo(
+      `AnalyticsDummy::${call} => ${values.map((value) => (typeof value === 'object' ? JSON.stringify(value) : value)).join(' ')}`,
+    )
+}
+
+/** Shows those who read the log what the others hear. */
+const logReceiver: AnalyticsSink = {
+  name: 'AnalyticsDummy',
+  ids: {},
+  start: async () => true,
+  event: (name, parameters) => noteEvent('logEvent', name, parameters),
+  screen() {},
+  property: (name, value) => noteEvent('setUserProperty', name, value),
+  user: (uid) => noteEvent('setUserId', uid),
+  consent: (granted) => noteEvent('setCookieConsent', granted),
 }
 
 /** Tells about the window whenever its shape changes, and when the answer is called. */
@@ -73,12 +100,11 @@ function followWindow(): () => void {
 
 export const isFirstRun = (): boolean => runtimeStore().readCachedTyped('runCount', 'integer') === 1
 
-/** Events keep the last person's id after a sign-out; crash reports and the context of events forget it. */
 function tellUser(user: User | null): void {
   setUserPropertyEverywhere('auth', authMethodOf(user))
   platform().cloud.crashes.user(user?.uid ?? null)
+  analytics().user(user?.uid ?? null)
   if (user) {
-    analytics().user(user.uid)
     logDebug(`Analytics: Synced user ID: ${user.uid}`)
   } else clearEventContext()
 }

@@ -1,10 +1,15 @@
 import { platform } from '@/app/environment'
+import { launchContext } from '@/app/routing/links/launchContext'
 import { showJobEnd } from '@/gui_widgets/popups/JobEndBanner'
 import { overlayNotices } from '@/gui_widgets/popups/notices'
 import { backgroundJobs, isActive, pictureOfJob } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
+import { finishedJobKey } from '@/platform/notices'
 import { openResult } from '@/projects/openProject'
 import { projectOf } from '@/projects/projectFolder'
+
+/** Who comes back by the notice of a job is on the way to its result: the link arrives a moment later. */
+const tapMs = 500
 
 /** Tells how each job ended that no page tells about: once, one after the other, and when the person is there to see it. */
 export function announceJobs(): void {
@@ -12,13 +17,15 @@ export function announceJobs(): void {
   const { lifecycle } = platform().device
   const { notices } = overlayNotices()
   const told = new Set<string>()
+  let isBack = true
   const tell = () => {
     for (const job of state.jobs) {
       // One that is looked for again ends again.
       if (isActive(job)) told.delete(job.id)
       else if (state.isShown(job)) told.add(job.id)
     }
-    if (lifecycle.value !== 'resumed' || notices.value.length) return
+    if (!isBack || lifecycle.value !== 'resumed' || notices.value.length) return
+    told.add(launchContext().link?.query[finishedJobKey] ?? '')
     const job = state.jobs.find((one) => !isActive(one) && !one.onDevice && !told.has(one.id))
     if (!job) return
     told.add(job.id)
@@ -32,6 +39,12 @@ export function announceJobs(): void {
     })
   }
   state.listen(tell)
-  lifecycle.listen(tell)
+  lifecycle.listen(() => {
+    isBack = false
+    setTimeout(() => {
+      isBack = true
+      tell()
+    }, tapMs)
+  })
   notices.listen(tell)
 }

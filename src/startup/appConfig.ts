@@ -60,6 +60,8 @@ export const appConfigDefaults: ConfigValues = {
   rewarded_ad_max_per_day: 10000,
   onb_avatar_gift_credits: 300,
   onb_free_ai_photo: 3,
+  /** The flow of the first start; without one, that of what brought the person here. */
+  plc_onboarding: '',
 }
 
 /** The modules' pages are theirs; these belong to no module. */

@@ -1,4 +1,5 @@
 import { authService } from '@/accounts/authService'
+import { appRegistry } from '@/app/features'
 import { trackActiveFeature } from '@/app/routing/trackActiveFeature'
 import { signIn } from '@/app/session'
 import { mediaSource } from '@/app/storage/mediaSource'
@@ -7,6 +8,7 @@ import { creditDocument, creditTotal, watchCreditBalance } from '@/credits/walle
 import { type BarServices, barServices } from '@/gui_widgets/bars/barServices'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { ongoingNotice } from '@/jobs/ongoingNotice'
+import { followPushMessages } from '@/messaging/pushMessages'
 import { announceJobs } from '@/startup/announceJobs'
 import { handleJobError } from '@/startup/handleJobError'
 import { locateMedia } from '@/storage/pull'
@@ -23,10 +25,24 @@ export function enterServices(): void {
     shareMedia: async (...media) => (await import('@/media/pick/saveMedia')).shareMedia(...media),
     reportMedia: async (...report) => (await import('@/generate/ReportDialog')).reportResult(...report),
   } satisfies Partial<BarServices>)
+  appRegistry().add({
+    entrances: { walkthrough: showAround },
+  })
   watchCreditPrices()
   // Followed all the time: prices and free photos are asked for at any moment.
   creditDocument().listen(() => {})
   trackActiveFeature()
   announceJobs()
   ongoingNotice().start()
+  followPushMessages()
+}
+
+/** For those who ask at home: what the app can do, and then where that is. */
+async function showAround(): Promise<void> {
+  const [{ showWalkthrough }, { startHomeTour }] = await Promise.all([
+    import('@/startup/walkthrough'),
+    import('@/startup/tours'),
+  ])
+  await showWalkthrough()
+  await startHomeTour()
 }

@@ -42,7 +42,7 @@ it.each([
   ['a stop that was told already', new QuietStop('x'), null],
   ['a session that can be renewed', new PlatformError('unauthenticated', 'x'), null],
   ['a damaged picture', new PlatformError('bad-media', 'x'), 'This file could not be used'],
-  ['anything unknown', new Error('x'), 'An error occured. Please try again later.'],
+  ['anything unknown', new Error('x'), 'An error occurred. Please try again later.'],
 ])('tells of %s', async (_, error, message) => {
   const handled = handleJobError(error)
   if (message === null) {

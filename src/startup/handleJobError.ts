@@ -33,7 +33,7 @@ export async function handleJobError(error: unknown): Promise<boolean> {
   else if (error instanceof InsufficientCreditsError) {
     logInfo('Quota choice required')
     const { showNeedCredits } = await import('@/engagement/NeedCreditsDialog')
-    return showNeedCredits(error.cost)
+    return showNeedCredits(error.cost, error.kind)
   } else if (error instanceof JobCancelledException) {
     logWarning('User cancelled job')
     await showMessageBar(`${textsOf('io').processCancelled}.`)

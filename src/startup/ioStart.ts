@@ -6,6 +6,7 @@ import { launchContext } from '@/app/routing/links/launchContext'
 import { runtimeStore, syncCache, userPreferences } from '@/app/storage/timedPrefsCache'
 import { themeMode } from '@/gui_widgets/theme/theme'
 import { activeLanguage, changeLanguage, deviceLanguage, languageCodeFor } from '@/l10n/languages'
+import { followCrashes } from '@/startup/crashReports'
 
 /** Whether this is the first run of an installed version. */
 export let isNewVersion = false
@@ -14,14 +15,13 @@ const folders = 'in out variants cache tmp downloads meta masks viz projects sti
 
 /** Makes the local state usable: folders, log, the record of this run, language and theme, the link that opened the app. */
 export async function startStores(): Promise<void> {
-  const { device, files, cloud } = platform()
+  const { device, files } = platform()
   // A full disk must not keep the app shut: whatever is missing then fails where it is used, and says so.
   await Promise.all(folders.split(' ').map((folder) => files.has(folder) || files.makeFolder(folder))).catch((error) =>
     logError('The folders of the app could not be made', error),
   )
   logBook.open(files)
-  logBook.infoSink = (message) => cloud.crashes.log(message)
-  logBook.errorSink = (message, error, fatal) => cloud.crashes.record(error ?? new Error(message), fatal)
+  followCrashes()
   addEventListener('pagehide', () => logBook.flush())
 
   logInfo(`ℹ️ Device info: ${device.facts.brand}-${device.facts.model}-${device.facts.release}`)

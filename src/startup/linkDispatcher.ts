@@ -7,7 +7,7 @@ import { callCloudFunction } from '@/app/cloudFunctions'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
-import { type IncomingLink, launchContext } from '@/app/routing/links/launchContext'
+import { type IncomingLink, launchContext, onboardingFeatureOf } from '@/app/routing/links/launchContext'
 import { pushPage } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
@@ -36,7 +36,7 @@ const steps: readonly LinkStep[] = [
   { matches: () => true, run: askModules },
   { matches: ({ query }) => query.showcase !== undefined, run: showTour },
   { matches: ({ query }) => query.popup !== undefined, run: showPopup },
-  { matches: isOnboarding, run: takeOnboardingGift },
+  { matches: (link) => onboardingFeatureOf(link) !== undefined, run: takeOnboardingGift },
   { matches: isFor('verifyEmail'), run: verifyEmail },
   { matches: isFor('resetPassword'), run: openPasswordReset },
 ]
@@ -150,7 +150,7 @@ async function askModules(link: IncomingLink): Promise<boolean> {
 }
 
 async function showTour({ query }: IncomingLink): Promise<boolean> {
-  const { startSeasonalTour } = await import('@/startup/avatarIntroTour')
+  const { startSeasonalTour } = await import('@/startup/tours')
   await startSeasonalTour(query.showcase!)
   return true
 }
@@ -160,11 +160,6 @@ async function showPopup({ query: { popup, ...args } }: IncomingLink): Promise<b
   const values = Object.entries(args).map(([key, value]) => [key, parseLinkValue(value)])
   await popupHost().showPopupById(popup!, 'deeplink', Object.fromEntries(values))
   return true
-}
-
-function isOnboarding({ url, query }: IncomingLink): boolean {
-  const isNamed = url?.host === 'onboarding' || url?.pathname.split('/')[1] === 'onboarding'
-  return isNamed && query.feature !== undefined
 }
 
 async function takeOnboardingGift({ query, source }: IncomingLink): Promise<boolean> {

@@ -1,11 +1,15 @@
 import { logBook } from '@/app/logging/log'
+import { PlatformError } from '@/platform/errors'
 import { runBootstrap } from '@/startup/bootstrap'
 
+/** Two writers met, and one of them will try again: nothing is broken. */
+const isLostRace = (error: unknown) => error instanceof PlatformError && error.code === 'aborted'
+const logUncaught = (message: string, error: unknown) =>
+  logBook.write(isLostRace(error) ? 'error' : 'fatal', 'main', message, error)
+
 // Whatever nobody catches ends here: it is logged and the app goes on.
-addEventListener('error', (event) =>
-  logBook.write('error', 'main', 'PlatformDispatcherError', event.error ?? event.message),
-)
-addEventListener('unhandledrejection', (event) => logBook.write('error', 'main', 'runZonedGuardedError', event.reason))
+addEventListener('error', (event) => logUncaught('PlatformDispatcherError', event.error ?? event.message))
+addEventListener('unhandledrejection', (event) => logUncaught('runZonedGuardedError', event.reason))
 
 runBootstrap(document.getElementById('app')!).catch((error) => {
   logBook.write('fatal', 'main', 'The start failed', error)

@@ -1,18 +1,22 @@
 import { platform } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import { wait } from '@/app/logging/waits'
+import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { askNotifications } from '@/startup/permissions'
-import { untilNothingAsks } from '@/startup/untilNothingAsks'
+import { offerNoticesWhileWaiting } from '@/messaging/notificationFlyer'
+import { askNotifications } from '@/messaging/notificationPermission'
 
 const offeredKey = 'noticesOffered'
 /** The person looks at what they have made first. */
 const pauseAfterResultMs = 4000
 
-/** Offers notices once, after the first result: by then it is clear what they are good for. */
-export function offerNoticesAfterResult(): void {
-  if (runtimeStore().readCachedTyped(offeredKey, 'flag')) return
+const wereOffered = (): boolean => runtimeStore().readCachedTyped(offeredKey, 'flag') === true
+
+/** Offers notices once after the first result, when it is clear what they are good for, and later to people who wait long. */
+export function offerNotices(): void {
+  offerNoticesWhileWaiting(wereOffered)
+  if (wereOffered()) return
   const jobs = backgroundJobs()
   const stop = jobs.listen(() => {
     if (!jobs.jobs.some((job) => job.status === 'completed' && !job.onDevice)) return

@@ -6,11 +6,12 @@ import { logError } from '@/app/logging/log'
 import { wait } from '@/app/logging/waits'
 import { milestones } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
+import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
 import { remoteConfig, remoteConfigBool, remoteConfigInt, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { isFirstRun } from '@/startup/analyticsStart'
 import { requestTrackingConsent } from '@/startup/permissions'
-import { untilNothingAsks } from '@/startup/untilNothingAsks'
+import { runWalkthrough, shouldRunWalkthrough } from '@/startup/walkthrough'
 
 /** Home has a moment for itself before anything is asked. */
 const pauseBeforeQuestionsMs = 1000
@@ -18,8 +19,7 @@ const pauseBeforeQuestionsMs = 1000
 /** What the first run asks beside the gates. Whoever adds a question gives it a place here, never one of its own. */
 export const firstQuestions = service(() => ({
   cookies: askForCookies,
-  /** The place of the walkthrough with its offer to sign up. */
-  walkthrough: async (): Promise<void> => {},
+  walkthrough: runWalkthrough,
   welcome,
 }))
 
@@ -44,9 +44,10 @@ async function askAtStart(): Promise<void> {
   if (status === 'forceUpdate' || status === 'maintenanceMode') return
   await wait(pauseBeforeQuestionsMs)
   const offerSignIn = status === 'updated' ? askForSignIn : async () => {}
+  const guide = shouldRunWalkthrough() ? [walkthrough] : []
   const questions = isFirstRun()
-    ? [cookies, followLink, offerSignIn, askForTracking, walkthrough, welcome]
-    : [offerSignIn, askForTracking]
+    ? [cookies, followLink, offerSignIn, askForTracking, ...guide, welcome]
+    : [offerSignIn, askForTracking, ...guide]
   for (const ask of questions) {
     await untilNothingAsks()
     await ask().catch((error) => logError('A step of the start failed', error))
@@ -65,7 +66,7 @@ async function welcome(): Promise<void> {
   await grantOnboardingGift(feature, 'popup')
   await popupHost().showPopup('onb_popup', 'onboarding', {
     args: { feature: feature ?? '' },
-    builtIn: createElement(WelcomePopup),
+    builtIn: createElement(WelcomePopup, { feature: feature ?? '' }),
   })
 }
 

@@ -1,11 +1,15 @@
 import { retryWelcomeGift } from '@/accounts/welcomeGift'
 import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
+import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { hasOwnContentHost } from '@/app/storage/storageRoot'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { followDeviceFields } from '@/messaging/deviceFields'
+import { cancelRelatedNotifications } from '@/messaging/notificationBasket'
+import { askNotifications } from '@/messaging/notificationPermission'
 import { isNewVersion } from '@/startup/ioStart'
-import { offerNoticesAfterResult } from '@/startup/offerNotices'
-import { askNotifications } from '@/startup/permissions'
+import { offerNotices } from '@/startup/offerNotices'
+import { protectScreenshots } from '@/startup/screenshotProtection'
 
 /** What follows the first page, in its order. */
 export async function startStatic(): Promise<void> {
@@ -17,7 +21,11 @@ export async function startStatic(): Promise<void> {
   await enterExportSteps()
   await milestones().ioBackground.settled()
   void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
-  offerNoticesAfterResult()
+  protectScreenshots()
+  offerNotices()
+  void followDeviceFields()
+  if (remoteConfigBool('is_interstitial_ads') || remoteConfigBool('is_rewarded_ads'))
+    void import('@/messaging/ads/setUpAds').then(({ setUpAds }) => setUpAds())
   logInfo(`App version: ${runtimeStore().readCachedTyped('appVersion', 'text')}`)
   await retryWelcomeGift()
 }
@@ -34,10 +42,16 @@ async function startSurfaces(): Promise<void> {
     requestNotificationPermission: askNotifications,
     rateApp: async () => (await import('@/settings/rating/rating')).requestStoreReview(),
   })
+  const { onbEditor } = popupHooks().actions
+  popupHooks().actions.onbEditor = (args) => {
+    void import('@/startup/tours').then(({ startEditorTour }) => startEditorTour())
+    return onbEditor?.(args)
+  }
   startRemoteSurfaces()
 }
 
 async function enterExportSteps(): Promise<void> {
   const { exportSteps } = await import('@/media/pick/saveMedia')
+  exportSteps().after.push(cancelRelatedNotifications)
   exportSteps().after.push(async () => (await import('@/settings/rating/rating')).maybeShowRatingDialog())
 }

@@ -3,6 +3,7 @@ import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
 import { buildPage, pageRouteName } from '@/app/routing/pages'
+import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
 import {
   configureAndFetchRemoteConfig,
   refetchForMaintenance,
@@ -19,7 +20,6 @@ import { textsOf } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 import { preflightPage } from '@/remote_ui/view/surfaceRequest'
 import { BuiltInUpdatePage } from '@/startup/BuiltInUpdatePage'
-import { untilNothingAsks } from '@/startup/untilNothingAsks'
 
 export type UpdateStatus =
   'newVersionAvailable' | 'forceUpdate' | 'updated' | 'maintenanceMode' | 'noInternetConnection'

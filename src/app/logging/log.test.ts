@@ -64,7 +64,11 @@ test('errors keep their stack, a long file is cut, a failing storage is silent',
     ' <STACK_END>',
   ])
   expect(lines.length).toBe(7 + 9999)
+  const { write } = storage
   storage.write = () => Promise.reject(new Error('full'))
   log.write('error', 'app', 'again')
   await expect(log.flush()).resolves.toBeUndefined()
+  storage.write = write
+  await log.flush()
+  expect(storage.files[logFilePath]).toContain('again')
 })

@@ -83,7 +83,7 @@ export class LogBook {
   async #append(): Promise<void> {
     const storage = this.#storage
     if (!storage || !this.#blocks.length) return
-    const fresh = this.#blocks.reverse().join('')
+    const blocks = this.#blocks
     this.#blocks = []
     const old = storage.has(logFilePath)
       ? await storage.read(logFilePath).then(
@@ -91,7 +91,11 @@ export class LogBook {
           () => [],
         )
       : []
-    await storage.write(logFilePath, fresh + old.slice(0, keptLines).join('\n'))
+    const fresh = blocks.toReversed().join('')
+    await storage.write(logFilePath, fresh + old.slice(0, keptLines).join('\n')).catch((error) => {
+      this.#blocks = [...blocks, ...this.#blocks].slice(-keptLines)
+      throw error
+    })
   }
 
   #schedule(): void {

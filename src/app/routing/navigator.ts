@@ -18,6 +18,8 @@ export interface RouteSpec {
   fullBleed?: boolean
   /** A page that slides in like a drawer, from the side where lines begin. */
   drawer?: boolean
+  /** Whether pictures of the screen may be taken while it is on top. */
+  allowsScreenshots?: boolean
   /** Stays above everything that opens later, until the page is loaded anew: nobody gets past it. */
   gate?: boolean
 }

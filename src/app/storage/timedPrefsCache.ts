@@ -47,6 +47,11 @@ export class TimedPrefsCache {
     this.#memory.delete(key)
   }
 
+  /** Drops every copy in memory. */
+  forgetAll(): void {
+    this.#memory.clear()
+  }
+
   /** The value in memory, or, for values of this device, the stored one: those answer at once. */
   readCachedTyped<K extends StoredKind>(key: string, kind: K): Kinds[K] | undefined {
     const kept = this.#memory.get(key)

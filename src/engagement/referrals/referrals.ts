@@ -8,6 +8,7 @@ import { registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { creditDocument } from '@/credits/wallet'
+import type { Doc } from '@/platform/cloud/documents'
 
 /** A code from a link, until its account has redeemed it. */
 const pendingCodeKey = 'referral:pendingCode'
@@ -23,6 +24,9 @@ export const isValidReferralCode = (code: string): boolean => /^[A-Z0-9]{8}$/.te
 /** Keeps a friend's code until somebody with an account of their own is signed in. */
 export const storeReferralCode = (code: string): Promise<void> => runtimeStore().writeStored(pendingCodeKey, code)
 
+/** Whether a friend's link can still earn something on this device. */
+export const canRedeemCodes = (): boolean => !runtimeStore().readCachedTyped(hasRedeemedKey, 'flag')
+
 /** Redeems a friend's code for the signed-in account. Answers the credits that it earned. */
 export async function redeemReferralCode(code: string): Promise<number> {
   const { creditsEarned } = await callCloudFunction('referral_redeem', { code, app: flavour.productKey })
@@ -33,7 +37,7 @@ export async function redeemReferralCode(code: string): Promise<number> {
 /** Redeems the code that waits. Answers what it earned; null when there was nothing to redeem, or not yet. */
 export async function autoRedeemReferral(): Promise<number | null> {
   const code = runtimeStore().readCachedTyped(pendingCodeKey, 'text')
-  if (!code || !registeredUser() || runtimeStore().readCachedTyped(hasRedeemedKey, 'flag')) return null
+  if (!code || !registeredUser() || !canRedeemCodes()) return null
   try {
     const earned = await redeemReferralCode(code)
     await runtimeStore().remove(pendingCodeKey)
@@ -58,14 +62,17 @@ export function startReferralWatcher(onNewFriends: (friends: number, credits: nu
   const uid = registeredUser()?.uid
   if (!uid) return
   let lastSeen = runtimeStore().readCachedTyped(lastSeenKey, 'integer') ?? 0
-  const stop = creditDocument().listen((document) => {
+  const look = (document: Doc | null) => {
     const count = document?.id === uid ? document.data.referralCount : undefined
     if (typeof count !== 'number' || count === lastSeen) return
     // The first count ever seen is no news.
     if (count > lastSeen && lastSeen > 0) onNewFriends(count - lastSeen, (count - lastSeen) * creditsPerReferral())
     lastSeen = count
     void runtimeStore().writeStored(lastSeenKey, count)
-  })
+  }
+  const stop = creditDocument().listen(look)
+  // Others have loaded it before.
+  look(creditDocument().value)
   const stopUser = platform().cloud.auth.user.listen((user) => {
     if (user?.uid === uid) return
     // Another account has friends of its own.

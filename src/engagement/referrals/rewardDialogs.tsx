@@ -1,14 +1,16 @@
 import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { flavour } from '@/app/flavour'
 import { pushPage } from '@/app/routing/pages'
-import { autoRedeemReferral, startReferralWatcher } from '@/engagement/referrals/referrals'
+import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
+import { autoRedeemReferral, canRedeemCodes, startReferralWatcher } from '@/engagement/referrals/referrals'
 import styles from '@/engagement/referrals/rewardDialogs.module.css'
 import { Button } from '@/gui_widgets/controls/Button'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { GiftBox } from '@/gui_widgets/popups/RewardIllustrations'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
-import { textsOf } from '@/l10n/useTexts'
+import { textsOf, useTexts } from '@/l10n/useTexts'
 
 interface RewardDialogProps {
   title: string
@@ -19,9 +21,11 @@ interface RewardDialogProps {
 }
 
 function RewardDialog({ title, message, steps = [], button }: RewardDialogProps) {
+  const { dismiss } = useTexts('common')
   const close = useClose<boolean>()
   return (
     <div data-theme="dark" className={styles.dialog}>
+      <IconButton icon="cancel" label={dismiss} className={styles.close} onClick={() => close()} />
       <h2 className={styles.title}>
         {title}
         <AppIcon icon="lightning" size={24} label="" active className={styles.bolt} />
@@ -44,6 +48,8 @@ function RewardDialog({ title, message, steps = [], button }: RewardDialogProps)
 
 async function showCreditRewardDialog(credits: number, message: string, button: string): Promise<void> {
   const title = textsOf('common').youWonCredits({ credits })
+  // Such as the last step of a sign-up.
+  await untilNothingAsks()
   if (await showAppPopup<boolean>(<RewardDialog title={title} message={message} button={button} />))
     await pushPage('page_referral_status')
 }
@@ -70,6 +76,7 @@ export async function redeemPendingReferral(): Promise<void> {
 
 /** Asks somebody who came by a friend's link to sign up, which earns credits for both. */
 export async function inviteToSignUp(): Promise<void> {
+  if (!canRedeemCodes()) return
   const texts = textsOf('common')
   const accepted = await showAppPopup<boolean>(
     <RewardDialog

@@ -42,7 +42,7 @@ export function ToolBar({ tools, open, upright, onTool }: ToolBarProps) {
   }, [open, unfolded])
 
   return (
-    <nav ref={bar} className={`${styles.bar} ${upright ? styles.upright : styles.side}`}>
+    <nav ref={bar} id="editorTools" className={`${styles.bar} ${upright ? styles.upright : styles.side}`}>
       {groups.map(({ kind, children }) => (
         <div key={kind} className={styles.group}>
           <button

@@ -1,6 +1,7 @@
 import { BreathingGlow, Sparkle } from '@/gui_widgets/animated/effects'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import styles from '@/gui_widgets/popups/RewardIllustrations.module.css'
+import { useTexts } from '@/l10n/useTexts'
 
 // Small pictures of plain shapes for the sheets about signing up and earning credits. They say nothing that the text
 // beside them does not say.
@@ -32,3 +33,17 @@ export const Envelope = () => (
     </span>
   </span>
 )
+
+/** What somebody has just earned. */
+export function CreditsBadge({ credits }: { credits: number }) {
+  const texts = useTexts('common')
+  return (
+    <span className={`${styles.stage} ${styles.badge}`}>
+      <span className={styles.rays} aria-hidden />
+      <span className={styles.coin}>
+        <strong>+{credits}</strong>
+        {texts.credits}
+      </span>
+    </span>
+  )
+}

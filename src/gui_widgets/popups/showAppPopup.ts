@@ -18,6 +18,7 @@ interface AppPopupOptions<T> {
   barrierColor?: string
   /** Whether a tap beside it or the back button closes it. Default true. */
   barrierDismissible?: boolean
+  allowsScreenshots?: boolean
 }
 
 const markedDialogs = service(() => new ValueNotifier(0))
@@ -37,6 +38,7 @@ export async function showAppPopup<T = unknown>(
     useSafeArea = true,
     barrierColor,
     barrierDismissible = true,
+    allowsScreenshots,
   }: AppPopupOptions<T> = {},
 ): Promise<T | undefined> {
   const open = markedDialogs()
@@ -49,6 +51,7 @@ export async function showAppPopup<T = unknown>(
     barrierColor,
     fullBleed: !useSafeArea,
     dismissible: barrierDismissible,
+    allowsScreenshots,
   })
   if (markDialogOpen) open.value--
   if (popupName) {

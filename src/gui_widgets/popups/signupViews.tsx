@@ -1,8 +1,10 @@
 import { type CSSProperties, type ReactNode, useRef } from 'react'
 import { flavour } from '@/app/flavour'
 import { useClock } from '@/gui_widgets/animated/clock'
+import { Confetti } from '@/gui_widgets/animated/effects'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { CreditsBadge } from '@/gui_widgets/popups/RewardIllustrations'
 import styles from '@/gui_widgets/popups/signupViews.module.css'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -108,8 +110,9 @@ export function SignupRewardView({ reason, credits, onContinue }: RewardProps & 
   return (
     <div className={`${styles.content} ${styles.centred}`}>
       <span className={styles.glow} />
+      <Confetti />
       <span className={styles.space} />
-      <RewardAmountBadge reason={reason} credits={credits} />
+      <CreditsBadge credits={credits} />
       <h1 className={styles.title}>
         {reason === 'signUpRewarded' ? texts.rewardUnlocked : texts.welcomeTo({ name: app })}
       </h1>

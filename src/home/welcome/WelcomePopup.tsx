@@ -11,7 +11,7 @@ import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/welcome/WelcomePopup.module.css'
 import { useTexts } from '@/l10n/useTexts'
-import { type OnboardingVariant, readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
+import { avatarGiftCredits, type OnboardingVariant, onboardingVariantOf } from '@/remote_ui/popups/popupTexts'
 
 const creditMark = '%CREDIT%'
 
@@ -26,8 +26,8 @@ const editor: Door = ['page_editor_init', { imageSource: 'gallery', isVideo: fal
 const openEditor = () => openDoor(editor)
 
 /** Greets somebody new, in the words that suit what brought them here. */
-export function WelcomePopup() {
-  const wanted = readHomeOnboardingVariant()
+export function WelcomePopup({ feature }: { feature: string }) {
+  const wanted = onboardingVariantOf(feature)
   // Nobody is led to an editor that is not there.
   const variant = wanted === 'avatar' || leadsSomewhere(editor) ? wanted : 'organic'
   const app = useTexts('app')
@@ -37,7 +37,11 @@ export function WelcomePopup() {
   const gift = app.youreAlsoRewarded({ count })
   const contents = {
     editor: { text: `${app.welcomeEditorMessage}\n\n${gift}`, action: app.startEditingNow, run: openEditor },
-    avatar: { text: app.welcomeCreditsMessage, action: app.checkoutAiPhotos, run: () => pushPage('page_init_avatars') },
+    avatar: {
+      text: app.welcomeCreditsMessage({ credits: avatarGiftCredits() }),
+      action: app.checkoutAiPhotos,
+      run: () => pushPage('page_init_avatars'),
+    },
     beauty: { text: `${app.welcomeBeautyMessage}\n\n${gift}`, action: app.perfectYourLook, run: openEditor },
     organic: { text: app.welcomeStudioMessage({ count }), action: app.startYourJourney, run: () => {} },
   }

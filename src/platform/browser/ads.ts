@@ -75,6 +75,7 @@ function houseAd(images: HTMLImageElement[], rewarded: boolean): Ad {
     show() {
       document.body.append(dialog)
       dialog.showModal()
+      events.notify({ kind: 'paid', micros: 0, currency: 'USD', precision: 'precise', source: 'house' })
       if (rewarded) timer = setTimeout(() => events.notify({ kind: 'reward', amount: 1, type: 'house' }), rewardAfterMs)
     },
     close: remove,

@@ -29,6 +29,7 @@ it.each(layouts)('%s can be drawn by this version', (path) => {
 
 const isShipped = (key: string) => `${folder}${key}.json` in files || `${folder}${key}.rfwtxt` in files
 const packages = [...routeTable, ...builtInPopups.map((key) => ({ key, pages: [] })), { key: 'push_card', pages: [] }]
+packages.push(...['wt_organic', 'wt_editor', 'wt_avatar', 'wt_beauty'].map((key) => ({ key, pages: [] })))
 
 it.each(packages.filter(({ key }) => isShipped(key)))('the package $key is whole', async ({ key, pages }) => {
   const copy = await loadBundledPackage(key)

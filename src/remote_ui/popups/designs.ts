@@ -15,7 +15,7 @@ import { PackageLoader } from '@/remote_ui/packages/packageLoader'
 import { OfflineError } from '@/remote_ui/packages/sources'
 import { isOlderVersion } from '@/remote_ui/packages/version'
 import { popupHooks } from '@/remote_ui/popups/hooks'
-import { onboardingPopupTexts, readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
+import { onboardingPopupTexts, onboardingVariantOf, readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
 import { checkLayout, type LayoutOffer } from '@/remote_ui/view/checkLayout'
 import type { Values } from '@/remote_ui/view/liveValues'
 import { type Surroundings, surfaceEnvironment, surroundingsNow } from '@/remote_ui/view/surfaceData'
@@ -70,7 +70,7 @@ export async function resolvePopupDesigns(id: string, options: ResolveOptions = 
   const texts = Object.assign({}, ...copies.map(([, flow]) => flow.copy))
   const dataOf = (surroundings: Surroundings): Values => ({
     ...surfaceEnvironment({ surroundings, appVersion, texts, strings: onboardingPopupTexts() }),
-    funnel: readHomeOnboardingVariant(),
+    funnel: typeof args.feature === 'string' ? onboardingVariantOf(args.feature) : readHomeOnboardingVariant(),
     counters,
     args,
     ...extra,

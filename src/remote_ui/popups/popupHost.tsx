@@ -99,6 +99,7 @@ function presentRemotePopup(popup: PopupDesigns, attempt: PopupAttempt, source: 
     useSafeArea: style === 'dialog',
     barrierColor: barrierColor === null ? undefined : cssColor(barrierColor),
     barrierDismissible: dismissible,
+    allowsScreenshots: true,
   })
 }
 

@@ -6,11 +6,18 @@ import type { Values } from '@/remote_ui/view/liveValues'
 const onboardingVariants = ['editor', 'avatar', 'beauty'] as const
 export type OnboardingVariant = (typeof onboardingVariants)[number] | 'organic'
 
+/** The feature that a launch link names, however it writes it. */
+export const onboardingVariantOf = (feature: string): OnboardingVariant =>
+  onboardingVariants.find((one) => feature.includes(one)) ?? 'organic'
+
 /** What brought the person here, as the stored launch feature says. */
 export function readHomeOnboardingVariant(): OnboardingVariant {
   const stored = userPreferences().readCachedTyped('homeOnboarding', 'text')
   return onboardingVariants.find((one) => one === stored) ?? 'organic'
 }
+
+/** What somebody gets who came for avatars. */
+export const avatarGiftCredits = (): number => remoteConfigInt('onb_avatar_gift_credits', 300)
 
 const hero = (name: string): string => `assets/onboarding/hero/${name}.png`
 
@@ -27,7 +34,7 @@ export function onboardingPopupTexts(): Values {
     onbPopupEditorCta: app.startEditingNow,
     onbPopupOrganicCta: app.startYourJourney,
     onbPopupSecondaryCta: app.takeALookAround,
-    onbPopupAvatarNoTrial: app.welcomeCreditsMessage,
+    onbPopupAvatarNoTrial: app.welcomeCreditsMessage({ credits: avatarGiftCredits() }),
     onbPopupBeautyNoTrialGift: `${app.welcomeBeautyMessage}\n\n${gift}`,
     onbPopupEditorNoTrialGift: `${app.welcomeEditorMessage}\n\n${gift}`,
     onbPopupOrganicNoTrial: app.welcomeStudioMessage({ count }),

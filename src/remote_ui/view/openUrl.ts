@@ -4,6 +4,7 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { themeMode } from '@/gui_widgets/theme/theme'
+import { activeLanguage, languageOf } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
 
 /** The web address that a layout or a link gives; nothing for any other kind of value. */
@@ -19,16 +20,23 @@ export async function openWebViewPage(title: string, url: string): Promise<void>
 const legalPages = {
   terms: { title: 'termsOfUse', path: 'terms-of-use' },
   privacy: { title: 'privacyPolicy', path: 'privacy-policy' },
+  cookies: { title: 'cookiePolicy', path: 'cookie-policy' },
 } as const
 export type LegalPage = keyof typeof legalPages
-const isLegalPage = (value: unknown): value is LegalPage =>
-  typeof value === 'string' && Object.hasOwn(legalPages, value)
+/** What layouts may open by its name. */
+const isLegalPage = (value: unknown): value is LegalPage => value === 'terms' || value === 'privacy'
+
+/** The languages of the app's own legal pages beside English, by the names of their folders. */
+const legalLanguages = ['ar', 'de', 'es', 'fr', 'hi', 'it', 'ja', 'ko', 'pt', 'ru', 'tr', 'zh', 'zh_Hant']
 
 /** Where a legal page stands: on the maker's site, else among the files of the app. */
-export const legalAddress = (page: LegalPage): string =>
-  flavour.webSite
-    ? `${flavour.webSite}${legalPages[page].path}/`
-    : `${globalThis.location.origin}/legal/${legalPages[page].path}.html#${themeMode().value}`
+export function legalAddress(page: LegalPage): string {
+  const { path } = legalPages[page]
+  if (flavour.webSite) return `${flavour.webSite}${path}/`
+  const language = activeLanguage.value
+  const folder = [language, languageOf(language)].find((code) => legalLanguages.includes(code))
+  return `${globalThis.location.origin}/legal/${folder ? `${folder}/` : ''}${path}.html#${themeMode().value}`
+}
 
 export const openLegalPage = (page: LegalPage): Promise<void> =>
   openWebViewPage(textsOf('common')[legalPages[page].title], legalAddress(page))

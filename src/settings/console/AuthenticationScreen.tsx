@@ -1,10 +1,9 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { authService } from '@/accounts/authService'
 import { AccountForm, type FormField, type FormValues } from '@/accounts/pages/AccountForm'
 import { platform } from '@/app/environment'
 import { currentUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
-import { Card } from '@/gui_widgets/controls/Card'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
@@ -13,7 +12,8 @@ import { useClose } from '@/gui_widgets/routeContext'
 import type { User } from '@/platform/cloud/auth'
 import { useValue } from '@/platform/notifier'
 import styles from '@/settings/console/AuthenticationScreen.module.css'
-import { ConsolePage } from '@/settings/console/ConsolePage'
+import { ConsolePage, ConsoleSection } from '@/settings/console/ConsolePage'
+import { copyTextToClipboard } from '@/settings/console/handOut'
 
 const dayMs = 86_400_000
 const ages = [
@@ -105,10 +105,10 @@ export function AuthenticationScreen() {
 
   return (
     <ConsolePage title="Authentication">
-      <Section title="User Status">
+      <ConsoleSection title="User Status">
         <p className={styles.status}>{status}</p>
-      </Section>
-      <Section title="User Information">
+      </ConsoleSection>
+      <ConsoleSection title="User Information">
         <dl className={styles.facts}>
           {factsOf(user).map(
             ([label, value]) =>
@@ -117,7 +117,9 @@ export function AuthenticationScreen() {
                   <dt>{label}</dt>
                   <dd>
                     {value}
-                    {label === 'UID' && <IconButton icon="copy" label="Copy" size={28} onClick={() => copy(value)} />}
+                    {label === 'UID' && (
+                      <IconButton icon="copy" label="Copy" size={28} onClick={() => copyTextToClipboard(value)} />
+                    )}
                   </dd>
                 </div>
               ),
@@ -130,8 +132,8 @@ export function AuthenticationScreen() {
         ) : (
           <p className={styles.none}>No user data available</p>
         )}
-      </Section>
-      <Section title="Quick Actions">
+      </ConsoleSection>
+      <ConsoleSection title="Quick Actions">
         <Button
           kind="outlined"
           busy={busy}
@@ -211,22 +213,10 @@ export function AuthenticationScreen() {
         >
           Delete Account
         </Button>
-      </Section>
+      </ConsoleSection>
     </ConsolePage>
   )
 }
-
-async function copy(text: string): Promise<void> {
-  await platform().handover.copyText(text)
-  void showMessageBar('Copied to clipboard', { success: true })
-}
-
-const Section = ({ title, children }: { title: string; children: ReactNode }) => (
-  <Card className={styles.section}>
-    <h2>{title}</h2>
-    {children}
-  </Card>
-)
 
 interface EmailDialogProps {
   title: string

@@ -1,12 +1,16 @@
 import { type ReactNode, useEffect } from 'react'
 import { Card } from '@/gui_widgets/controls/Card'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { WidgetGallery } from '@/remote_ui/widgets/WidgetGallery'
 import { AuthenticationScreen } from '@/settings/console/AuthenticationScreen'
 import { ConsolePage, openConsolePage } from '@/settings/console/ConsolePage'
+import { CreditQuotaPage } from '@/settings/console/CreditQuotaPage'
 import styles from '@/settings/console/DebugConsolePage.module.css'
+import { DebugSettingsPage } from '@/settings/console/DebugSettingsPage'
+import { FileBrowserPage } from '@/settings/console/FileBrowserPage'
 import { LogViewerPage } from '@/settings/console/LogViewerPage'
 import { RemoteConfigOverrideScreen } from '@/settings/console/RemoteConfigOverrideScreen'
+import { RemoteUiTestingScreen } from '@/settings/console/RemoteUiTestingScreen'
+import { SystemInfoPage } from '@/settings/console/SystemInfoPage'
 
 interface Tool {
   icon: string
@@ -25,14 +29,34 @@ const logs: Tool = {
 const tools: readonly Tool[] = [
   logs,
   {
+    icon: 'info',
+    title: 'System Information',
+    text: 'View and copy system information (tokens, device info, etc.)',
+    page: <SystemInfoPage />,
+  },
+  {
+    icon: 'folder',
+    title: 'Browse Files',
+    text: 'Browse application files and directories',
+    page: <FileBrowserPage />,
+  },
+  {
+    icon: 'bug',
+    title: 'Debug Settings',
+    text: 'Configure debug options and app behavior',
+    page: <DebugSettingsPage />,
+  },
+  {
+    icon: 'lightning',
+    title: 'Credits',
+    text: 'View, set and reset credit balances',
+    page: <CreditQuotaPage />,
+  },
+  {
     icon: 'effect',
     title: 'Remote UI',
-    text: 'Every widget that published layouts can use',
-    page: (
-      <ConsolePage title="Remote UI">
-        <WidgetGallery />
-      </ConsolePage>
-    ),
+    text: 'Test walkthroughs and the widgets of published layouts',
+    page: <RemoteUiTestingScreen />,
   },
   {
     icon: 'settings',

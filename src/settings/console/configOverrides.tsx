@@ -6,7 +6,7 @@ import {
   setRemoteConfigOverride,
 } from '@/app/storage/remoteConfig'
 import { Button } from '@/gui_widgets/controls/Button'
-import { Chip } from '@/gui_widgets/controls/Chip'
+import { ChipRow } from '@/gui_widgets/controls/ChipRow'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { PopupActions, PopupCard } from '@/gui_widgets/popups/PopupCard'
@@ -39,33 +39,31 @@ function OverrideDialog({ name, value }: { name: string; value: ConfigValue }) {
   const texts = useTexts('common')
   const close = useClose<ConfigValue>()
   const [text, setText] = useState(String(value))
-  const save = () => {
-    const typed = typedOverride(text, value)
-    if (typed !== undefined) close(typed)
-  }
+  const typed = typedOverride(text, value)
   return (
     <PopupCard>
       <h2 className="textStyle10">{texts.editKey({ key: name })}</h2>
       {typeof value === 'boolean' ? (
-        <PopupActions>
-          {[true, false].map((choice) => (
-            <Chip key={String(choice)} selected={choice === value} onClick={() => close(choice)}>
-              {String(choice)}
-            </Chip>
-          ))}
-        </PopupActions>
+        <ChipRow
+          items={[true, false].map((choice) => ({
+            label: String(choice),
+            selected: choice === value,
+            onTap: () => close(choice),
+          }))}
+        />
       ) : (
         <TextField
           label={name}
           value={text}
           inputMode={typeof value === 'number' ? 'numeric' : 'text'}
+          error={typed === undefined ? 'A whole number' : null}
           onChange={setText}
         />
       )}
       <PopupActions>
         <Button onClick={() => close()}>{texts.cancel}</Button>
         {typeof value !== 'boolean' && (
-          <Button kind="filled" onClick={save}>
+          <Button kind="filled" disabled={typed === undefined} onClick={() => close(typed)}>
             {texts.save}
           </Button>
         )}

@@ -4,6 +4,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/settings/rating/RateUsDialog.module.css'
+import { lastRating } from '@/settings/rating/rating'
 
 const stars = [1, 2, 3, 4, 5]
 /** The chosen stars are seen before the dialog goes. */
@@ -18,6 +19,7 @@ export function RatingStars() {
     if (rating) return
     setRating(star)
     logAnalyticsEvent('rateus_stars_pick', { rating: star })
+    lastRating().stars = star
     setTimeout(() => close(true), seenMs)
   }
   return (

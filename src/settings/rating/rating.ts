@@ -1,7 +1,8 @@
-import { platform } from '@/app/environment'
+import { platform, service } from '@/app/environment'
+import { createFeedback } from '@/app/feedback'
 import { flavour } from '@/app/flavour'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 
 const hourMs = 3_600_000
@@ -25,10 +26,15 @@ function wasAskedLately(): boolean {
   return isWithin(pauseAfterNo, asked) || isWithin(pauseAfterReview, reviewed)
 }
 
-/** Leads to the app's page in the store. Outside of any store, what was said has arrived with the tap. */
+/** The stars that the person gave last. */
+export const lastRating = service(() => ({ stars: 0 }))
+
+/** Leads to the app's page in the store. Outside of any store the makers get the stars themselves. */
 export async function requestStoreReview(): Promise<void> {
   if (flavour.storeListing) platform().handover.openUrl(flavour.storeListing)
-  else void showMessageBar(textsOf('common').feedbackReceived, { success: true })
+  else if (await createFeedback(null, `${lastRating().stars} of 5 stars`))
+    void showMessageBar(textsOf('common').feedbackReceived, { success: true })
+  else return void showMessageBar(generalErrorText())
   await userPreferences().writeStored('lastStoreRatedTime', new Date())
   await runtimeStore().writeStored('lastRatedTime', new Date())
 }

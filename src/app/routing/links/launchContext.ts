@@ -15,6 +15,12 @@ export interface IncomingLink {
   receivedAtMs: number
 }
 
+/** The feature for which a link brings somebody new; absent for any other link. */
+export function onboardingFeatureOf(link: IncomingLink | null): string | undefined {
+  const isNamed = link?.url?.host === 'onboarding' || link?.url?.pathname.split('/')[1] === 'onboarding'
+  return isNamed ? link?.query.feature : undefined
+}
+
 /** Links that always act, also when the same one came before. */
 const repeating: readonly LinkSource[] = ['popup', 'quick_action']
 

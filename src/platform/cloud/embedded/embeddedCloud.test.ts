@@ -29,6 +29,8 @@ afterEach(() => {
   for (const cloud of opened.splice(0)) cloud.close()
 })
 
+const events = () => readFile(join(backend.settings.dataFolder, 'events.log'), 'utf8').catch(() => '')
+
 describe('the embedded cloud', () => {
   it('is the same person after a reload, and follows a document through a restart of the server', async () => {
     const host = memoryCloudHost()
@@ -147,9 +149,26 @@ describe('the embedded cloud', () => {
     cloud.crashes.record(new Error('a fault'), false)
     vi.advanceTimersByTime(5000)
     vi.useRealTimers()
-    const log = () => readFile(join(backend.settings.dataFolder, 'events.log'), 'utf8').catch(() => '')
-    await expect.poll(log).toContain('a fault')
-    expect(await log()).toContain('mode=signIn&oobCode=***')
-    expect(await log()).not.toContain('SECRET')
+    await expect.poll(events).toContain('a fault')
+    expect(await events()).toContain('mode=signIn&oobCode=***')
+    expect(await events()).not.toContain('SECRET')
+  })
+
+  it('logs an event once, with everybody who takes it, and before the person has gone', async () => {
+    const host = memoryCloudHost()
+    const cloud = open(host)
+    await cloud.auth.signInAnonymously()
+    for (const sink of cloud.analytics) {
+      sink.event('image_save', {})
+      sink.event('home_edit_tap', {})
+      sink.screen('editor')
+    }
+    ;(host.device.lifecycle as ValueNotifier<string>).value = 'hidden'
+    await expect.poll(events).toContain('home_edit_tap')
+    const logged = (await events()).split('\n').flatMap((line) => (line ? [JSON.parse(line).event] : []))
+    const takenBy = (name: string) => logged.filter((one) => one.event === name).map((one) => one.sinks)
+    expect(takenBy('image_save')).toEqual([['AnalyticsGoogle', 'AnalyticsFacebook', 'AnalyticsAdjust']])
+    expect(takenBy('home_edit_tap')).toEqual([['AnalyticsGoogle', 'AnalyticsFacebook']])
+    expect(logged.filter((one) => one.screen === 'editor')).toHaveLength(1)
   })
 })

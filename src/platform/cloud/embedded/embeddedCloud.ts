@@ -12,6 +12,7 @@ import { ValueNotifier } from '@/platform/notifier'
 import type { Preferences } from '@/platform/preferences'
 
 const installationKey = 'installationId'
+const longestLastWords = 60_000
 
 /** The backend that serves this page; tests name another one. */
 export function openEmbeddedCloud(host: CloudHost, origin = location.origin): Cloud & { close(): void } {
@@ -42,7 +43,14 @@ export function openEmbeddedCloud(host: CloudHost, origin = location.origin): Cl
   })
   const log = new EventLog(async (events) => {
     if (!auth.user.value) throw new PlatformError('unauthenticated', 'Nobody is signed in yet')
-    await asUser((token) => client.post('/v1/events', { events }, token))
+    const body = JSON.stringify({ events })
+    // What a page says while it goes arrives only so, and only when it is short.
+    const request = { method: 'POST', body, keepalive: body.length < longestLastWords }
+    await asUser((token) => client.send('/v1/events', request, token))
+  })
+  // Whoever logs the end of the visit does so in the same moment.
+  const stopLeaving = host.device.lifecycle.listen((state) => {
+    if (state !== 'resumed') queueMicrotask(() => void log.flush())
   })
   const config = new ValueNotifier<Record<string, string>>({})
 
@@ -50,7 +58,7 @@ export function openEmbeddedCloud(host: CloudHost, origin = location.origin): Cl
     auth,
     documents,
     objects: embeddedObjects((path, request) => asUser((token) => client.send(path, request, token))),
-    messaging: embeddedMessaging(socket, host, installationId),
+    messaging: embeddedMessaging(socket, host, installationId, origin),
     analytics: analyticsSinks(log, installationId),
     crashes: crashReports(log),
     config,
@@ -69,6 +77,7 @@ export function openEmbeddedCloud(host: CloudHost, origin = location.origin): Cl
     installationId: async () => installationId,
     close() {
       stop()
+      stopLeaving()
       socket.close()
     },
   }

@@ -3,26 +3,49 @@ import type { AnalyticsSink, CrashReports } from '@/platform/cloud/cloud'
 const sendAfterMs = 5000
 const mostWaiting = 500
 
-const sinkNames: AnalyticsSink['name'][] = [
-  'AnalyticsDummy',
-  'AnalyticsGoogle',
-  'AnalyticsFacebook',
-  'AnalyticsAdjust',
-  'AnalyticsPostHog',
+/** What the attribution service is told; everything else is none of its business. */
+const attributionEvents = new Set(
+  `app_share avatar_create camera_select discover_button discover_select editor_select ianim_view image_save image_share
+  img_gen_select photoshoot_create rate_given select_photo try_feature tutorial_abandoned tutorial_end view_item_list
+  screen_avatars screen_background screen_backgroundErase screen_beautify screen_colorize screen_colorsBend screen_dress
+  screen_editPaint screen_editor screen_enhance screen_eye screen_faceBlur screen_faceSwap screen_filters screen_geometry
+  screen_glass screen_hairVariant screen_inpaint screen_inpaintOverlays screen_lighting screen_makeUp screen_movePaint
+  screen_muscle screen_outPaint screen_parallax screen_photoshoot screen_sculpt screen_skyPaint screen_teethWhiten
+  screen_tune`.split(/\s+/),
+)
+
+type Taken = 'event' | 'screen' | 'property' | 'user' | 'signOut'
+/** The receivers whose services have no keys here. All write into one log, each what its service would take. */
+const receivers: readonly (readonly [name: AnalyticsSink['name'], takes: readonly Taken[]])[] = [
+  ['AnalyticsGoogle', ['event', 'screen', 'property', 'user']],
+  ['AnalyticsFacebook', ['event', 'user']],
+  ['AnalyticsAdjust', ['event', 'user', 'signOut']],
+  ['AnalyticsPostHog', ['user', 'signOut']],
 ]
+
+interface Entry {
+  /** What says the same is one entry, whoever tells it. */
+  readonly text: string
+  readonly ms: number
+  /** Who took it; a crash has nobody. */
+  readonly sinks: string[]
+}
 
 /** Collects what sinks and crash reports say and sends it in bundles; offline the newest wait for the next one. */
 export class EventLog {
   readonly #send: (events: object[]) => Promise<void>
-  #waiting: object[] = []
+  #waiting: Entry[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(send: (events: object[]) => Promise<void>) {
     this.#send = send
   }
 
-  write(event: object): void {
-    this.#waiting.push({ ...event, ms: Date.now() })
+  write(event: object, sink?: string): void {
+    const text = JSON.stringify(event)
+    const same = sink && this.#waiting.find((one) => one.text === text && !one.sinks.includes(sink))
+    if (same) same.sinks.push(sink)
+    else this.#waiting.push({ text, ms: Date.now(), sinks: sink ? [sink] : [] })
     this.#waiting.splice(0, this.#waiting.length - mostWaiting)
     this.#timer ??= setTimeout(() => void this.flush(), sendAfterMs)
   }
@@ -30,37 +53,39 @@ export class EventLog {
   async flush(): Promise<void> {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    const events = this.#waiting
+    const entries = this.#waiting
     this.#waiting = []
-    if (!events.length) return
+    if (!entries.length) return
+    const events = entries.map(({ text, ms, sinks }) => ({ ...JSON.parse(text), ms, ...(sinks.length && { sinks }) }))
     await this.#send(events).catch(() => {
-      this.#waiting.unshift(...events)
+      this.#waiting.unshift(...entries)
       this.#waiting.splice(0, this.#waiting.length - mostWaiting)
     })
   }
 }
 
-/** There is one log for all of them: each entry names its sink. */
-export function analyticsSinks(log: EventLog, installationId: string): AnalyticsSink[] {
-  return sinkNames.map((name) => {
+export const analyticsSinks = (log: EventLog, installationId: string): AnalyticsSink[] =>
+  receivers.map(([name, takes]) => {
+    const ids: Record<string, string> = name === 'AnalyticsGoogle' ? { appInstanceId: installationId } : {}
     let allowed = true
-    const write = (entry: object) => {
-      if (allowed) log.write({ sink: name, ...entry })
+    const write = (kind: Taken, entry: object) => {
+      if (allowed && takes.includes(kind)) log.write(entry, name)
     }
     return {
       name,
-      ids: { appInstanceId: installationId, anonymousId: installationId },
+      ids,
       start: async () => true,
-      event: (event, parameters) => write({ event, parameters }),
-      screen: (screen) => write({ screen }),
-      property: (property, value) => write({ property, value }),
-      user: (user) => write({ user }),
+      event(event, parameters) {
+        if (name !== 'AnalyticsAdjust' || attributionEvents.has(event)) write('event', { event, parameters })
+      },
+      screen: (screen) => write('screen', { screen }),
+      property: (property, value) => write('property', { property, value }),
+      user: (user) => write(user ? 'user' : 'signOut', { user }),
       consent(granted) {
         allowed = granted
       },
     }
   })
-}
 
 export function crashReports(log: EventLog): CrashReports {
   const keys: Record<string, string> = {}

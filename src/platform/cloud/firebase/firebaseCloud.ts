@@ -129,7 +129,7 @@ function sinks(analytics: GoogleAnalytics | null, installationId: string): Analy
   const silent = (name: AnalyticsSink['name']): AnalyticsSink => ({
     name,
     ids: {},
-    start: async () => name === 'AnalyticsDummy',
+    start: async () => false,
     event() {},
     screen() {},
     property() {},
@@ -146,14 +146,15 @@ function sinks(analytics: GoogleAnalytics | null, installationId: string): Analy
     event: (name, parameters) => logEvent(analytics.open!, name as string, parameters),
     screen: (name) => logEvent(analytics.open!, 'screen_view' as string, { firebase_screen: name }),
     property: (name, value) => setUserProperties(analytics.open!, { [name]: value }),
-    user: (uid) => setUserId(analytics.open!, uid),
+    user(uid) {
+      if (uid) setUserId(analytics.open!, uid)
+    },
     consent(granted) {
       const status = granted ? 'granted' : 'denied'
       setConsent({ analytics_storage: status, ad_storage: status, ad_user_data: status, ad_personalization: status })
     },
   }
   return [
-    silent('AnalyticsDummy'),
     google ?? silent('AnalyticsGoogle'),
     silent('AnalyticsFacebook'),
     silent('AnalyticsAdjust'),
