@@ -9,6 +9,8 @@ import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 
 const photo = 'public/assets/home/2.png'
+/** Here all frames of a film are made in one thread. */
+const filmMs = 180_000
 
 let folder: string
 let backend: Backend
@@ -88,3 +90,17 @@ test('the language changes every text at once, turns the page for Arabic, and st
   await expect.poll(() => page.locator('html').getAttribute('lang')).toBe('ar')
   expect(problems).toEqual([])
 })
+
+test('a photo comes alive, also when its page is left in the middle', async () => {
+  await page.getByRole('button', { name: 'Motion', exact: true }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Warm smile' }).first().click()
+  await (await chooser).setFiles('public/assets/motion/smile.poster.jpg')
+  await page.getByRole('button', { name: /^Generate/ }).click()
+  await page.getByText('Working on your video').first().waitFor()
+
+  await page.reload()
+  await page.getByRole('button', { name: 'Show Project' }).click({ timeout: filmMs })
+  await page.getByRole('img', { name: 'Your result 1' }).waitFor()
+  expect(problems).toEqual([])
+}, 240_000)

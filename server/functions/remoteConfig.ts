@@ -1,12 +1,13 @@
 import { readFileSync } from 'node:fs'
 
-/** The values that the server itself goes by; the app has its own defaults for everything else. */
+/** The values that the server itself goes by, and what it can make; the app has its own defaults for everything else. */
 const builtIn: Record<string, string> = {
   is_signin_active: 'true',
   signup_free_credits: '50',
   referralCreditsPerReferral: '10',
   referralCreditsPerReferee: '5',
   referralMaxRedemptions: '10',
+  is_motion: 'true',
 }
 
 /** The remote configuration: what the operator's file says, over the built-in values. */

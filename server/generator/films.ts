@@ -1,5 +1,6 @@
 import { join } from 'node:path'
-import { mainFace, studied, visionModels } from '@server/generator/faces/study'
+import { aged } from '@server/generator/faces/age'
+import { mainFace, partsOf, type Study, studied, visionModels } from '@server/generator/faces/study'
 import { peopleAround } from '@server/generator/flows'
 import type { Look } from '@server/generator/looks/looks'
 import { lightPlans } from '@server/generator/people/lighting'
@@ -18,8 +19,10 @@ import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
 import { planFill } from '@server/generator/repair/inpaint'
 import { attemptOf, fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
+import { daylightOf } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
-import { planScene, stageOf } from '@server/generator/scenes/scene'
+import { planScene, type ScenePlan, stageOf } from '@server/generator/scenes/scene'
+import { type ActName, actIn } from '@server/generator/video/acting'
 import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
 import { cameraMoves } from '@server/generator/video/camera'
 import { type Film, type FilmFrame, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
@@ -29,9 +32,12 @@ import {
   type FrameInput,
   type FrameWork,
   frameMaker,
+  type SceneAt,
   type Shot,
 } from '@server/generator/video/frameWork'
+import type { Actor } from '@server/generator/video/living'
 import { reliefOf } from '@server/generator/video/relief'
+import { together } from '@server/generator/video/together'
 import { lights, looks, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError, type GenerationRequest, type GenerationResult, unknownWish } from '@server/jobs/generator'
@@ -58,13 +64,17 @@ export async function sceneFilm(request: GenerationRequest, { prompt, output }: 
     kind: 'scene',
     plan,
     works: new Map(),
+    later: laterOn(wish, plan),
     look,
     weather,
     width: even(width * scale),
     height: even(height * scale),
   }
   // One frame builds the scene, which then goes to every thread.
-  await frameMaker(work)({ seconds: 1 / newFilmRate })
+  const make = frameMaker(work)
+  await make({ seconds: 1 / newFilmRate })
+  if (work.later) await make({ seconds: newFilmSeconds })
+  wish.has('walk', 'flight', 'drive', 'ride', 'goes', 'becomes', 'turns')
   request.onProgress(0.1)
   const sound = output.audio ? soundOf(ambienceOf(plan, newFilmSeconds), ambienceRate) : null
   await writeFilm(file, newFrames(request, work, newFilmSeconds), sound)
@@ -78,6 +88,14 @@ export function expectScene(wish: Wish): void {
   if (missing.length && !known) throw unknownWish(missing)
 }
 
+/** "From day to night" names two lights for the same place. */
+function laterOn(wish: Wish, plan: ScenePlan): SceneAt | undefined {
+  const [first, last] = wish.all(times)
+  if (!last || first === last || !/\b(to|into|until|becomes?|turns?|falls?|comes?)\b/.test(wish.text)) return undefined
+  const { weather, sunSide } = plan.daylight
+  return { plan: { ...plan, daylight: daylightOf(last, weather, sunSide) }, works: new Map() }
+}
+
 /** Looks that a scene already brings along would be put on twice. */
 export const lookOf = (wish: Wish, place: string): Look | undefined => {
   const look = wish.find(looks)
@@ -86,50 +104,108 @@ export const lookOf = (wish: Wish, place: string): Look | undefined => {
     : look
 }
 
-/** One or two photos as a film: the camera moves through their depth, faces blink, and one fades into the next. */
+interface PhotoWishes {
+  /** The camera's way, when it was chosen by its name. */
+  move?: string
+  /** The photos are of people who belong into one scene; else the film leads from one photo to the next. */
+  together?: boolean
+}
+
+/** One or two photos as a film: people do what a sentence says, or the camera moves through the photo's depth. */
 export async function photoFilm(
   request: GenerationRequest,
   files: string[],
   prompt: string,
   output: Record<string, unknown>,
-  move?: string,
+  wishes: PhotoWishes = {},
 ): Promise<GenerationResult> {
+  const pictures = await Promise.all(files.map(openPicture))
+  request.onProgress(0.03)
+  const { work, missing } = await photoWork(pictures, prompt, request.assetsFolder, wishes)
+  request.onProgress(0.12)
+  const file = resultFile(request)
+  const sound = output.audio
+    ? soundOf(ambienceOf(planScene(readWish(ownWords(prompt))), work.length), ambienceRate)
+    : null
+  await writeFilm(file, newFrames(request, work, work.length), sound)
+  return { file, missing }
+}
+
+type PhotoWork = Extract<FrameWork, { kind: 'photo' }>
+
+/** Everything that is done once for such a film. `side` is that of its shorter edge. */
+export async function photoWork(
+  pictures: readonly Picture[],
+  prompt: string,
+  contentFolder: string,
+  { move, together: inOneScene }: PhotoWishes = {},
+  side = 720,
+): Promise<{ work: PhotoWork; missing: string[] }> {
   const wish = readWish(ownWords(prompt))
   const seed = seedOf(prompt, move)
-  const first = await openPicture(files[0]!)
-  const { width, height } = output.ratio ? fitted(sizeOf(output, true)) : fitted(first)
+  const act = actIn(wish)
+  // "Looks around" is no way of the camera.
+  const way = move ?? (act && !wish.has('camera') ? undefined : moveIn(wish))
+  wish.has(...ofPeople)
+  const shape = inOneScene ? { width: side, height: side } : filmSize(pictures[0]!, side)
+  const studies: Study[] = []
+  for (const picture of pictures)
+    studies.push(
+      await studied(
+        inOneScene ? await within(picture, side * 1.8) : await framed(picture, shape, contentFolder),
+        contentFolder,
+      ),
+    )
   const shots: Shot[] = []
-  for (const [index, file] of files.entries()) {
-    const picture = await framed(index ? await openPicture(file) : first, width, height, request.assetsFolder)
-    const study = await studied(picture, request.assetsFolder)
-    const face = mainFace(study)
-    shots.push({
-      relief: await reliefOf(study, seed),
-      move: move ?? moveOf(wish, seed + index),
-      face: face && face.size > width * 0.09 ? face.landmarks : null,
-    })
-    request.onProgress(0.06 * (index + 1))
+  if (inOneScene) {
+    if (studies.length < 2 || !studies.every(mainFace))
+      throw new GenerationError(415, 'bad_media', 'Two photos are needed that each show a face from the front.')
+    const relief = await together(studies, planScene(wish), [act ?? 'calm', act ?? 'smile'], shape.width, shape.height)
+    shots.push({ relief, move: way ?? 'drift' })
+  } else {
+    for (const [index, study] of studies.entries()) {
+      const actors = actorsOf(study, act ?? 'calm', seed)
+      // Who does something is watched by a camera that stands still.
+      const still = Boolean(act) && actors.length > 0 && studies.length === 1 && !way
+      const relief = await reliefOf(study, seed, actors)
+      shots.push({ relief, move: still ? null : (way ?? usualMoves[(seed + index) % usualMoves.length]!) })
+    }
   }
   const weather = wish.find(weathers)
-  const length = move ? 4 : newFilmSeconds
-  const work: FrameWork = {
+  const work: PhotoWork = {
     kind: 'photo',
     shots,
     fade: 1.2,
-    length,
+    length: move ? 4 : newFilmSeconds,
     look: wish.find(looks),
     weather: weather === 'clear' || weather === 'cloudy' ? undefined : weather,
     seed,
   }
-  const file = resultFile(request)
-  const sound = output.audio ? soundOf(ambienceOf(planScene(wish), length), ambienceRate) : null
-  await writeFilm(file, newFrames(request, work, length), sound)
-  // A camera in front of a photo is all that is promised for a named movement; people cannot be made to act.
-  return { file, standIn: !move }
+  const canBe = move !== undefined || act !== undefined || way !== undefined || inOneScene || weather || work.look
+  return { work, missing: move !== undefined ? [] : canBe ? wish.missing() : wish.meant() }
+}
+
+/** Faces that are large enough for their play to be seen. */
+function actorsOf(study: Study, act: ActName, seed: number): Actor[] {
+  return study.faces
+    .filter(({ size }) => size > study.picture.width * 0.07)
+    .map((face, index) => ({
+      landmarks: face.landmarks,
+      act,
+      shift: index * 0.09,
+      ...(act === 'age' && { other: aged(study, face, partsOf(study, face), 78, seed) }),
+    }))
+}
+
+/** In the photo's own shape, sharp on a phone. */
+function filmSize({ width, height }: Size, side: number): Size {
+  const scale = Math.min(side / Math.min(width, height), (side * 2.2) / Math.max(width, height))
+  return { width: even(width * scale), height: even(height * scale) }
 }
 
 /** Cut to the film's shape so that the faces stay in it. */
-async function framed(picture: Picture, width: number, height: number, contentFolder: string): Promise<Picture> {
+async function framed(picture: Picture, { width, height }: Size, contentFolder: string): Promise<Picture> {
+  if (Math.abs(picture.width / picture.height - width / height) < 0.01) return resized(picture, width, height)
   const faces = await visionModels(contentFolder).findFaces(toPixels(picture))
   if (!faces.length) return covering(picture, width, height, 0.5, 0.42)
   const middle = (start: number[], end: number[]) => (Math.min(...start) + Math.max(...end)) / 2
@@ -149,14 +225,33 @@ async function framed(picture: Picture, width: number, height: number, contentFo
   )
 }
 
-function moveOf(wish: Wish, seed: number): string {
+/** Words around an act that ask for nothing more. */
+const ofPeople = [
+  'head',
+  'eyes',
+  'hair',
+  'moves',
+  'comes',
+  'gives',
+  'tells',
+  'closes',
+  'grows',
+  'falls',
+  'while',
+  'together',
+]
+
+const usualMoves = ['zoom_in', 'left_to_right', 'circle_in', 'right_to_left'] as const
+
+/** The camera's way that a sentence names. */
+function moveIn(wish: Wish): string | undefined {
   if (wish.has('zoom-out', 'away', 'reveal', 'back')) return 'zoom_out'
   if (wish.has('zoom', 'closer', 'towards', 'forward')) return 'zoom_in'
   if (wish.has('left')) return 'right_to_left'
   if (wish.has('right', 'pan')) return 'left_to_right'
   if (wish.has('up', 'rise', 'rising', 'crane')) return 'down_up'
   if (wish.has('orbit', 'around', 'circle', 'rotate', 'spin')) return 'circle'
-  return ['zoom_in', 'left_to_right', 'circle_in', 'right_to_left'][seed % 4]!
+  return undefined
 }
 
 export const isCameraMove = (name: unknown): name is string =>

@@ -266,3 +266,17 @@ it('expects long films to take longer', async () => {
     })
   expect(await seconds(30)).toBeGreaterThan(await seconds(3))
 })
+
+it('refuses to put people into one scene when a photo shows nobody', async () => {
+  const inputs = [
+    { source: 'user:image', role: 'firstFrame' },
+    { source: 'user:image2', role: 'person' },
+  ]
+  await expect(
+    made({
+      parameters: { steps: [{ engine: 'veo', prompt: 'Two people at the beach', inputs, outputs: [{}] }] },
+      inputs: { image: at('face.png'), image2: at('plain.png') },
+      extension: 'mp4',
+    }),
+  ).rejects.toMatchObject({ errorCode: 'bad_media', status: 415 })
+})

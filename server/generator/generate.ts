@@ -63,7 +63,7 @@ const routes: Record<string, Maker> = {
   '/image/variations': variations,
   '/image/parallax': (request) => {
     const { motion_type: move } = request.parameters
-    return photoFilm(request, [inputOf(request, 'image')], '', {}, isCameraMove(move) ? move : 'zoom_in')
+    return photoFilm(request, [inputOf(request, 'image')], '', {}, { move: isCameraMove(move) ? move : 'zoom_in' })
   },
   '/video/erase': workedFilm,
   '/video/enhance': workedFilm,
@@ -121,7 +121,9 @@ async function runStep(
   if (videos[0]) return editedFilm(request, videos[0], step.prompt, pictures)
   if (request.extension === 'mp4' && last) {
     return pictures.length
-      ? photoFilm(request, pictures.slice(0, 2), step.prompt, step.output)
+      ? photoFilm(request, pictures.slice(0, 2), step.prompt, step.output, {
+          together: step.inputs.some(({ role }) => role === 'person'),
+        })
       : sceneFilm(request, step)
   }
   const name = last ? 'result.png' : `step${made.length}.png`

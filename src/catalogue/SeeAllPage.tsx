@@ -25,8 +25,8 @@ interface SeeAllRequest {
 }
 
 /** Shows all cards of a section, with the way to the other sections. */
-export const openSeeAll = (request: SeeAllRequest): void =>
-  void navigator().push({ name: `${request.package}/see_all`, kind: 'page', content: <SeeAllPage {...request} /> })
+export const openSeeAll = (request: SeeAllRequest): Promise<unknown> =>
+  navigator().push({ name: `${request.package}/see_all`, kind: 'page', content: <SeeAllPage {...request} /> })
 
 function SeeAllPage({ package: key, title, sections, section, onCard }: SeeAllRequest) {
   const route = useRoute()

@@ -36,7 +36,7 @@ function actionsOf({ prefix, catalogue, tapEvent }: Feed): ActionHandlers {
       logTap()
       // The avatars have a page for their sections.
       if (catalogue === 'avatars') void pushPage('page_init_avatars', { avatar_category: section.name })
-      else openCatalogueSection(catalogue, sections, section)
+      else void openCatalogueSection(catalogue, sections, section)
     },
     [`${prefix}Template`]: async ({ ref }) => {
       const sections = await loadSections(catalogue)

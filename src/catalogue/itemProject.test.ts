@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
 import { registerPageBuilder } from '@/app/routing/pages'
@@ -6,24 +6,30 @@ import { startProject } from '@/catalogue/itemProject'
 import { openItem } from '@/catalogue/openItem'
 import { parseContentSections } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
+import { encodeImageClip } from '@/engine/oneOff'
 import { pickSpecFor } from '@/media/pick/mediaPickSpec'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { fixedPhoto } from '@/platform/fake/fixedMedia'
+import type { Platform } from '@/platform/platform'
 import { readProjectConfig, readSelectedProject, setSelectedProject } from '@/projects/projectFolder'
+
+vi.mock('@/engine/oneOff')
 
 /** How many faces the engine finds in a photo. */
 let facesInPhoto: number
+let faceFile: Parameters<Platform['files']['write']>[1]
 const newPlatform = () => fakePlatform()
 let platform: ReturnType<typeof newPlatform>
 
 beforeEach(async () => {
   facesInPhoto = 1
+  faceFile = fixedPhoto
   platform = newPlatform()
   const session = {
     cropFaces: async (_: string, prefix: string) => {
       const crops = Array.from({ length: facesInPhoto }, (_, face) => ({ path: `${prefix}${face}.png` }))
-      for (const { path } of crops) await platform.files.write(path, fixedPhoto)
+      for (const { path } of crops) await platform.files.write(path, faceFile)
       return crops
     },
     close: async () => {},
@@ -68,6 +74,27 @@ describe('a template', () => {
     expect(await startProject('avatar', pickSpecFor('none'))).toBeNull()
     expect(platform.files.list('projects')).toEqual([])
     expect(navigator().top?.kind).toBe('dialog')
+  })
+})
+
+describe('a film', () => {
+  test('is made of the whole photo, not of the face alone', async () => {
+    faceFile = 'no picture'
+    const folder = (await startProject('faceMotion', pickSpecFor('face1')))!
+    expect(await readProjectConfig(folder)).toEqual({ feature: 'faceMotion', imagetype: 'face1', inputtype: 'image' })
+    expect(await platform.codec.size(`${folder}source.png`)).toMatchObject({ width: 64 })
+  })
+
+  test('starts from a still clip where only clips can be changed, and is priced by its length', async () => {
+    vi.mocked(encodeImageClip).mockImplementation((files, { outPath }) => files.write(outPath, 'clip'))
+    const folder = (await startProject('aiVideoFilter', pickSpecFor('none')))!
+    expect(await readProjectConfig(folder)).toEqual({
+      feature: 'aiVideoFilter',
+      imagetype: 'none',
+      inputtype: 'image',
+      durationsec: 5,
+    })
+    expect(platform.files.has(`${folder}source.png`) && platform.files.has(`${folder}source.mp4`)).toBe(true)
   })
 })
 

@@ -1,10 +1,15 @@
+import { platform } from '@/app/environment'
 import type { FeatureKind } from '@/app/features'
+import { encodeImageClip } from '@/engine/oneOff'
 import { chooseProject } from '@/generate/chooseProject'
-import { pickFeatureInput } from '@/media/pick/featureInput'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { type PickedInput, pickFeatureInput } from '@/media/pick/featureInput'
 import { type FaceMode, faceModeOf, type MediaPickSpec, pickSpecFor } from '@/media/pick/mediaPickSpec'
 import { askPhotoType } from '@/media/pick/photoDialogs'
+import { fileOf, type PickedFace } from '@/media/pick/pickFace'
 import { hasProjectWithImageType } from '@/media/projects/avatarProjects'
 import { createProjectFromInput } from '@/media/projects/inputProject'
+import { nextTimeMs } from '@/platform/files'
 import { listProjectsByFeature, setSelectedProject } from '@/projects/projectFolder'
 
 /**
@@ -14,17 +19,40 @@ import { listProjectsByFeature, setSelectedProject } from '@/projects/projectFol
 export async function startProject(feature: FeatureKind, spec?: MediaPickSpec): Promise<string | null> {
   const mode = spec ? null : await askPhotoType()
   const wanted = spec ?? (mode && pickSpecFor(mode))
-  const input = wanted && (await pickFeatureInput(wanted))
+  const picked = wanted && (await pickFeatureInput(wanted))
+  if (!picked) return null
+  const whole = filmFeatures.includes(feature) ? { ...picked, photos: picked.photos.map(wholePhoto) } : picked
+  const input = feature === 'aiVideoFilter' ? await withClip(whole) : whole
   if (!input) return null
+  const isVideo = picked.videoPath !== null
   return createProjectFromInput(
     {
       feature,
       // The person may have been asked for how many photos they have.
       imagetype: input.photos.length > 1 ? 'face2' : faceModeOf(wanted),
-      ...(input.videoPath && { inputType: 'video' }),
+      ...(filmFeatures.includes(feature) && { inputtype: isVideo ? 'video' : 'image' }),
+      ...(input.videoPath && { durationsec: input.videoSeconds }),
     },
     input,
   )
+}
+
+const filmFeatures: readonly FeatureKind[] = ['aiVideoFilter', 'faceMotion']
+const stillClipSeconds = 5
+
+/** A film shows all of a photo. Only somebody chosen out of several is cut out of it. */
+const wholePhoto = (picked: PickedFace): PickedFace => (picked.alone ? { ...picked, face: null } : picked)
+
+/** A photo becomes a still clip where only clips are worked on. */
+async function withClip(input: PickedInput): Promise<PickedInput | null> {
+  const [photo] = input.photos
+  if (input.videoPath || !photo) return input
+  const outPath = `picked/${nextTimeMs()}/still.mp4`
+  const clip = await runWithBusyIndicator(async () => {
+    await encodeImageClip(platform().files, { imagePath: fileOf(photo), outPath, seconds: stillClipSeconds })
+    return outPath
+  })
+  return clip ? { ...input, videoPath: clip, videoSeconds: stillClipSeconds } : null
 }
 
 /** Offers the earlier projects of a feature, and a new one. `then` runs once one of them is selected. */

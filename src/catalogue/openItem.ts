@@ -2,7 +2,9 @@ import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import type { PageId } from '@/app/routing/pageId'
 import { pushPage, type RouteArguments } from '@/app/routing/pages'
+import type { OpenCard } from '@/catalogue/CardGrid'
 import { withProject } from '@/catalogue/itemProject'
+import { pushMotionSeeAll } from '@/catalogue/motion/MotionSeeAllPage'
 import { openSeeAll } from '@/catalogue/SeeAllPage'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { itemEnglishTitle, sectionEnglishTitle } from '@/content/itemTitle'
@@ -73,20 +75,24 @@ export function logItemPick(catalogue: CatalogueName, item: MediaItem, section: 
   if (pickEvent) logAnalyticsEvent(pickEvent, { item: nameOf(item.filePath), category: sectionEnglishTitle(section) })
 }
 
-/** Shows all templates of a section; a tap opens one. */
+/** Shows all templates of a section; a tap opens one. Ends when the person has left them. */
 export function openCatalogueSection(
   catalogue: CatalogueName,
   sections: readonly ContentSection[],
   section: ContentSection,
-): void {
-  const { title, seeAllEvent }: Catalogue = catalogues[catalogue]
-  const [event, category] = seeAllEvent(section)
+): Promise<unknown> {
+  const [event, category] = (catalogues[catalogue] as Catalogue).seeAllEvent(section)
   logAnalyticsEvent(event, { category })
-  openSeeAll({
-    package: catalogue,
-    title,
-    sections,
-    section,
-    onCard: (item, from) => void openItem(catalogue, item, from),
-  })
+  return showCatalogueSection(catalogue, sections, section)
+}
+
+/** The same without a word to the statistics. */
+export function showCatalogueSection(
+  catalogue: CatalogueName,
+  sections: readonly ContentSection[],
+  section: ContentSection,
+): Promise<unknown> {
+  const onCard: OpenCard = (item, from) => void openItem(catalogue, item, from)
+  if (catalogue === 'motion') return pushMotionSeeAll(sections, section, onCard)
+  return openSeeAll({ package: catalogue, title: catalogues[catalogue].title, sections, section, onCard })
 }

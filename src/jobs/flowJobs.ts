@@ -4,8 +4,10 @@ import { jobKindByName } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import type { JobStep, MediaItem } from '@/content/catalogue'
 import type { JobRecord } from '@/jobs/backgroundJobs'
+import { buildOmniVideoRequest } from '@/jobs/flowSteps'
 import { fillPromptPlaceholders } from '@/jobs/prompts'
 import { runTrackedJob } from '@/jobs/runJob'
+import { resolveLanguageCode } from '@/l10n/localizedText'
 import type { DataValue } from '@/platform/cloud/documents'
 import { nameOf } from '@/platform/filePaths'
 import { readSelectedProject, secondPhotoPath, sourcePhotoPath, sourceVideoPath } from '@/projects/projectFolder'
@@ -27,18 +29,20 @@ interface FlowOptions {
   texts?: readonly string[]
   analytics?: Readonly<Record<string, DataValue>>
   useFreeRequest?: boolean
+  /** The length of the clip that is sent. */
+  seconds?: number
 }
 
 /** Starts the generation that a catalogue item stands for, and follows it. */
 export function submitFlowJob(
   item: MediaItem,
-  { steps = item.steps, texts = [], analytics, ...options }: FlowOptions,
+  { steps = item.steps, texts = [], analytics, seconds, ...options }: FlowOptions,
 ): Promise<JobRecord> {
   const { flowId, flowVersion, inputName } = item.metadata
   return runTrackedJob(jobKindOfItem(item), {
     ...options,
     steps: steps && fillPromptPlaceholders(steps, texts),
-    order: { item },
+    order: { item, seconds },
     parameters: {
       video_name: nameOf(item.filePath),
       flow_id: flowId,
@@ -66,19 +70,25 @@ export function generateFromSelectedProject(
   })
 }
 
-/** Runs an item that makes a clip, with the selected project's photo or clip. */
+/** Runs an item that makes a clip, with the selected project's photos or clip. */
 export function submitVideoFlowFromProject(
   item: MediaItem,
-  options: Pick<FlowOptions, 'steps' | 'texts' | 'analytics'> = {},
+  options: Pick<FlowOptions, 'steps' | 'texts' | 'analytics' | 'seconds'> = {},
 ): Promise<JobRecord> {
   const project = selectedProject()
-  const isVideo = item.metadata.inputType === 'video'
+  const { inputType, imageType } = item.metadata
+  const isVideo = inputType === 'video'
   const source = existing(isVideo ? sourceVideoPath(project) : sourcePhotoPath(project))
+  const isEdit = jobKindOfItem(item) === 'aiVideoEdit' && item.prompt
   return submitFlowJob(item, {
+    steps: item.steps ?? (isEdit ? buildOmniVideoRequest(resolveLanguageCode(item.prompt!, 'en')) : undefined),
     ...options,
     project,
     extension: 'mp4',
-    uploads: { [isVideo ? 'video.mp4' : 'image.png']: source },
+    uploads: {
+      [isVideo ? 'video.mp4' : 'image.png']: source,
+      ...(imageType === 'face2' && { 'image2.png': existing(secondPhotoPath(project)) }),
+    },
   })
 }
 

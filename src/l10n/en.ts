@@ -1091,6 +1091,24 @@ export const en = {
     templates: 'Templates',
     selectATemplateToTransformYourPhoto: 'Select a template to transform your photo',
     chooseStyle: 'Choose Style',
+
+    // AI video
+    customMotion: 'Custom Motion',
+    describeYourVideo: 'Describe your video: a place, the weather, the light',
+    yourVideoWillAppearHere: 'Your video will appear here',
+    chooseALookForYourClip: 'Choose a look for your clip',
+    chooseAPhotoOrClip: 'Begin with a photo or a clip',
+    cameraDown: 'Down',
+    cameraUp: 'Up',
+    cameraToTheRight: 'To the right',
+    cameraToTheLeft: 'To the left',
+    cameraNearer: 'Nearer',
+    cameraAway: 'Away',
+    cameraFromSideToSide: 'From side to side',
+    cameraUpAndDown: 'Up and down',
+    cameraInACircle: 'In a circle',
+    cameraInACircleNearer: 'In a circle, nearer',
+    cameraInACircleAway: 'In a circle, away',
   },
   aichat: {
     // Chat

@@ -49,6 +49,10 @@ export function projectOf(path: string | null | undefined): string | null {
   return name && name !== galleryName ? `${projectsFolder}${name}/` : null
 }
 
+/** The project that a page was asked to open. A link may name any folder: only a project's counts. */
+export const projectNamed = (folder: unknown): string | undefined =>
+  typeof folder === 'string' ? (projectOf(withTrailingSlash(folder)) ?? undefined) : undefined
+
 /** The photo that a result was made from. */
 export function photoOfResult(result: string | null): string | null {
   const project = projectOf(result)
@@ -166,7 +170,7 @@ export function uniqueProjectMediaPath(
 
 /** What a project's jobs have made, in the order of their numbers. */
 export function projectResults(project: string, kinds: readonly MediaKind[] = ['image', 'video']): string[] {
-  const numberIn = (path: string) => Number.parseInt(nameOf(path).split('.')[0]!, 10) || 0
+  const numberIn = (path: string) => Number(/\d+/.exec(nameOf(path))?.[0] ?? 0)
   return platform()
     .files.list(procFolderOf(project))
     .filter((entry) => !entry.folder && kinds.includes(mediaKindOf(entry.path)))

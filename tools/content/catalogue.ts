@@ -47,15 +47,16 @@ export const pictureStep = (prompt: string, photos = 1, ratio = '3:4') => [
   },
 ]
 
-export const filmStep = (prompt: string, photos = 1, ratio = '3:4') => [
+/** The same for films. `second` says what a second photo is to the first. */
+export const filmStep = (prompt: string, second: 'person' | null = null) => [
   {
     engine: 'veo',
     inputs: [
       { source: 'user:image', role: 'firstFrame' },
-      { source: 'user:image2', role: 'lastFrame' },
-    ].slice(0, photos),
+      ...(second ? [{ source: 'user:image2', role: second }] : []),
+    ],
     prompt,
-    outputs: [{ ratio }],
+    outputs: [{}],
   },
 ]
 

@@ -12,6 +12,7 @@ interface FilmOptions {
   seconds: number
   /** The moment that stands for the whole, as a share. */
   poster?: number
+  fps?: number
   /** Bits for a pixel and frame; calm films need less. */
   quality?: number
 }
@@ -19,18 +20,18 @@ interface FilmOptions {
 /** Writes a loop with H.264 and answers the picture that stands for it. */
 export async function film(
   path: string,
-  { seconds, poster = 0, quality = 0.085 }: FilmOptions,
+  { seconds, poster = 0, fps = rate, quality = 0.085 }: FilmOptions,
   frame: (share: number) => Promise<Plate>,
 ): Promise<Plate> {
-  const frames = Math.round(seconds * rate)
+  const frames = Math.round(seconds * fps)
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target: new BufferTarget() })
   const first = await frame(0)
   const source = new VideoSampleSource({
     codec: 'avc',
-    bitrate: Math.round(first.width * first.height * rate * quality),
+    bitrate: Math.round(first.width * first.height * fps * quality),
     keyFrameInterval: seconds,
   })
-  output.addVideoTrack(source, { frameRate: rate })
+  output.addVideoTrack(source, { frameRate: fps })
   await output.start()
   const chosen = Math.min(frames - 1, Math.round(poster * frames))
   let still = first
@@ -39,7 +40,7 @@ export async function film(
     if (index === chosen) still = plate
     const sample = new VideoSample(rgba(plate), {
       ...{ format: 'RGBA', codedWidth: plate.width, codedHeight: plate.height },
-      ...{ timestamp: index / rate, duration: 1 / rate },
+      ...{ timestamp: index / fps, duration: 1 / fps },
     })
     await source.add(sample)
     sample.close()

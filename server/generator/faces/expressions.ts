@@ -22,6 +22,10 @@ export function expressed(study: Study, face: FaceStudy, expression: Expression,
   return open > 0 ? openedMouth(result, face, warp, open * strength) : result
 }
 
+/** How each point of the face moves for an expression; several can be put together. */
+export const moodRule = (face: FaceStudy, expression: Expression, strength: number): Rule =>
+  expressions[expression](face, strength).rule
+
 /** How wide an expression opens the mouth decides whether teeth and tongue have to be drawn. */
 const expressions: Record<Expression, (face: FaceStudy, strength: number) => { rule: Rule; open: number }> = {
   smile: (face, s) => ({ rule: together(...smileRules(face, s)), open: 0 }),
@@ -114,7 +118,7 @@ function jawDrop(face: FaceStudy, far: number): Rule {
 }
 
 /** Paints what an open mouth shows: darkness, the upper teeth and the tongue. */
-function openedMouth(picture: Picture, face: FaceStudy, warp: Warp, open: number): Picture {
+export function openedMouth(picture: Picture, face: FaceStudy, warp: Warp, open: number): Picture {
   const { width, height } = picture
   const moved = (index: number): Point => {
     const from = face.at(index)
@@ -133,7 +137,8 @@ function openedMouth(picture: Picture, face: FaceStudy, warp: Warp, open: number
   const gap = Math.hypot(lower.x - upper.x, lower.y - upper.y)
   if (gap < face.size * 0.03) return picture
   const result = copyOf(picture)
-  const share = clamp(open)
+  // In a film the mouth opens little by little.
+  const share = clamp(open) * smooth(face.size * 0.03, face.size * 0.05, gap)
   for (let at = 0; at < mask.length; at++) {
     if (mask[at]! < 0.01) continue
     const [x, y] = [at % width, Math.floor(at / width)]

@@ -11,7 +11,14 @@ export interface Spot {
 export type Rule = (spot: Spot, index: number) => Spot
 
 /** Moves every landmark by a rule and lets the rest of the head follow. */
-export function reshaped(face: FaceStudy, width: number, height: number, rule: Rule, reach = 0.075): Warp {
+export function reshaped(
+  face: FaceStudy,
+  width: number,
+  height: number,
+  rule: Rule,
+  reach = 0.075,
+  step = Math.max(2, Math.round(face.size * 0.012)),
+): Warp {
   const moves = []
   for (let index = 0; index < 468; index++) {
     const from = face.at(index)
@@ -23,7 +30,7 @@ export function reshaped(face: FaceStudy, width: number, height: number, rule: R
     const move = rule(spot, index)
     moves.push({ from, to: face.from(from, move.u, move.v) })
   }
-  return warpByPoints(width, height, moves, face.size * reach, Math.max(2, Math.round(face.size * 0.012)))
+  return warpByPoints(width, height, moves, face.size * reach, step)
 }
 
 /** A pull on the surroundings of one landmark, fading with the distance. */

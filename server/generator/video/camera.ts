@@ -15,6 +15,12 @@ export const cameraMoves: Record<string, (share: number) => CameraPlace> = {
   zoom_out: (share) => ({ x: 0, y: 0, zoom: (1 - eased(share)) * 1.5 }),
   shake_side: (share) => ({ x: Math.sin(share * Math.PI * 4) * 0.8, y: 0, zoom: 0.35 }),
   shake_up: (share) => ({ x: 0, y: Math.sin(share * Math.PI * 4) * 0.8, zoom: 0.35 }),
+  /** Hardly moves, and comes back. */
+  drift: (share) => ({
+    x: Math.sin(share * Math.PI * 2) * 0.5,
+    y: 0,
+    zoom: 0.5 - Math.cos(share * Math.PI * 2) * 0.25,
+  }),
   circle: (share) => ({ x: Math.cos(share * Math.PI * 2) * 0.75, y: Math.sin(share * Math.PI * 2) * 0.75, zoom: 0.35 }),
   circle_in: (share) => ({
     x: Math.cos(share * Math.PI * 2) * 0.7,

@@ -1,5 +1,4 @@
-import { lidded } from '@server/generator/faces/lids'
-import { type FaceStudy, faceStudy, studied } from '@server/generator/faces/study'
+import { studied } from '@server/generator/faces/study'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { type LightPlan, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
@@ -16,6 +15,7 @@ import type { Works } from '@server/generator/scenes/stage'
 import { withWeather } from '@server/generator/scenes/weather'
 import { between } from '@server/generator/video/between'
 import { cameraMoves } from '@server/generator/video/camera'
+import { playedBy } from '@server/generator/video/living'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
 import type { Pixels } from '@/platform/codec'
 
@@ -24,7 +24,7 @@ import type { Pixels } from '@/platform/codec'
  * thread prepares for itself what all its frames share.
  */
 export type FrameWork =
-  | { kind: 'scene'; plan: ScenePlan; works: Works; look?: Look; weather?: Weather; width: number; height: number }
+  | ({ kind: 'scene'; later?: SceneAt; look?: Look; weather?: Weather; width: number; height: number } & SceneAt)
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
   | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
   | { kind: 'erase'; plan: FillPlan; from: number; until: number }
@@ -33,11 +33,16 @@ export type FrameWork =
   | { kind: 'colourise'; seed: number; contentFolder: string }
   | { kind: 'between' }
 
-/** One photo of a film with the way the camera takes, and a face that blinks. */
+/** A scene with what its first frame had to build. */
+export interface SceneAt {
+  plan: ScenePlan
+  works: Works
+}
+
+/** One photo of a film, with the way that the camera takes in front of it; null leaves the camera where it is. */
 export interface Shot {
   relief: Relief
-  move: string
-  face: Float32Array | null
+  move: string | null
 }
 
 export interface FrameEdits {
@@ -70,9 +75,16 @@ const toFrame = (picture: Picture): Pixels => ({
 export function frameMaker(work: FrameWork): FrameMaker {
   switch (work.kind) {
     case 'scene': {
-      const stage = stageOf(work.plan, work.works)
+      const stages = [work, ...(work.later ? [work.later] : [])].map(({ plan, works }) => stageOf(plan, works))
+      const shown = async (index: number, seconds: number) =>
+        finished(await stages[index]!.frame(work.width, work.height, seconds), work.plan.seed, { grainy: 0 })
       return async ({ seconds }) => {
-        const frame = finished(await stage.frame(work.width, work.height, seconds), work.plan.seed, { grainy: 0 })
+        // The day goes by: one light gives way to the other.
+        const passed = work.later ? smooth(0.7, 4.3, seconds) : 0
+        const frame =
+          passed > 0 && passed < 1
+            ? blended(await shown(0, seconds), await shown(1, seconds), evenly(work, passed))
+            : await shown(passed, seconds)
         const fallen = work.weather ? withWeather(frame, work.weather, work.plan.seed, seconds) : frame
         return toFrame(work.look ? looked(fallen, work.look, work.plan.seed) : fallen)
       }
@@ -82,11 +94,11 @@ export function frameMaker(work: FrameWork): FrameMaker {
         const each = work.length / work.shots.length
         const index = Math.min(work.shots.length - 1, Math.floor(seconds / each))
         const start = index * each
-        let frame = shotAt(work.shots[index]!, (seconds - start) / each, seconds)
+        let frame = shotAt(work.shots[index]!, (seconds - start) / each, seconds / work.length)
         const after = work.shots[index + 1]
         const mixing = after ? smooth(start + each - work.fade, start + each, seconds) : 0
         if (after && mixing > 0) {
-          const next = shotAt(after, 0, seconds)
+          const next = shotAt(after, 0, seconds / work.length)
           frame = blended(frame, next, new Float32Array(frame.red.length).fill(mixing))
         }
         if (work.weather) frame = withWeather(frame, work.weather, work.seed, seconds)
@@ -124,27 +136,14 @@ export function frameMaker(work: FrameWork): FrameMaker {
   }
 }
 
-function shotAt({ relief, move, face: landmarks }: Shot, share: number, seconds: number): Picture {
-  const camera = (cameraMoves[move] ?? cameraMoves.zoom_in!)(clamp(share))
-  if (!landmarks) return seenFrom(relief, camera)
-  const face = faceStudy(landmarks)
-  // People blink every few seconds and never hold their head quite still.
-  const blink = Math.max(0, 1 - Math.abs(((seconds + 0.3) % 3.1) - 1.5) / 0.11)
-  const people =
-    blink > 0.02
-      ? lidded(lidded(relief.people ?? relief.behind, face, 'left', blink), face, 'right', blink)
-      : relief.people
-  const alive = relief.people ? { ...relief, people } : blink > 0.02 ? { ...relief, behind: people! } : relief
-  return seenFrom(alive, camera, headSway(face, seconds))
-}
+const evenly = ({ width, height }: { width: number; height: number }, share: number): Values =>
+  new Float32Array(width * height).fill(share)
 
-function headSway(face: FaceStudy, seconds: number) {
-  const [side, nod] = [Math.sin(seconds * 0.9) * face.size * 0.016, Math.sin(seconds * 1.3 + 1) * face.size * 0.009]
-  const reach = 1 / (face.size * face.size * 1.1)
-  return (x: number, y: number) => {
-    const share = Math.exp(-((x - face.centre.x) ** 2 + (y - face.centre.y + face.size * 0.15) ** 2) * reach)
-    return { x: side * share, y: nod * share }
-  }
+/** `share` is that of the camera's way, `playing` that of what the people do. */
+function shotAt({ relief, move }: Shot, share: number, playing: number): Picture {
+  const layers = relief.layers.map((one) => ({ ...one, picture: playedBy(one.picture, one.actors, playing) }))
+  const camera = move === null ? null : (cameraMoves[move] ?? cameraMoves.zoom_in!)(clamp(share))
+  return seenFrom({ ...relief, layers }, camera)
 }
 
 async function editedFrame(

@@ -1,18 +1,26 @@
 import type { Study } from '@server/generator/faces/study'
+import { over } from '@server/generator/pixels/blend'
 import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, clamp, smooth } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'
 import type { CameraPlace } from '@server/generator/video/camera'
+import type { Actor } from '@server/generator/video/living'
 
-/** A photo in two layers with a depth each, so that a camera can move in front of it. */
-export interface Relief {
-  behind: Picture
-  behindNear: Values // 0 far, 1 near
-  people: Picture | null
-  peopleNear: Values | null
+/** People cut out of a photo, with their depth and with those of them who move. */
+export interface Layer {
+  picture: Picture
+  near: Values // 0 far, 1 near
+  actors: Actor[]
 }
 
-export async function reliefOf(study: Study, seed: number): Promise<Relief> {
+/** A photo in layers with a depth each, so that a camera can move in front of it. The last layer is the nearest. */
+export interface Relief {
+  behind: Picture
+  behindNear: Values
+  layers: Layer[]
+}
+
+export async function reliefOf(study: Study, seed: number, actors: Actor[] = []): Promise<Relief> {
   const { picture, person } = study
   const { width, height } = picture
   const { alpha: _, ...solid } = picture
@@ -27,7 +35,7 @@ export async function reliefOf(study: Study, seed: number): Promise<Relief> {
       const [u, v] = [(at % width) / width - 0.5, Math.floor(at / width) / height - 0.55]
       return clamp(value + 0.5 * Math.exp(-(u * u * 9 + v * v * 9)))
     })
-    return { behind: solid, behindNear: middle, people: null, peopleNear: null }
+    return { behind: solid, behindNear: middle, layers: [] }
   }
   const hole = blurred(person, width, height, unit * 0.004).map((value) => (value > 0.04 ? 1 : 0))
   const behind = filledIn(solid, hole, seed, { avoid: person })
@@ -35,8 +43,7 @@ export async function reliefOf(study: Study, seed: number): Promise<Relief> {
   return {
     behind,
     behindNear: ground,
-    people: { ...solid, alpha: person },
-    peopleNear: round.map((value) => 0.62 + 0.38 * value),
+    layers: [{ picture: { ...solid, alpha: person }, near: round.map((value) => 0.62 + 0.38 * value), actors }],
   }
 }
 
@@ -44,26 +51,17 @@ export async function reliefOf(study: Study, seed: number): Promise<Relief> {
 const travel = 0.042
 const growth = 0.085
 
-/** The photo from another place. `bend` moves single points as well, such as a face that turns a little. */
-export function seenFrom(
-  relief: Relief,
-  camera: CameraPlace,
-  bend?: (x: number, y: number) => { x: number; y: number },
-): Picture {
+/** The photo from another place; without a place exactly as it was taken. */
+export function seenFrom(relief: Relief, camera: CameraPlace | null): Picture {
+  if (!camera) return relief.layers.reduce((below, { picture }) => over(below, picture), relief.behind)
   const { width, height } = relief.behind
   const result = emptyPicture(width, height)
-  layer(result, relief.behind, relief.behindNear, camera, undefined)
-  if (relief.people) layer(result, relief.people, relief.peopleNear!, camera, bend)
+  layer(result, relief.behind, relief.behindNear, camera)
+  for (const { picture, near } of relief.layers) layer(result, picture, near, camera)
   return result
 }
 
-function layer(
-  result: Picture,
-  picture: Picture,
-  near: Values,
-  camera: CameraPlace,
-  bend?: (x: number, y: number) => { x: number; y: number },
-): void {
+function layer(result: Picture, picture: Picture, near: Values, camera: CameraPlace): void {
   const { width, height } = picture
   const unit = Math.max(width, height)
   const [planes, results] = [planesOf(picture), planesOf(result)]
@@ -77,11 +75,6 @@ function layer(
       const scale = 1 / (1 + travel * 1.7 + growth * camera.zoom * (0.35 + depth))
       let fromX = width / 2 + (x - width / 2) * scale + camera.x * travel * unit * (depth - 0.25)
       let fromY = height / 2 + (y - height / 2) * scale + camera.y * travel * unit * (depth - 0.25)
-      if (bend) {
-        const move = bend(fromX, fromY)
-        fromX += move.x
-        fromY += move.y
-      }
       fromX = fromX < 0 ? 0 : Math.min(fromX, lastX)
       fromY = fromY < 0 ? 0 : Math.min(fromY, lastY)
       const [left, top] = [fromX | 0, fromY | 0]

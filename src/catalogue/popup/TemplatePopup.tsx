@@ -28,6 +28,9 @@ interface Showing extends TemplatePopupRequest {
   texts: string[]
 }
 
+/** Below this height a popup above the strip would be too small to read. */
+const lowScreen = 480
+
 /** The choice of a tile is drawn before its popup comes. */
 const pauseMs = 200
 
@@ -125,7 +128,12 @@ export function TemplatePopupView({ popup }: { popup: TemplatePopup }) {
   }, [popup, showing])
   if (!showing) return null
   const style = { '--keyboard': `${keyboard}px`, '--screen': `${height}px` } as CSSProperties
-  const side = showing.pointer === 'left' ? styles.side : keyboard ? styles.aboveKeyboard : styles.centred
+  const above = keyboard
+    ? styles.aboveKeyboard
+    : height < lowScreen
+      ? `${styles.centred} ${styles.low}`
+      : styles.centred
+  const side = showing.pointer === 'left' ? styles.side : above
   return (
     <div className={`${styles.layer} ${side}`} style={style}>
       <div className={styles.card} {...templatePopupGroup}>

@@ -131,6 +131,7 @@ function PictureMotion({ shown, folder }: { shown: ShownResult; folder: string |
       kind="imageAnimate"
       run={run}
       placeholder={enterTextForMotion}
+      example="assets/motion/videos/hero_picture.mp4"
       stage={
         results.length
           ? { shape: first, content: <ResultPages {...{ paths: results, index }} onChange={setIndex} /> }

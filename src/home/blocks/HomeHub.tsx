@@ -1,4 +1,5 @@
 import { usePortraitLayout } from '@/app/screen'
+import { remoteConfig } from '@/app/storage/remoteConfig'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { TileRow } from '@/gui_widgets/controls/TileRow'
 import { assetUrl } from '@/gui_widgets/images/svgAsset'
@@ -8,6 +9,7 @@ import { homeActions } from '@/home/homeActions'
 import { type HubButton, hubButtons, hubOrder } from '@/home/hub'
 import { ShowcaseAnchor } from '@/home/showcaseAnchors'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
 import { readHomeOnboardingVariant } from '@/remote_ui/popups/popupTexts'
 
 /** The main features side by side. */
@@ -15,6 +17,8 @@ export function HomeHub() {
   const portrait = usePortraitLayout()
   const { brightness } = useColorScheme()
   const common = useTexts('common')
+  // Some buttons are switched on from afar.
+  useValue(remoteConfig().ready)
   const { oldCam } = useTexts('vintagecam')
   const labels: Readonly<Record<HubButton, string>> = {
     edit: common.editPhoto,

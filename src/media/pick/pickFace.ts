@@ -11,6 +11,8 @@ import { nextTimeMs } from '@/platform/files'
 export interface PickedFace {
   photo: string
   face: string | null
+  /** Whether it is the only face of the photo. */
+  alone?: boolean
 }
 
 /** The file that stands for a picked photo. */
@@ -41,7 +43,7 @@ async function pickFaceOf(photo: string): Promise<PickedFace | null> {
   }
   const paths = faces.map(({ path }) => path)
   const face = paths.length === 1 ? paths[0] : (await chooseFaces({ photo, faces: paths }))?.[0]
-  return face ? { photo, face } : null
+  return face ? { photo, face, ...(paths.length === 1 && { alone: true }) } : null
 }
 
 async function removeOldCrops(): Promise<void> {

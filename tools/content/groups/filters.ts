@@ -206,6 +206,12 @@ const clips: Task[] = Object.values(shelves).flatMap(({ filters }) =>
   ),
 )
 
+/** What a look is called, what it asks for, and what it costs. */
+export function filterNamed(look: Look) {
+  const { name, prompt } = Object.values(shelves).flatMap(({ filters }) => filters[look] ?? [])[0]!
+  return { name: texts(name), prompt: { en: prompt }, model: 'gemini-omni', creditPerSec: 10 }
+}
+
 const catalogue = () => ({
   updatedAt,
   input: { type: 'video', trim: true, maxSec: 10 },
@@ -220,16 +226,9 @@ const catalogue = () => ({
               title,
               subtitle,
               cards: Object.fromEntries(
-                Object.entries(filters).map(([look, { name, prompt }]) => [
+                Object.keys(filters).map((look) => [
                   `videos/${look}.mp4`,
-                  {
-                    aspectRatio: 0.75,
-                    name: texts(name),
-                    prompt: { en: prompt },
-                    inputType: 'video',
-                    model: 'gemini-omni',
-                    creditPerSec: 10,
-                  },
+                  { aspectRatio: 0.75, ...filterNamed(look as Look), inputType: 'video' },
                 ]),
               ),
             },

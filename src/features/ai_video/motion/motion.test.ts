@@ -3,6 +3,7 @@ import { navigator } from '@/app/routing/navigator'
 import { registerPageBuilder } from '@/app/routing/pages'
 import { parseContentFile } from '@/content/catalogue'
 import { motionCards } from '@/features/ai_video/motion/motionCards'
+import { motionHomeContent } from '@/features/ai_video/motion/motionHomeData'
 import { readMotionShowcase } from '@/features/ai_video/motion/showcase'
 import { appWithFiles } from '@/remote_ui/testing'
 
@@ -52,4 +53,22 @@ it.each([
 ])('shows nothing of a showcase with %s', (_, sections) => {
   expect(readMotionShowcase(contentOf(sections))).toEqual([])
   expect(console.error).toHaveBeenCalledOnce()
+})
+
+it('gives a layout its rows in four groups, each as high as its slimmest card needs', () => {
+  const names = ['s0', 's1', 's2', 's3', 's4', 's5', 's6']
+  const sections = Object.fromEntries(names.map((name) => [name, { data: { 'x.mp4': { aspectRatio: 0.5 } } }]))
+  const content = { lists: { home: { root: 'a/', sections } } }
+  const { sections: rows, state } = motionHomeContent(parseContentFile(content, 'home').sections, [])
+  expect(state).toBe('ready')
+  expect([rows.a, rows.b, rows.c, rows.d].map((group) => group.map(({ name }) => name))).toEqual([
+    ['s0', 's1'],
+    ['s2', 's3'],
+    ['s4'],
+    ['s5', 's6'],
+  ])
+  expect(rows.c[0]).toMatchObject({
+    rowHeight: 300,
+    tiles: [{ ref: '4/0', playKey: '4_0', width: 182, cardWidth: 150 }],
+  })
 })

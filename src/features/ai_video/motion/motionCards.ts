@@ -1,15 +1,12 @@
+import { type EventParameters, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
+import type { PageId } from '@/app/routing/pageId'
 import { pageIdForRoute, pushPage } from '@/app/routing/pages'
-import { openCatalogueSection, openItem } from '@/catalogue/openItem'
-import type { ContentSection, MediaItem } from '@/content/catalogue'
+import type { MotionCard } from '@/catalogue/motion/MotionVideoCard'
+import { openCatalogueSection, openItem, showCatalogueSection } from '@/catalogue/openItem'
+import type { ContentSection } from '@/content/catalogue'
 import type { ShowcaseDestination, ShowcaseGroup, ShowcaseItem } from '@/features/ai_video/motion/showcase'
 import { openItemRoute } from '@/remote_ui/view/navigation'
-
-/** A card of the hub, and what a tap on it does. */
-export interface MotionCard {
-  readonly item: MediaItem
-  readonly open: () => void
-}
 
 /** The cards by the keys under which the hub's layout places them: "aivideo_1", and "2_1" for a card of a section. */
 export function motionCards(
@@ -31,12 +28,22 @@ export function motionCards(
   ])
 }
 
-const pages = {
-  aiVideo: 'page_init_aivideofilter',
-  customMotion: 'page_custom_motion',
-  pictureMotion: 'page_picture_motion',
-  parallax: 'page_parallax',
-} as const
+const opened = (page: PageId, event: string, parameters?: EventParameters) => {
+  logAnalyticsEvent(event, parameters)
+  return pushPage(page)
+}
+
+/** The other motion features, each told from where it was opened. */
+export const openAiVideoFilters = () => opened('page_init_aivideofilter', 'home_aivid_tap')
+export const openCustomMotion = (source: 'btn' | 'try') => opened('page_custom_motion', 'home_custm_tap', { source })
+const openPictureMotion = (source: 'vidcard' | 'vid') => opened('page_picture_motion', 'home_pictm_tap', { source })
+const openParallax = () => opened('page_parallax', 'home_parlax_tap', { source: 'vid' })
+
+interface OpeningOptions {
+  /** Where a layout says the tap came from; else the card itself says it. */
+  source?: unknown
+  fromHero?: boolean
+}
 
 /** Opens where a card leads, unless that is not there. */
 export function openShowcaseCard({ id, destination }: ShowcaseItem, sections: readonly ContentSection[]): void {
@@ -45,13 +52,31 @@ export function openShowcaseCard({ id, destination }: ShowcaseItem, sections: re
   else logWarning(`Motion home card ${id} cannot open here`, new Error('no destination'))
 }
 
-function openingOf(destination: ShowcaseDestination, sections: readonly ContentSection[]): (() => unknown) | null {
+/** What opens the page behind a card and ends when that closes; null when it is not there. */
+export function openingOf(
+  destination: ShowcaseDestination,
+  sections: readonly ContentSection[],
+  { source, fromHero }: OpeningOptions = {},
+): (() => Promise<unknown>) | null {
   if ('route' in destination) {
     const { route } = destination
-    return pageIdForRoute(route.path) && (() => openItemRoute(route))
+    return pageIdForRoute(route.path) && (async () => openItemRoute(route))
   }
   const { action, params } = destination
-  if (action !== 'seeAll') return () => pushPage(pages[action])
-  const section = params.section ? sections.find(({ name }) => name === params.section) : sections[0]
-  return section ? () => openCatalogueSection('motion', sections, section) : null
+  const from = source ?? params.source
+  switch (action) {
+    case 'aiVideo':
+      return openAiVideoFilters
+    case 'customMotion':
+      return () => openCustomMotion(from === 'btn' ? 'btn' : 'try')
+    case 'pictureMotion':
+      return () => openPictureMotion(from === 'vidcard' ? 'vidcard' : 'vid')
+    case 'parallax':
+      return openParallax
+    case 'seeAll': {
+      const section = params.section ? sections.find(({ name }) => name === params.section) : sections[0]
+      const show = fromHero ? showCatalogueSection : openCatalogueSection
+      return section ? () => show('motion', sections, section) : null
+    }
+  }
 }

@@ -5,11 +5,12 @@ import { TemplatePopup, TemplatePopupView, templatePopupGroup } from '@/catalogu
 import { openTemplatePopupById, TemplateChoice } from '@/catalogue/popup/templateChoice'
 import { ChipStrip } from '@/catalogue/strips/ChipStrip'
 import { TemplateStrip } from '@/catalogue/strips/TemplateStrip'
-import { AvatarCarousel, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
+import { useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
 import { changeAvatarPhoto, useAvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { useAvatarCatalogue } from '@/features/portrait/avatars/browse'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
+import { ProjectCarousel } from '@/generate/ProjectCarousel'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
@@ -102,7 +103,7 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
           },
         }}
         slots={{
-          carousel: () => <AvatarCarousel shown={shown} portrait />,
+          carousel: () => <ProjectCarousel shown={shown} portrait />,
           chips: () => (
             <ChipStrip
               page="sections"

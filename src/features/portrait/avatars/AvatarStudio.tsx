@@ -9,7 +9,7 @@ import { TemplatePopup, TemplatePopupView } from '@/catalogue/popup/TemplatePopu
 import { ChipStrip } from '@/catalogue/strips/ChipStrip'
 import { catalogueParts } from '@/catalogue/surface'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
-import { AvatarCarousel, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
+import { useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import styles from '@/features/portrait/avatars/AvatarStudio.module.css'
 import type { AvatarsArguments } from '@/features/portrait/avatars/AvatarsPage'
 import { attachBanners, bannerTarget } from '@/features/portrait/avatars/avatarContent'
@@ -23,6 +23,7 @@ import { bannerAction, bannerPages, findLinkedSection, useAvatarCatalogue } from
 import { embeddedFeatures } from '@/features/portrait/avatars/embeddedFeatures'
 import { FilterChips } from '@/features/portrait/avatars/FilterChips'
 import { templateRequest } from '@/features/portrait/avatars/templateRequest'
+import { ProjectCarousel } from '@/generate/ProjectCarousel'
 import type { ShownResult } from '@/generate/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
@@ -197,7 +198,7 @@ export function AvatarStudio(args: AvatarsArguments) {
       ) : (
         <div className={styles.main}>
           {results.count > 0 ? (
-            <AvatarCarousel shown={results} portrait={false} />
+            <ProjectCarousel shown={results} portrait={false} />
           ) : (
             !popupShows && (
               <div className={styles.empty}>

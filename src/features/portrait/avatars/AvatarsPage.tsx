@@ -49,7 +49,7 @@ function BrowsePage({ category }: { category?: string }) {
 
   const start: OpenCard = (item, section) => void openItem('avatars', item, section)
   const openSection = (section: ContentSection) =>
-    openSeeAll({
+    void openSeeAll({
       package: 'avatars',
       title: () => textsOf('common').avatar,
       sections: sections ?? [],

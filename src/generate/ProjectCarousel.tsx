@@ -1,0 +1,90 @@
+import { useEffect, useRef, useState } from 'react'
+import type { JobKind } from '@/app/jobKind'
+import { editorFor, leadsSomewhere, openDoor } from '@/app/routing/doors'
+import { type MediaKind, mediaKindOf } from '@/app/storage/mediaKind'
+import { JobCover } from '@/generate/JobCover'
+import { ResultCarousel } from '@/generate/ResultCarousel'
+import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
+import type { Wheel } from '@/gui_widgets/animated/wheel'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { useTexts } from '@/l10n/useTexts'
+
+/** Takes no jobs of other projects while none is selected. */
+const noProject = 'none/'
+
+interface Shown {
+  /** What the project's results are made of. */
+  photo?: string | null
+  media?: readonly MediaKind[]
+  onPage?: () => void
+}
+
+/** What a project has made and is making with these kinds of jobs, and which of it shows. */
+export function useProjectCarousel(
+  project: string | null | undefined,
+  kinds: readonly JobKind[],
+  { photo = null, media, onPage }: Shown = {},
+) {
+  const results = useProjectResults(project, media)
+  const feed = useJobFeed(kinds, { project: project ?? noProject })
+  const jobs = [...feed.failed, ...feed.running]
+  const wheel = useRef<Wheel>(null)
+  const [index, setIndex] = useState(0)
+
+  // What is new shows: the newest result, or the place of the one that has just begun.
+  const [made, waiting] = [results.length, jobs.length]
+  const before = useRef({ made: 0, waiting: 0 })
+  useEffect(() => {
+    const { current: old } = before
+    before.current = { made, waiting }
+    if (waiting > old.waiting) wheel.current?.choose(made + waiting - 1)
+    else if (made !== old.made) wheel.current?.choose(Math.max(0, made - 1))
+  }, [made, waiting])
+  return {
+    results,
+    jobs,
+    photo,
+    wheel,
+    index,
+    setIndex: (next: number) => {
+      setIndex(next)
+      onPage?.()
+    },
+    current: results[index] ?? null,
+    count: made + waiting,
+  }
+}
+
+interface ProjectCarouselProps {
+  shown: ReturnType<typeof useProjectCarousel>
+  portrait: boolean
+}
+
+/** The results of a project in one row, with those on their way behind them. */
+export function ProjectCarousel({ shown, portrait }: ProjectCarouselProps) {
+  const { edit } = useTexts('common')
+  const { results, jobs, photo, wheel, index, setIndex, current, count } = shown
+  const editor = current && editorFor(current, mediaKindOf(current) === 'video')
+  return (
+    <ResultCarousel
+      portrait={portrait}
+      controller={wheel}
+      media={results}
+      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} photo={photo} />)}
+      initialIndex={Math.max(0, results.length - 1)}
+      onChange={setIndex}
+      previousDisabled={index === 0}
+      nextDisabled={index + 1 >= count}
+      onPrevious={() => wheel.current?.advance(-1)}
+      onNext={() => wheel.current?.advance(1)}
+      gap={portrait ? 12 : 60}
+      bottomReserve={0}
+      action={
+        editor &&
+        leadsSomewhere(editor) && (
+          <IconButton icon="edit" surface="glass" label={edit} onClick={() => void openDoor(editor)} />
+        )
+      }
+    />
+  )
+}
