@@ -19,7 +19,12 @@ type HomeAction = (args: RouteArguments) => unknown
 const fromGallery = { imageSource: 'gallery' }
 
 /** The key alone asks for a collage; without paths the editor lets the person choose the photos. */
-const openCollageEditor: HomeAction = () => pushPage('page_editor_init', { isVideo: false, imagePathsIn: null })
+const openCollageEditor: HomeAction = () =>
+  pushPage('page_editor_init', {
+    isVideo: false,
+    imagePathsIn: null,
+    collageInitConfig: { margin: 0.95, spacing: 0.36, corner: 0.3 },
+  })
 
 const logged =
   (event: string, action: HomeAction): HomeAction =>
