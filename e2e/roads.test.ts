@@ -81,6 +81,28 @@ test('a photo is edited, undone, and opens again where it was left', async () =>
   expect(problems).toEqual([])
 })
 
+test('photos become a collage, which is saved and opens again as it was left', async () => {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Collage', exact: true }).click()
+  await (await chooser).setFiles([photo, 'public/assets/home/header1after.png'])
+  await page.getByRole('button', { name: 'Photo 1' }).press('Enter')
+  await page.getByRole('button', { name: 'Swap' }).click()
+  await page.getByRole('button', { name: 'Photo 2' }).press('Enter')
+  await page.getByRole('button', { name: 'Ratio' }).click()
+  await page.getByRole('button', { name: '9:16' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect((await download).suggestedFilename()).toMatch(/^collage_\d+\.png$/)
+
+  await page.reload()
+  await page.getByRole('button', { name: 'Folder' }).click()
+  await page.locator('[role=dialog] li button, [data-route] li button').first().click()
+  await page.getByRole('button', { name: 'Select', exact: true }).last().click()
+  await page.getByRole('button', { name: 'Ratio' }).click()
+  await page.getByRole('button', { name: '9:16', pressed: true }).waitFor()
+  expect(problems).toEqual([])
+})
+
 test('the language changes every text at once, turns the page for Arabic, and stays', async () => {
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: /^Language/ }).click()

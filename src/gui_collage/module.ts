@@ -1,10 +1,17 @@
 import type { FeatureModule } from '@/app/features'
+import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { collageTools } from '@/gui_collage/collageTools'
 
 export const collageModule: FeatureModule = {
   key: 'collage',
   tools: collageTools,
-  projects: { collage: { name: 'common.collage' } },
+  projects: {
+    collage: {
+      name: 'common.collage',
+      open: async (projectDir) => void resetToPage('page_editor_load', { projectDir }),
+    },
+  },
+  editors: { collage: async (args) => (await import('@/gui_collage/openCollage')).openCollageEditor(args) },
   storageRoots: [contentRoot('packages/gui_collage/assets/')],
 }

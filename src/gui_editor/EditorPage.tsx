@@ -34,10 +34,12 @@ interface EditorPageProps {
   session: EditSession
   /** The tool that opens with the page. */
   tool?: JobKind | null
+  /** The only tools that it offers; without them all. */
+  only?: readonly JobKind[]
 }
 
 /** Where a photo is edited: its canvas, the tools, and the panel of the open one. */
-export function EditorPage({ session, tool = null }: EditorPageProps) {
+export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const texts = useTexts('common')
   const upright = usePortraitLayout()
   const state = useValue(session.state)
@@ -48,7 +50,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
   const [zoom] = useState(() => new PanZoomController())
   const [ownHistory, setOwnHistory] = useState<StepHistory | null>(null)
   const histories = useMemo(() => [...(ownHistory ? [ownHistory] : []), historyOf(session)], [session, ownHistory])
-  const tools = offeredTools(photoGroups)
+  const tools = offeredTools(photoGroups).filter(({ kind }) => !only || only.includes(kind))
   const open = tools.find(({ kind }) => kind === state.tool?.kind) ?? null
   const close = useClose<string>()
 
@@ -138,7 +140,7 @@ export function EditorPage({ session, tool = null }: EditorPageProps) {
 const panels = new Map<JobKind, ReturnType<NonNullable<Tool['panel']>>>()
 
 /** The tool's own controls, loaded with its first use. */
-function ToolPanelSlot({ tool }: { tool: Tool }) {
+export function ToolPanelSlot({ tool }: { tool: Tool }) {
   return (
     <section className={styles.panel} aria-label={toolNameFor(tool.kind)}>
       <Suspense fallback={<ProgressRing size={32} className={styles.waiting} />}>

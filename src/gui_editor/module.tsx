@@ -3,6 +3,7 @@ import { milestones } from '@/app/milestones'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { photoTools } from '@/gui_editor/tools/photoTools'
+import { readProjectConfig } from '@/projects/projectFolder'
 
 export const editorModule: FeatureModule = {
   key: 'editor',
@@ -17,7 +18,11 @@ export const editorModule: FeatureModule = {
   editors: { photo: async (args) => (await import('@/gui_editor/openEditor')).openPhotoEditor(args) },
   pages: {
     page_editor_init: async (args) => (await appRegistry().editors.get(editorTargetOf(args))?.(args)) ?? null,
-    page_editor_load: async (args) => (await import('@/gui_editor/openEditor')).openEditorProject(args),
+    page_editor_load: async (args) => {
+      const config = typeof args.projectDir === 'string' ? await readProjectConfig(args.projectDir) : null
+      const openCollage = config?.feature === 'collage' && appRegistry().editors.get('collage')
+      return openCollage ? openCollage(args) : (await import('@/gui_editor/openEditor')).openEditorProject(args)
+    },
   },
   remoteConfigDefaults: {
     is_variations: true,

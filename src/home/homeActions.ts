@@ -27,7 +27,10 @@ const doors = {
   aiVideoFilter: ['page_init_aivideofilter'],
   motion: 'motionHome',
   // The key alone asks for a collage; without paths the editor lets the person choose the photos.
-  collageEditor: ['page_editor_init', { isVideo: false, imagePathsIn: null }],
+  collageEditor: [
+    'page_editor_init',
+    { isVideo: false, imagePathsIn: null, collageInitConfig: { margin: 0.95, spacing: 0.36, corner: 0.3 } },
+  ],
   vintagecam: 'vintageCamera',
   stylmo: ['page_stylmo_home'],
   autoEnhance: 'autoEnhance',

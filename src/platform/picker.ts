@@ -1,6 +1,7 @@
 export interface Picker {
   photo(from: 'gallery' | 'camera'): Promise<string | null>
+  photos(limit: number): Promise<string[]> // of more than the limit, the first ones
   video(from: 'gallery' | 'camera'): Promise<string | null>
-  media(limit: number): Promise<string[]> // of more than the limit, the first ones
+  media(limit: number): Promise<string[]> // the same with videos among them
   audio(): Promise<string | null>
 }

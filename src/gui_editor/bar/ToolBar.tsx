@@ -21,10 +21,12 @@ interface ToolBarProps {
   /** Upright it is a row at the bottom, else a column at the side. */
   upright: boolean
   onTool: (tool: Tool) => void
+  /** Shows the tools of one group without the group itself. */
+  plain?: boolean
 }
 
 /** All tools in their groups. A tap on a group unfolds it in its place. */
-export function ToolBar({ tools, open, upright, onTool }: ToolBarProps) {
+export function ToolBar({ tools, open, upright, onTool, plain = false }: ToolBarProps) {
   const groups = groupTools(tools)
   const ownGroup = tools.find(({ kind }) => kind === open)?.group
   const [unfolded, setUnfolded] = useState<ToolbarGroup | null>(ownGroup ?? groups[0]?.kind ?? null)
@@ -42,18 +44,24 @@ export function ToolBar({ tools, open, upright, onTool }: ToolBarProps) {
   }, [open, unfolded])
 
   return (
-    <nav ref={bar} id="editorTools" className={`${styles.bar} ${upright ? styles.upright : styles.side}`}>
+    <nav
+      ref={bar}
+      id="editorTools"
+      className={`${styles.bar} ${upright ? styles.upright : styles.side} ${plain ? styles.plain : ''}`}
+    >
       {groups.map(({ kind, children }) => (
         <div key={kind} className={styles.group}>
-          <button
-            type="button"
-            className={styles.head}
-            aria-expanded={kind === unfolded}
-            onClick={() => setUnfolded(kind === unfolded ? null : kind)}
-          >
-            <AppIcon icon={toolMenuIconFor(kind)} size={24} active={kind === unfolded} label="" />
-            <KitText maxLines={1}>{toolNameFor(kind)}</KitText>
-          </button>
+          {!plain && (
+            <button
+              type="button"
+              className={styles.head}
+              aria-expanded={kind === unfolded}
+              onClick={() => setUnfolded(kind === unfolded ? null : kind)}
+            >
+              <AppIcon icon={toolMenuIconFor(kind)} size={24} active={kind === unfolded} label="" />
+              <KitText maxLines={1}>{toolNameFor(kind)}</KitText>
+            </button>
+          )}
           {kind === unfolded &&
             children.map((tool) => (
               <button

@@ -9,10 +9,12 @@ interface OptionSliderProps {
   /** A CSS gradient that the whole track shows. */
   gradient?: string
   onChange: (value: number) => void
+  /** Called once when the slider is let go, after the last change. */
+  onEnd?: () => void
 }
 
 /** One value of a tool. It is neutral at 0: in the middle where it can go both ways. A double tap brings it back there. */
-export const OptionSlider = ({ label, value, min = 0, max = 100, gradient, onChange }: OptionSliderProps) => (
+export const OptionSlider = ({ label, value, min = 0, max = 100, gradient, onChange, onEnd }: OptionSliderProps) => (
   <div className={styles.slider}>
     <span className={styles.label}>{label}</span>
     <AppSlider
@@ -24,7 +26,10 @@ export const OptionSlider = ({ label, value, min = 0, max = 100, gradient, onCha
       startValue={0}
       gradient={gradient}
       onChanged={onChange}
-      onChangeEnd={onChange}
+      onChangeEnd={(last) => {
+        onChange(last)
+        onEnd?.()
+      }}
     />
     <output className={styles.value}>{value}</output>
   </div>

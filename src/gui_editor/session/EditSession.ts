@@ -63,6 +63,8 @@ export interface Shown {
 export interface SessionOptions {
   /** A project offers saving and sharing; one photo of a collage goes back to it when the session ends. */
   readonly isProject: boolean
+  /** Takes the finished picture before the session's files go; null when nothing was changed. */
+  readonly handBack?: (picture: string | null) => Promise<void>
 }
 
 /**
@@ -389,6 +391,8 @@ export class EditSession {
   async close(): Promise<void> {
     if (!this.gone.value) await this.end().catch((error) => logWarning('The open tool could not be confirmed', error))
     await this.#queue.idle()
+    const step = currentStep(this.state.value)
+    await this.options.handBack?.(step.id === 0 ? null : this.#pathOf(step))
     this.endLive()
     for (const stop of this.#stopFollowing) stop()
     if (openProjects().get('edit') === this.folder) openProjects().delete('edit')

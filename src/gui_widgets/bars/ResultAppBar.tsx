@@ -82,8 +82,12 @@ export function ResultAppBar(props: ResultAppBarProps) {
       {compare && <CompareButton {...compare} />}
       {media && (
         <>
-          <IconButton icon="save" size={40} disabled={still} onClick={() => void downloadResult(media)} />
-          <IconButton icon="share" size={40} disabled={still} onClick={() => void shareResult(media)} />
+          <span className={styles.paid} data-price={media.price || undefined}>
+            <IconButton icon="save" size={40} disabled={still} onClick={() => void downloadResult(media)} />
+          </span>
+          <span className={styles.paid} data-price={media.price || undefined}>
+            <IconButton icon="share" size={40} disabled={still} onClick={() => void shareResult(media)} />
+          </span>
         </>
       )}
       {onInfo && <IconButton icon="info" label={texts.hint} size={40} onClick={onInfo} />}

@@ -13,6 +13,8 @@ export interface ResultMedia {
   prepare?: () => Promise<string | null>
   /** Whether there is something to hand on now, where the path does not tell. */
   canAct?: () => boolean
+  /** The credits that saving costs: the buttons say so. */
+  price?: number
   /** The result can be reported, which deletes it: then this runs. "close" closes the page that showed it. */
   onReported?: (() => void) | 'close'
 }

@@ -60,14 +60,14 @@ function isOpaque(data: Uint8ClampedArray): boolean {
 
 /**
  * The app and its browser tell what a file is by its ending. One that they do not know, such as an iPhone's HEIC, is
- * replaced by a copy in a common format.
+ * replaced by a copy in a common format. Whoever opens the picture at once and deals with a damaged one needs no `check`.
  */
-export async function makeShowable(path: string): Promise<string> {
+export async function makeShowable(path: string, check = true): Promise<string> {
   const { codec, files } = platform()
   const kind = mediaKindOf(path)
   // Whatever calls itself a picture and is none, or only half of one, fails here: not as an empty place in a page, and not
   // after the upload.
-  if (kind === 'image' || kind === 'gif') (await codec.decode(path)).close()
+  if (check && (kind === 'image' || kind === 'gif')) (await codec.decode(path)).close()
   if (kind !== 'unknown') return path
   const type = mediaTypeOf(path)
   if (type.startsWith('video/')) {

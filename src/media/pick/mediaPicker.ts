@@ -18,6 +18,9 @@ const picking = service(() => ({ busy: false }))
 export const getImage = async (source: PickSource = 'gallery'): Promise<string | null> =>
   (await pick('getImage', async () => [await platform().picker.photo(source)]))[0] ?? null
 
+/** Photos, at most `limit`, in the order in which the person chose them. A damaged one can be among them. */
+export const getImages = (limit: number): Promise<string[]> => pick('getImages', () => platform().picker.photos(limit))
+
 export const getVideo = async (source: PickSource = 'gallery'): Promise<string | null> =>
   (await pick('getVideo', async () => [await platform().picker.video(source)]))[0] ?? null
 
@@ -29,8 +32,14 @@ export const getMedia = async (): Promise<string | null> =>
 export const getMediaMulti = (limit = 100): Promise<string[]> =>
   pick('getMediaMulti', () => platform().picker.media(limit))
 
-type Method = 'getImage' | 'getVideo' | 'getMedia' | 'getMediaMulti'
-const pickedTypes = { getImage: 'image', getVideo: 'video', getMedia: 'media', getMediaMulti: 'media' } as const
+type Method = 'getImage' | 'getImages' | 'getVideo' | 'getMedia' | 'getMediaMulti'
+const pickedTypes = {
+  getImage: 'image',
+  getImages: 'image',
+  getVideo: 'video',
+  getMedia: 'media',
+  getMediaMulti: 'media',
+} as const
 
 /** Only one thing is picked at a time: a second tap while the chooser opens counts as nothing. */
 async function pick(method: Method, choose: () => Promise<(string | null)[]>): Promise<string[]> {
@@ -44,11 +53,11 @@ async function pick(method: Method, choose: () => Promise<(string | null)[]>): P
         logAnalyticsEvent('media_file_pick', {
           type: pickedTypes[method],
           source: 'image_picker',
-          ...(method === 'getMediaMulti' && { count: chosen.length }),
+          ...((method === 'getMediaMulti' || method === 'getImages') && { count: chosen.length }),
         })
       const paths: string[] = []
       // One after the other: each large photo takes much memory while it is converted.
-      for (const path of chosen) paths.push(await makeShowable(path))
+      for (const path of chosen) paths.push(await makeShowable(path, method !== 'getImages'))
       return paths
     }
     return (await runWithBusyIndicator(run, { rethrow: true })) ?? []

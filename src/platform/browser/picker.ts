@@ -41,6 +41,7 @@ export function openPicker(files: Files): Picker {
     (await pick(accept, 1, from === 'camera'))[0] ?? null
   return {
     photo: (from) => one(accepted.photo, from),
+    photos: (limit) => pick(accepted.photo, limit),
     video: (from) => one(accepted.video, from),
     media: (limit) => pick(accepted.media, limit),
     audio: () => one(accepted.audio),

@@ -97,11 +97,13 @@ function fakePicker(): Picker & { answers: string[][] } {
   const answers: string[][] = []
   const next = async () => answers.shift() ?? []
   const one = async () => (await next())[0] ?? null
+  const several = async (limit: number) => (await next()).slice(0, limit)
   return {
     answers,
     photo: one,
+    photos: several,
     video: one,
-    media: async (limit: number) => (await next()).slice(0, limit),
+    media: several,
     audio: one,
   }
 }

@@ -1,0 +1,66 @@
+import { type CollageStyleSettings, cellScaleFor, updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
+import type { FrameStyle } from '@/gui_collage/paint/frameStyles'
+import { ColorStrip } from '@/gui_collage/panels/ColorStrip'
+import styles from '@/gui_collage/panels/collagePanels.module.css'
+import { FrameStyleTile } from '@/gui_collage/panels/FrameStyleTile'
+import { PanelFrame } from '@/gui_collage/panels/PanelFrame'
+import { collageContent } from '@/gui_collage/session/collageContent'
+import { useCollage, useCollageSession, useShownStyle } from '@/gui_collage/session/useCollage'
+import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import { Choices } from '@/gui_widgets/controls/Choices'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+import { useTexts } from '@/l10n/useTexts'
+
+const widest = 20
+
+/** The border of the frames: its style, its colour and its width. */
+export function Panel() {
+  const texts = useTexts('editor')
+  const { session, collage } = useCollage()
+  const { style } = collage
+  const frameStyles = useLoaded(() => collageContent().frameStyles(), [])
+  const show = (changes: Partial<CollageStyleSettings>) =>
+    session.show({ ...session.collage.value, style: updateLayoutStyle(session.collage.value.style, changes) })
+  const choose = async (chosen: FrameStyle | null) => {
+    if (chosen && !(await session.pictures.loadStyle({ frameStyle: chosen.name }))) return
+    const { cellScale } = session.collage.value.style
+    show({ frameStyle: chosen?.name ?? null, cellScale: cellScaleFor(chosen?.minInsideBorder ?? null, cellScale) })
+    session.keep()
+  }
+  return (
+    <PanelFrame>
+      <Choices role="radiogroup" className={styles.strip} aria-label={texts.frame}>
+        {[null, ...(frameStyles ?? [])].map((one) => (
+          <FrameStyleTile
+            key={one?.name ?? ''}
+            style={one}
+            label={one?.name ?? texts.plainLine}
+            color={style.borderColor}
+            selected={(one?.name ?? null) === style.frameStyle}
+            onTap={() => void runWithBusyIndicator(() => choose(one))}
+          />
+        ))}
+      </Choices>
+      <ColorStrip label={texts.border} selected={style.borderColor} onShow={(borderColor) => show({ borderColor })} />
+      <WidthSlider />
+    </PanelFrame>
+  )
+}
+
+function WidthSlider() {
+  const texts = useTexts('editor')
+  const session = useCollageSession()
+  const style = useShownStyle()
+  return (
+    <OptionSlider
+      label={texts.width}
+      value={Math.round((style.borderWidth / widest) * 100)}
+      onChange={(value) => {
+        const borderWidth = (value / 100) * widest
+        session.show({ ...session.collage.value, style: updateLayoutStyle(style, { borderWidth }) })
+      }}
+      onEnd={() => session.keep()}
+    />
+  )
+}

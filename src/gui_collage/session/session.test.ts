@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import type { Engine } from '@/engine/engine'
+import { collageTools } from '@/gui_collage/collageTools'
+import { rotateFrameImage } from '@/gui_collage/layout/collage'
+import { updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
+import { documentPath } from '@/gui_collage/session/CollageSession'
+import { looksTruncated, sniffImageFormat } from '@/gui_collage/session/imageDecodeFailure'
+import { addFramePhoto } from '@/gui_collage/session/projectPhotos'
+import { beginCollage, reopenCollage } from '@/gui_collage/session/startCollage'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { projectsFolder } from '@/projects/projectFolder'
+
+// Painting takes a worker, which only browsers have.
+const captureCollageImage = vi.hoisted(() => vi.fn(async () => new Blob(['picture'])))
+vi.mock('@/gui_collage/paint/captureCollageImage', () => ({ captureCollageImage }))
+
+const vision = { setBase: async () => ({ width: 1, height: 1 }), faces: async () => [], close: async () => {} }
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+const photos = ['picked/a.png', 'picked/b.png', 'picked/c.png']
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: () => vision } } as unknown as Engine))
+  appRegistry().add({ tools: collageTools })
+  await platform.cloud.auth.signInAnonymously()
+  for (const [index, path] of photos.entries()) {
+    const [width, height] = [index + 1, 2]
+    const pixels = { width, height, data: new Uint8ClampedArray(width * height * 4).fill(255) }
+    await platform.files.write(path, await platform.codec.encode(pixels, 'png'))
+  }
+})
+
+const account = () => `userCredit/${platform.cloud.auth.user.value!.uid}`
+const credits = () => platform.cloud.server.documents.read(account())?.pro_gift
+const names = (folder: string) => platform.files.list(folder).map(({ path }) => path.slice(folder.length))
+
+test('a collage comes back as it was left, with copies of its photos', async () => {
+  const session = await beginCollage(photos, { margin: 0.95, corner: 0.3 })
+  const { folder } = session
+  expect(names(folder)).toEqual(expect.arrayContaining(['source_0.png', 'source_1.png', 'source_2.png']))
+  expect(platform.files.has('picked/a.png')).toBe(true)
+
+  session.swap(0, 2)
+  session.change(rotateFrameImage(session.collage.value, 1))
+  const { collage } = session
+  session.change({ ...collage.value, style: updateLayoutStyle(collage.value.style, { backgroundColor: '#123456' }) })
+  const left = collage.value
+  session.step(-1)
+  expect(collage.value.style.backgroundColor).toBeNull()
+  session.step(1)
+  await session.close()
+
+  const again = await reopenCollage(folder)
+  expect(again!.collage.value).toEqual(left)
+  expect(again!.collage.value.photos.map(({ file }) => file)).toEqual(['source_2.png', 'source_1.png', 'source_0.png'])
+})
+
+test('edited photos stay as long as a frame shows them', async () => {
+  const session = await beginCollage(photos, {})
+  const [unused, used] = [
+    await addFramePhoto(session.folder, 1, photos[0]!),
+    await addFramePhoto(session.folder, 1, photos[0]!),
+  ]
+  expect(unused.file).not.toBe(used.file)
+  const { value } = session.collage
+  session.change({ ...value, photos: value.photos.with(1, used) })
+  await session.close()
+  await reopenCollage(session.folder)
+  expect([unused, used].map(({ file }) => platform.files.has(session.folder + file))).toEqual([false, true])
+})
+
+test('without its document the photos are arranged anew', async () => {
+  const session = await beginCollage(photos, {})
+  await session.close()
+  await platform.files.write(documentPath(session.folder), '{"layout":')
+  expect((await reopenCollage(session.folder))!.collage.value.photos).toHaveLength(3)
+  expect(await reopenCollage('projects/1/')).toBeNull()
+})
+
+test('a photo that is gone makes no project', async () => {
+  await expect(beginCollage([photos[0]!, 'picked/gone.png'], {})).rejects.toThrow('One or more images do not exist')
+  expect(platform.files.list(projectsFolder)).toEqual([])
+})
+
+test('each change is paid for once, also after the project was closed', async () => {
+  platform.cloud.server.documents.patch(account(), { pro_gift: 5 })
+  const session = await beginCollage(photos, {})
+  expect(session.price).toBe(1)
+  const first = await session.export()
+  expect(await session.export()).toBe(first)
+  expect([credits(), session.price, captureCollageImage.mock.calls.length]).toEqual([4, 0, 1])
+  await session.close()
+  const again = (await reopenCollage(session.folder))!
+  await again.export()
+  expect(credits()).toBe(4)
+  again.change(rotateFrameImage(again.collage.value, 0))
+  await again.export()
+  expect(credits()).toBe(3)
+})
+
+test.each<[string, number[], type: string, truncated: boolean]>([
+  ['a whole photo', [0xff, 0xd8, 0xff, 0xda, 0, 2, 1, 0xff, 0, 2, 0xff, 0xd9], 'jpeg', false],
+  ['one that was cut short', [0xff, 0xd8, 0xff, 0xda, 0, 2, 1, 0xff, 0, 2], 'jpeg', true],
+  ['a drawing without its end', [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0], 'png', true],
+  ['a sound', [...new TextEncoder().encode('RIFF0000WAVE')], 'unknown', false],
+  [
+    'half a picture',
+    [...new TextEncoder().encode('RIFF'), 100, 0, 0, 0, ...new TextEncoder().encode('WEBP')],
+    'webp',
+    true,
+  ],
+  ['a photo of a phone', [0, 0, 0, 24, ...new TextEncoder().encode('ftypmif1')], 'heif', false],
+  ['nothing', [], 'unknown', false],
+])('tells %s from its bytes', (_, bytes, type, truncated) => {
+  const file = new Uint8Array(bytes)
+  expect([sniffImageFormat(file), looksTruncated(file)]).toEqual([type, truncated])
+})
