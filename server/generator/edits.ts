@@ -4,13 +4,13 @@ import { withBeard } from '@server/generator/faces/beard'
 import { expressed } from '@server/generator/faces/expressions'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
+import { hairOf } from '@server/generator/faces/hairMask'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
   cutSubject,
   garmentOf,
-  hairOf,
   meanColour,
   personWith,
   type Subject,
@@ -84,6 +84,8 @@ class Bench {
   study: Study
   readonly shop: Workshop
   readonly seed: number
+  /** The person's own words of which only something near could be done. */
+  readonly unmet: string[] = []
   #people: Promise<PersonMask[]> | null = null
 
   constructor(study: Study, shop: Workshop, seed: number) {
@@ -106,6 +108,12 @@ class Bench {
   people(): Promise<PersonMask[]> {
     this.#people ??= personMasks(this.study.picture, this.shop.contentFolder).then(({ people }) => people)
     return this.#people
+  }
+
+  async hair(face: FaceStudy, wish: Wish): Promise<Picture> {
+    const { picture, missing = [] } = await hairByWords(this.study, face, wish, this.seed, this.shop)
+    this.unmet.push(...missing)
+    return picture
   }
 
   async garment(face: FaceStudy, colour?: Colour): Promise<Values | null> {
@@ -146,6 +154,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
       missing.push(...wish.missing())
     } else missing.push(...wish.meant())
   }
+  missing.push(...bench.unmet)
   if (!done && missing.length) throw unknownWish([...new Set(missing)])
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture, shop.contentFolder))
@@ -156,7 +165,10 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   if (wish.has(...removing)) return removed(bench, wish)
   const moved = wish.has('move', 'shift', 'push') && (await movedPerson(bench, wish))
-  const named = wish.all(parts)
+  const words = wish.all(parts)
+  // "Make her a redhead" is about the hair, too.
+  const isHair = !words.includes('hair') && wish.has('blonde', 'brunette', 'redhead')
+  const named: Part[] = isHair ? [...words, 'hair'] : words
   const dyedPart = !moved && wish.colours.length ? await colouredPart(bench, wish, named) : undefined
   const withOther = bench.shop.others.length > 0 && (await joinedPhotos(bench, wish))
   const faces = await changedFaces(
@@ -260,8 +272,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
   const colour = wish.colours.at(-1)!
   const old = wish.colours.length > 1 ? wish.colours[0] : undefined
   const done = {
-    hair: () =>
-      bench.each(wish, async (face) => (await hairByWords(bench.study, face, wish, bench.seed, bench.shop)).picture),
+    hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
     lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
     clothes: async () => bench.put(await dyedClothes(bench, wish, colour, old)),
     background: async () => {
@@ -327,9 +338,9 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     await work((face) => aged(bench.study, face, partsOf(bench.study, face), years, seed), true)
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
-  if (named.includes('hair') || wish.has('blonde', 'brunette', 'redhead'))
-    await work(async (face) => (await hairByWords(bench.study, face, wish, seed, bench.shop)).picture)
-  if (named.includes('beard')) await work((face) => withBeard(bench.study, face, wish.find(beards) ?? 'full', seed))
+  if (named.includes('hair')) await work((face) => bench.hair(face, wish))
+  if (named.includes('beard'))
+    await work((face) => withBeard(bench.study, face, wish.find(beards) ?? 'full', seed, wish.colours[0]))
   if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish))
   // A pattern lies on the clothes that are there; other clothes cannot be put on in a photo without showing it.
   if (named.includes('clothes') && wish.find(patterns)) await work((face) => patterned(bench, face, wish))
@@ -397,10 +408,11 @@ export async function hairByWords(
   const asked = {
     colour,
     ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#e3c07a')) : undefined,
-    long: wish.has('long', 'extensions', 'braids') && !isLong(study, face),
-    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro'),
+    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong(study, face),
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
+  // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
+  const longer = wish.has('long', 'extensions') && !isLong(study, face)
   const cut = wish.has(
     'short',
     'bob',
@@ -416,20 +428,16 @@ export async function hairByWords(
     'undercut',
     'updo',
     'braid',
+    'braids',
     'dreadlocks',
     'mullet',
     'slicked',
   )
-  const known = asked.colour || asked.long || asked.waves || asked.volume
+  const known = asked.colour || asked.waves || asked.volume
+  const hair = await hairOf(study, face, contentFolder)
   return {
-    picture: withHair(
-      study,
-      face,
-      known ? asked : { volume: true, colour: fromHsl((seed % 12) / 160 + 0.05, 0.5, 0.34) },
-      seed,
-      await hairOf(study, face, contentFolder),
-    ),
-    missing: cut || !known ? wish.meant() : [],
+    picture: withHair(study, face, known ? asked : { volume: true }, seed, hair),
+    missing: cut || longer || !known ? wish.meant() : [],
   }
 }
 

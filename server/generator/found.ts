@@ -71,16 +71,20 @@ interface Spot {
 
 /** Places on the body where clothes may be seen, on the small copy. Below a deep neckline there is skin first. */
 function spotsOf(small: Picture, scale: number, face: FaceStudy): Spot[] {
-  return [0.75, 1, 1.3, 1.6].flatMap((down) =>
-    [0, -0.3, 0.3].flatMap((right) => {
+  const places = [0.75, 1, 1.3, 1.6].flatMap((down) => [0, -0.3, 0.3].map((right) => [right, down] as const))
+  // Of a portrait that ends below the neck only the shoulders are left.
+  const shoulders = [-0.75, -0.55, 0.55, 0.75].map((right) => [right, 0.45] as const)
+  const found = (some: (readonly [number, number])[]) =>
+    some.flatMap(([right, down]) => {
       const point = face.from(place.chin, right, down)
       const [x, y] = [Math.round(point.x * scale), Math.round(point.y * scale)]
       if (x < 2 || y < 2 || x >= small.width - 2 || y >= small.height - 2) return []
       const around = [0, -2, 2, -2 * small.width, 2 * small.width].map((step) => y * small.width + x + step)
       const mean = (plane: Values) => around.reduce((sum, at) => sum + plane[at]!, 0) / around.length
       return [{ x, y, colour: planesOf(small).map(mean) as unknown as Colour }]
-    }),
-  )
+    })
+  const spots = found(places)
+  return spots.length ? spots : found(shoulders)
 }
 
 /** Who wears something of this colour. */
@@ -104,10 +108,21 @@ export async function garmentOf(
   const scale = small.width / picture.width
   const body = reducedValues(person, picture.width, picture.height, small.width, small.height)
   const least = (face.size * scale) ** 2 * 0.15
-  const { skinColour } = partsOf(study, face)
+  const { skinColour, hair } = partsOf(study, face)
+  const hairy = reducedValues(hair, picture.width, picture.height, small.width, small.height)
+  const neck = [-0.12, 0, 0.12].map((right) => {
+    const { x, y } = face.from(place.chin, right, 0.08)
+    return Math.min(small.height - 1, Math.round(y * scale)) * small.width + Math.round(x * scale)
+  })
+  /** Skin-like colours are an arm or, with neck and hair, the whole person; but people wear beige and rose, too. */
+  const isBody = (worn: Values, size: number, own: Colour) => {
+    const away = hueDistance(own, skinColour)
+    const withHair = worn.reduce((sum, value, at) => sum + value * hairy[at]!, 0) / size
+    return away < 0.15 || withHair > 0.4 || (away < 0.3 && (withHair > 0.12 || neck.some((at) => worn[at]! > 0.4)))
+  }
   const rank = (spot: Spot) => (colour ? hueDistance(spot.colour, colour) : -hueDistance(spot.colour, skinColour))
   const spots = spotsOf(small, scale, face)
-    .filter(({ x, y }) => body[y * small.width + x]! > 0.5)
+    .filter(({ x, y }) => body[y * small.width + x]! > 0.5 && hairy[y * small.width + x]! < 0.4)
     .sort((one, other) => rank(one) - rank(other))
   const middle = { x: face.centre.x * scale, y: face.centre.y * scale, inside: false }
   let found = null as { mask: Values; colour: Colour } | null
@@ -125,7 +140,7 @@ export async function garmentOf(
       // A reading that goes on beyond the person is the sofa, one in the colour of the face is an arm.
       if (size < least * (found ? 0.15 : 1) || size < mask.reduce((sum, value) => sum + value, 0) * 0.7) continue
       const own = meanColour(small, worn)
-      if (found ? hueDistance(own, found.colour) > sameCloth : hueDistance(own, skinColour) < 0.3) continue
+      if (isBody(worn, size, own) || (found && hueDistance(own, found.colour) > sameCloth)) continue
       found = { mask: found ? merged(found.mask, worn) : worn, colour: found?.colour ?? own }
       break
     }
@@ -134,42 +149,6 @@ export async function garmentOf(
 }
 
 const sameCloth = 0.3
-
-/** All the hair of one person, also where it falls far from the face. */
-export async function hairOf(study: Study, face: FaceStudy, contentFolder: string): Promise<Values> {
-  const { hair, face: inner, hairColour, skinColour } = partsOf(study, face)
-  const { picture } = study
-  const small = await smallCopy(picture)
-  const scale = small.width / picture.width
-  const seen = reducedValues(hair, picture.width, picture.height, small.width, small.height)
-  const total = seen.reduce((sum, value) => sum + value, 0)
-  const points = [
-    { ...face.from(place.top, 0, -0.16), inside: true },
-    { ...face.centre, inside: true },
-    { ...face.from(place.chin, 0, 0.8), inside: false },
-  ].map(({ x, y, inside }) => ({ x: x * scale, y: y * scale, inside }))
-  for (const mask of await objectMasks(small, points, contentFolder)) {
-    const shared = mask.reduce((sum, value, at) => sum + value * seen[at]!, 0)
-    if (shared < total * 0.8) continue
-    // This is the whole head: what is not the face and has the colour of the hair is hair.
-    const head = fullSize(mask, small, study)
-    return hair.map((value, at) => {
-      if (value > 0.98 || head[at]! < 0.02) return value
-      const own: Colour = [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
-      const like = smooth(-0.04, 0.12, distance(own, skinColour) - distance(own, hairColour))
-      // A dark dress is as dark as the hair, but has a colour.
-      const same = smooth(0.24, 0.1, tintDistance(own, hairColour))
-      return Math.max(value, head[at]! * (1 - inner[at]!) * like * same)
-    })
-  }
-  return hair
-}
-
-const distance = (one: Colour, other: Colour): number =>
-  Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2])
-
-const tintDistance = (one: Colour, other: Colour): number =>
-  Math.hypot(one[0] - one[1] - other[0] + other[1], one[1] - one[2] - other[1] + other[2])
 
 export function meanColour(picture: Picture, mask: Values): Colour {
   const total = mask.reduce((sum, value) => sum + value, 1e-6)

@@ -1,71 +1,110 @@
-import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
-import { over } from '@server/generator/pixels/blend'
-import { mixed, recoloured, scaled } from '@server/generator/pixels/colour'
-import { clearPicture, strand } from '@server/generator/pixels/dabs'
-import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
-import { clamp, guided, luminanceOf, smooth } from '@server/generator/pixels/values'
-import { type Point, warped, warpFrom } from '@server/generator/pixels/warp'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { mixed } from '@server/generator/pixels/colour'
+import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { noiseFrom } from '@server/generator/pixels/random'
+import {
+  blurred,
+  clamp,
+  combine,
+  guided,
+  luminanceOf,
+  mix,
+  product,
+  smooth,
+  statisticsOf,
+} from '@server/generator/pixels/values'
+import { warped, warpFrom } from '@server/generator/pixels/warp'
 
 export interface HairWish {
   colour?: Colour
   /** The ends in another colour than the roots. */
   ends?: Colour
-  long?: boolean
   waves?: boolean
   volume?: boolean
 }
 
-/** `hair` is where it grows, when somebody knows it better than the face's parts do. */
-export function withHair(study: Study, face: FaceStudy, wish: HairWish, seed: number, hair?: Values): Picture {
-  const known = partsOf(study, face)
-  const parts = hair ? { ...known, hair } : known
-  let { picture } = study
-  const { width, height } = picture
-  if (wish.colour) picture = dyed(picture, parts.hair, wish.colour, face, wish.ends)
-  const tone = wish.colour ?? parts.hairColour
-  const random = randomFrom(seed)
-  if (wish.volume || wish.waves) picture = shapedHair(picture, parts.hair, face, wish, seed)
-  if (wish.long) {
-    const strands = longStrands(face, width, height, tone, random, wish.waves, wish.ends)
-    // It falls beside the face, never over it.
-    picture = over(picture, {
-      ...strands,
-      alpha: strands.alpha!.map((value, at) => value * (1 - smooth(0.2, 0.75, parts.face[at]!))),
-    })
-  }
-  return picture
+/** Changes the hair that is there; `hair` tells where. */
+export function withHair(study: Study, face: FaceStudy, wish: HairWish, seed: number, hair: Values): Picture {
+  const { picture } = study
+  const coloured = wish.colour ? dyed(picture, hair, wish.colour, face, wish.ends) : picture
+  return wish.volume || wish.waves ? shapedHair(coloured, hair, face, wish, seed) : coloured
 }
 
-/** Dye keeps the light on each strand, from the darkest to the brightest, around the brightness of the new colour. */
-function dyed(picture: Picture, hair: Float32Array, colour: Colour, face: FaceStudy, ends?: Colour): Picture {
+/**
+ * Dye moves the mean of the hair's light to the new colour and keeps what each strand and each shadow differ from it. At
+ * soft edges only the hair's share of a pixel changes: the background shining through must not count as light hair.
+ */
+function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, ends?: Colour): Picture {
   const { width, height } = picture
-  const light = luminanceOf(picture)
+  const core = blurred(hair, width, height, face.size * 0.01).map((value) => smooth(0.88, 0.99, value))
+  const around = (spread: number) => {
+    const weight = blurred(core, width, height, face.size * spread)
+    return planesOf(picture).map((plane) => {
+      const soft = blurred(product(plane, core), width, height, face.size * spread)
+      return soft.map((value, at) => value / Math.max(1e-4, weight[at]!))
+    })
+  }
+  const [close, wide] = [around(0.02), around(0.12)]
+  const covered = blurred(core, width, height, face.size * 0.02)
+  // What the hair alone looks like, also where something else shows through it.
+  const own = planesOf(picture).map((plane, index) =>
+    plane.map((value, at) => {
+      const beside = mix(wide[index]![at]!, close[index]![at]!, smooth(0.02, 0.15, covered[at]!))
+      return mix(beside, value, core[at]!)
+    }),
+  ) as [Values, Values, Values]
+  const seen = luminanceOf({ ...picture, red: own[0], green: own[1], blue: own[2] })
+  const broad = luminanceOf({ ...picture, red: wide[0]!, green: wide[1]!, blue: wide[2]! })
+  const mean = statisticsOf(seen, core).mean
+  // In relative steps black hair has much more contrast, and noise, than fair hair.
+  const steps = (value: number, from: number) => Math.log((value + 0.03) / (from + 0.03))
+  const [dye, endDye] = [hairTone(colour), ends && hairTone(ends)]
+  const wanted = brightness(dye)
+  const lift = smooth(0.02, 0.36, wanted - mean)
   // Bleaching would turn the noise of black hair into sand.
-  const calm = guided(light, light, width, height, Math.max(1, face.size * 0.006), 0.03)
-  const inside: number[] = []
-  const every = Math.max(1, Math.floor(light.length / 60_000))
-  for (let at = 0; at < light.length; at += every) if (hair[at]! > 0.7) inside.push(calm[at]!)
-  if (inside.length < 20) return picture
-  inside.sort((one, other) => one - other)
-  const [dark, bright] = [0.08, 0.94].map((share) => inside[Math.floor(inside.length * share)]!) as [number, number]
-  const wanted = 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2]
-  const bleached = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
+  const calm = guided(seen, seen, width, height, Math.max(1, face.size * 0.012), 0.04)
+  const light = combine(seen, calm, (value, even) => mix(value, even, lift * 0.75))
+  const strands = light.map((value, at) => steps(value, broad[at]!))
+  const shades = broad.map((value) => steps(value, mean))
+  const [fine, coarse] = [statisticsOf(strands, core).spread, statisticsOf(shades, core).spread]
+  const strandGain = clamp(mix(0.42, 0.19, lift) / (fine + 0.02), 0.3, 2)
+  const shadeGain = clamp(mix(0.42, 0.2, lift) / (coarse + 0.02), 0.3, 1.6)
+  const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
+  const planes = planesOf(result)
   for (let at = 0; at < hair.length; at++) {
     const share = hair[at]!
-    if (share < 0.01) continue
-    const shine = clamp((calm[at]! - dark) / (bright - dark + 0.03), -0.15, 1.2)
-    const value = clamp(wanted * (0.42 + 0.68 * shine))
-    for (const plane of [bleached.red, bleached.green, bleached.blue]) plane[at]! += (value - plane[at]!) * share
-  }
-  if (!ends) return recoloured(bleached, colour, hair, 0.94)
-  const lower = hair.map((value, at) => {
+    if (share < 0.004) continue
     const [x, y] = [at % width, Math.floor(at / width)]
     const below = ((x - face.centre.x) * face.down.x + (y - face.centre.y) * face.down.y) / face.size
-    return value * smooth(-0.25, 0.4, below)
-  })
-  return recoloured(recoloured(bleached, colour, hair, 0.94), ends, lower, 0.94)
+    const tone = endDye ? mixed(dye, endDye, smooth(-0.1, 0.75, below)) : dye
+    const base = brightness(tone)
+    const value =
+      base *
+      (1 - 0.24 * lift * smooth(0.45, 0.15, mean)) *
+      Math.exp(strands[at]! * strandGain + shades[at]! * shadeGain)
+    // Blonde in the shade is brown, not olive.
+    const brown = tone[0] > tone[1] ? 0.5 * clamp(tone[1] - tone[2]) * clamp(1 - value / base) : 0
+    for (let index = 0; index < 3; index++) {
+      const full = tone[index]! * (index === 1 ? 1 - brown : 1)
+      // Shadows between strands are deeper in colour, shine is paler.
+      const target =
+        value < base
+          ? value * (full / base) ** (1 + 0.25 * (1 - value / base))
+          : mix(full, base, 0.15) * (1 + 0.45 * (1 - Math.exp((1 - value / base) / 0.6)) + 0.06 * (value / base - 1))
+      const old = planes[index]![at]!
+      const dyedValue = old + (target - own[index]![at]!) * share
+      // Never past both: that would draw a rim where the mask holds a little too much.
+      planes[index]![at] = clamp(dyedValue, Math.min(old, target), Math.max(old, target))
+    }
+  }
+  return result
 }
+
+/** The blackest hair still shines. */
+const hairTone = (colour: Colour): Colour =>
+  mixed(colour, [0.3, 0.29, 0.29], 0.25 * smooth(0.2, 0.05, brightness(colour)))
+
+const brightness = ([red, green, blue]: Colour): number => 0.299 * red + 0.587 * green + 0.114 * blue
 
 function shapedHair(
   picture: Picture,
@@ -77,60 +116,20 @@ function shapedHair(
   const { width, height } = picture
   const noise = noiseFrom(seed)
   const { size, centre } = face
+  // Ears, neck and face keep their shape.
+  const near = blurred(hair, width, height, size * 0.07)
   const warp = warpFrom(width, height, 4, (x, y) => {
     const at = Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))
     const [dx, dy] = [x - centre.x, y - centre.y]
     const away = Math.sqrt(dx * dx + dy * dy) / size
-    const outside = smooth(0.5, 0.7, away) * smooth(1.5, 1, away)
-    const grow = volume ? 0.11 * outside : 0
-    const wave = waves ? hair[at]! * outside * size * 0.022 : 0
+    const movable = smooth(0.5, 0.75, away) * smooth(0.03, 0.5, near[at]!)
+    const grow = volume ? 0.1 * movable * smooth(1.5, 1, away) : 0
+    const below = (dx * face.down.x + dy * face.down.y) / size
+    const wave = waves ? movable * smooth(0, 0.6, below) * size * 0.022 : 0
     return {
-      x: x - dx * grow + Math.sin((y / size) * 34 + noise(x / size / 0.12, y / size / 0.4) * 5) * wave,
-      y: y - dy * grow + Math.cos((x / size) * 20 + (y / size) * 9) * wave * 0.5,
+      x: x - dx * grow + Math.sin((y / size) * 17 + noise(x / size / 0.25, y / size / 0.9) * 7) * wave,
+      y: y - dy * grow,
     }
   })
   return warped(picture, warp)
-}
-
-/** Falls from the temples over the shoulders, in locks that share a direction. */
-function longStrands(
-  face: FaceStudy,
-  width: number,
-  height: number,
-  colour: Colour,
-  random: Random,
-  waves?: boolean,
-  ends?: Colour,
-): Picture {
-  const hair = clearPicture(width, height)
-  const thick = Math.max(1, face.size * 0.0065)
-  for (const side of [-1, 1]) {
-    for (let lock = 0; lock < 90; lock++) {
-      const start = random()
-      const root = face.from(side < 0 ? 127 : 356, side * (start * 0.24 - 0.03), -0.44 + start * 0.34)
-      const out = side * (random() * 0.2 - 0.06 - start * 0.05)
-      const far = 1.25 + random() * 0.3 - start * 0.1
-      const shade = 0.6 + random() * 0.6
-      const phase = random() * 6
-      for (let single = 0; single < 20; single++) {
-        const [shiftU, tone] = [(random() - 0.5) * 0.055, shade * (0.78 + random() * 0.42)]
-        let before = face.from(root, shiftU, (random() - 0.5) * 0.05)
-        for (let part = 1; part <= 12; part++) {
-          const share = part / 12
-          const wave = waves ? Math.sin(share * 13 + phase) * 0.034 * share : Math.sin(share * 3 + phase) * 0.012
-          const next: Point = face.from(
-            root,
-            shiftU * (1 + share * 0.5) + out * Math.sin(share * 2) + wave,
-            share * far,
-          )
-          // Light lies across the hair in a band, as on anything round and smooth.
-          const gloss = 1 + 0.42 * Math.exp(-(((share - 0.24) / 0.1) ** 2)) - share * 0.18
-          const own = ends ? mixed(colour, ends, smooth(0.35, 0.9, share)) : colour
-          strand(hair, before, next, 0, thick * (1 - share * 0.35), scaled(own, tone * gloss), 0.9, 1)
-          before = next
-        }
-      }
-    }
-  }
-  return hair
 }

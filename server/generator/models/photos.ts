@@ -77,6 +77,11 @@ export async function cutOutOf(picture: Picture, mask: Values, reach: number): P
   return { ...fromPixels(cut), alpha: Float32Array.from(mask, (_, at) => cut.data[at * 4 + 3]! / 255) }
 }
 
+/** The mask with the soft edge and the loose hair that the photo shows there. */
+export async function softened(picture: Picture, mask: Values, reach: number): Promise<Values> {
+  return valuesOf(await matted(toPixels(picture), bytesOf(mask), reach))
+}
+
 /** Better light and colour; the strength goes from 0 to 1. */
 export async function lightened(picture: Picture, contentFolder: string, strength?: number): Promise<Picture> {
   const pixels = toPixels(picture)

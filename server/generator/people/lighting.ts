@@ -69,7 +69,7 @@ export const lightPlans: Record<LightName, LightPlan> = {
     contrast: 1.1,
   },
   drama: {
-    own: 0.2,
+    own: 0.26,
     lamps: [{ from: [-0.85, 0.4, 0.34], colour: [1, 0.95, 0.88], power: 1.1 }],
     glow: -0.3,
     contrast: 1.2,
@@ -141,7 +141,10 @@ export function relighted(study: Study, plan: LightPlan, seed: number): Picture 
   const { picture, person, light } = study
   const { width, height } = picture
   const unit = study.faces[0]?.size ?? Math.max(width, height) * 0.2
-  const depth = bodyDepth(study, unit)
+  // Hard lamps would draw the edge of the face's mesh on forehead and jaw.
+  const wide = blurred(bodyDepth(study, unit), width, height, unit * 0.07)
+  // Wide blurs leave straight pieces whose joints would show as a grid.
+  const depth = blurred(blurred(wide, width, height, 2.3), width, height, 2.3)
   const noise = noiseFrom(seed)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   const planes = planesOf(result)

@@ -87,7 +87,7 @@ export const colours: Words<string> = {
   '#e86aa4': 'pink magenta rose-gold fuchsia',
   '#e3c07a': 'blonde blond platinum',
   '#6a4326': 'brown brunette chestnut chocolate caramel',
-  '#9c3f1e': 'auburn redhead',
+  '#87432c': 'auburn redhead',
   '#191718': 'black',
   '#efece6': 'white ivory cream',
   '#8e9298': 'grey gray silver ash wolf',
