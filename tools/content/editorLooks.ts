@@ -135,12 +135,7 @@ export const hairs: Looks = {
   shape: {
     title: 'Shape|Form|Forme|Forma|Forma|Forma',
     looks: {
-      long: look('Long|Lang|Long|Largo|Lungo|Longo', 'long hair', 'mei'),
-      longWaves: look(
-        'Long waves|Lange Wellen|Longues ondulations|Ondas largas|Onde lunghe|Ondas longas',
-        'long wavy hair',
-        'yuki',
-      ),
+      waves: look('Waves|Wellen|Ondulations|Ondas|Onde|Ondas', 'wavy hair', 'yuki'),
       volume: look('Volume|Volumen|Volume|Volumen|Volume|Volume', 'hair with more volume', 'ines'),
     },
   },

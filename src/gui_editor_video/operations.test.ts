@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { OperationLifecycle } from '@/gui_editor/operations'
+import { OperationLifecycle } from '@/gui_editor_video/operations'
 
 it('ends the running jobs of a session, and starts none until the next one opens', async () => {
   const operations = new OperationLifecycle()
