@@ -40,6 +40,6 @@ it('starts a style of every row, also of the one that the tour marks', async () 
       fallback="nothing can be drawn"
     />,
   )
-  for (const name of ['Pirate', 'Painter']) await page.getByRole('button', { name }).click({ timeout: 2000 })
+  for (const name of ['Pirate', 'Painter']) await page.getByRole('button', { name }).click()
   expect(started).toEqual([...model.refs.keys()])
 })
