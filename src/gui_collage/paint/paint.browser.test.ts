@@ -97,3 +97,27 @@ test.each(styles)('the saved picture looks like the one on the screen: %o', asyn
   // And it is a collage at all.
   expect(new Set(one).size).toBeGreaterThan(50)
 })
+
+test('a plain line runs along its frame, however the photo lies in it', async () => {
+  const square = readCollageLayout({
+    vertices: [
+      [0, 0],
+      [1, 0],
+      [1, 1],
+      [0, 1],
+    ],
+    frames: [{ name: 'a', indices: [0, 1, 2, 3] }],
+  })
+  const black = new OffscreenCanvas(1500, 1000)
+  black.getContext('2d')!.fillRect(0, 0, 1500, 1000)
+  const photo = { file: 'a.png', width: 1500, height: 1000, ...fitted, scale: 2 }
+  const style = { ...plainStyle, cellScale: 0.8, borderWidth: 20, borderColor: '#ff0000' }
+  const context = new OffscreenCanvas(side, side).getContext('2d')!
+  const picture = black.transferToImageBitmap()
+  const material = { frameStyle: null, texture: null, background: null, focus: {} }
+  paintCollage(context, { layout: square, ratio: null, style, photos: [photo] }, material, () => picture)
+  const row = context.getImageData(0, side / 2, side, 1).data
+  const red = Array.from({ length: side }, (_, x) => x).filter((x) => row[x * 4]! > 200 && row[x * 4 + 1]! < 50)
+  const middle = red.filter((x) => x > side * 0.2 && x < side * 0.8)
+  expect([red.length > 10, middle]).toEqual([true, []])
+})

@@ -116,10 +116,12 @@ export function paintCell(
 
 function paintPhoto(context: PaintContext, cell: Cell, photo: FramePhoto, picture: ImageBitmap, focus?: Point): void {
   const { x, y, scale } = fitFrameImage(cell, photo, focus)
+  context.save()
   context.translate(x, y)
   context.rotate(photo.rotation)
   context.scale(photo.mirrored ? -scale : scale, scale)
   context.drawImage(picture, -photo.width / 2, -photo.height / 2, photo.width, photo.height)
+  context.restore()
 }
 
 /** Paints the border of a frame style with its shadow; the photo lies on it. */
