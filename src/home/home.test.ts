@@ -47,16 +47,16 @@ it('shows an entry once somebody has registered what it opens', () => {
   platform().files.bundled = () => true
   const panel = async () => ({ Panel: () => null })
   const tiles = () => [...openTiles(headerTiles), ...openTiles(featuredTiles)].map(({ opens }) => [opens].flat()[0])
-  expect([hubOrder('avatar', true), tiles(), homeToolGroups(), canRun('collageCard')]).toEqual([[], [], [], false])
+  expect([hubOrder('avatar'), tiles(), homeToolGroups(), canRun('collageCard')]).toEqual([[], [], [], false])
 
   // All editors share one page, so that each has to say that it is there.
   registerPageBuilder('page_editor_init', async () => 'editor')
   registerPageBuilder('page_init_avatars', async () => 'avatars')
-  expect(hubOrder('avatar', true)).toEqual(['aiPhoto'])
+  expect(hubOrder('avatar')).toEqual(['aiPhoto'])
   appRegistry().add({ editors: { photo: async () => 'photo' } })
-  expect(hubOrder('avatar', false)).toEqual(['aiPhoto', 'edit'])
+  expect(hubOrder('avatar')).toEqual(['aiPhoto', 'edit'])
   appRegistry().add({ editors: { collage: async () => 'collage' }, entrances: { vintageCamera: () => {} } })
-  expect(hubOrder('avatar', true)).toEqual(['aiPhoto', 'edit', 'collage', 'vintagecam'])
+  expect(hubOrder('avatar')).toEqual(['aiPhoto', 'edit', 'collage', 'vintagecam'])
   expect(canRun('collageCard')).toBe(true)
 
   // A tool needs a panel as well; two of them also have a dialog of their own.
@@ -71,9 +71,9 @@ it('shows an entry once somebody has registered what it opens', () => {
 
 it('offers motion only when it is switched on', () => {
   appRegistry().add({ entrances: { motionHome: () => {} } })
-  expect(hubOrder('organic', true)).toEqual([])
+  expect(hubOrder('organic')).toEqual([])
   remoteConfig().addDefaults({ is_motion: true })
-  expect(hubOrder('organic', true)).toEqual(['motion'])
+  expect(hubOrder('organic')).toEqual(['motion'])
 })
 
 it('offers the tools that are switched on, and opens on the group that a person came for', async () => {

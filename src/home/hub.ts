@@ -48,9 +48,9 @@ const firstButtons: Readonly<Record<OnboardingVariant, readonly HubButton[]>> = 
   organic: ['edit', 'cutVideo', 'aiPhoto', 'aiCreate', 'aiVideoFilter'],
 }
 
-/** The buttons that open something, in their order. Wide screens have room for the five main features, large. */
-export function hubOrder(variant: OnboardingVariant, portrait: boolean): readonly HubButton[] {
+/** The buttons that open something, in their order. */
+export function hubOrder(variant: OnboardingVariant): readonly HubButton[] {
   const motion: readonly HubButton[] = remoteConfigBool('is_motion') ? ['motion'] : []
-  const further: readonly HubButton[] = portrait ? [...motion, 'collage', 'vintagecam', 'stylmo'] : []
-  return [...firstButtons[variant], ...further].filter((name) => canRun(hubButtons[name].action))
+  const all: readonly HubButton[] = [...firstButtons[variant], ...motion, 'collage', 'vintagecam', 'stylmo']
+  return all.filter((name) => canRun(hubButtons[name].action))
 }

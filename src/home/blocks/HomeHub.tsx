@@ -31,7 +31,7 @@ export function HomeHub() {
     vintagecam: oldCam,
     stylmo: 'Stylmo',
   }
-  const buttons = hubOrder(readHomeOnboardingVariant(), portrait).map((name) => {
+  const buttons = hubOrder(readHomeOnboardingVariant()).map((name) => {
     const { icons, action, ...rest } = hubButtons[name]
     const button = (
       <button key={name} type="button" className={styles.button} onClick={() => void homeActions()[action]!({})}>
