@@ -749,15 +749,15 @@ export const en = {
 
     // AI tools
     enhanceHint: 'Makes the photo sharper, cleaner and larger',
-    colorizeHint: 'Gives black and white photos their colours',
-    beautifyHint: 'Gives the photo more colour and light',
+    colorizeHint: 'Gives black and white photos their colors',
+    beautifyHint: 'Gives the photo more color and light',
     restoreHint: 'Takes scratches, dust and folds out of old photos',
     retakeHint: 'Opens closed eyes and relaxes the face',
     changeMarked: 'Change',
     whatShouldBeThere: 'What should be there?',
     widerHint: 'The photo goes on beyond its edges',
     photoInFrame: 'Photo in its frame',
-    otherFace: 'Choose the other face',
+    otherFace: 'Choose another face',
     swapHint: 'Whose face should it be?',
     variationsHint: 'Choose the part that you want to see in other ways',
     variationNumber: 'Variation <number>',
