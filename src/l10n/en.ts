@@ -351,7 +351,7 @@ export const en = {
     hidePassword: 'Hide password',
     signInNotKept: 'Your browser could not keep the sign-in. Allow it to store data for this site, then try again.',
     usePassword: 'Use a password',
-    linkOpenedElsewhere: 'This link was asked for in another browser. Enter the address that it was sent to.',
+    linkOpenedElsewhere: 'This link was requested in another browser. Enter the address that it was sent to.',
     signInWindowBlocked: 'Your browser blocked the sign-in window. Allow pop-up windows for this page, then try again.',
     connectMethodToAccount: 'Connect <provider> to the account <account>?',
 
@@ -536,7 +536,7 @@ export const en = {
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",
     projectWasDeleted: 'This project was deleted.',
     resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
-    priceHasChanged: 'The price has changed meanwhile. Nothing was charged: please look at the new one and try again.',
+    priceHasChanged: 'The price has changed. Nothing was charged: please look at the new one and try again.',
     uploading: 'Sending your files…',
     couldNotFinishCreditsReturned: 'This could not be finished, and your credits are back. Please try again.',
 
@@ -744,8 +744,8 @@ export const en = {
     cutOut: 'Cut out',
     nobodyToCut: 'There is no person in this photo. Tap what you want to keep.',
     liftMarked: 'Lift',
-    movedThing: 'The thing that you move',
-    fontsNotThere: 'The fonts could not be loaded. Your text stands in the standard one.',
+    movedThing: 'The object you are moving',
+    fontsNotThere: 'The fonts could not be loaded. Your text uses the standard font.',
 
     // AI tools
     enhanceHint: 'Makes the photo sharper, cleaner and larger',
@@ -755,7 +755,7 @@ export const en = {
     retakeHint: 'Opens closed eyes and relaxes the face',
     changeMarked: 'Change',
     whatShouldBeThere: 'What should be there?',
-    widerHint: 'The photo goes on beyond its edges',
+    widerHint: 'Extends the photo beyond its edges',
     photoInFrame: 'Photo in its frame',
     otherFace: 'Choose another face',
     swapHint: 'Whose face should it be?',
@@ -768,7 +768,7 @@ export const en = {
     turnRight: 'Turn right',
     mirror: 'Mirror',
     cropFrame: 'Frame of the picture',
-    cropSide: 'Drag to cut',
+    cropSide: 'Drag to crop',
     keepSharp: 'Keep sharp',
     nobodySharp: 'There is no person in this photo. Mark what stays sharp.',
     swell: 'Swell',
