@@ -77,7 +77,7 @@ export async function chooseItemProject(
 }
 
 /**
- * Goes on with a project of a feature: one that suits the spec where there is one, else newly picked media. Nothing
+ * Goes on with a project of a feature: one that fits the template where there is one, else newly picked media. Nothing
  * happens when the person changes their mind.
  */
 export async function withProject(feature: FeatureKind, then: () => unknown, spec?: MediaPickSpec): Promise<void> {
