@@ -59,7 +59,9 @@ export function ToolBar({ tools, open, upright, onTool, plain = false }: ToolBar
               onClick={() => setUnfolded(kind === unfolded ? null : kind)}
             >
               <AppIcon icon={toolMenuIconFor(kind)} size={24} active={kind === unfolded} label="" />
-              <KitText maxLines={1}>{toolNameFor(kind)}</KitText>
+              <KitText maxLines={2} mode="fit" minSize={9}>
+                {toolNameFor(kind)}
+              </KitText>
             </button>
           )}
           {kind === unfolded &&

@@ -126,7 +126,7 @@ export const optionalOneOf =
 
 const alignNames = ['center', 'left', 'right', 'justify'] as const
 export const textAlign: Read<CSSProperties['textAlign']> = (args, name) =>
-  alignNames.find((one) => one === args[name]) ?? 'start'
+  alignNames.find((one) => one === args[name]) ?? ('var(--line-start)' as 'start')
 
 /** How a picture fills its box; anything unknown covers it. */
 const objectFits: Readonly<Record<string, string>> = {
