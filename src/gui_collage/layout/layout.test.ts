@@ -135,6 +135,12 @@ test('arcs fit together: what one frame gains the next one loses', () => {
     expect(Math.min(...right!.map((point) => Math.hypot(point.x - x, point.y - y)))).toBeLessThan(1e-6)
 })
 
+test('gaps are equally wide where a curve meets the edge', () => {
+  const curved = catalogue.find(({ name }) => name === '4-15')!
+  const heights = cellsOf({ layout: curved, ratio: null }, 0.8).map(({ height }) => Math.round(height))
+  expect(heights).toEqual([324, 324, 324, 324])
+})
+
 test('a photo covers its frame however it is turned, with its faces as near to the middle as it can', () => {
   const frame = { width: 100, height: 100 }
   expect(fitFrameImage(frame, photo(400, 300))).toEqual({ x: 0, y: 0, scale: (100 / 300) * 1.01 })

@@ -109,17 +109,34 @@ export function withSidesMoved(outline: readonly Point[], distanceOf: (normal: P
     const length = distance(from, to)
     if (length < 1e-6) return []
     const normal = { x: ((to.y - from.y) / length) * outwards, y: (-(to.x - from.x) / length) * outwards }
-    return [{ from, normal, by: distanceOf(normal) }]
+    const by = distanceOf(normal)
+    return [{ from, normal, by, reach: from.x * normal.x + from.y * normal.y + by }]
   })
-  return sides.map(({ from, normal, by }, index) => {
-    const before = sides.at(index - 1)!
-    const crossing = before.normal.x * normal.y - before.normal.y * normal.x
-    if (Math.abs(crossing) < 0.05) return { x: from.x + normal.x * by, y: from.y + normal.y * by }
-    return {
-      x: from.x + (before.by * normal.y - by * before.normal.y) / crossing,
-      y: from.y + (by * before.normal.x - before.by * normal.x) / crossing,
-    }
-  })
+  const kept = sides.map((side, index) => ({ ...side, index }))
+  const cornersOf = () =>
+    kept.map(({ from, normal, by, reach }, index) => {
+      const before = kept.at(index - 1)!
+      const crossing = before.normal.x * normal.y - before.normal.y * normal.x
+      if (Math.abs(crossing) < 0.05) return { x: from.x + normal.x * by, y: from.y + normal.y * by }
+      return {
+        x: (before.reach * normal.y - reach * before.normal.y) / crossing,
+        y: (reach * before.normal.x - before.reach * normal.x) / crossing,
+      }
+    })
+  let corners = cornersOf()
+  while (kept.length > 3) {
+    // The short pieces of a curve can vanish in a corner; turned round, they would make a hook there.
+    const lengths = kept.map(({ normal }, index) => {
+      const [from, to] = [corners[index]!, corners[(index + 1) % corners.length]!]
+      return ((to.y - from.y) * normal.x - (to.x - from.x) * normal.y) * outwards
+    })
+    const least = Math.min(...lengths)
+    if (least >= 0) break
+    kept.splice(lengths.indexOf(least), 1)
+    corners = cornersOf()
+  }
+  // What has vanished ends where it begins, so that each side keeps its place.
+  return sides.map((_, index) => corners[kept.findIndex((side) => side.index >= index)] ?? corners[0]!)
 }
 
 export function contains(outline: readonly Point[], { x, y }: Point): boolean {

@@ -5,6 +5,7 @@ import {
   rotateFrameImage,
   zoomFrameImage,
 } from '@/gui_collage/layout/collage'
+import styles from '@/gui_collage/panels/collagePanels.module.css'
 import { PanelFrame } from '@/gui_collage/panels/PanelFrame'
 import { replaceFrameImage } from '@/gui_collage/session/frameActions'
 import { useCollageSession } from '@/gui_collage/session/useCollage'
@@ -45,7 +46,7 @@ export function FrameActionsPanel({ frame }: { frame: number }) {
   ]
   return (
     <PanelFrame>
-      <div className={panelStyles.strip}>
+      <div className={styles.strip}>
         {actions.map(([icon, label, act]) => (
           <button
             key={label}
