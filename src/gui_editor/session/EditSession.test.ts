@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { mostSteps } from '@/gui_editor/session/editState'
@@ -91,6 +92,33 @@ it('makes one step of what a tool did, takes it back, and opens where it was lef
   expect(again.state.value.history.steps.map(({ tool }) => tool)).toEqual([null, 'tune', 'tune'])
 })
 
+it('keeps two tools apart while the whole picture of the first is still being written', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await stored(session)
+  const { write } = platform.files
+  let go = () => {}
+  const slow = new Promise<void>((resolve) => {
+    go = resolve
+  })
+  platform.files.write = async (path, data) => {
+    if (path.endsWith('.png')) await slow
+    return write.call(platform.files, path, data)
+  }
+  await session.begin('glass')
+  await session.make(paint(2))
+  await session.abort()
+  await session.begin('beautify')
+  await session.make(paint(3))
+  go()
+  await stored(session)
+  await session.confirm()
+  await stored(session)
+  await session.step(-1)
+  expect(shownValue(session)).toBe(1)
+  await session.step(1)
+  expect([shownValue(session), pictures()]).toEqual([3, [0, 1]])
+})
+
 it('keeps what shows when a person just goes on', async () => {
   const session = await EditSession.create('picked/a.png')
   await session.begin('tune')
@@ -136,4 +164,24 @@ it('goes back to what is stored when a picture cannot be written', async () => {
   await edited(session, 3)
   platform.files.write = write
   expect([shownValue(session), pictures(), session.state.value.history.steps.length]).toEqual([2, [0, 1], 2])
+})
+
+it('keeps paid work unconfirmed without a connection', async () => {
+  appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
+  const session = await EditSession.create('picked/a.png')
+  const account = `userCredit/${platform.cloud.auth.user.value!.uid}`
+  platform.cloud.server.documents.patch(account, { pro_gift: 5 })
+  await session.begin('eraser')
+  await session.make(paint(2))
+  platform.device.online.value = false
+  await expect(session.confirm()).rejects.toMatchObject({ code: 'unavailable' })
+  expect([shownValue(session), session.state.value.tool?.kind]).toEqual([2, 'eraser'])
+
+  platform.device.online.value = true
+  await session.confirm()
+  await stored(session)
+  expect([pictures(), platform.cloud.server.documents.read(account)]).toEqual([
+    [0, 1],
+    expect.objectContaining({ pro_gift: 0 }),
+  ])
 })

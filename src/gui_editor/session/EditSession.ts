@@ -81,8 +81,9 @@ export class EditSession {
   readonly live = new ValueNotifier<StillCompositor | null>(null)
   /** Whether whole pictures are still being written: closing the window now would lose the last step. */
   readonly storing = new ValueNotifier(false)
-  /** What the open tool has made. */
-  readonly work: StepFiles
+  /** What the open tool has made. Each has a folder of its own: the one before may still be written. */
+  #work: StepFiles
+  #tools = 0
   readonly #whole = engine().vision.openSession('patient')
   readonly #draft = engine().vision.openSession()
   /** Work on the whole picture and on stored steps. */
@@ -108,7 +109,7 @@ export class EditSession {
     readonly place: WorkFolder,
     readonly release: Stop,
   ) {
-    this.work = new StepFiles(`${place.folder}tool/`)
+    this.#work = this.#newWork()
     this.state = new ValueNotifier<EditState>({ history, tool: null })
     this.#folder = folder
     if (options.isProject) openProjects().set('edit', folder)
@@ -155,7 +156,7 @@ export class EditSession {
       const path = session.#steps.picture(0)
       const opened = await session.#whole.openPhoto(photo, path)
       session.#wholeBase = path
-      session.#showStored(first, opened)
+      session.#showStored(path, opened)
       if (opened.reduced) void showMessageBar(textsOf('editor').photoMadeSmaller)
     })
     return session
@@ -180,6 +181,7 @@ export class EditSession {
   async begin(kind: JobKind): Promise<void> {
     if (this.state.value.tool) await this.end()
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
+    this.#work = this.#newWork()
     this.state.value = opened(this.state.value, kind)
   }
 
@@ -252,6 +254,7 @@ export class EditSession {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = null
+    const work = this.#work
     const from = shownStep(tool.work)
     const fromPath = this.#pathOf(from)
     const id = nextId(tool.work)
@@ -260,7 +263,7 @@ export class EditSession {
       await this.#openDraft()
       const before = await this.#draft.size()
       await edit(this.#draft)
-      const path = this.work.small(id)
+      const path = work.small(id)
       const after = await this.#draft.keepOutput(path)
       this.#draftBase = path
       return {
@@ -268,7 +271,7 @@ export class EditSession {
         distorted: before.width !== after.width || before.height !== after.height,
       }
     })
-    if (this.state.value.tool?.kind !== tool.kind) return
+    if (!this.state.value.tool || this.#work !== work) return
     const step: Step = { id, tool: tool.kind, distorted, job }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
     this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }
@@ -279,13 +282,13 @@ export class EditSession {
     }
     if (this.live.value) void this.drawLive()
     void this.#later(async () => {
-      for (const old of gone.filter((one) => one !== id).toReversed()) await this.work.remove(old)
+      for (const old of gone.filter((one) => one !== id).toReversed()) await work.remove(old)
       await this.#openWhole(fromPath)
       await edit(this.#whole)
-      const path = this.work.picture(id)
+      const path = work.picture(id)
       const size = await this.#whole.keepOutput(path)
       this.#wholeBase = path
-      this.#showStored(step, size)
+      this.#showStored(path, size)
     })
   }
 
@@ -296,6 +299,9 @@ export class EditSession {
     if (!hasResult(this.state.value)) return this.#leaveTool()
     const { price, moment } = creditPriceFor(tool.kind)
     const due = moment === 'onConfirm' ? price : 0
+    // The last known balance would do for the check, but nothing can be taken from it.
+    if (due > 0 && !platform().device.online.value)
+      throw new PlatformError('unavailable', 'Paid steps need a connection')
     if (!(await hasEnoughCredits(due))) throw new InsufficientCreditsError(tool.kind, due)
     if (this.#edit) await this.make(this.#edit)
     await this.#commit()
@@ -316,7 +322,7 @@ export class EditSession {
     const step: Step = { id: nextId(history), tool: tool.kind, distorted, job }
     const gone = history.steps.slice(history.at + 1).map(({ id }) => id)
     const { history: next, files: changes } = renumbered(withStep(history, step))
-    const [steps, work] = [this.#steps, this.work]
+    const [steps, work] = [this.#steps, this.#work]
     const store = async () => {
       // Last first: whenever the page is killed, what is left is a whole history.
       for (const old of gone.toReversed()) await steps.remove(old)
@@ -327,7 +333,7 @@ export class EditSession {
       if (this.#wholeBase === from) this.#wholeBase = to
       await steps.apply(changes)
       await work.clear()
-      this.#showStored(shownStep(next))
+      this.#showStored(steps.picture(shownStep(next).id))
     }
     // At the limit all steps get other numbers: then the files come first.
     if (history.steps.length >= mostSteps) {
@@ -402,6 +408,10 @@ export class EditSession {
     this.release()
   }
 
+  #newWork(): StepFiles {
+    return new StepFiles(`${this.place.folder}tool${++this.#tools}/`)
+  }
+
   get #steps(): StepFiles {
     return new StepFiles(procFolderOf(this.folder))
   }
@@ -443,7 +453,7 @@ export class EditSession {
 
   /** Where a step lies: above the one that a tool was opened on in the working folder. */
   #filesOf(step: Step, { tool, history } = this.state.value): StepFiles {
-    return tool && step.id > shownStep(history).id && tool.work.steps.includes(step) ? this.work : this.#steps
+    return tool && step.id > shownStep(history).id && tool.work.steps.includes(step) ? this.#work : this.#steps
   }
   #pathOf = (step: Step): string => this.#filesOf(step).picture(step.id)
 
@@ -471,7 +481,8 @@ export class EditSession {
   async #leaveTool(): Promise<void> {
     this.state.value = closed(this.state.value)
     this.#endTool()
-    void this.#later(() => this.work.clear())
+    const work = this.#work
+    void this.#later(() => work.clear())
     await this.#show()
   }
 
@@ -507,10 +518,10 @@ export class EditSession {
   }
 
   /** The whole picture of a step is there now: whoever looks closer gets it. */
-  #showStored(step: Step, size?: { width: number; height: number }): void {
+  #showStored(path: string, size?: { width: number; height: number }): void {
     const shown = this.shown.value
-    if (!shown || this.state.value.tool?.previews || currentStep(this.state.value).id !== step.id) return
-    this.shown.value = { ...shown, ...size, path: this.#pathOf(currentStep(this.state.value)) }
+    if (!shown || this.state.value.tool?.previews || this.#pathOf(currentStep(this.state.value)) !== path) return
+    this.shown.value = { ...shown, ...size, path }
   }
 
   async #smallOf(step: Step, state = this.state.value): Promise<ImageBitmap> {
