@@ -64,9 +64,11 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const gone = useValue(session.gone)
   useEffect(() => {
     if (!gone) return
+    // Nobody wants the result any more, which would bring the folder back.
+    void editorJobs(session).cancel()
     void showMessageBar(texts.projectWasDeleted)
     close()
-  }, [gone, close, texts])
+  }, [gone, session, close, texts])
   useShortcuts(session, histories)
   useGuardedWindow(session)
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
