@@ -55,7 +55,7 @@ test('somebody new makes a picture, pays once, and finds it again after a reload
 
   await page.reload()
   await page.getByText('490', { exact: true }).waitFor()
-  await page.getByRole('button', { name: 'Folder' }).click()
+  await page.getByRole('button', { name: 'Folder' }).first().click()
   await expect.poll(() => page.locator('[role=dialog] img, [data-route] li img').count()).toBeGreaterThan(0)
   expect(problems).toEqual([])
 })
@@ -64,8 +64,9 @@ test('a photo is edited, undone, and opens again where it was left', async () =>
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Edit Photo' }).first().click()
   await (await chooser).setFiles(photo)
-  await page.getByRole('button', { name: 'Adjust' }).waitFor()
-  await page.getByRole('button', { name: 'Tune' }).click()
+  const tools = page.locator('#editorTools')
+  await tools.getByRole('button', { name: 'Adjust' }).click()
+  await tools.getByRole('button', { name: 'Tune' }).click()
   await page.getByRole('slider', { name: 'Brightness' }).press('PageUp')
   await page.getByRole('button', { name: 'Apply' }).click()
   const undo = page.getByRole('button', { name: 'Undo' })
@@ -74,7 +75,7 @@ test('a photo is edited, undone, and opens again where it was left', async () =>
   await undo.click()
   await page.getByRole('button', { name: 'Back', exact: true }).click()
 
-  await page.getByRole('button', { name: 'Folder' }).click()
+  await page.getByRole('button', { name: 'Folder' }).first().click()
   await page.locator('[role=dialog] li button, [data-route] li button').first().click()
   await page.getByRole('button', { name: 'Select', exact: true }).last().click()
   await expect.poll(() => page.getByRole('button', { name: 'Redo' }).isEnabled()).toBe(true)
@@ -95,7 +96,7 @@ test('photos become a collage, which is saved and opens again as it was left', a
   expect((await download).suggestedFilename()).toMatch(/^collage_\d+\.png$/)
 
   await page.reload()
-  await page.getByRole('button', { name: 'Folder' }).click()
+  await page.getByRole('button', { name: 'Folder' }).first().click()
   await page.locator('[role=dialog] li button, [data-route] li button').first().click()
   await page.getByRole('button', { name: 'Select', exact: true }).last().click()
   await page.getByRole('button', { name: 'Ratio' }).click()
