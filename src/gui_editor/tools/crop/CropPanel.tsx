@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
+import { type Shape, shapes, writtenShapes } from '@/gui_editor/panels/shapes'
 import { useSession } from '@/gui_editor/session/useSession'
 import { CropStage } from '@/gui_editor/tools/crop/CropStage'
 import {
@@ -9,8 +10,6 @@ import {
   changesNothing,
   cropOf,
   mirroredCut,
-  type Ratio,
-  ratios,
   shaped,
   turnedRight,
   wholePicture,
@@ -33,21 +32,21 @@ export function Panel() {
   const [{ image, width, height }] = useState(() => session.shown.value!)
   const longer = Math.max(width, height)
   const sides = { width: width / longer, height: height / longer }
-  const [chosen, setChosen] = useState<{ cut: Cut; ratio: Ratio }>({ cut: wholePicture(sides), ratio: 'free' })
+  const [chosen, setChosen] = useState<{ cut: Cut; ratio: Shape }>({ cut: wholePicture(sides), ratio: 'free' })
   // An undo takes everything back.
   const { cut, ratio } =
     tool?.previews || changesNothing(sides, chosen.cut) ? chosen : { cut: wholePicture(sides), ratio: 'free' as const }
 
-  const ratioOf = (name: Ratio, { turns }: Cut) => {
+  const ratioOf = (name: Shape, { turns }: Cut) => {
     const own = turns % 2 ? height / width : width / height
-    return name === 'ratio' ? own : ratios[name]
+    return name === 'ratio' ? own : shapes[name]
   }
   const change = (next: Cut, name = ratio) => {
     setChosen({ cut: next, ratio: name })
     if (changesNothing(sides, next)) session.preview(null)
     else session.keepAtConfirm((vision) => vision.crop(cropOf(sides, next)))
   }
-  const choose = (name: Ratio, from = cut) => {
+  const choose = (name: Shape, from = cut) => {
     const shape = ratioOf(name, from)
     change(shape === null ? from : shaped(sides, from, shape), name)
   }
@@ -58,22 +57,14 @@ export function Panel() {
     else choose(ratio, next)
   }
 
-  const names: Record<Ratio, string> = {
+  const names: Record<Shape, string> = {
     ratio: texts.original,
     free: texts.freeShape,
     story: texts.story,
     portrait: texts.portrait,
-    oneOne: '1:1',
-    threeFour: '3:4',
-    sixteenNine: '16:9',
-    fiveFour: '5:4',
-    oneTwo: '1:2',
-    twoThree: '2:3',
-    fourThree: '4:3',
-    nineTwenty: '9:20',
-    threeTwo: '3:2',
+    ...writtenShapes,
   }
-  const options = (Object.keys(ratios) as Ratio[]).map((key) => ({ key, label: names[key], icon: key }))
+  const options = (Object.keys(shapes) as Shape[]).map((key) => ({ key, label: names[key], icon: key }))
   return (
     <div className={styles.panel}>
       <CropStage

@@ -23,24 +23,6 @@ export interface Cut {
   readonly mirrored: boolean
 }
 
-/** Width over height; `ratio` is the picture's own, and `free` none. */
-export const ratios = {
-  ratio: null,
-  free: null,
-  story: 9 / 16,
-  portrait: 3 / 4,
-  oneOne: 1,
-  threeFour: 3 / 4,
-  sixteenNine: 16 / 9,
-  fiveFour: 5 / 4,
-  oneTwo: 1 / 2,
-  twoThree: 2 / 3,
-  fourThree: 4 / 3,
-  nineTwenty: 9 / 20,
-  threeTwo: 3 / 2,
-} as const
-export type Ratio = keyof typeof ratios
-
 export const wholePicture = (sides: Sides): Cut => ({
   frame: { x: 0, y: 0, ...sides },
   turns: 0,

@@ -5,35 +5,16 @@ import { OverStage } from '@/gui_editor/canvas/OverPicture'
 import { ApplyButtonBar } from '@/gui_editor/panels/ApplyButtonBar'
 import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
+import { type Shape, shapes, writtenShapes } from '@/gui_editor/panels/shapes'
 import { hasResult } from '@/gui_editor/session/editState'
 import { useSession } from '@/gui_editor/session/useSession'
 import { AiTool, useStart } from '@/gui_editor/tools/ai/AiTool'
 import { flowRequest } from '@/gui_editor/tools/ai/requests'
-import {
-  bordersOf,
-  dragged,
-  type Frame,
-  isEmpty,
-  noBorders,
-  type Shape,
-  shapes,
-} from '@/gui_editor/tools/outPaint/borders'
+import { bordersOf, dragged, type Frame, isEmpty, noBorders } from '@/gui_editor/tools/outPaint/borders'
 import styles from '@/gui_editor/tools/outPaint/OutPaintPanel.module.css'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
-
-const written: { readonly [shape in Shape]?: string } = {
-  oneOne: '1:1',
-  threeFour: '3:4',
-  sixteenNine: '16:9',
-  fiveFour: '5:4',
-  oneTwo: '1:2',
-  twoThree: '2:3',
-  fourThree: '4:3',
-  nineTwenty: '9:20',
-  threeTwo: '3:2',
-}
 
 /** Makes the photo go on beyond its edges. */
 export function Panel() {
@@ -60,7 +41,7 @@ function OutPaint() {
     setFrame({ shape, zoom: 0, place: 0.5, free: noBorders })
   }
   const names: { readonly [shape in Shape]?: string } = {
-    ...written,
+    ...writtenShapes,
     ratio: texts.ratio,
     free: texts.freeShape,
     story: texts.story,
