@@ -1,7 +1,8 @@
 import type { Box, Face } from '@/engine/vision/models'
-import { type CoarseMask, enlarged, refinedMask } from '@/engine/vision/refinedMask'
+import { type CoarseMask, refinedMask } from '@/engine/vision/refinedMask'
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
+import { stretched } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 import { smoothStep } from '@/platform/numbers'
 
@@ -33,7 +34,8 @@ export async function findPerson(
   mask.data.forEach((value, at) => {
     mask.data[at] = decided(value)
   })
-  return refinedMask(picture, mask, breathe)
+  await breathe()
+  return refinedMask(picture, mask)
 }
 
 /** Doubt would show as haze over the background: it is settled here, and soft edges come from the picture. */
@@ -67,7 +69,7 @@ function addLook(mask: CoarseMask, look: CoarseMask, part: Box, scale: number): 
   const top = Math.round(part.y * scale)
   const width = Math.min(mask.width - left, Math.max(1, Math.round(part.width * scale)))
   const height = Math.min(mask.height - top, Math.max(1, Math.round(part.height * scale)))
-  const values = enlarged(look, width, height)
+  const values = stretched(look.data, look.width, look.height, width, height)
   // No fading where the look ends with the picture.
   const across = edgeWeights(width, left > 0, left + width < mask.width)
   const down = edgeWeights(height, top > 0, top + height < mask.height)

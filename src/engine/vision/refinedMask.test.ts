@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { enlarged, refinedMask } from '@/engine/vision/refinedMask'
+import { refinedMask } from '@/engine/vision/refinedMask'
+import { stretched } from '@/engine/vision/trained/colourFit'
 
-test('a coarse mask takes on the edges of the picture', async () => {
+test('a coarse mask takes on the edges of the picture', () => {
   const [width, height] = [600, 400]
   const data = new Uint8ClampedArray(width * height * 4).fill(255)
   const inside = (x: number, y: number) => Math.hypot(x - 300, y - 200) < 120
@@ -12,8 +13,8 @@ test('a coarse mask takes on the edges of the picture', async () => {
   const mask = { width: 120, height: 80, data: new Float32Array(9600) }
   for (let at = 0; at < 9600; at++) mask.data[at] = inside((at % 120) * 5, Math.floor(at / 120) * 5 + 2.5) ? 1 : 0
 
-  const refined = await refinedMask({ width, height, data }, mask, async () => {})
-  const coarse = enlarged(mask, width, height)
+  const refined = refinedMask({ width, height, data }, mask)
+  const coarse = stretched(mask.data, mask.width, mask.height, width, height)
   const errorOf = (valueAt: (at: number) => number) => {
     let sum = 0
     for (let at = 0; at < width * height; at++)
