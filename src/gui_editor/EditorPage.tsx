@@ -3,7 +3,7 @@ import { toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { resetToPage } from '@/app/routing/pages'
-import { usePortraitLayout } from '@/app/screen'
+import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import type { Tool, ToolbarGroup } from '@/app/tools'
 import { creditPriceFor } from '@/credits/prices'
@@ -30,6 +30,8 @@ import { useValue } from '@/platform/notifier'
 
 const photoGroups: readonly ToolbarGroup[] = ['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust']
 
+const lowestUpright = 500
+
 interface EditorPageProps {
   session: EditSession
   /** The tool that opens with the page. */
@@ -41,7 +43,9 @@ interface EditorPageProps {
 /** Where a photo is edited: its canvas, the tools, and the panel of the open one. */
 export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const texts = useTexts('common')
-  const upright = usePortraitLayout()
+  const { width, height } = useScreenMetrics()
+  // On a phone that lies on its side a panel below the picture would leave no room for it.
+  const upright = usePortraitLayout() && !(height < lowestUpright && width > height)
   const state = useValue(session.state)
   const shown = useValue(session.shown)
   useValue(remoteConfig().ready)

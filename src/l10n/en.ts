@@ -770,6 +770,7 @@ export const en = {
     cropFrame: 'Frame of the picture',
     cropSide: 'Drag to crop',
     keepSharp: 'Keep sharp',
+    onlyPeople: 'Only people',
     nobodySharp: 'There is no person in this photo. Mark what stays sharp.',
     swell: 'Swell',
     shrink: 'Shrink',

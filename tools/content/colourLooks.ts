@@ -78,7 +78,7 @@ export const groups: Record<string, Group> = {
       Ash: { grey: [0.3, 0.55, 0.15], contrast: -0.1, fade: 0.08, soft: 0.03 },
       Marble: { grey: [0.55, 0.4, 0.05], exposure: 0.12, contrast: 0.1 },
       Storm: { grey: [0.62, 0.42, -0.04], contrast: 0.22, exposure: -0.06 },
-      Sepia: { grey: [0.35, 0.5, 0.15], contrast: 0.04, fade: 0.04, warm: 0.032, rose: 0.016 },
+      Sepia: { grey: [0.35, 0.5, 0.15], contrast: 0.04, fade: 0.04, warm: 0.03, rose: 0.014, lights: [70, 0.045] },
       Cobalt: { grey: [0.32, 0.54, 0.14], contrast: 0.12, warm: -0.018, rose: -0.003 },
     },
   },

@@ -35,6 +35,7 @@ export async function createStillCompositor(): Promise<StillCompositor> {
     setBokehMaskPng: (mask) => call('setBokehMaskPng')(new Uint8Array(mask)),
     removeBokeh: call('removeBokeh'),
     setMoves: call('setMoves'),
+    setApart: call('setApart'),
     process: call('process'),
     destroy() {
       picture.remove()

@@ -1,7 +1,7 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { kernelText } from '@/engine/gpu/kernelText'
 import type { Moves } from '@/engine/gpu/moves'
-import { type BokehShape, Passes, type Tune } from '@/engine/gpu/passes'
+import { type Apart, type BokehShape, Passes, type Tune } from '@/engine/gpu/passes'
 import { maskPixels } from '@/engine/pixels'
 import { bokehShapes } from '@/engine/vision/codes'
 import type { Pixels } from '@/platform/codec'
@@ -23,6 +23,7 @@ export class StillStage {
   #source: Layer | null = null
   #mask: Layer | null = null
   #moves: Layer | null = null
+  #apart: Awaited<ReturnType<Passes['uploadApart']>> | null = null
   #tune: Tune = {}
   #bokeh = { shape: 'circle' as BokehShape, radius: 0, intensity: 0 }
   #drawing = false
@@ -38,9 +39,9 @@ export class StillStage {
     if (old) this.#gpu.release(old)
   }
 
-  addEffect(shader: string, name: string): void {
+  addEffect(shader: string, name: string, hook?: string): void {
     this.#removeEffect(name)
-    this.#effects.set(name, { text: kernelText(shader), intensity: 1 })
+    this.#effects.set(name, { text: kernelText(shader, hook), intensity: 1 })
   }
 
   setEffectLut(name: string, lut: Float32Array, size: number): void {
@@ -84,6 +85,12 @@ export class StillStage {
     this.#moves = moves && this.#gpu.uploadGrid(moves.values, moves.columns, moves.rows)
   }
 
+  async setApart(apart: Apart | null): Promise<void> {
+    const layers = apart && (await this.#passes.uploadApart(apart))
+    if (this.#apart) this.#passes.releaseApart(this.#apart)
+    this.#apart = layers
+  }
+
   /** Draws with the next frame, once for however many calls came until then. */
   process(): void {
     if (this.#drawing) return
@@ -99,10 +106,10 @@ export class StillStage {
     if (!source) return
     let layer = source
     for (const { text, ...values } of this.#effects.values())
-      if (values.intensity > 0) layer = this.#passes.kernel(layer, source, text, values)
+      if (values.intensity > 0) layer = this.#passes.kernel(layer, source, text, { ...values, people: this.#mask })
     layer = this.#passes.tune(layer, source, this.#tune)
     if (this.#mask && this.#bokeh.radius > 0) layer = this.#passes.bokeh(layer, source, this.#mask, this.#bokeh)
-    if (this.#moves) layer = this.#passes.warp(layer, source, this.#moves)
+    if (this.#moves) layer = this.#passes.warp(layer, source, this.#moves, undefined, this.#apart)
     this.#gpu.show(layer)
     if (layer !== source) this.#gpu.release(layer)
   }

@@ -1,4 +1,5 @@
 import type { Moves } from '@/engine/gpu/moves'
+import type { Apart } from '@/engine/gpu/passes'
 import type { Picture } from '@/platform/camera'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
@@ -256,15 +257,16 @@ export interface Thumb {
 export interface StillCompositor extends Picture {
   // compositor_image_…: live photo previews of at most 2 megapixels
   setSource(image: ImageBitmap | Pixels): void
-  addEffect(shader: string, name: 'lut_filter' | 'image_effect'): void
+  addEffect(shader: string, name: 'lut_filter' | 'image_effect', hook?: string): void
   setEffectLut(name: 'lut_filter', lut: Float32Array, size: number): void
   configureEffect(name: 'lut_filter' | 'image_effect', values: { intensity: number }): void // 0 to 1
   clearEffects(): void
   setTune(values: Params & { vignette?: number }): void
   setBokeh(bokeh: { shape: number; radius: number; intensity: number }): void
-  setBokehMaskPng(mask: Uint8Array): void
+  setBokehMaskPng(mask: Uint8Array): void // the hooks of effects see people there, too
   removeBokeh(): void
   setMoves(moves: Moves | null): void // bends the picture
+  setApart(apart: Apart | null): void // then only people move
   process(): void // draws, once per display frame
   destroy(): void
 }

@@ -41,19 +41,36 @@ vec4 kernelLut(vec3 c) {  // texel centres, so that an identity table changes no
 }
 `
 
-/** A compute kernel as a fragment shader. */
-export const kernelText = (source: string): string =>
+/** What a hook gets: the pixel before and after the effect, and how much of it is a person. */
+const hookFront = `
+uniform sampler2D personImage; uniform float peopleKnown;
+vec3 hook(ivec2 at, vec3 before, vec3 made, float person);
+void hookedStore(ivec2 at, vec4 c) {
+  float person = peopleKnown > 0.0 ? texture(personImage, (vec2(at) + 0.5) / kernelFrame.zw).r : 0.0;
+  kernelStore(vec4(hook(at, kernelLoad(at).rgb, c.rgb, person), c.a));
+}
+#undef imageStore
+#define imageStore(image, at, color) hookedStore(at, color)
+`
+
+/** A compute kernel as a fragment shader. A hook has the last word on each pixel, since it knows where people stand. */
+export const kernelText = (source: string, hook = ''): string =>
   front +
+  (hook && hookFront) +
   source
     .replace(/^[ \t]*#version.*$/gm, '')
     .replace(/\bprecision\s+\w+\s+\w+\s*;/g, '')
     .replace(/\blayout\s*\([^)]*\)[^;]*;/g, '')
     .replace(/\buniform\s+(\w+\s+)?sampler3D\s+uLut\s*;/g, '')
     .replace(/\bgl_GlobalInvocationID\b/g, 'uvec3(gl_FragCoord.xy + kernelFrame.xy, 0)')
-    .replace(/\btexture\s*\(\s*uLut\s*,/g, 'kernelLut(')
+    .replace(/\btexture\s*\(\s*uLut\s*,/g, 'kernelLut(') +
+  hook
 
 /** Whether a kernel looks at the picture out of focus, too. */
 export const looksSoft = (text: string): boolean => text.includes('softLoad(', front.length)
+
+/** How much larger than on the picture an effect's pattern stands on a small sample, where nobody would see it. */
+export const sampleZoom = (source: string): number => Number(/#define sampleZoom ([\d.]+)/.exec(source)?.[1] ?? 1)
 
 /** The kernel of a filter: looks each colour up in the table and mixes what stands there in. */
 export const tableKernel = `

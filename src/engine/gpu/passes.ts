@@ -20,12 +20,25 @@ const wholeOf = ({ width, height }: Layer): Frame => ({ x: 0, y: 0, width, heigh
 /** The whole of a picture's adjustments; those that are absent or 0 change nothing. */
 export type Tune = Params & { vignette?: number }
 
+/**
+ * Where white becomes brighter than white, light parts lean towards it from here on, and dark ones towards black: cut off,
+ * faces would lose their features.
+ */
+const shoulder = 0.75
+
 const tuneText = `${passFront}
 uniform vec4 red; uniform vec4 green; uniform vec4 blue; uniform float vignette; uniform vec4 frame;
+vec3 leaning(vec3 c, vec3 white) {
+  vec3 room = max(white, 1.0) - ${shoulder};
+  vec3 above = clamp((c - ${shoulder}) / room, 0.0, 1.0);
+  return mix(c, 1.0 - ${1 - shoulder} * pow(1.0 - above, room / ${1 - shoulder}), step(${shoulder}, c));
+}
 void main() {
   vec4 c = texture(image, uv);
   vec4 straight = vec4(c.a > 0.0 ? c.rgb / c.a : c.rgb, 1.0);
-  vec3 tuned = clamp(vec3(dot(red, straight), dot(green, straight), dot(blue, straight)), 0.0, 1.0);
+  vec3 tuned = vec3(dot(red, straight), dot(green, straight), dot(blue, straight));
+  tuned = leaning(tuned, vec3(dot(red, vec4(1.0)), dot(green, vec4(1.0)), dot(blue, vec4(1.0))));
+  tuned = clamp(1.0 - leaning(1.0 - tuned, 1.0 - vec3(red.a, green.a, blue.a)), 0.0, 1.0);
   vec2 away = frame.xy + uv * vec2(textureSize(image, 0)) - frame.zw * 0.5;
   float edge = smoothstep(0.35, 1.05, length(away) / length(frame.zw * 0.5));
   tuned = vignette > 0.0 ? tuned * (1.0 - vignette * edge) : tuned + (1.0 - tuned) * -vignette * edge;
@@ -100,6 +113,40 @@ void main() {
   vec2 move = moveAt((frame.xy + at) / frame.zw) * max(frame.z, frame.w);
   color = move == vec2(0.0) ? texture(image, uv) : sharpAt(at + move);
 }`
+
+/** The same where only people move: `behind` is the picture without them, `cover` tells where that is needed. */
+const apartText = `${warpText.slice(0, warpText.indexOf('void main'))}
+uniform sampler2D people; uniform sampler2D cover; uniform sampler2D behind;
+vec4 behindAt(vec2 at) {
+  vec2 place = (frame.xy + at) / frame.zw;
+  return mix(sharpAt(at), texture(behind, place), smoothstep(0.02, 0.12, texture(cover, place).r));
+}
+void main() {
+  vec2 at = uv * vec2(textureSize(image, 0));
+  vec2 from = at + moveAt((frame.xy + at) / frame.zw) * max(frame.z, frame.w);
+  if (from == at) { color = texture(image, uv); return; }
+  float person = texture(people, (frame.xy + from) / frame.zw).r;
+  vec4 c = sharpAt(from);
+  vec4 rest = behindAt(at);
+  // At a soft edge what was behind it is exchanged. Beyond it nothing may follow, or lines would leave shadows.
+  vec3 edge = clamp(c.rgb + (1.0 - person) * (rest - behindAt(from)).rgb, 0.0, c.a);
+  color = mix(rest, vec4(edge, c.a), smoothstep(0.03, 0.35, person));
+}`
+
+/** People in white on black, and the picture without them; both may be smaller than the picture. */
+export interface Apart {
+  readonly people: Blob
+  readonly behind: Blob
+}
+
+interface ApartLayers {
+  readonly people: Layer
+  readonly cover: Layer
+  readonly behind: Layer
+}
+
+/** How far loose hair and soft edges stand off people, as a share of the longer side. */
+const coverShare = 0.008
 
 /** Shows a turned and mirrored part of the picture. */
 const turnText = `${passFront}
@@ -189,7 +236,7 @@ export class Passes {
     from: Layer,
     source: Layer,
     text: string,
-    values: { intensity: number; table?: WebGLTexture },
+    values: { intensity: number; table?: WebGLTexture; people?: Layer | null },
     frame = wholeOf(from),
   ): Layer {
     const { width, height } = from
@@ -200,6 +247,8 @@ export class Passes {
       uResY: frame.height,
       uTime: 0,
       uIntensity: values.intensity,
+      peopleKnown: values.people ? 1 : 0,
+      ...(values.people && { personImage: values.people }),
     }
     const soft = looksSoft(text) ? this.blurred(from, longerSide(frame) * softKernelShare) : null
     const all = {
@@ -299,10 +348,28 @@ export class Passes {
     return layer
   }
 
-  /** Moves the picture's parts as a grid of the whole picture says. */
-  warp(from: Layer, source: Layer, moves: Layer, frame = wholeOf(from)): Layer {
-    const uniforms = { image: from, moves, frame: [frame.x, frame.y, frame.width, frame.height] }
-    return this.#next(from, source, () => this.gpu.draw(warpText, uniforms, from.width, from.height))
+  /** Moves the picture's parts as a grid of the whole picture says; with `apart` only people. */
+  warp(from: Layer, source: Layer, moves: Layer, frame = wholeOf(from), apart?: ApartLayers | null): Layer {
+    const uniforms = { image: from, moves, frame: [frame.x, frame.y, frame.width, frame.height], ...apart }
+    return this.#next(from, source, () =>
+      this.gpu.draw(apart ? apartText : warpText, uniforms, from.width, from.height),
+    )
+  }
+
+  async uploadApart({ people, behind }: Apart): Promise<ApartLayers> {
+    const [mask, rest] = (await Promise.all(
+      [people, behind].map(async (picture) => {
+        const bitmap = await createImageBitmap(picture, { premultiplyAlpha: 'premultiply' })
+        const layer = this.gpu.upload(bitmap)
+        bitmap.close()
+        return layer
+      }),
+    )) as [Layer, Layer]
+    return { people: mask, cover: this.blurred(mask, longerSide(mask) * coverShare), behind: rest }
+  }
+
+  releaseApart({ people, cover, behind }: ApartLayers): void {
+    for (const layer of [people, cover, behind]) this.gpu.release(layer)
   }
 
   /** A part of the layer: `start` is its upper left corner there, `across` and `down` are its directions. */

@@ -123,7 +123,7 @@ test('edits start from the base, not from each other, and neutral ones give it b
   expect(await colorAt(5, 5)).toEqual([55, 155, 205, 255])
   await vision.applyColorTable('tmp/negative.cube', 0)
   expect(await colorAt(5, 5)).toEqual([200, 100, 50, 255])
-  await vision.applyEffect(placeKernel, 1)
+  await vision.applyEffect({ shader: placeKernel }, 1)
   expect([await colorAt(5, 5), await colorAt(15, 5), await colorAt(15, 9)]).toEqual([
     [100, 50, 25, 255],
     [200, 100, 50, 255],
@@ -135,7 +135,7 @@ test('edits start from the base, not from each other, and neutral ones give it b
   await vision.tune({ brightness: 0 })
   expect(await colorAt(5, 5)).toEqual([200, 100, 50, 255])
 
-  await expect(vision.applyEffect('no shader', 1)).rejects.toMatchObject({ code: 'invalid-argument' })
+  await expect(vision.applyEffect({ shader: 'no shader' }, 1)).rejects.toMatchObject({ code: 'invalid-argument' })
   await expect(vision.applyColorTable('tmp/plain.png', 50)).rejects.toMatchObject({ code: 'bad-media' })
   await vision.setBase('tmp/dark.png')
   expect(await colorAt(5, 5)).toEqual([100, 50, 25, 255])

@@ -2,7 +2,7 @@ import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Gpu } from '@/engine/gpu/gpu'
 import { kernelText } from '@/engine/gpu/kernelText'
-import { noMoves, withBulge } from '@/engine/gpu/moves'
+import { noMoves, pushed, withBulge } from '@/engine/gpu/moves'
 import { Passes, reachOfBokeh } from '@/engine/gpu/passes'
 import { type Draw, drawnPicture, turnedPicture } from '@/engine/gpu/wholePicture'
 import { encodedPixels } from '@/engine/pixels'
@@ -99,6 +99,70 @@ test('a bent picture keeps what lies beside the bend, and has no seams', async (
   expect(difference(preview, tiled, 1)).toBe(0)
   const beside = (600 + 400 * 1200) * 4
   expect(preview.data.slice(beside, beside + 600 * 4)).toEqual(small.data.slice(beside, beside + 600 * 4))
+})
+
+/** A white picture of 200 by 200 pixels with rectangles: x, y, width, height and colour. */
+function painted(...parts: [number, number, number, number, string][]): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(200, 200)
+  const context = canvas.getContext('2d')!
+  for (const [x, y, width, height, colour] of [[0, 0, 200, 200, 'white'] as const, ...parts]) {
+    context.fillStyle = colour
+    context.fillRect(x, y, width, height)
+  }
+  return canvas
+}
+const pixelsOf = (canvas: OffscreenCanvas): Pixels => {
+  const { data, width, height } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  return { data: data as Uint8ClampedArray, width, height }
+}
+
+test('where only people move, a line behind them stays straight and goes on where they were', async () => {
+  const picture = pixelsOf(painted([0, 70, 200, 4, 'black'], [70, 60, 60, 140, 'red']))
+  const apart = await passes.uploadApart({
+    people: await painted([0, 0, 200, 200, 'black'], [70, 60, 60, 140, 'white']).convertToBlob(),
+    behind: await painted([0, 70, 200, 4, 'black']).convertToBlob(),
+  })
+  // One shoulder inwards, the other one up, and the wall beside it.
+  const pushes: [from: [number, number], to: [number, number]][] = [
+    [
+      [0.35, 0.36],
+      [0.45, 0.36],
+    ],
+    [
+      [0.6, 0.3],
+      [0.6, 0.2],
+    ],
+    [
+      [0.78, 0.36],
+      [0.78, 0.26],
+    ],
+  ]
+  const moves = pushes.reduce((bent, [from, to]) => pushed(bent, from, to, 0.15, 1), noMoves(1))
+  const grid = passes.gpu.uploadGrid(moves.values, moves.columns, moves.rows)
+  const bend = (kept?: typeof apart) =>
+    drawn(picture, (source, frame) => passes.warp(source, source, grid, frame, kept), 0.2)
+  const [all, people] = [await bend(), await bend(apart)]
+  const colourAt = ({ data }: Pixels, x: number, y: number) => [...data.slice((y * 200 + x) * 4, (y * 200 + x) * 4 + 3)]
+  const dark = (bent: Pixels, x: number) => colourAt(bent, x, 72).every((value) => value < 90)
+  expect([74, 156].map((x) => dark(people, x))).toEqual([true, true])
+  expect(dark(all, 156)).toBe(false)
+  expect(colourAt(people, 120, 52)).toEqual(colourAt(picture, 100, 100))
+})
+
+test('an effect whose hook knows people leaves them out', async () => {
+  const picture = pixelsOf(painted())
+  const black = `void main() { ivec2 at = ivec2(gl_GlobalInvocationID.xy); imageStore(outputImage, at, vec4(0.0, 0.0, 0.0, 1.0)); }`
+  const hook = 'vec3 hook(ivec2 at, vec3 before, vec3 made, float person) { return mix(made, before, person); }'
+  const bitmap = await createImageBitmap(painted([0, 0, 100, 200, 'black']))
+  const people = passes.gpu.upload(bitmap)
+  const draw = (known: typeof people | null): Draw => {
+    const text = kernelText(black, hook)
+    return (source, frame) => passes.kernel(source, source, text, { intensity: 1, people: known }, frame)
+  }
+  const valuesOf = ({ data }: Pixels) => [data[(100 * 200 + 50) * 4], data[(100 * 200 + 150) * 4]]
+  // In tiles, too, each of which sees its own part of the people.
+  expect(valuesOf(await drawn(picture, draw(people), 0, 90))).toEqual([0, 255])
+  expect(valuesOf(await drawn(picture, draw(null)))).toEqual([0, 0])
 })
 
 /** Each pixel tells its place: red is its column, green its row. */

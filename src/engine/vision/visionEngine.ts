@@ -1,5 +1,5 @@
 import type { Moves } from '@/engine/gpu/moves'
-import type { Bokeh, Tune } from '@/engine/gpu/passes'
+import type { Apart, Bokeh, Tune } from '@/engine/gpu/passes'
 import type { Crop } from '@/engine/vision/crop'
 import type { MakeUp } from '@/engine/vision/face/makeUp'
 import type { FaceShape } from '@/engine/vision/face/sculpt'
@@ -70,14 +70,14 @@ export interface VisionSession {
   // Edits
   tune(tune: Tune): Promise<void>
   applyColorTable(path: string, percent: number): Promise<void> // a .cube file
-  applyEffect(shader: string, strength: number): Promise<void> // 0 to 1
+  applyEffect(effect: EffectText, strength: number): Promise<void> // 0 to 1
   takeResult(job: JobResult, mostPixels?: number): Promise<void> // in place of the base
   fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
   cutOutPeople(): Promise<void> // the rest becomes transparent
   blurBackground(bokeh: Bokeh, mask?: Blob): Promise<void> // what is white in the mask stays sharp; people without one
   crop(crop: Crop): Promise<void>
   stretch(stretch: Stretch): Promise<void>
-  warp(moves: Moves): Promise<void>
+  warp(moves: Moves, apart?: Apart): Promise<void> // with `apart` only people move
   samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
 
   // Marked parts: a mask is a picture in the shape of the base, white on black
@@ -125,7 +125,13 @@ export type Backdrop =
   | { readonly blurred: ImageBitmap } // the photo that the base was cut out of, out of focus
 
 /** What gives a picture other colours or a pattern: the path of a colour table, or the text of an effect. */
-export type Look = { readonly table: string } | { readonly shader: string }
+export type Look = { readonly table: string } | EffectText
+
+export interface EffectText {
+  readonly shader: string
+  /** What the effect does otherwise where people stand. */
+  readonly hook?: string
+}
 
 /** Shares of the picture's size that are added to its sides; below 0 they are cut off. */
 export interface Borders {

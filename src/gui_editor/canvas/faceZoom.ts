@@ -1,11 +1,34 @@
 import type { FacePlace } from '@/engine/vision/visionEngine'
-import type { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { onStep } from '@/gui_widgets/animated/frames'
+import type { PanZoomController, PanZoomValue } from '@/gui_widgets/images/panZoom'
 import type { Stop } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
 /** So much of the face's width shows on each side of it. */
 const around = 0.5
 const largestScale = 5
+const whole: PanZoomValue = { scale: 1, position: { x: 0, y: 0 } }
+const moveMs = 200
+
+export const showFace = (face: FacePlace, overlay: HTMLElement, zoom: PanZoomController): void =>
+  moveView(zoom, viewOf(face, overlay))
+
+export const showWhole = (zoom: PanZoomController): void => moveView(zoom, whole)
+
+/** A person who zooms meanwhile has their way. */
+function moveView(zoom: PanZoomController, to: PanZoomValue): void {
+  const from = zoom.value
+  let [shown, share] = [from, 0]
+  const between = (one: number, other: number) => one + (other - one) * share
+  const stop = onStep((elapsed) => {
+    if (zoom.value !== shown) return stop()
+    share = Math.min(1, share + elapsed / moveMs)
+    const position = { x: between(from.position.x, to.position.x), y: between(from.position.y, to.position.y) }
+    shown = { scale: between(from.scale, to.scale), position }
+    zoom.value = shown
+    if (share === 1) stop()
+  })
+}
 
 /**
  * Brings a face close until the answer is called, and again when panels change the room. Once a person zooms, that counts.
@@ -15,19 +38,18 @@ export function holdFaceClose(face: FacePlace, overlay: HTMLElement, zoom: PanZo
   let scale = zoom.value.scale
   const observer = new ResizeObserver(() => {
     if (zoom.value.scale !== scale) return observer.disconnect()
-    zoomToFace(face, overlay, zoom)
+    zoom.value = viewOf(face, overlay)
     scale = zoom.value.scale
   })
   observer.observe(overlay)
   return () => {
     observer.disconnect()
-    zoom.value = { scale: 1, position: { x: 0, y: 0 } }
+    zoom.value = whole
   }
 }
 
-function zoomToFace(face: FacePlace, overlay: HTMLElement, zoom: PanZoomController): void {
-  const stage = overlay.parentElement?.parentElement
-  if (!stage) return
+function viewOf(face: FacePlace, overlay: HTMLElement): PanZoomValue {
+  const stage = overlay.parentElement!.parentElement!
   const [width, height] = [overlay.offsetWidth, overlay.offsetHeight]
   const room = face.width * width * around
   const scale = clamp(
@@ -43,7 +65,7 @@ function zoomToFace(face: FacePlace, overlay: HTMLElement, zoom: PanZoomControll
     const reach = Math.max(0, (size * scale - view) / 2)
     return clamp((0.5 - place) * size * scale, -reach, reach)
   }
-  zoom.value = {
+  return {
     scale,
     position: { x: along(face.x, width, stage.offsetWidth), y: along(face.y, height, stage.offsetHeight) },
   }

@@ -1,23 +1,19 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { FaceZoom } from '@/gui_editor/mask/FaceZoom'
 import { MarksLayer } from '@/gui_editor/mask/MarksLayer'
-import { Marks, type MarkTool, maskOf } from '@/gui_editor/mask/marks'
+import { type MarkTool, maskOf } from '@/gui_editor/mask/marks'
 import styles from '@/gui_editor/mask/mask.module.css'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
+import { markIcons, useMarking, useMarkNames } from '@/gui_editor/mask/useMarking'
 import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import { useEditor } from '@/gui_editor/session/useSession'
-import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import type { Point } from '@/gui_widgets/images/panZoom'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 
-const icons: Record<MarkTool, string> = { touch: 'touch', brush: 'brush', lasso: 'lasso', erase: 'subtract' }
+const markTools: readonly MarkTool[] = ['touch', 'brush', 'lasso', 'erase']
 /** The brush in pixels of the screen, at 1 and at 100. */
 const [finest, widest] = [6, 100]
 
@@ -35,75 +31,25 @@ interface MarkupPanelProps {
 }
 
 /** Marks a part of the picture: by brush, lasso or a touch on a thing. Undo takes single marks back. */
-export function MarkupPanel({
-  tools = ['touch', 'brush', 'lasso', 'erase'],
-  action,
-  onDone,
-  onChange,
-  children,
-}: MarkupPanelProps) {
-  const { session, setOwnHistory } = useEditor()
+export function MarkupPanel({ tools = markTools, action, onDone, onChange, children }: MarkupPanelProps) {
+  const { session } = useEditor()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
-  const [marks] = useState(() => new Marks())
-  const things = touchedThings()
-  const ready = useValue(things.ready)
-  const [chosen, setChosen] = useState<MarkTool | null>(null)
+  const names = useMarkNames()
+  const { marks, changes, usable, tool, choose, touch } = useMarking({ tools, onChange })
   const [brush, setBrush] = useState(50)
   const [sizing, setSizing] = useState(false)
-  const changes = useValue(marks.changes)
-  const usable = tools.filter((one) => one !== 'touch' || ready)
-  // What a person has begun with stays, also when touching works meanwhile.
-  const tool = chosen && usable.includes(chosen) ? chosen : usable[0]!
   const across = finest + ((widest - finest) * brush) / 100
 
-  useEffect(() => {
-    if (tools.includes('touch')) void things.study(session)
-  }, [session, things, tools])
-  useEffect(() => {
-    setOwnHistory(marks)
-    return () => setOwnHistory(null)
-  }, [marks, setOwnHistory])
-  const latest = useLatest({ onChange, marked: changes.marks.length > 0 })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the marks themselves have changed
-  useEffect(() => {
-    const { current } = latest
-    if (!current.onChange || !current.marked) return
-    let old = false
-    const mask = marks.isEmpty ? Promise.resolve(null) : maskOf(session.shown.value!, marks.shown)
-    void mask.then((mask) => !old && latest.current.onChange?.(mask))
-    return () => {
-      old = true
-    }
-  }, [changes])
-
-  const choose = (next: MarkTool) => {
-    logAnalyticsEvent('sm_markup_tap', { operation: next })
-    setChosen(next)
-  }
-  const touch = (at: Point) =>
-    runWithBusyIndicator(
-      async () => {
-        const mark = await things.markAt(at, marks.shown)
-        if (mark) marks.add(mark)
-        else await showMessageBar(texts.nothingThere)
-      },
-      { showAfter: 600 },
-    )
   const finish = () =>
     runWithBusyIndicator(async () => {
       await onDone!(await maskOf(session.shown.value!, marks.shown))
       marks.clear()
     })
 
-  const names: Record<MarkTool, string> = {
-    touch: texts.markThing,
-    brush: texts.brush,
-    lasso: texts.lasso,
-    erase: texts.unmark,
-  }
   return (
     <div className={styles.panel}>
       <MarksLayer marks={marks} tool={tool} brush={across} onTouch={(at) => void touch(at)} />
+      <FaceZoom />
       {children}
       <div className={styles.setting}>
         {tool === 'brush' || tool === 'erase' ? (
@@ -121,7 +67,12 @@ export function MarkupPanel({
       </div>
       <div className={styles.tools}>
         <OptionIconStrip
-          options={usable.map((key) => ({ key, label: names[key], icon: icons[key] }))}
+          options={usable.map((key) => ({
+            key,
+            label: names[key],
+            icon: markIcons[key],
+            disabled: key === 'erase' && !changes.at,
+          }))}
           selected={tool}
           onSelect={choose}
         />

@@ -89,12 +89,12 @@ export function paintMarks(canvas: Canvas, { width, height }: Size, marks: reado
 }
 
 function paintStroke(canvas: Canvas, { width, height }: Size, { tool, points, width: thickness }: Mark): void {
-  const [first, ...others] = points
+  const [first] = points
   if (!first) return
   canvas.beginPath()
-  canvas.moveTo(first.x * width, first.y * height)
-  // A line that goes nowhere is a dot.
-  for (const { x, y } of others.length ? others : [first]) canvas.lineTo(x * width, y * height)
+  // A line that goes nowhere would not be drawn, and a tap makes a dot.
+  canvas.moveTo(first.x * width - 0.01, first.y * height)
+  for (const { x, y } of points) canvas.lineTo(x * width, y * height)
   canvas.lineWidth = thickness * Math.max(width, height)
   if (tool === 'lasso') canvas.fill()
   else canvas.stroke()

@@ -75,7 +75,8 @@ const boxStyle = ({ x, y, width, height }: FacePlace): CSSProperties => ({
   height: percent(height),
 })
 
-async function findFaces(vision: VisionSession): Promise<FacePlace[]> {
+/** Where faces are, in shares of the picture. */
+export async function findFaces(vision: VisionSession): Promise<FacePlace[]> {
   const [faces, { width, height }] = [await vision.faces(), await vision.size()]
   return faces.map(
     ({ box }): FacePlace => ({

@@ -43,6 +43,9 @@ export function LookPanel({ config, load }: LookPanelProps) {
   const installed = useRef<{ still: StillCompositor; look: LoadedLook } | null>(null)
   // An undo takes the look away.
   const current = tool?.previews ? chosen : null
+  const asksForPeople = current !== null && 'hook' in current.look.sample && current.look.sample.hook !== undefined
+  const people = useLoaded(asksForPeople ? () => session.ask(peopleIn) : null, [session, asksForPeople])
+  const told = useRef<StillCompositor | null>(null)
 
   const show = (look: LoadedLook, percent: number) =>
     session.preview(
@@ -53,6 +56,10 @@ export function LookPanel({ config, load }: LookPanelProps) {
           look.install(still)
           installed.current = { still, look }
         }
+        if (people && told.current !== still) {
+          still.setBokehMaskPng(people)
+          told.current = still
+        }
         still.configureEffect(look.effect, { intensity: percent / 100 })
       },
     )
@@ -61,6 +68,8 @@ export function LookPanel({ config, load }: LookPanelProps) {
     // What a person has chosen meanwhile shows at once.
     void session.drawLive().then((still) => still && latest.current())
   }, [session, latest])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what shows changes where people stand
+  useEffect(() => void latest.current(), [people, latest])
 
   if (!content) return <ProgressRing size={32} className={styles.waiting} />
   const sectionOf = (item: MediaItem) => content.sections.find(({ mediaItems }) => mediaItems.includes(item))!
@@ -92,6 +101,8 @@ export function LookPanel({ config, load }: LookPanelProps) {
     </div>
   )
 }
+
+const peopleIn = async (vision: VisionSession) => new Uint8Array(await (await vision.personMask()).arrayBuffer())
 
 /** Sharp on every phone. */
 const sampleSide = 144

@@ -9,6 +9,7 @@ export interface IconOption<K extends string = string> {
   readonly icon: string
   /** Marked, since it changes the picture. */
   readonly changed?: boolean
+  readonly disabled?: boolean
 }
 
 interface OptionIconStripProps<K extends string> {
@@ -20,13 +21,14 @@ interface OptionIconStripProps<K extends string> {
 /** What a tool can change, one round button each. */
 export const OptionIconStrip = <K extends string>({ options, selected, onSelect }: OptionIconStripProps<K>) => (
   <div className={styles.strip}>
-    {options.map(({ key, label, icon, changed }) => (
+    {options.map(({ key, label, icon, changed, disabled }) => (
       <button
         key={key}
         type="button"
         className={styles.option}
         aria-pressed={key === selected}
         data-changed={changed || undefined}
+        disabled={disabled}
         onClick={() => onSelect(key)}
       >
         <span className={styles.circle}>

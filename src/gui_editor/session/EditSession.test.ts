@@ -123,9 +123,12 @@ it('keeps what shows when a person just goes on', async () => {
   const session = await EditSession.create('picked/a.png')
   await session.begin('tune')
   session.preview(paint(7))
-  await session.begin('filters')
+  await Promise.all([session.begin('filters'), session.begin('crop')])
   await stored(session)
-  expect([shownValue(session), pictures()]).toEqual([7, [0, 1]])
+  expect([shownValue(session), pictures(), session.state.value.tool?.kind]).toEqual([7, [0, 1], 'crop'])
+  // Nothing to keep: the tool closes at once, and the last tap still counts.
+  await Promise.all([session.begin('filters'), session.begin('tune')])
+  expect(session.state.value.tool?.kind).toBe('tune')
 })
 
 it('lets the oldest step go at the limit, never the photo, and closes the gap of a page that was killed meanwhile', async () => {
@@ -166,11 +169,11 @@ it('goes back to what is stored when a picture cannot be written', async () => {
   expect([shownValue(session), pictures(), session.state.value.history.steps.length]).toEqual([2, [0, 1], 2])
 })
 
-it('keeps paid work unconfirmed without a connection', async () => {
+it('keeps paid work unconfirmed without a connection, and takes its price once for two quick taps', async () => {
   appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
   const session = await EditSession.create('picked/a.png')
   const account = `userCredit/${platform.cloud.auth.user.value!.uid}`
-  platform.cloud.server.documents.patch(account, { pro_gift: 5 })
+  platform.cloud.server.documents.patch(account, { pro_gift: 10 })
   await session.begin('eraser')
   await session.make(paint(2))
   platform.device.online.value = false
@@ -178,10 +181,10 @@ it('keeps paid work unconfirmed without a connection', async () => {
   expect([shownValue(session), session.state.value.tool?.kind]).toEqual([2, 'eraser'])
 
   platform.device.online.value = true
-  await session.confirm()
+  await Promise.all([session.confirm(), session.confirm()])
   await stored(session)
   expect([pictures(), platform.cloud.server.documents.read(account)]).toEqual([
     [0, 1],
-    expect.objectContaining({ pro_gift: 0 }),
+    expect.objectContaining({ pro_gift: 5 }),
   ])
 })

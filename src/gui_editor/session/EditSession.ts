@@ -97,7 +97,11 @@ export class EditSession {
   #waiting = 0
   #failures = 0
   #liveCalls = 0
+  #toolCalls = 0
   #edit: Edit | null = null
+  #confirming: Promise<void> | null = null
+  /** Draws that edit in a live picture. */
+  #showLive: ((still: StillCompositor) => void) | null = null
   /** The files whose pictures the two engine sessions hold. */
   #wholeBase = ''
   #draftBase = ''
@@ -179,7 +183,10 @@ export class EditSession {
 
   /** Opens a tool. What another one has made until now becomes a step, which can be taken back. */
   async begin(kind: JobKind): Promise<void> {
+    const asked = ++this.#toolCalls
     if (this.state.value.tool) await this.end()
+    // Another one was tapped meanwhile.
+    if (asked !== this.#toolCalls) return
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
     this.#work = this.#newWork()
     this.state.value = opened(this.state.value, kind)
@@ -193,6 +200,7 @@ export class EditSession {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = edit
+    this.#showLive = live ?? null
     const previews = edit !== null
     if (tool.previews !== previews) this.state.value = { ...this.state.value, tool: { ...tool, previews } }
     if (live && this.live.value) {
@@ -235,6 +243,8 @@ export class EditSession {
       return null
     }
     still.setSource(source)
+    // What a person has tried while it was made.
+    if (this.#edit) this.#showLive?.(still)
     still.process()
     this.endLive()
     this.live.value = still
@@ -292,8 +302,15 @@ export class EditSession {
     })
   }
 
-  /** The open tool's work becomes one step of the picture, and the tool closes. */
-  async confirm(): Promise<void> {
+  /** The open tool's work becomes one step of the picture, and the tool closes. A second tap meanwhile means the same. */
+  confirm(): Promise<void> {
+    this.#confirming ??= this.#confirm().finally(() => {
+      this.#confirming = null
+    })
+    return this.#confirming
+  }
+
+  async #confirm(): Promise<void> {
     const { tool } = this.state.value
     if (!tool) return
     if (!hasResult(this.state.value)) return this.#leaveTool()

@@ -17,6 +17,7 @@ describe('a text in its box', () => {
   test.each([
     ['breaks between words', 'happy new year', 100, 100, ['happy', 'new', 'year']],
     ['never breaks a word', 'congratulations', 40, 400, ['congratulations']],
+    ['breaks a word that nobody could read', 'x'.repeat(30), 150, 100, ['x'.repeat(15), 'x'.repeat(15)]],
     ['keeps the lines a person made', 'a\n\nb', 100, 100, ['a', '', 'b']],
     ['keeps the point with its word', 'stop. go.', 60, 120, ['stop.', 'go.']],
     ['breaks where no spaces are written', '新年快乐', 50, 110, ['新年', '快乐']],

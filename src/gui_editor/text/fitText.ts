@@ -21,8 +21,20 @@ function unbreakable(paragraph: string): string[] {
     if (before === undefined || breaks) parts.push(word)
     else parts[parts.length - 1] = before + word
   }
-  return parts
+  return parts.flatMap(inPieces)
 }
+
+/** A longer word would make the whole text too small to read. */
+const longestWord = 28
+
+function inPieces(part: string): string[] {
+  const letters = [...new Intl.Segmenter().segment(part)].map(({ segment }) => segment)
+  const count = Math.ceil(part.trimEnd().length / longestWord)
+  if (count < 2) return [part]
+  const each = Math.ceil(letters.length / count)
+  return Array.from({ length: count }, (_, at) => letters.slice(at * each, (at + 1) * each).join(''))
+}
+
 /** Scripts that write no spaces between words. */
 const endless = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}]/u
 
@@ -32,7 +44,7 @@ export interface FittedText {
 }
 
 /**
- * The largest size at which a text fits a box without breaking a word, and its lines there. `widthOf` measures at size 1.
+ * The largest size at which a text fits a box without breaking a word of usual length, and its lines there. `widthOf` measures at size 1.
  * What is drawn is a little smaller than what fits, so that slanted letters stay inside.
  */
 export function fitText(text: string, widthOf: (text: string) => number, width: number, height: number): FittedText {

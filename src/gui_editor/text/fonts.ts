@@ -11,6 +11,9 @@ const fallbackFonts: readonly (readonly [family: string, letters: RegExp])[] = [
   ['NotoSansHebrew-Regular', /\p{Script=Hebrew}/u],
   ['NotoSansThai-Regular', /\p{Script=Thai}/u],
   ['MPLUS1p-Regular', /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u],
+  // Only the characters that Japanese does not write.
+  ['NotoSansSC-Regular', /^(?!.*[\p{Script=Hiragana}\p{Script=Katakana}]).*\p{Script=Han}/su],
+  ['NotoSansKR-Regular', /\p{Script=Hangul}/u],
 ]
 
 const loads = new Map<string, Promise<void>>()

@@ -2,6 +2,7 @@ import type { Placement } from '@/engine/vision/visionEngine'
 import type { TextStylePreset } from '@/gui_editor/text/textStyles'
 import type { StepHistory } from '@/gui_widgets/bars/resultActions'
 import { ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** One text on the picture. */
 export interface TextItem {
@@ -28,7 +29,11 @@ export class TextItemsModel implements StepHistory {
   #at = 0
   #lastKey = 0
 
-  constructor(style: TextStylePreset | null) {
+  constructor(
+    style: TextStylePreset | null,
+    /** The picture's. */
+    readonly size: { readonly width: number; readonly height: number },
+  ) {
     const first: TextItem = { key: 0, text: '', style, place: { x: 0.5, y: 0.5, width: 0.5, height: 0.25, angle: 0 } }
     this.changes = new ValueNotifier<TextItemsState>({ items: [first], selected: 0, typing: true })
     this.#trail = [[first]]
@@ -51,19 +56,23 @@ export class TextItemsModel implements StepHistory {
     this.#set({ items: items.map((item) => (item.key === selected ? { ...item, ...change } : item)) })
   }
 
-  /** A copy of the selected box without its text, a little further down, ready to type into. */
+  /** A copy of the selected box without its text, below it, ready to type into. */
   addAfterSelected(): void {
     const { selected } = this
     if (!selected) return
-    const { place } = selected
-    const next = {
-      ...selected,
-      key: ++this.#lastKey,
-      text: '',
-      place: { ...place, x: Math.min(0.9, place.x + 0.04), y: Math.min(0.9, place.y + place.height * 0.8) },
-    }
+    const next = { ...selected, key: ++this.#lastKey, text: '', place: this.#beside(selected.place) }
     this.#set({ items: [...this.changes.value.items, next], selected: next.key, typing: true })
     this.settle()
+  }
+
+  /** The next line below a box; above it, where the picture ends below. */
+  #beside(place: Placement): Placement {
+    const { width, height } = this.size
+    const step = place.height * Math.max(width, height)
+    const [right, down] = [(-Math.sin(place.angle) * step) / width, (Math.cos(place.angle) * step) / height]
+    const below = { ...place, x: place.x + right, y: place.y + down }
+    const isInside = Math.abs(below.x - 0.5) < 0.45 && Math.abs(below.y - 0.5) < 0.45
+    return isInside ? below : { ...place, x: clamp(place.x - right), y: clamp(place.y - down) }
   }
 
   removeSelected(): void {

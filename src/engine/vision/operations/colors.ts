@@ -1,13 +1,13 @@
 import { readCubeLut } from '@/engine/cubeLut'
-import { Gpu } from '@/engine/gpu/gpu'
-import { kernelText, tableKernel } from '@/engine/gpu/kernelText'
+import { Gpu, type Layer } from '@/engine/gpu/gpu'
+import { kernelText, sampleZoom, tableKernel } from '@/engine/gpu/kernelText'
 import { type Bokeh, Passes, reachOfBokeh, reachOfTune, type Tune } from '@/engine/gpu/passes'
 import { type Draw, drawnPicture } from '@/engine/gpu/wholePicture'
 import { maskPixels } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
 import { greys, withMostPixels } from '@/engine/vision/pictures'
 import type { SessionState } from '@/engine/vision/session'
-import type { Look } from '@/engine/vision/visionEngine'
+import type { EffectText, Look } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import { clamp } from '@/platform/numbers'
@@ -31,7 +31,7 @@ export async function applyColorTable(session: SessionState, path: string, perce
   const { gpu } = passes()
   const texture = gpu.uploadTable(table.values, table.size)
   try {
-    await runKernel(session, tableKernel, percent / 100, 0, texture)
+    await runKernel(session, { shader: tableKernel }, percent / 100, 0, texture)
   } finally {
     gpu.gl.deleteTexture(texture)
   }
@@ -44,34 +44,49 @@ async function tableOf(path: string): Promise<{ size: number; values: Float32Arr
 }
 
 /** An effect may look anywhere: it gets as much around each tile as there is room for. */
-export const applyEffect = (session: SessionState, shader: string, strength: number): Promise<void> =>
-  runKernel(session, shader, strength, 1)
+export const applyEffect = (session: SessionState, effect: EffectText, strength: number): Promise<void> =>
+  runKernel(session, effect, strength, 1)
 
 async function runKernel(
   session: SessionState,
-  shader: string,
+  { shader, hook }: EffectText,
   strength: number,
   reach: number,
   table?: WebGLTexture,
 ): Promise<void> {
   const card = passes()
-  const text = kernelText(shader)
+  const text = kernelText(shader, hook)
   const intensity = clamp(strength)
-  await redraw(session, card, reach, (source, frame) => {
-    const drawn = intensity > 0 ? card.kernel(source, source, text, { intensity, table }, frame) : source
-    if (intensity > 0 && drawn === source) throw new PlatformError('invalid-argument', 'This effect cannot be drawn')
-    return drawn
-  })
+  const people = hook ? await uploadedMask(card, await peopleOf(session)) : null
+  try {
+    await redraw(session, card, reach, (source, frame) => {
+      const drawn = intensity > 0 ? card.kernel(source, source, text, { intensity, table, people }, frame) : source
+      if (intensity > 0 && drawn === source) throw new PlatformError('invalid-argument', 'This effect cannot be drawn')
+      return drawn
+    })
+  } finally {
+    if (people) card.gpu.release(people)
+  }
 }
+
+async function peopleOf(session: SessionState): Promise<Pixels> {
+  const base = session.needBase()
+  return greys(await base.person(), base.pixels)
+}
+
+async function uploadedMask({ gpu }: Passes, mask: Pixels): Promise<Layer> {
+  const bitmap = await createImageBitmap(imageOf(withMostPixels(mask, mostMaskPixels)))
+  const layer = gpu.upload(bitmap)
+  bitmap.close()
+  return layer
+}
+/** One layer on every card. */
+const mostMaskPixels = 4_000_000
 
 /** Puts what the mask leaves out of focus; without a mask people stay sharp. */
 export async function blurBackground(session: SessionState, bokeh: Bokeh, mask?: Blob): Promise<void> {
-  const base = session.needBase()
-  const marked = mask ? await maskPixels(mask) : greys(await base.person(), base.pixels)
   const card = passes()
-  const bitmap = await createImageBitmap(imageOf(withMostPixels(marked, mostMaskPixels)))
-  const layer = card.gpu.upload(bitmap)
-  bitmap.close()
+  const layer = await uploadedMask(card, mask ? await maskPixels(mask) : await peopleOf(session))
   try {
     const draw: Draw = (source, frame) => (bokeh.radius > 0 ? card.bokeh(source, source, layer, bokeh, frame) : source)
     await redraw(session, card, reachOfBokeh(bokeh.radius), draw)
@@ -79,9 +94,6 @@ export async function blurBackground(session: SessionState, bokeh: Bokeh, mask?:
     card.gpu.release(layer)
   }
 }
-/** One layer on every card. */
-const mostMaskPixels = 4_000_000
-
 /** The base in small, once for each look, side by side. A look is a colour table's path or an effect's text. */
 export async function samples(session: SessionState, looks: readonly Look[], side: number): Promise<ImageBitmap> {
   const { pixels } = session.needBase()
@@ -90,22 +102,35 @@ export async function samples(session: SessionState, looks: readonly Look[], sid
   const square = Math.min(pixels.width, pixels.height)
   // Faces stand in the upper part of an upright photo.
   const [x, y] = [Math.round((pixels.width - square) / 2), Math.round((pixels.height - square) / 4)]
-  const small = await createImageBitmap(imageOf(pixels), x, y, square, square, {
-    resizeWidth: side,
-    resizeHeight: side,
-    resizeQuality: 'high',
-    premultiplyAlpha: 'premultiply',
-  })
+  const part = async (picture: Pixels) => {
+    const small = await createImageBitmap(imageOf(picture), x, y, square, square, {
+      resizeWidth: side,
+      resizeHeight: side,
+      resizeQuality: 'high',
+      premultiplyAlpha: 'premultiply',
+    })
+    const layer = gpu.upload(small)
+    small.close()
+    return layer
+  }
   const sheet = new OffscreenCanvas(side * looks.length, side)
   const context = sheet.getContext('2d')!
-  const source = gpu.upload(small)
-  small.close()
+  const source = await part(pixels)
+  const people = looks.some((look) => 'hook' in look && look.hook) ? await part(await peopleOf(session)) : null
   try {
     for (const [at, look] of looks.entries()) {
       const table = 'table' in look ? await tableOf(look.table) : null
       const texture = table ? gpu.uploadTable(table.values, table.size) : undefined
-      const text = kernelText('table' in look ? tableKernel : look.shader)
-      const drawn = card.kernel(source, source, text, { intensity: 1, table: texture })
+      const { shader, hook }: EffectText = 'table' in look ? { shader: tableKernel } : look
+      const wide = side * sampleZoom(shader)
+      const frame = { x: 0, y: 0, width: wide, height: wide }
+      const drawn = card.kernel(
+        source,
+        source,
+        kernelText(shader, hook),
+        { intensity: 1, table: texture, people },
+        frame,
+      )
       gpu.show(drawn)
       context.drawImage(gpu.canvas, at * side, 0)
       if (drawn !== source) gpu.release(drawn)
@@ -113,6 +138,7 @@ export async function samples(session: SessionState, looks: readonly Look[], sid
     }
   } finally {
     gpu.release(source)
+    if (people) gpu.release(people)
   }
   return sheet.transferToImageBitmap()
 }

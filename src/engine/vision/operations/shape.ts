@@ -1,21 +1,24 @@
 import { farthestMove, type Moves } from '@/engine/gpu/moves'
+import type { Apart } from '@/engine/gpu/passes'
 import { turnedPicture } from '@/engine/gpu/wholePicture'
 import { type Crop, partOf } from '@/engine/vision/crop'
 import { type Stretch, stretched } from '@/engine/vision/lines'
 import { passes, redraw } from '@/engine/vision/operations/colors'
 import type { SessionState } from '@/engine/vision/session'
 
-/** Bends the picture as the grid says. */
-export async function warp(session: SessionState, moves: Moves): Promise<void> {
+/** Bends the picture as the grid says; with `apart` only the people in it. */
+export async function warp(session: SessionState, moves: Moves, apart?: Apart): Promise<void> {
   const card = passes()
+  const layers = apart && (await card.uploadApart(apart))
   const grid = card.gpu.uploadGrid(moves.values, moves.columns, moves.rows)
   const farthest = farthestMove(moves)
   try {
     await redraw(session, card, farthest, (source, frame) =>
-      farthest > 0 ? card.warp(source, source, grid, frame) : source,
+      farthest > 0 ? card.warp(source, source, grid, frame, layers) : source,
     )
   } finally {
     card.gpu.release(grid)
+    if (layers) card.releaseApart(layers)
   }
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { logError } from '@/app/logging/log'
 import panels from '@/gui_editor/panels/panels.module.css'
 import { useEditor } from '@/gui_editor/session/useSession'
@@ -41,7 +41,7 @@ async function stylesToOffer(): Promise<TextStylePreset[]> {
 function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
   const { session, overlay, setOwnHistory } = useEditor()
   const { fonts, fontsNotThere } = useTexts('editor')
-  const [model] = useState(() => new TextItemsModel(presets[0] ?? null))
+  const [model] = useState(() => new TextItemsModel(presets[0] ?? null, session.shown.value!))
   const { items, selected, typing } = useValue(model.changes)
 
   useEffect(() => {
@@ -63,21 +63,28 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
   useEffect(() => {
     // A tap beside all texts lets go of the selected one.
     const canvas = overlay?.parentElement
-    const letGo = ({ target }: MouseEvent) => {
-      if (!overlay!.contains(target as Node)) model.finish()
+    const letGo = (event: MouseEvent) => {
+      // What was tapped may have gone with the tap.
+      if (!event.composedPath().includes(overlay!)) model.finish()
     }
     canvas?.addEventListener('click', letGo)
     return () => canvas?.removeEventListener('click', letGo)
   }, [overlay, model])
 
   const style = model.selected?.style
+  const strip = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another font
+  useEffect(() => {
+    const tile = strip.current?.querySelector('[aria-pressed=true]')
+    tile?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
+  }, [style])
   return (
     <div className={panels.panel}>
       {items.map((item) => (
         <TextBox key={item.key} model={model} item={item} selected={item.key === selected} typing={typing} />
       ))}
       {presets.length === 0 && <p className={panels.hint}>{fontsNotThere}</p>}
-      <div className={styles.fonts} role="toolbar" aria-label={fonts}>
+      <div ref={strip} className={styles.fonts} role="toolbar" aria-label={fonts}>
         {presets.map((preset) => (
           <button
             key={preset.id}

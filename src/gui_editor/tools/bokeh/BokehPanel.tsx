@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import type { StillCompositor } from '@/engine/compositor/types'
 import type { BokehShape } from '@/engine/gpu/passes'
-import { maskPixels } from '@/engine/pixels'
 import { bokehShapes } from '@/engine/vision/codes'
-import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import { isEmptyMask } from '@/gui_editor/mask/isEmptyMask'
+import { MarkupStrip } from '@/gui_editor/mask/MarkupStrip'
 import { maskOf } from '@/gui_editor/mask/marks'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
@@ -75,7 +75,7 @@ export function Panel() {
 
   useEffect(() => {
     if (!people) return
-    void isEmpty(people.blob).then((nobody) => {
+    void isEmptyMask(people.blob).then((nobody) => {
       if (!nobody) return
       setMarking(true)
       void showMessageBar(texts.nobodySharp)
@@ -100,24 +100,16 @@ export function Panel() {
       icon: `bokeh${key[0]!.toUpperCase()}${key.slice(1)}`,
     }),
   )
-  const keep = (
-    <Chip className={styles.keep} selected={marking} onClick={() => setMarking(!marking)}>
-      {texts.keepSharp}
-    </Chip>
-  )
-  const slider = (
-    <div className={styles.withChip}>
-      <OptionSlider label={common.blur} value={radius} onChange={(value) => change({ ...chosen, radius: value })} />
-      {keep}
-    </div>
-  )
-  if (marking) {
-    const take = (blob: Blob | null) => void (blob ? readMask(blob).then(setMarked) : setMarked(null))
-    return <MarkupPanel onChange={take}>{slider}</MarkupPanel>
-  }
+  const take = (blob: Blob | null) => void (blob ? readMask(blob).then(setMarked) : setMarked(null))
   return (
     <div className={styles.panel}>
-      {slider}
+      <MarkupStrip label={texts.keepSharp} expanded={marking} onExpand={() => setMarking(true)} onChange={take} />
+      <div className={styles.withChip}>
+        <OptionSlider label={common.blur} value={radius} onChange={(value) => change({ ...chosen, radius: value })} />
+        <Chip className={styles.keep} selected={marking} onClick={() => setMarking(!marking)}>
+          {texts.keepSharp}
+        </Chip>
+      </div>
       <OptionIconStrip
         options={options}
         selected={chosen.shape}
@@ -140,12 +132,4 @@ async function everybody(session: EditSession, people: Blob): Promise<Blob | nul
   context.globalCompositeOperation = 'lighten'
   context.drawImage(other, 0, 0, one.width, one.height)
   return canvas.convertToBlob({ type: 'image/png' })
-}
-
-/** Whether a mask marks less than a thousandth of the picture. */
-async function isEmpty(mask: Blob): Promise<boolean> {
-  const { data } = await maskPixels(mask)
-  let marked = 0
-  for (let at = 0; at < data.length; at += 4) if (data[at]! > 127) marked++
-  return marked < data.length / 4000
 }

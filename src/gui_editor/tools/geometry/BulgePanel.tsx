@@ -3,21 +3,21 @@ import { noMoves, withBulge } from '@/engine/gpu/moves'
 import type { Placement } from '@/engine/vision/visionEngine'
 import { BoxHandles } from '@/gui_editor/canvas/BoxHandles'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
-import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
+import { type BendingProps, useBending } from '@/gui_editor/tools/geometry/bending'
 import styles from '@/gui_editor/tools/geometry/geometry.module.css'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-interface BulgePanelProps {
+interface BulgePanelProps extends BendingProps {
   kind: 'disc' | 'swell' | 'shrink'
-  onEdit: (edit: Edit | null) => void
 }
 
 /** Swells or shrinks what stands in a round part, which can be moved while it does. */
-export function BulgePanel({ kind, onEdit }: BulgePanelProps) {
+export function BulgePanel({ kind, ...bending }: BulgePanelProps) {
   const session = useSession()
+  const bend = useBending(bending)
   const texts = useTexts('editor')
   const { tool } = useValue(session.state)
   const { width, height } = useValue(session.shown)!
@@ -32,14 +32,14 @@ export function BulgePanel({ kind, onEdit }: BulgePanelProps) {
       ...place,
       amount: signed,
     })
-    const edit: Edit | null = by === 0 ? null : (vision) => vision.warp(moves)
-    onEdit(edit)
-    session.preview(edit, (still) => still.setMoves(moves))
+    bend(moves, by !== 0)
   }
   const latest = useLatest(() => amount !== 0 && show(box, amount))
   useEffect(() => {
     void session.drawLive().then((still) => still && latest.current())
   }, [session, latest])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is behind people straightens
+  useEffect(() => void latest.current(), [bending.apart, latest])
   return (
     <>
       <BoxHandles

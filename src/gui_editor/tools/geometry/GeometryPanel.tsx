@@ -5,9 +5,13 @@ import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BandPanel } from '@/gui_editor/tools/geometry/BandPanel'
 import { BulgePanel } from '@/gui_editor/tools/geometry/BulgePanel'
+import { peopleApart } from '@/gui_editor/tools/geometry/bending'
 import { PushPanel } from '@/gui_editor/tools/geometry/PushPanel'
+import { Chip } from '@/gui_widgets/controls/Chip'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
 
 type Kind = 'rows' | 'columns' | 'disc' | 'swell' | 'shrink' | 'push'
 
@@ -16,6 +20,11 @@ export function Panel() {
   const session = useSession()
   const texts = useTexts('editor')
   const [kind, setKind] = useState<Kind | null>(null)
+  const { tool } = useValue(session.state)
+  const bends = kind !== null && kind !== 'rows' && kind !== 'columns'
+  const found = useLoaded(bends ? () => peopleApart(session) : null, [session, bends], { again: tool?.work.at })
+  const [onlyPeople, setOnlyPeople] = useState(true)
+  const apart = (onlyPeople && found) || null
   const [pending, setPending] = useState<{ edit: Edit | null }>({ edit: null })
 
   /** What the last kind has made stays, and can be taken back alone. */
@@ -49,9 +58,14 @@ export function Panel() {
     <div className={styles.panel}>
       {(kind === 'rows' || kind === 'columns') && <BandPanel key={kind} along={kind} onEdit={note} onSettle={settle} />}
       {(kind === 'disc' || kind === 'swell' || kind === 'shrink') && (
-        <BulgePanel key={kind} kind={kind} onEdit={note} />
+        <BulgePanel key={kind} kind={kind} apart={apart} onEdit={note} />
       )}
-      {kind === 'push' && <PushPanel onEdit={note} />}
+      {kind === 'push' && <PushPanel apart={apart} onEdit={note} />}
+      {found && (
+        <Chip className={styles.middle} selected={onlyPeople} onClick={() => setOnlyPeople(!onlyPeople)}>
+          {texts.onlyPeople}
+        </Chip>
+      )}
       <OptionIconStrip options={options} selected={kind} onSelect={(next) => void choose(next)} />
     </div>
   )

@@ -3,8 +3,8 @@ import { type Moves, noMoves, pushed } from '@/engine/gpu/moves'
 import { useStrokes } from '@/gui_editor/canvas/useStrokes'
 import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import styles from '@/gui_editor/panels/panels.module.css'
-import type { Edit } from '@/gui_editor/session/EditSession'
 import { useEditor } from '@/gui_editor/session/useSession'
+import { type BendingProps, useBending } from '@/gui_editor/tools/geometry/bending'
 import { Pushes } from '@/gui_editor/tools/geometry/pushes'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { useTexts } from '@/l10n/useTexts'
@@ -14,7 +14,7 @@ const brush = 56
 const strengths = { gentle: 0.5, strong: 1 }
 
 /** Pushes parts of the picture with the finger. Strokes can be taken back one by one. */
-export function PushPanel({ onEdit }: { onEdit: (edit: Edit | null) => void }) {
+export function PushPanel(bending: BendingProps) {
   const { session, overlay, setOwnHistory } = useEditor()
   const texts = useTexts('editor')
   const [strength, setStrength] = useState<keyof typeof strengths>('gentle')
@@ -24,11 +24,8 @@ export function PushPanel({ onEdit }: { onEdit: (edit: Edit | null) => void }) {
   })
   const stroke = useRef<{ moves: Moves; at: Point; radius: number } | null>(null)
 
-  const show = (moves: Moves) => {
-    const edit: Edit | null = moves === pushes.first ? null : (vision) => vision.warp(moves)
-    onEdit(edit)
-    session.preview(edit, (still) => still.setMoves(moves))
-  }
+  const bend = useBending(bending)
+  const show = (moves: Moves) => bend(moves, moves !== pushes.first)
   const showing = useRef(show)
   showing.current = show
   useEffect(() => {
@@ -40,6 +37,11 @@ export function PushPanel({ onEdit }: { onEdit: (edit: Edit | null) => void }) {
       setOwnHistory(null)
     }
   }, [session, pushes, setOwnHistory])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is behind people straightens
+  useEffect(() => {
+    if (session.state.value.tool?.previews) showing.current(pushes.shown)
+  }, [bending.apart, pushes])
 
   useStrokes({
     start(at) {

@@ -8,13 +8,16 @@ export const Panel = () => <LookPanel config="packages/gui_editor/assets/effects
 async function loadEffect(item: string): Promise<LoadedLook | null> {
   // Older lists name the file of another system, which has its sibling here.
   const path = item.replace('/metal/', '/glsl/').replace('.metal', '.glsl')
+  const hookPath = path.replace('/glsl/', '/').replace('.glsl', '.hook')
+  const { files } = platform()
+  const textOf = async (file: string) => new TextDecoder().decode(await files.read(file))
   try {
-    const shader = new TextDecoder().decode(await platform().files.read(path))
+    const effect = { shader: await textOf(path), hook: files.bundled(hookPath) ? await textOf(hookPath) : undefined }
     return {
-      sample: { shader },
+      sample: effect,
       effect: 'image_effect',
-      install: (still) => still.addEffect(shader, 'image_effect'),
-      apply: (vision, strength) => vision.applyEffect(shader, strength / 100),
+      install: (still) => still.addEffect(effect.shader, 'image_effect', effect.hook),
+      apply: (vision, strength) => vision.applyEffect(effect, strength / 100),
     }
   } catch (error) {
     logWarning(`Failed to load asset: ${path}`, error)

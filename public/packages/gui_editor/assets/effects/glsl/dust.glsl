@@ -4,6 +4,7 @@ layout(local_size_x = 16, local_size_y = 16) in;
 layout(rgba8, binding = 0) readonly uniform highp image2D inputImage;
 layout(rgba8, binding = 1) writeonly uniform highp image2D outputImage;
 uniform float uIntensity;
+#define sampleZoom 2.0
 void main() {
   ivec2 at = ivec2(gl_GlobalInvocationID.xy);
   vec2 place = placeOf(at);
@@ -19,7 +20,7 @@ void main() {
   }
   float line = place.x * 26.0 + 0.12 * noiseAt(vec2(place.y * 3.0, floor(place.x * 26.0)));
   float scratch = 1.0 - smoothstep(0.01, 0.035, abs(fract(line) - 0.5));
-  scratch *= step(0.8, randomAt(vec2(line, 2.0))) * smoothstep(0.45, 0.7, noiseAt(vec2(line, place.y * 4.0)));
-  made += 0.3 * scratch;
+  scratch *= step(0.82, randomAt(vec2(line, 2.0))) * smoothstep(0.55, 0.95, noiseAt(vec2(line, place.y * 5.0)));
+  made += 0.2 * scratch;
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

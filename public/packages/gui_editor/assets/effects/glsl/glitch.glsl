@@ -9,7 +9,7 @@ void main() {
   vec2 place = placeOf(at);
   vec4 color = imageLoad(inputImage, at);
   float strip = floor(place.y * 34.0);
-  float slip = step(0.72, randomAt(vec2(strip, 3.0))) * (randomAt(vec2(strip, 7.0)) - 0.5) * 0.09;
+  float slip = step(0.72, randomAt(vec2(strip, 3.0))) * (randomAt(vec2(strip, 7.0)) - 0.5) * 0.06;
   float wide = step(0.8, randomAt(vec2(floor(place.y * 7.0), 11.0))) * 0.02;
   vec2 from = place + vec2((slip + wide) * uIntensity, 0.0);
   float split = (0.004 + 0.12 * abs(slip)) * uIntensity;

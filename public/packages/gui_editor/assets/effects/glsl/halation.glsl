@@ -9,7 +9,8 @@ void main() {
   vec2 place = placeOf(at);
   vec4 color = imageLoad(inputImage, at);
   vec3 soft = softLoad(at).rgb;
-  float glow = smoothstep(0.38, 0.95, lightOf(soft)) * (1.0 - 0.7 * smoothstep(0.7, 1.0, lightOf(color.rgb)));
-  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - glow * vec3(0.62, 0.2, 0.06));
+  float around = lightOf(soft);
+  float glow = smoothstep(0.3, 0.85, around) * smoothstep(0.0, 0.4, around - 0.75 * lightOf(color.rgb));
+  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - glow * vec3(0.75, 0.22, 0.08));
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

@@ -4,12 +4,13 @@ layout(local_size_x = 16, local_size_y = 16) in;
 layout(rgba8, binding = 0) readonly uniform highp image2D inputImage;
 layout(rgba8, binding = 1) writeonly uniform highp image2D outputImage;
 uniform float uIntensity;
+#define sampleZoom 2.0
 vec3 dots(vec2 place, float angle) {
   mat2 turn = mat2(cos(angle), sin(angle), -sin(angle), cos(angle));
-  vec2 cells = turn * place * 105.0;
+  vec2 cells = turn * place * 135.0;
   vec3 ink = vec3(1.0);
   for (int part = 0; part < 9; part++)
-    ink -= loadAt((floor(cells) + (vec2(part % 3, part / 3) + 0.5) / 3.0) * turn / 105.0).rgb / 9.0;
+    ink -= loadAt((floor(cells) + (vec2(part % 3, part / 3) + 0.5) / 3.0) * turn / 135.0).rgb / 9.0;
   vec3 size = sqrt(clamp(ink, 0.0, 1.0)) * 0.54 + 0.24 * ink * ink * ink * ink;
   return smoothstep(size - 0.2, size + 0.2, vec3(length(fract(cells) - 0.5)) + 0.2 * (1.0 - step(0.01, ink)));
 }

@@ -10,10 +10,12 @@ void main() {
   vec4 color = imageLoad(inputImage, at);
   vec2 size = vec2(imageSize(inputImage)) / float(max(imageSize(inputImage).x, imageSize(inputImage).y));
   vec2 share = place / size;
-  float wave = 0.22 * noiseAt(share * vec2(1.5, 2.2) + 4.0) + 0.08 * noiseAt(share * 5.0);
-  float left = pow(clamp(1.0 - share.x * 1.9 + wave, 0.0, 1.0), 2.0);
-  float right = pow(clamp(1.0 - (1.0 - share.x) * 3.4 + wave - 0.3 * share.y, 0.0, 1.0), 2.0);
-  vec3 light = left * mix(vec3(0.85, 0.16, 0.08), vec3(1.0, 0.62, 0.22), left) + right * vec3(0.75, 0.2, 0.34);
-  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - min(light, 0.92));
+  float wave = noiseAt(share * vec2(1.2, 1.7) + 4.0);
+  // From the lower left corner upwards, and a little at the right.
+  float near = share.x * 3.2 + (1.0 - share.y) * 1.1 - 1.1 * wave;
+  float left = exp(-max(near, 0.0) * 1.5) * smoothstep(-0.5, 0.5, near + 0.75);
+  float right = exp(-((1.0 - share.x) * 7.0 + share.y * 2.2));
+  vec3 light = left * mix(vec3(0.8, 0.13, 0.06), vec3(1.0, 0.72, 0.34), left * left) + 0.8 * right * vec3(0.9, 0.24, 0.3);
+  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - 0.88 * light);
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

@@ -8,7 +8,8 @@ void main() {
   ivec2 at = ivec2(gl_GlobalInvocationID.xy);
   vec2 place = placeOf(at);
   vec4 color = imageLoad(inputImage, at);
-  vec3 made = color.rgb;
+  // Lamps show on nothing white.
+  vec3 made = color.rgb * (1.0 - 0.16 * smoothstep(0.55, 1.0, lightOf(color.rgb)));
   float height = place.y * float(max(imageSize(inputImage).x, imageSize(inputImage).y)) / float(imageSize(inputImage).y);
   for (float layer = 0.0; layer < 3.0; layer++) {
     vec2 cells = place * (5.0 + 2.5 * layer) + layer * 9.7;
@@ -19,7 +20,7 @@ void main() {
       float away = length(cells - middle) / size;
       float disc = (1.0 - smoothstep(0.93, 1.0, away)) * (0.6 + 0.4 * smoothstep(0.6, 0.95, away));
       vec3 lamp = mix(vec3(1.0, 0.62, 0.25), vec3(1.0, 0.36, 0.5), randomAt(cell + 8.0));
-      float strength = 0.4 * step(0.62, randomAt(cell)) * (1.0 - smoothstep(0.15, 0.75, height));
+      float strength = 0.5 * step(0.62, randomAt(cell)) * (1.0 - smoothstep(0.15, 0.75, height));
       made = 1.0 - (1.0 - made) * (1.0 - lamp * disc * strength);
     }
   }

@@ -4,6 +4,7 @@ layout(local_size_x = 16, local_size_y = 16) in;
 layout(rgba8, binding = 0) readonly uniform highp image2D inputImage;
 layout(rgba8, binding = 1) writeonly uniform highp image2D outputImage;
 uniform float uIntensity;
+#define sampleZoom 3.0
 void main() {
   ivec2 at = ivec2(gl_GlobalInvocationID.xy);
   vec2 place = placeOf(at);

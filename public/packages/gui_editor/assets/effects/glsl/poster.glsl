@@ -14,7 +14,7 @@ void main() {
   float light = lightOf(flatColor);
   float steps = light * 5.0;
   float level = (floor(steps) + smoothstep(0.35, 0.65, fract(steps))) / 5.0;
-  vec3 made = mix(vec3(level), flatColor * (level + 0.04) / (light + 0.04), 1.35);
+  vec3 made = mix(vec3(level), flatColor * (level + 0.04) / (light + 0.04), 1.2);
   float edge = lightOf(softLoad(at).rgb) - light;
   made *= 1.0 - 0.75 * smoothstep(0.07, 0.2, edge);
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));

@@ -12,6 +12,7 @@ void main() {
   float band = fract(across * 1.35) * 3.2 - 0.6;
   vec3 colors = clamp(vec3(1.2 - abs(band - 0.25) * 2.6, 1.2 - abs(band - 0.6) * 2.6, 1.2 - abs(band - 0.95) * 2.6), 0.0, 1.0);
   float soft = 0.55 + 0.45 * noiseAt(place * vec2(3.0, 5.0) + 8.0);
-  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - 0.32 * soft * colors);
+  // Light on things: what is dark stays dark.
+  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - soft * colors * (0.05 + 0.6 * lightOf(color.rgb)));
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

@@ -1,0 +1,50 @@
+import { useState } from 'react'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { maskPixels } from '@/engine/pixels'
+import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import type { EditSession } from '@/gui_editor/session/EditSession'
+import { EditorContext, type OpenEditor } from '@/gui_editor/session/useSession'
+import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { ValueNotifier } from '@/platform/notifier'
+
+beforeEach(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
+
+const session = {
+  shown: new ValueNotifier({ width: 200, height: 100 }),
+  ask: async () => [],
+} as unknown as EditSession
+const zoom = new PanZoomController()
+
+function Editor({ onChange }: { onChange: (mask: Blob | null) => void }) {
+  const [overlay, setOverlay] = useState<HTMLElement | null>(null)
+  return (
+    <EditorContext value={{ session, overlay, zoom, setOwnHistory: () => {} } as unknown as OpenEditor}>
+      <div ref={setOverlay} style={{ position: 'relative', inlineSize: 200, blockSize: 100 }} />
+      <MarkupPanel tools={['brush', 'erase']} onChange={onChange} />
+    </EditorContext>
+  )
+}
+
+it('marks with a tap of the brush, and tells when nothing is marked any more', async () => {
+  const onChange = vi.fn<(mask: Blob | null) => void>()
+  await render(<Editor onChange={onChange} />)
+  const unmark = page.getByRole('button', { name: 'Unmark' })
+  await expect.element(unmark).toBeDisabled()
+
+  const { left, top } = page.getByTestId('marks').element().getBoundingClientRect()
+  zoom.strokes!.begin(new PointerEvent('pointerdown', { clientX: left + 100, clientY: top + 50 }))
+  zoom.strokes!.end()
+  await expect.poll(() => onChange.mock.lastCall?.[0]).toBeInstanceOf(Blob)
+  const { data } = await maskPixels(onChange.mock.lastCall![0]!)
+  expect([data[0], data[(50 * 200 + 100) * 4]]).toEqual([0, 255])
+
+  await unmark.click()
+  await page.getByRole('button', { name: 'Reset' }).click()
+  await expect.poll(() => onChange.mock.lastCall?.[0]).toBeNull()
+  await expect.element(page.getByRole('button', { name: 'Brush' })).toHaveAttribute('aria-pressed', 'true')
+})

@@ -1,0 +1,85 @@
+import { useEffect, useState } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { Marks, type MarkTool, maskOf } from '@/gui_editor/mask/marks'
+import { touchedThings } from '@/gui_editor/mask/touchedThings'
+import { useEditor } from '@/gui_editor/session/useSession'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
+import type { Point } from '@/gui_widgets/images/panZoom'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+export const markIcons: Record<MarkTool, string> = {
+  touch: 'touch',
+  brush: 'brush',
+  lasso: 'lasso',
+  erase: 'subtract',
+}
+
+export function useMarkNames(): Record<MarkTool, string> {
+  const texts = useTexts('editor')
+  return { touch: texts.markThing, brush: texts.brush, lasso: texts.lasso, erase: texts.unmark }
+}
+
+interface MarkingOptions {
+  /** What a person can mark with; the first one is taken as soon as it works. */
+  tools: readonly MarkTool[]
+  /** Whether undo and redo take marks back. */
+  open?: boolean
+  /** Called after every change with what is marked now; nothing when that is nothing. */
+  onChange?: (mask: Blob | null) => void
+}
+
+/** The marks of a tool, and what a person makes them with. */
+export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
+  const { session, setOwnHistory } = useEditor()
+  const { nothingThere } = useTexts('editor')
+  const [marks] = useState(() => new Marks())
+  const things = touchedThings()
+  const ready = useValue(things.ready)
+  const [chosen, setChosen] = useState<MarkTool | null>(null)
+  const changes = useValue(marks.changes)
+  const usable = tools.filter((one) => one !== 'touch' || ready)
+  // What a person has begun with stays, also when touching works meanwhile.
+  const tool = chosen && usable.includes(chosen) ? chosen : usable[0]!
+
+  // Where nothing is marked, nothing can be taken away.
+  useEffect(() => {
+    if (changes.at === 0) setChosen((last) => (last === 'erase' ? 'brush' : last))
+  }, [changes])
+  useEffect(() => {
+    if (tools.includes('touch')) void things.study(session)
+  }, [session, things, tools])
+  useEffect(() => {
+    if (!open) return
+    setOwnHistory(marks)
+    return () => setOwnHistory(null)
+  }, [open, marks, setOwnHistory])
+  const latest = useLatest(onChange)
+  useEffect(
+    () =>
+      marks.changes.listen((now) => {
+        if (!latest.current) return
+        const mask = marks.isEmpty ? Promise.resolve(null) : maskOf(session.shown.value!, marks.shown)
+        // A mask takes a moment to draw: only the newest counts.
+        void mask.then((drawn) => marks.changes.value === now && latest.current?.(drawn))
+      }),
+    [session, marks, latest],
+  )
+
+  const choose = (next: MarkTool) => {
+    logAnalyticsEvent('sm_markup_tap', { operation: next })
+    setChosen(next)
+  }
+  const touch = (at: Point) =>
+    runWithBusyIndicator(
+      async () => {
+        const mark = await things.markAt(at, marks.shown)
+        if (mark) marks.add(mark)
+        else await showMessageBar(nothingThere)
+      },
+      { showAfter: 600 },
+    )
+  return { marks, changes, usable, tool, choose, touch }
+}
