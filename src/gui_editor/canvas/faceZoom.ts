@@ -14,6 +14,8 @@ const largestScale = 5
 export function holdFaceClose(face: FacePlace, overlay: HTMLElement, zoom: PanZoomController): Stop {
   let scale = zoom.value.scale
   const observer = new ResizeObserver(() => {
+    // Hidden while a person compares.
+    if (!overlay.offsetWidth) return
     if (zoom.value.scale !== scale) return observer.disconnect()
     zoomToFace(face, overlay, zoom)
     scale = zoom.value.scale
