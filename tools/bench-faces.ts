@@ -21,6 +21,7 @@ const models = openVisionModels(visionFilesIn('public'))
 const breathe = async () => {}
 
 const tools: Record<string, (picture: Pixels, face: MeasuredFace) => unknown> = {
+  'finding faces': (picture) => models.findFaces(picture),
   sculpt: (picture, face) =>
     sculpted(picture, face, { faceHorSize: -50, eyesSize: 50, rotationHorizontal: 50 }, breathe),
   makeUp: (picture, face) => madeUp(picture, face, { sets: { look: 3, strength: 1 } }, breathe),
@@ -29,6 +30,7 @@ const tools: Record<string, (picture: Pixels, face: MeasuredFace) => unknown> = 
   lighting: async (picture, face) =>
     relit(picture, face, await bustOf(picture, face, models, breathe), face.box, 1, breathe),
   faceBlur: (picture, face) => blurFace({ ...picture, data: picture.data.slice() }, face, 1),
+  'bokeh, which people stay sharp': (picture, face) => models.findPerson(picture, [face]),
 }
 
 const times = new Map(Object.keys(tools).map((name) => [name, [] as number[]]))

@@ -28,6 +28,7 @@ const manifest = (method: string) => `${JSON.stringify({ method })}\n`
 
 const files: Record<string, Uint8Array | string> = {
   'blaze_face.onnx': await packedFile('face_detection_short_range.tflite'),
+  'face_details.onnx': await packedFile('face_landmark_with_attention.tflite'),
   'face_mesh.onnx': await packedFile('face_landmark.tflite'),
   'selfie_segmenter.onnx': await readFile('node_modules/@mediapipe/selfie_segmentation/selfie_segmentation.tflite'),
   'face_impression.bin': await impressionModel(),

@@ -77,8 +77,17 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   useGuardedWindow(session)
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
   useEffect(() => {
-    const timer = setTimeout(() => void touchedThings().study(session), 800)
-    return () => clearTimeout(timer)
+    let isOpen = true
+    const study = async () => {
+      // Whoever opens a face tool finds the faces marked.
+      await session.ask((vision) => vision.prepare('faces')).catch(() => {})
+      if (isOpen) await touchedThings().study(session)
+    }
+    const timer = setTimeout(() => void study(), 800)
+    return () => {
+      isOpen = false
+      clearTimeout(timer)
+    }
   }, [session])
 
   const leave = async () => {

@@ -1,3 +1,4 @@
+import { type DetailModels, withDetails } from '@/engine/vision/faceDetails'
 import type { Box, Face } from '@/engine/vision/models'
 import type { Model } from '@/engine/vision/runtime'
 import { modelInput, type Region, reduced } from '@/engine/vision/sampling'
@@ -22,8 +23,13 @@ const closerRoom = 4
 /** Seen from so near, a real face leaves little doubt. */
 const closeScore = 0.75
 const meshScore = 0.7
-/** Above this a face counts without landmarks too: the landmark model refuses full profiles. */
+/** A face that is surer than this needs no look at the picture upside down. */
 const certainScore = 0.8
+/** Above this a face of a person counts without landmarks too: the landmark model refuses full profiles. */
+const profileScore = 0.75
+/** What the model that finds people sees, and in widths of the face how much of its surroundings. */
+const segmenterSide = 256
+const personRooms = [3, 4]
 /** The landmark model expects the face with this much around it. */
 const meshMargin = 1.5
 
@@ -44,12 +50,18 @@ const anchors = [
   }),
 )
 
-export async function findFaces(
-  picture: Pixels,
-  detector: Model,
-  mesh: Model,
-  breathe: () => Promise<void>,
-): Promise<Face[]> {
+type OpenModel = () => Promise<Model>
+
+export interface FaceModels {
+  readonly detector: Model
+  readonly mesh: Model
+  /** Not every picture needs these. */
+  readonly segmenter: OpenModel
+  readonly details: () => Promise<DetailModels>
+}
+
+export async function findFaces(picture: Pixels, models: FaceModels, breathe: () => Promise<void>): Promise<Face[]> {
+  const { detector } = models
   const small = reduced(picture, searchSide)
   const scale = picture.width / small.width
   let sharp: Pixels | null = null
@@ -86,12 +98,19 @@ export async function findFaces(
     for (const { box, ...rest } of strongest(candidates)) {
       await breathe()
       const full = { x: box.x * scale, y: box.y * scale, width: box.width * scale, height: box.height * scale }
-      const face = await measuredFace(picture, { ...rest, box: full }, mesh)
+      const face = await measuredFace(picture, { ...rest, box: full }, angle, models)
       if (face) faces.push(face)
     }
     if (faces.some((face) => face.score >= certainScore)) break
   }
-  return strongest(faces).sort((one, other) => centreOf(one.box) - centreOf(other.box))
+  const found = strongest(faces).sort((one, other) => centreOf(one.box) - centreOf(other.box))
+  for (const face of found) {
+    if (!face.landmarks) continue
+    await breathe()
+    const region = regionAround(face.box, face.angle)
+    Object.assign(face, await withDetails(picture, region, face.landmarks, await models.details()))
+  }
+  return found
 }
 
 const centreOf = (box: Box): number => box.x + box.width / 2
@@ -145,11 +164,38 @@ function regionAround(box: Box, angle: number): Region {
 }
 
 /** The second look at the landmarks is centred on the face itself, which the detector only met roughly. */
-async function measuredFace(picture: Pixels, candidate: Candidate, mesh: Model): Promise<Face | null> {
-  const first = await readMesh(picture, regionAround(candidate.box, candidate.angle), mesh)
-  const second = first && (await readMesh(picture, regionAround(first.box, first.angle), mesh))
-  if (second) return { ...second, score: candidate.score }
-  return candidate.score >= certainScore ? { ...candidate, landmarks: null } : null
+async function measuredFace(
+  picture: Pixels,
+  candidate: Candidate,
+  upright: number,
+  { mesh, segmenter }: FaceModels,
+): Promise<Face | null> {
+  // In a profile both eyes lie in one place, and their line tells nothing.
+  for (const angle of [candidate.angle, upright]) {
+    const first = await readMesh(picture, regionAround(candidate.box, angle), mesh)
+    const second = first && (await readMesh(picture, regionAround(first.box, first.angle), mesh))
+    if (second) return { ...second, score: candidate.score }
+  }
+  if (candidate.score < profileScore) return null
+  const isPerson = await showsPerson(picture, candidate.box, upright, segmenter)
+  return isPerson ? { ...candidate, landmarks: null } : null
+}
+
+/** Wheels and lamps look like faces too, but no person is there. */
+async function showsPerson(picture: Pixels, { x, y, width, height }: Box, angle: number, segmenter: OpenModel) {
+  const size = Math.max(width, height)
+  const model = await segmenter()
+  let sum = 0
+  for (const room of personRooms) {
+    const region = { x: x + width / 2, y: y + height / 2, size: size * room, angle }
+    const [mask] = await model(modelInput(picture, region, segmenterSide, 0, 1), [1, segmenterSide, segmenterSide, 3])
+    const half = Math.round((0.4 * segmenterSide) / room)
+    const middle = segmenterSide / 2
+    for (let row = middle - half; row < middle + half; row++)
+      for (let column = middle - half; column < middle + half; column++)
+        sum += mask![row * segmenterSide + column]! / (4 * half * half * personRooms.length)
+  }
+  return sum > 0.6
 }
 
 async function readMesh(picture: Pixels, region: Region, mesh: Model): Promise<Face | null> {

@@ -1,4 +1,6 @@
+import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces } from '@/engine/vision/faces'
+import { modelPart } from '@/engine/vision/modelPart'
 import { findPerson } from '@/engine/vision/person'
 import { compileModel, type Model } from '@/engine/vision/runtime'
 import type { Pixels } from '@/platform/codec'
@@ -17,8 +19,12 @@ export interface Face {
   box: Box // forehead to chin, in pixels of the picture
   angle: number // how far the head leans, in radians, clockwise
   score: number // 0 to 1
-  /** 468 points, each x, y, z in pixels of the picture; z grows away from the viewer. A full profile has none. */
+  /**
+   * 478 points, the last ten on the irises, each x, y, z in pixels of the picture; z grows away from the viewer. A full
+   * profile has none.
+   */
   landmarks: Float32Array | null
+  clear?: Clearness
 }
 
 /** Long work awaits this every few milliseconds: a worker reads its messages there, and ends the work by throwing. */
@@ -47,9 +53,20 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
     models.set(name, loading)
     return loading
   }
+  let details: Promise<DetailModels> | null = null
+  const openDetails = (): Promise<DetailModels> => {
+    details ??= loadFile('face_details.onnx').then((bytes) =>
+      openDetailModels((from, to) => compileModel(modelPart(bytes, from, to), loadFile)),
+    )
+    details.catch(() => {
+      details = null
+    })
+    return details
+  }
   const faces = async (picture: Pixels, breathe = withoutPause): Promise<Face[]> => {
     const [detector, mesh] = await Promise.all([model('blaze_face.onnx'), model('face_mesh.onnx')])
-    return findFaces(picture, detector, mesh, breathe)
+    const segmenter = () => model('selfie_segmenter.onnx')
+    return findFaces(picture, { detector, mesh, segmenter, details: openDetails }, breathe)
   }
   return {
     findFaces: faces,

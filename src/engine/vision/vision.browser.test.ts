@@ -69,7 +69,7 @@ describe('people', () => {
     expect(files.entry(`${folder}/proc/0.png`)!.size).toBeGreaterThan(1e6)
     await vision.prepare('faces', 'person', 'faceParts')
     const faces = await vision.faces()
-    expect(faces.map(({ landmarks }) => landmarks?.length)).toEqual(Array(5).fill(468 * 3))
+    expect(faces.map(({ landmarks }) => landmarks?.length)).toEqual(Array(5).fill(478 * 3))
     const { x, y, width, height } = faces[2]!.box
     const places: [number, number][] = [
       [Math.round(x + width / 2), Math.round(y + height / 2)],

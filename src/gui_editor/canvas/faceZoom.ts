@@ -37,6 +37,8 @@ function moveView(zoom: PanZoomController, to: PanZoomValue): void {
 export function holdFaceClose(face: FacePlace, overlay: HTMLElement, zoom: PanZoomController): Stop {
   let scale = zoom.value.scale
   const observer = new ResizeObserver(() => {
+    // Hidden while a person compares.
+    if (!overlay.offsetWidth) return
     if (zoom.value.scale !== scale) return observer.disconnect()
     zoom.value = viewOf(face, overlay)
     scale = zoom.value.scale

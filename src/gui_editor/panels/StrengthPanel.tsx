@@ -3,6 +3,7 @@ import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
 import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
+import { useValue } from '@/platform/notifier'
 
 interface StrengthPanelProps {
   label: string
@@ -13,9 +14,12 @@ interface StrengthPanelProps {
 /** One slider from nothing to all. */
 export function StrengthPanel({ label, edit }: StrengthPanelProps) {
   const session = useSession()
-  const [value, setValue] = useState(0)
+  const { tool } = useValue(session.state)
+  const [chosen, setChosen] = useState(0)
+  // An undo takes it back.
+  const value = tool?.previews ? chosen : 0
   const change = (next: number) => {
-    setValue(next)
+    setChosen(next)
     session.preview(next > 0 ? edit(next / 100) : null)
   }
   return (

@@ -2,9 +2,11 @@ import { useState } from 'react'
 import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
+import { useSession } from '@/gui_editor/session/useSession'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
 
 export interface Adjustment<K extends string> extends Omit<IconOption<K>, 'changed'> {
   readonly min?: number
@@ -28,7 +30,10 @@ interface TuneAdjustPanelProps<K extends string> {
 export function TuneAdjustPanel<K extends string>({ options, initial, onChange }: TuneAdjustPanelProps<K>) {
   const { areas } = useTexts('editor')
   const [selected, setSelected] = useState<K | null>(initial ?? null)
-  const [values, setValues] = useState<Adjustments<K>>({})
+  const { tool } = useValue(useSession().state)
+  const [chosen, setChosen] = useState<Adjustments<K>>({})
+  // An undo takes everything back.
+  const values: Adjustments<K> = tool?.previews ? chosen : {}
   const option = options.find(({ key }) => key === selected)
   const groups = [...new Set(options.flatMap(({ group }) => group ?? []))]
   const [open, setOpen] = useState(option?.group ?? groups[0])
@@ -36,7 +41,7 @@ export function TuneAdjustPanel<K extends string>({ options, initial, onChange }
   const set = (key: K, value: number) => {
     const { [key]: _old, ...others } = values as Record<K, number>
     const next = (value === 0 ? others : { ...others, [key]: value }) as Adjustments<K>
-    setValues(next)
+    setChosen(next)
     onChange(next)
   }
   return (

@@ -94,7 +94,8 @@ async function photographed(name: Name) {
   for (let at = 0; at < width * height; at++) picture.data.set(data.subarray(at * 3, at * 3 + 3), at * 4)
   const [face] = await vision.findFaces(picture)
   if (!face || !isMeasured(face)) throw new Error(`${name} shows no face`)
-  return { picture, face }
+  // Nothing covers these faces, though their plain smiles look so.
+  return { picture, face: { ...face, clear: undefined } }
 }
 
 function sitter(name: Name) {

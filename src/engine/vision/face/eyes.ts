@@ -1,13 +1,17 @@
 import {
+  between,
   boundsOf,
   distanceOf,
-  type FaceFrame,
+  FaceFrame,
+  type MeasuredFace,
   openingOf,
   type Point,
   roomAround,
   type Side,
   sides,
 } from '@/engine/vision/face/geometry'
+import { lightOf, skinNear } from '@/engine/vision/face/paint'
+import { irises } from '@/engine/vision/faceDetails'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 
@@ -20,8 +24,6 @@ export interface Eye {
   readonly inside: (x: number, y: number) => number
 }
 
-/** The iris measures this much of the eye's width, from corner to corner. */
-const irisShares = [0.17, 0.19, 0.21, 0.23, 0.25]
 /** An eye that is flatter than this share of its width is closed. */
 const leastOpen = 0.1
 /** Corners of the eyes: outer and inner; and the lids, from the outer to the inner corner. */
@@ -30,18 +32,50 @@ const lids = {
   left: { upper: [263, 466, 388, 387, 386, 385, 384, 398, 362], lower: [263, 249, 390, 373, 374, 380, 381, 382, 362] },
 } as const
 
-/** The eyes of a face that are open and turned to the viewer. */
-export const eyesOf = (picture: Pixels, frame: FaceFrame): Eye[] =>
-  sides.flatMap((side) => (frame.shows(side) ? (eyeOf(picture, frame, side) ?? []) : []))
+/** Where nothing of an eye can be seen, an answer drifts by so much of the way; the whites of an eye allow for more. */
+const drifts = { covered: 0.4, whites: 0.2, doubt: 0.06 }
 
-function eyeOf(picture: Pixels, frame: FaceFrame, side: Side): Eye | null {
-  const { upper, lower } = lids[side]
-  const [outer, inner] = [frame.at(upper[0]), frame.at(upper[8])]
-  const width = distanceOf(outer, inner)
-  const open = distanceOf(frame.at(upper[4]), frame.at(lower[4]))
-  if (width < 4 || open < width * leastOpen) return null
-  const inside = insideLids(frame, side)
-  return { side, opening: openingOf(frame, side), inside, iris: irisOf(picture, frame, side, inside) }
+/** The eyes of a face that are open, turned to the viewer and uncovered. */
+export const eyesOf = (picture: Pixels, face: MeasuredFace): Eye[] => {
+  const frame = new FaceFrame(face.landmarks)
+  return sides.flatMap((side) => {
+    if (!frame.showsEye(side) || eyeShare(picture, face, frame, side) < 0.5) return []
+    const { upper, lower } = lids[side]
+    const width = distanceOf(frame.at(upper[0]), frame.at(upper[8]))
+    const open = distanceOf(frame.at(upper[4]), frame.at(lower[4]))
+    if (width < 4 || open < width * leastOpen) return []
+    return [{ side, opening: openingOf(frame, side), inside: insideLids(frame, side), iris: irisOf(frame, side) }]
+  })
+}
+
+/** How surely an eye, open or closed, can be seen: 0 behind hair, a hand or dark glasses. */
+export function eyeShare(picture: Pixels, face: MeasuredFace, frame: FaceFrame, side: Side): number {
+  const drift = 1 - (face.clear?.[side] ?? 1)
+  if (drift < drifts.covered - drifts.doubt) return 1
+  const skin = Math.max(1, lightOf(skinNear(picture, frame, frame.at(lids[side].upper[4]))))
+  const iris = irisOf(frame, side)
+  const [dark, pale] = [
+    { sum: 0, count: 1e-6 },
+    { sum: 0, count: 1e-6 },
+  ]
+  for (let index = 1; index < 8; index += 0.25) {
+    const [from, share] = [Math.floor(index), index % 1]
+    const [top, bottom] = (['upper', 'lower'] as const).map((lid) =>
+      between(frame.at(lids[side][lid][from]!), frame.at(lids[side][lid][from + 1]!), share),
+    ) as [Point, Point]
+    for (const down of [0.3, 0.5, 0.7]) {
+      const place = between(top, bottom, down)
+      const away = distanceOf(place, iris) / iris.radius
+      const part = away < 0.8 ? dark : away > 1.15 ? pale : null
+      if (!part) continue
+      part.sum += lightAt(picture, place.x, place.y)
+      part.count++
+    }
+  }
+  const white = pale.sum / pale.count
+  const contrast = (white - dark.sum / dark.count) / Math.max(1, white)
+  const limit = drifts.covered + drifts.whites * smoothStep((contrast * white) / skin, 0.4, 0.5)
+  return 1 - smoothStep(drift, limit - drifts.doubt, limit)
 }
 
 function insideLids(frame: FaceFrame, side: Side): Eye['inside'] {
@@ -72,44 +106,10 @@ function insideLids(frame: FaceFrame, side: Side): Eye['inside'] {
   }
 }
 
-/** Where the darkest disc of the right size lies between the lids, before what is pale. */
-function irisOf(picture: Pixels, frame: FaceFrame, side: Side, inside: Eye['inside']): Eye['iris'] {
-  const { upper, lower } = lids[side]
-  const [outer, inner] = [frame.at(upper[0]), frame.at(upper[8])]
-  // A turned head makes the eye narrower, not the iris smaller.
-  const width = Math.max(distanceOf(outer, inner), frame.height * 0.16)
-  const box = boundsOf([...upper, ...lower].map((landmark) => frame.at(landmark)))
-  const step = Math.max(0.5, width / 44)
-  const samples: { x: number; y: number; light: number }[] = []
-  for (let y = box.y; y < box.y + box.height; y += step)
-    for (let x = box.x; x < box.x + box.width; x += step)
-      if (inside(x, y) > 0.3) samples.push({ x, y, light: lightAt(picture, x, y) })
-  const middle = { x: (outer.x + inner.x) / 2, y: (frame.at(upper[4]).y + frame.at(lower[4]).y) / 2 }
-  let best = { ...middle, radius: width * 0.21, score: -Infinity }
-  for (const share of irisShares) {
-    const radius = share * width
-    for (let u = -0.26; u <= 0.26; u += 0.04) {
-      for (let v = -0.12; v <= 0.12; v += 0.04) {
-        const x = middle.x + width * (u * frame.across.x + v * frame.down.x)
-        const y = middle.y + width * (u * frame.across.y + v * frame.down.y)
-        let [dark, darkCount, pale, paleCount] = [0, 0, 0, 0]
-        for (const sample of samples) {
-          const away = Math.hypot(sample.x - x, sample.y - y) / radius
-          if (away < 0.95) {
-            dark += sample.light
-            darkCount++
-          } else if (away > 1.05 && away < 1.5) {
-            pale += sample.light
-            paleCount++
-          }
-        }
-        if (darkCount < 4 || paleCount < 2) continue
-        const score = pale / paleCount - dark / darkCount - 60 * (u * u + 2 * v * v)
-        if (score > best.score) best = { x, y, radius, score }
-      }
-    }
-  }
-  return { x: best.x, y: best.y, radius: best.radius }
+function irisOf(frame: FaceFrame, side: Side): Eye['iris'] {
+  const [middle, ...rim] = irises[side].map((landmark) => frame.at(landmark)) as [Point, ...Point[]]
+  // A turned head makes it narrower, not smaller.
+  return { ...middle, radius: Math.max(...rim.map((point) => distanceOf(point, middle))) }
 }
 
 /** Every pixel of an eye with how far it lies from the middle of the iris, in radii, and how far inside the lids. */

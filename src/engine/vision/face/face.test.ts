@@ -4,7 +4,9 @@ import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { makeUpAreas } from '@/engine/vision/codes'
 import { blurFace } from '@/engine/vision/face/blur'
+import { eyesOf } from '@/engine/vision/face/eyes'
 import { distanceOf, FaceFrame, isMeasured, type MeasuredFace } from '@/engine/vision/face/geometry'
+import { withEyeColor } from '@/engine/vision/face/irisColor'
 import { looksIn, madeUp } from '@/engine/vision/face/makeUp'
 import { type FaceShape, sculpted } from '@/engine/vision/face/sculpt'
 import { withWhiterTeeth } from '@/engine/vision/face/whitening'
@@ -98,6 +100,35 @@ test('a lipstick replaces that of a whole look', async () => {
     madeUp(picture, face, { sets: { look: 1, strength: 1 }, ...(lips && { lips: { look: lips, strength: 1 } }) }, quiet)
   const [nude, red] = [colorIn(await wear(), 'lips'), colorIn(await wear(4), 'lips')]
   expect(red[0] / red[1]).toBeGreaterThan((1.4 * nude[0]) / nude[1])
+})
+
+test('eyes take another colour inside their lids', () => {
+  const blue = withEyeColor(picture, face, [30, 90, 200], 1)
+  for (const eye of eyesOf(picture, face)) {
+    const { x, y, radius } = eye.iris
+    const at = (Math.round(y) * picture.width + Math.round(x + radius * 0.6)) * 4
+    expect(blue.data[at + 2]! - blue.data[at]!).toBeGreaterThan(picture.data[at + 2]! - picture.data[at]! + 20)
+  }
+  const lids = new FaceFrame(face.landmarks)
+  for (const landmark of [27, 257, 23, 253]) {
+    const { x, y } = lids.at(landmark)
+    const at = (Math.round(y) * picture.width + Math.round(x)) * 4
+    expect(blue.data.slice(at, at + 4)).toEqual(picture.data.slice(at, at + 4))
+  }
+})
+
+test('nothing is painted on what covers an eye', async () => {
+  const covered = { ...picture, data: picture.data.slice() }
+  const frame = new FaceFrame(face.landmarks)
+  const [eye, reach] = [frame.at(159), frame.width * 0.22]
+  for (let y = Math.round(eye.y - reach); y < eye.y + reach; y++)
+    for (let x = Math.round(eye.x - reach); x < eye.x + reach; x++)
+      covered.data.set([96 + (x % 5) * 6, 70 + (x % 5) * 5, 44, 255], (y * picture.width + x) * 4)
+  const found = await faceIn(covered)
+  expect(eyesOf(covered, found).map(({ side }) => side)).toEqual(['left'])
+  const worn = await madeUp(covered, found, { eyeShadow: { look: 8, strength: 1 } }, quiet)
+  const at = (Math.round(eye.y) * picture.width + Math.round(eye.x)) * 4
+  expect(worn.data.slice(at, at + 4)).toEqual(covered.data.slice(at, at + 4))
 })
 
 test('teeth lose their yellow, lips keep their red', () => {

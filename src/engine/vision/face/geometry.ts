@@ -60,6 +60,12 @@ export class FaceFrame {
 
   /** Whether enough of a side shows to work on it. */
   shows = (side: Side): boolean => this.seen[side] > 0.16
+
+  /** Whether an eye shows: that of the far side does longer than its cheek. */
+  showsEye = (side: Side): boolean => {
+    const [right, left] = [distanceOf(this.at(33), this.at(133)), distanceOf(this.at(263), this.at(362))]
+    return this.shows(side) || (side === 'right' ? right / left : left / right) > 0.42
+  }
 }
 
 /** The whole pixels around a box, with room on every side, as far as the picture goes. */

@@ -1,15 +1,18 @@
 import { eachEyePixel, eyesOf } from '@/engine/vision/face/eyes'
-import { FaceFrame, type MeasuredFace } from '@/engine/vision/face/geometry'
+import type { MeasuredFace } from '@/engine/vision/face/geometry'
 import { type Color, lightOf } from '@/engine/vision/face/paint'
 import type { Pixels } from '@/platform/codec'
 import { smoothStep } from '@/platform/numbers'
+
+/** No eye has the full colour of a swatch. */
+const purity = 0.82
 
 /** The picture with the irises in another colour. Pupils, reflections and the pattern of the iris stay. */
 export function withEyeColor(picture: Pixels, face: MeasuredFace, color: Color, strength: number): Pixels {
   const result = { ...picture, data: picture.data.slice() }
   const { data } = result
   const colorLight = Math.max(8, lightOf(color))
-  for (const eye of eyesOf(picture, new FaceFrame(face.landmarks))) {
+  for (const eye of eyesOf(picture, face)) {
     const lights: number[] = []
     eachEyePixel(picture, eye, (at, away) => {
       if (away < 0.95 && away > 0.45) lights.push(lightOf([data[at]!, data[at + 1]!, data[at + 2]!]))
@@ -20,13 +23,19 @@ export function withEyeColor(picture: Pixels, face: MeasuredFace, color: Color, 
     const wanted = middle ** 0.55 * (colorLight * 0.75) ** 0.45
     eachEyePixel(picture, eye, (at, away, share) => {
       const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!])
-      const iris = (1 - smoothStep(away, 0.88, 1.06)) * smoothStep(away, 0.28, 0.46)
-      const reflection = smoothStep(light / middle, 2.2, 3.4)
-      const part = iris * share * strength * (1 - reflection)
+      // In brown eyes and soft photos the pupil can hardly be seen: a pale iris needs one.
+      const pupil = 1 - smoothStep(away, 0.24, 0.42)
+      const reflection = smoothStep(light / middle, 2 - 0.9 * pupil, 3 - 1.4 * pupil)
+      const part = (1 - smoothStep(away, 0.88, 1.06)) * share * strength * (1 - reflection)
       if (part <= 0) return
-      const shade = wanted * (light / middle) ** 0.85 * (1 - 0.35 * smoothStep(away, 0.75, 1))
-      for (let channel = 0; channel < 3; channel++)
-        data[at + channel]! += ((color[channel]! / colorLight) * shade - data[at + channel]!) * part
+      const ring = 1 - 0.35 * smoothStep(away, 0.75, 1)
+      const shade = wanted * (light / middle) ** 0.85 * ring * (1 - 0.8 * pupil)
+      for (let channel = 0; channel < 3; channel++) {
+        const own = data[at + channel]!
+        const tint = (color[channel]! / colorLight) * purity + 1 - purity
+        const value = tint * shade
+        data[at + channel]! += (value + (Math.min(value, own) - value) * pupil - own) * part
+      }
     })
   }
   return result

@@ -82,11 +82,16 @@ export async function relit(
   const result = { width: picture.width, height: picture.height, data: picture.data.slice() }
   const { data } = result
   eachPixel({ box, width, height, data: shades }, picture, (at, shade) => {
+    const strongest = Math.max(data[at]!, data[at + 1]!, data[at + 2]!)
     for (let channel = 0; channel < 3; channel++) {
       const value = data[at + channel]!
-      // What is bright already gains little, so that no skin burns out.
+      // What is bright already gains little, so that no skin burns out; mostly alike in all colours, or it would turn grey.
+      const room = 1 - (0.75 * strongest + 0.25 * value) / 262
+      // Skin in the shade has more colour.
       data[at + channel] =
-        shade > 0 ? value + value * shade * warmth[channel]! * 1.3 * (1 - value / 262) : value * (1 + shade)
+        shade > 0
+          ? value * (1 + 1.3 * shade * warmth[channel]! * room)
+          : value * (1 + shade) * (value / Math.max(1, strongest)) ** (-1.4 * shade)
     }
   })
   return result

@@ -1,4 +1,5 @@
 import type { makeUpAreas } from '@/engine/vision/codes'
+import { eyeShare } from '@/engine/vision/face/eyes'
 import {
   between,
   distanceOf,
@@ -13,7 +14,7 @@ import {
 import { applyPaint, colorOf, type Paint } from '@/engine/vision/face/paint'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
-import { clamp } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export type MakeUpArea = (typeof makeUpAreas)[number]
 
@@ -22,21 +23,28 @@ export type MakeUp = { readonly [area in MakeUpArea]?: { readonly look: number; 
 
 type Look = (frame: FaceFrame) => Paint[]
 
-const on = (frame: FaceFrame, paint: (side: Side, out: number) => Paint | Paint[]): Paint[] =>
-  sides.filter(frame.shows).flatMap((side) => paint(side, side === 'right' ? -1 : 1))
+const on = (
+  frame: FaceFrame,
+  paint: (side: Side, out: number) => Paint | Paint[],
+  shows: (side: Side) => boolean = frame.shows,
+): Paint[] =>
+  sides
+    .filter(shows)
+    .flatMap((side) => [paint(side, side === 'right' ? -1 : 1)].flat().map((one) => ({ ...one, side })))
 
 /** One landmark of the right side, and its twin on the left. */
 const at = (frame: FaceFrame, side: Side, [right, left]: readonly [number, number]): Point =>
   frame.at(side === 'right' ? right : left)
 
-/** An oval from one place to the other. */
-function oval(from: Point, to: Point, breadth: number): Point[] {
+/** An oval from one place to the other; above 0 it is a drop whose tip lies at the second one. */
+function oval(from: Point, to: Point, breadth: number, tip = 0): Point[] {
   const middle = between(from, to)
   const [u, v] = [(to.x - from.x) / 2, (to.y - from.y) / 2]
   const length = Math.max(1e-3, Math.hypot(u, v))
   return Array.from({ length: 20 }, (_, step) => {
     const angle = (step * Math.PI) / 10
-    const [along, beside] = [Math.cos(angle), (Math.sin(angle) * breadth) / 2 / length]
+    const along = Math.cos(angle)
+    const beside = (Math.sin(angle) * (1 - tip * along) * breadth) / 2 / length
     return { x: middle.x + u * along - v * beside, y: middle.y + v * along + u * beside }
   })
 }
@@ -62,6 +70,7 @@ const lipstick =
       strength: stain ? 0.6 : 0.8,
       cover: stain ? 0.2 : 0.7,
       shine: shineOf[finish],
+      on: 'lips',
     }
     if (!liner) return [lips]
     const middle = between(frame.at(13), frame.at(14))
@@ -102,7 +111,7 @@ const blush =
         draped: oval(between(apple, bone, 0.3), between(bone, temple, 0.45), frame.width * 0.13),
         sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.6), frame.width * 0.12),
       }
-      return { ...powder(frame, [shapes[shape]], hex, 0.3), gain: 0.92 }
+      return { ...powder(frame, [shapes[shape]], hex, 0.28, 0.12), gain: 0.94 }
     })
     if (shape !== 'sun') return cheeks
     const nose = oval(frame.moved(frame.at(5), -0.1, 0), frame.moved(frame.at(5), 0.1, 0), frame.height * 0.05)
@@ -116,19 +125,19 @@ const contour =
   (frame) =>
     on(frame, (side, out) => {
       const places: Readonly<Record<ContourPart, Point[]>> = {
-        cheeks: oval(at(frame, side, [132, 361]), at(frame, side, [206, 426]), frame.width * 0.06),
-        jaw: oval(at(frame, side, [58, 288]), at(frame, side, [149, 378]), frame.width * 0.06),
+        cheeks: oval(at(frame, side, [93, 323]), at(frame, side, [207, 427]), frame.width * 0.09, 0.6),
+        jaw: oval(at(frame, side, [58, 288]), at(frame, side, [149, 378]), frame.width * 0.07, 0.3),
         nose: oval(
           frame.moved(frame.at(6), 0.065 * out, 0),
           frame.moved(frame.at(4), 0.08 * out, -0.02),
           frame.width * 0.03,
         ),
-        temples: oval(at(frame, side, [54, 284]), at(frame, side, [162, 389]), frame.width * 0.07),
+        temples: oval(at(frame, side, [54, 284]), at(frame, side, [162, 389]), frame.width * 0.08),
       }
       return parts.map((part) => ({
-        ...powder(frame, [places[part]], hex, strength, part === 'nose' ? 0.028 : 0.06),
-        gain: 0.68,
-        tone: 0.1,
+        ...powder(frame, [places[part]], hex, strength, part === 'nose' ? 0.034 : 0.085),
+        gain: 0.77,
+        tone: 0.7,
       }))
     })
 
@@ -253,7 +262,7 @@ function lidLine(
 const eyeliner =
   (hex: string, options: LinerOptions = {}): Look =>
   (frame) =>
-    on(frame, (side) => lidLine(lidOf(frame, side), hex, options))
+    on(frame, (side) => lidLine(lidOf(frame, side), hex, options), frame.showsEye)
 
 interface LashOptions {
   length?: number
@@ -268,45 +277,52 @@ interface LashOptions {
 const eyelashes =
   ({ length = 1, count = 26, peak = 0.25, uneven = false, under = false, color = '#0d0a0a' }: LashOptions = {}): Look =>
   (frame) =>
-    on(frame, (side) => {
-      const lid = lidOf(frame, side)
-      const along = (line: readonly Point[], place: number) => {
-        const index = Math.min(7, Math.floor(place * 8))
-        return between(line[index]!, line[index + 1]!, place * 8 - index)
-      }
-      const hairs = (line: readonly Point[], up: number, size: number, total: number) =>
-        Array.from({ length: total }, (_, index) => {
-          const place = 0.02 + (0.9 * index) / (total - 1)
-          const root = along(line, place)
-          const even = uneven && index % 3 ? 0.6 : 0.78 + 0.3 * chance(index)
-          const long = size * (1 - 0.62 * Math.min(1, Math.abs(place - peak) / 0.75)) * even
-          // They fan out, and bend upwards.
-          const fan = 0.95 - 1.55 * place + 0.3 * (chance(index + 50) - 0.5)
-          const [bend, tip] = [
-            lid.moved(root, long * fan * 0.62, long * 0.42 * up),
-            lid.moved(root, long * fan, long * up),
-          ]
-          const half = 0.0095
-          return [
-            lid.moved(root, -half, 0),
-            lid.moved(bend, -half * 0.6, 0),
-            tip,
-            lid.moved(bend, half * 0.6, 0),
-            lid.moved(root, half, 0),
-          ]
-        })
-      // Under a lowered lid they point down.
-      const lifted = clamp((distanceOf(lid.lash[4]!, lid.under[4]!) / lid.width - 0.08) / 0.12, -0.5, 1)
-      const lashes: Paint = {
-        shapes: hairs(lid.lash, lifted, 0.2 * length, count),
-        soft: lid.width * 0.01,
-        color: colorOf(color),
-        strength: 0.95,
-        cover: 0.85,
-      }
-      const all = [...lidLine(lid, color, { thick: 0.45 }).map((line) => ({ ...line, strength: 0.5 })), lashes]
-      return under ? [...all, { ...lashes, shapes: hairs(lid.under, -1, 0.085 * length, 16), strength: 0.55 }] : all
-    })
+    on(
+      frame,
+      (side) => {
+        const lid = lidOf(frame, side)
+        const along = (line: readonly Point[], place: number) => {
+          const index = Math.min(7, Math.floor(place * 8))
+          return between(line[index]!, line[index + 1]!, place * 8 - index)
+        }
+        const hairs = (line: readonly Point[], up: number, size: number, total: number) =>
+          Array.from({ length: total }, (_, index) => {
+            const place = 0.02 + (0.9 * index) / (total - 1)
+            const root = along(line, place)
+            const even = uneven && index % 3 ? 0.6 : 0.78 + 0.3 * chance(index)
+            const long = size * (1 - 0.62 * Math.min(1, Math.abs(place - peak) / 0.75)) * even
+            // They fan out, and bend upwards.
+            const fan = 0.95 - 1.55 * place + 0.3 * (chance(index + 50) - 0.5)
+            const [bend, tip] = [
+              lid.moved(root, long * fan * 0.62, long * 0.42 * up),
+              lid.moved(root, long * fan, long * up),
+            ]
+            const half = 0.0095
+            return [
+              lid.moved(root, -half, 0),
+              lid.moved(bend, -half * 0.6, 0),
+              tip,
+              lid.moved(bend, half * 0.6, 0),
+              lid.moved(root, half, 0),
+            ]
+          })
+        // Under a lowered lid they point down.
+        const lifted = clamp((distanceOf(lid.lash[4]!, lid.under[4]!) / lid.width - 0.08) / 0.12, -0.5, 1)
+        const lashes: Paint = {
+          shapes: hairs(lid.lash, lifted, 0.2 * length, count),
+          soft: lid.width * 0.01,
+          color: colorOf(color),
+          strength: 0.95,
+          cover: 0.85,
+        }
+        const all = [...lidLine(lid, color, { thick: 0.45 }).map((line) => ({ ...line, strength: 0.5 })), lashes]
+        return under ? [...all, { ...lashes, shapes: hairs(lid.under, -1, 0.085 * length, 16), strength: 0.55 }] : all
+      },
+      frame.showsEye,
+    )
+
+/** Towards the corners of the eye the colour ends lower. */
+const lidTaper = [0.7, 0.95, 1, 1, 1, 1, 0.9, 0.65, 0.3]
 
 interface ShadowOptions {
   /** How far it goes: 1 to the fold, 2 nearly to the brow. */
@@ -326,35 +342,39 @@ const eyeShadow =
     { height = 1.3, wing = 0, outer, middle, under = false, shine = 1, strength = 0.52 }: ShadowOptions = {},
   ): Look =>
   (frame) =>
-    on(frame, (side) => {
-      const lid = lidOf(frame, side)
-      const coat = (shape: Point[], color: string, soft: number, share = strength): Paint => ({
-        shapes: [shape],
-        soft: lid.width * soft,
-        free: lid.opening,
-        color: colorOf(color),
-        strength: share,
-        cover: 0.65,
-        shine,
-      })
-      const part = (from: number, to: number, top: number) => {
-        const indexes = lidIndexes.slice(from, to + 1)
-        return [
-          ...indexes.map((index) => lid.lash[index]!),
-          ...indexes.toReversed().map((index) => lid.lift(index, top)),
-        ]
-      }
-      const tip = lid.moved(lid.lash[0]!, 0.1 + 0.2 * wing, 0.1 + 0.14 * wing)
-      const coats = [coat([...part(0, 8, height), tip], hex, 0.09)]
-      if (outer) coats.push(coat([...part(0, 3, height * 1.1), tip], outer, 0.1, strength * 0.95))
-      if (middle) coats.push(coat(part(3, 6, 0.95), middle, 0.06, strength * 0.9))
-      if (under) {
-        const line = lid.under.slice(0, 6)
-        const shape = [...line, ...line.map((point) => lid.moved(point, 0, -0.09)).toReversed()]
-        coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.8))
-      }
-      return coats
-    })
+    on(
+      frame,
+      (side) => {
+        const lid = lidOf(frame, side)
+        const coat = (shape: Point[], color: string, soft: number, share = strength): Paint => ({
+          shapes: [shape],
+          soft: lid.width * soft,
+          free: lid.opening,
+          color: colorOf(color),
+          strength: share,
+          cover: 0.65,
+          shine,
+        })
+        const part = (from: number, to: number, top: number) => {
+          const indexes = lidIndexes.slice(from, to + 1)
+          return [
+            ...indexes.map((index) => lid.lash[index]!),
+            ...indexes.toReversed().map((index) => lid.lift(index, top * lidTaper[index]!)),
+          ]
+        }
+        const tip = lid.moved(lid.lash[0]!, 0.1 + 0.2 * wing, 0.1 + 0.14 * wing)
+        const coats = [coat([...part(0, 8, height), tip], hex, 0.12)]
+        if (outer) coats.push(coat([...part(0, 3, height * 1.05), tip], outer, 0.15, strength * 0.95))
+        if (middle) coats.push(coat(part(3, 6, 0.95), middle, 0.06, strength * 0.9))
+        if (under) {
+          const line = lid.under.slice(0, 6)
+          const shape = [...line, ...line.map((point) => lid.moved(point, 0, -0.09)).toReversed()]
+          coats.push(coat(shape, outer ?? hex, 0.07, strength * 0.8))
+        }
+        return coats
+      },
+      frame.showsEye,
+    )
 
 // Brows
 
@@ -426,13 +446,13 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     blush('#a84a52'),
   ],
   contour: [
-    contour('#8a5f48', ['cheeks'], 0.5),
-    contour('#8a5f48', ['cheeks', 'jaw']),
-    contour('#7a5444', ['cheeks', 'nose', 'temples']),
-    contour('#7a5444', ['nose'], 0.6),
-    contour('#7a5444', ['jaw'], 0.62),
+    contour('#9a5f3c', ['cheeks'], 0.5),
+    contour('#9a5f3c', ['cheeks', 'jaw']),
+    contour('#8e5636', ['cheeks', 'nose', 'temples']),
+    contour('#8e5636', ['nose'], 0.6),
+    contour('#8e5636', ['jaw'], 0.62),
     contour('#9a6642', ['cheeks', 'temples'], 0.6),
-    contour('#6f5348', ['cheeks', 'jaw', 'nose', 'temples']),
+    contour('#8a5538', ['cheeks', 'jaw', 'nose', 'temples']),
     contour('#a06a40', ['temples', 'jaw'], 0.6),
   ],
   highlight: [
@@ -469,7 +489,7 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
     eyeShadow('#c58a84', { outer: '#8f5458', middle: '#eecabb', shine: 1.15 }),
     eyeShadow('#b5763a', { outer: '#7a4426', middle: '#e0aa60', shine: 1.2 }),
-    eyeShadow('#4a4040', { height: 1.4, outer: '#262021', under: true }),
+    eyeShadow('#52392e', { height: 1.4, outer: '#2a1a14', under: true }),
     eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
     eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
     eyeShadow('#5f8060', { outer: '#34523a', wing: 0.6 }),
@@ -506,6 +526,8 @@ export const looksIn = (area: MakeUpArea): number => (area === 'sets' ? sets : l
 /** From the ground up: lines and lashes lie over powder. */
 const order = ['contour', 'blush', 'highlight', 'eyeShadow', 'eyebrows', 'eyeliner', 'eyelashes', 'lips'] as const
 
+const onEyes: ReadonlySet<MakeUpArea> = new Set(['eyeShadow', 'eyeliner', 'eyelashes'])
+
 /** The picture with make-up on one face. What is chosen for an area replaces that of a whole look. */
 export async function madeUp(
   picture: Pixels,
@@ -516,6 +538,10 @@ export async function madeUp(
   const frame = new FaceFrame(face.landmarks)
   const whole = makeUp.sets && sets[makeUp.sets.look - 1]
   const result = { width: picture.width, height: picture.height, data: picture.data.slice() }
+  const eyes = { right: eyeShare(picture, face, frame, 'right'), left: eyeShare(picture, face, frame, 'left') }
+  // Dark glasses cover both eyes; hair or a hand over one of them covers the cheek and the brow as well.
+  const besideHair = sides.every(frame.shows) && Math.max(eyes.right, eyes.left) > 0.9
+  const covered = smoothStep(1 - (face.clear?.lips ?? 1), 0.2, 0.28)
   for (const area of order) {
     const number = whole?.[area]
     const worn = makeUp[area] ?? (number ? { look: number, strength: makeUp.sets!.strength } : null)
@@ -523,7 +549,9 @@ export async function madeUp(
     if (!look) continue
     for (const paint of look(frame)) {
       await breathe()
-      applyPaint(result, frame, { ...paint, strength: paint.strength * worn.strength })
+      const seen = paint.side && (onEyes.has(area) || besideHair) ? eyes[paint.side] : 1
+      if (seen > 0)
+        applyPaint(result, picture, frame, { ...paint, covered, strength: paint.strength * worn.strength * seen })
     }
   }
   return result

@@ -1,4 +1,4 @@
-import { boundsOf, type FaceFrame, type Point, roomAround } from '@/engine/vision/face/geometry'
+import { between, boundsOf, type FaceFrame, type Point, roomAround, type Side } from '@/engine/vision/face/geometry'
 import type { Box } from '@/engine/vision/models'
 import { filledShapes } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
@@ -33,8 +33,12 @@ export interface Paint {
   readonly gain?: number
   /** How much of the colour counts beside that of the skin, from 0 to 1. */
   readonly tone?: number
-  /** On skin, hair and glasses before it stay free; on hair, the skin beside it gets little. */
-  readonly on?: 'skin' | 'hair'
+  /** On skin, hair and glasses before it stay free; on hair, the skin beside it gets little; on lips, beard and hands. */
+  readonly on?: 'skin' | 'hair' | 'lips'
+  /** How likely something lies over the lips, from 0 to 1. */
+  readonly covered?: number
+  /** The side that it lies on, unless it crosses the middle of the face. */
+  readonly side?: Side
 }
 
 /** The mean colour of skin in white light, as shares of its lightness: what differs from it is the light's own colour. */
@@ -63,8 +67,10 @@ export function skinNear(picture: Pixels, frame: FaceFrame, place: Point): Color
       const row = Math.round(y + v)
       if (column < 0 || row < 0 || column >= picture.width || row >= picture.height) continue
       const at = (row * picture.width + column) * 4
-      for (let channel = 0; channel < 3; channel++) sum[channel]! += picture.data[at + channel]! * weight
-      whole += weight
+      // Where the light burns out, the skin has lost its colour.
+      const counts = weight * (1.03 - smoothStep(picture.data[at]!, 225, 253))
+      for (let channel = 0; channel < 3; channel++) sum[channel]! += picture.data[at + channel]! * counts
+      whole += counts
     }
   }
   return sum.map((value) => value / (whole || 1)) as unknown as Color
@@ -155,15 +161,20 @@ export function blendRow(plane: Float32Array, width: number, height: number, pla
   row[width] = row[width - 1]!
 }
 
-/** Paints in place, under the light that falls on the person there. */
-export function applyPaint(picture: Pixels, frame: FaceFrame, paint: Paint): void {
+/** From 0, white light on any skin, to 1, neon: by how much the colours of skin differ from those of plain skin. */
+const colorOfLight = (red: number, green: number, blue: number): number =>
+  smoothStep(Math.max(red, green, blue) / Math.max(0.1, Math.min(red, green, blue)), 1.5, 2.1)
+
+/** Paints in place, under the light that falls on the person there. `bare` is the face without any paint. */
+export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, paint: Paint): void {
   const mask = softMask(paint, picture)
   if (!mask) return
   const { data } = picture
-  const { color, strength, cover, shine = 1, gain = 1, tone = 1, on, mouth } = paint
+  const { color, strength, cover, shine = 1, gain = 1, tone = 1, on, mouth, covered = 0 } = paint
   const { box } = mask
   const skin = skinNear(picture, frame, { x: box.x + box.width / 2, y: box.y + box.height / 2 })
-  if (mouth) keepTeeth(mask, mouth, picture)
+  if (on === 'lips' && covered > 0) keepToLips(mask, frame, bare, covered)
+  if (mouth) keepTeeth(mask, mouth, bare)
   const skinLight = Math.max(4, lightOf(skin))
   let [sum, whole] = [0, 1e-6]
   eachPixel(mask, picture, (at, share) => {
@@ -174,9 +185,12 @@ export function applyPaint(picture: Pixels, frame: FaceFrame, paint: Paint): voi
   const colorLight = Math.max(3, lightOf(color))
   // Pigment reflects the light that is there: its colour and its strength show on the skin beside.
   const opaque = colorLight * (skinLight / fairSkin) ** 0.75
-  const pigment = color.map(
-    (value, channel) => (value / colorLight) * (skin[channel]! / skinLight / plainSkin[channel]!) ** 0.7,
-  ) as unknown as Color
+  const cast = skin.map((value, channel) => value / skinLight / plainSkin[channel]!)
+  // Pale skin differs a little from plain skin in white light too; what differs much is coloured light.
+  const follows = 0.5 + 0.4 * colorOfLight(cast[0]!, cast[1]!, cast[2]!)
+  const pigment = color.map((value, channel) => (value / colorLight) * cast[channel]! ** follows) as unknown as Color
+  // Powder lets the skin through: in coloured light, which often comes from one side, it tints what is there.
+  const tint = color.map((value, channel) => (value / colorLight / plainSkin[channel]!) ** tone)
   const depth = gain ** -0.9
   const brightest = 250 / Math.max(...pigment)
   eachPixel(mask, picture, (at, share) => {
@@ -189,21 +203,24 @@ export function applyPaint(picture: Pixels, frame: FaceFrame, paint: Paint): voi
     // A strong colour can only be so light; highlights stay white instead of becoming a flat colour.
     const target = wanted / (1 + (wanted / brightest) ** 4) ** 0.25
     const pale = 1 - Math.min(1, opaque / target) ** (0.85 * cover) * (1 - 0.7 * smoothStep(light / mean, 1.3, 2.2))
+    const tinted =
+      cover === 0
+        ? colorOfLight(data[at]! / plainSkin[0], data[at + 1]! / plainSkin[1], data[at + 2]! / plainSkin[2])
+        : 0
     for (let channel = 0; channel < 3; channel++) {
       // Skin in the shade is more colourful, not greyer.
       const skinTone = (data[at + channel]! / Math.max(1, light)) ** depth
-      const hue = skinTone + (pigment[channel]! - skinTone) * tone
+      const painted = skinTone + (pigment[channel]! - skinTone) * tone
+      const hue = painted + (skinTone * tint[channel]! - painted) * tinted
       data[at + channel]! += (target * (hue + (1 - hue) * pale) - data[at + channel]!) * part
     }
   })
 }
 
-/** Takes teeth and the dark of the mouth out of a mask. The mouth's line is rough: inside of it, colours tell lips from teeth. */
-function keepTeeth({ box, width, height, data }: Mask, mouth: readonly Point[], picture: Pixels): void {
-  const open = filledShapes([mouth], box, width, height)
-  // Lips reach over the line a little, never into the middle of a smile.
-  const deep = blurred(Float32Array.from(open), width, height, Math.max(1, Math.round(height * 0.05)))
-  const pixel = (at: number) => {
+/** Light and tint of a pixel of the picture under each place of a mask. */
+const tintsUnder =
+  ({ box, width, height }: Mask, picture: Pixels) =>
+  (at: number) => {
     const x = box.x + Math.floor((((at % width) + 0.5) * box.width) / width)
     const y = box.y + Math.floor(((Math.floor(at / width) + 0.5) * box.height) / height)
     const from = (y * picture.width + x) * 4
@@ -211,6 +228,72 @@ function keepTeeth({ box, width, height, data }: Mask, mouth: readonly Point[], 
     const sum = red + green + blue + 3
     return { light: sum, red: red / sum, blue: blue / sum }
   }
+
+/** How far the tint of lips must lie from that of the skin, or the beard, beside them to tell the two. */
+const distinct = { least: 0.03, clearly: 0.06 }
+
+/** Takes out of a mask over lips what has the colour of their surroundings: beard, fingers, skin. */
+function keepToLips(mask: Mask, frame: FaceFrame, picture: Pixels, covered: number): void {
+  const { box, width, height, data } = mask
+  const tint = tintsUnder(mask, picture)
+  const [from, middle, to] = [frame.at(61), between(frame.at(13), frame.at(14)), frame.at(291)]
+  const along = { x: to.x - from.x, y: to.y - from.y }
+  const length = along.x ** 2 + along.y ** 2
+  const placeOf = ({ x, y }: Point) => [
+    ((x - from.x) * along.x + (y - from.y) * along.y) / length,
+    ((y - from.y) * along.x - (x - from.x) * along.y) / length,
+  ]
+  const bend = placeOf(middle)[1]!
+  const isUpper = Uint8Array.from(data, (_, at) => {
+    const x = box.x + (((at % width) + 0.5) * box.width) / width
+    const y = box.y + ((Math.floor(at / width) + 0.5) * box.height) / height
+    const [u, v] = placeOf({ x, y }) as [number, number]
+    return v < 4 * bend * u * (1 - u) ? 1 : 0
+  })
+  const likeness = new Float32Array(data.length)
+  const [red, green, blue] = skinNear(picture, frame, frame.at(5))
+  // The upper lip is often darker and browner than the lower one.
+  for (const upper of [0, 1]) {
+    const meanOf = (takes: (share: number) => boolean) => {
+      let [light, red, blue, count] = [0, 0, 0, 1e-6]
+      for (let at = 0; at < data.length; at++) {
+        if (isUpper[at] !== upper || !takes(data[at]!)) continue
+        const one = tint(at)
+        light += one.light
+        red += one.red
+        blue += one.blue
+        count++
+      }
+      return { light: light / count, red: red / count, blue: blue / count }
+    }
+    const [lips, around] = [meanOf((share) => share > 0.9), meanOf((share) => share < 0.05)]
+    const way = { red: lips.red - around.red, blue: lips.blue - around.blue }
+    const apart = Math.hypot(way.red, way.blue)
+    const differs = smoothStep(apart, distinct.least, distinct.clearly)
+    const trust = covered * differs
+    // Under a dark beard that looks the same, lips cannot be seen.
+    const beard = 1 - smoothStep(around.light / (red + green + blue), 0.5, 0.75)
+    const hidden = 0.85 * covered * (1 - differs) * beard
+    for (let at = 0; at < data.length; at++) {
+      if (isUpper[at] !== upper) continue
+      const { red, blue } = tint(at)
+      const share = ((red - around.red) * way.red + (blue - around.blue) * way.blue) / (apart * apart + 1e-9)
+      likeness[at] = (1 - hidden) * (1 - trust * (1 - smoothStep(share, -0.1, 0.3)))
+    }
+  }
+  // One look at a pixel tells little: what covers lips is larger.
+  const reach = Math.max(1, Math.round(height * 0.04))
+  const even = blurred(blurred(likeness, width, height, reach), width, height, reach)
+  for (let at = 0; at < data.length; at++) data[at]! *= even[at]!
+}
+
+/** Takes teeth and the dark of the mouth out of a mask. The mouth's line is rough: inside of it, colours tell lips from teeth. */
+function keepTeeth(mask: Mask, mouth: readonly Point[], picture: Pixels): void {
+  const { box, width, height, data } = mask
+  const open = filledShapes([mouth], box, width, height)
+  // Lips reach over the line a little, never into the middle of a smile.
+  const deep = blurred(Float32Array.from(open), width, height, Math.max(1, Math.round(height * 0.05)))
+  const pixel = tintsUnder(mask, picture)
   const meanOf = (takes: (at: number) => boolean) => {
     let [light, red, blue, count] = [0, 0, 0, 0]
     for (let at = 0; at < data.length; at++) {
@@ -227,7 +310,10 @@ function keepTeeth({ box, width, height, data }: Mask, mouth: readonly Point[], 
   let lightest = 0
   for (let at = 0; at < data.length; at++) if (deep[at]! > 150) lightest = Math.max(lightest, pixel(at).light)
   const pale = meanOf((at) => deep[at]! > 150 && pixel(at).light > lightest * 0.75)
-  if (!lips) return
+  if (!lips) {
+    for (let at = 0; at < data.length; at++) data[at]! *= 1 - open[at]! / 255
+    return
+  }
   // What shines on closed lips has their colour.
   const teeth = pale && Math.hypot(pale.red - lips.red, pale.blue - lips.blue) > 0.035 ? pale : null
   for (let at = 0; at < data.length; at++) {

@@ -178,7 +178,7 @@ export async function sculpted(
   const frame = new FaceFrame(face.landmarks)
   const share = (code: keyof FaceShape) => clamp((shape[code] ?? 0) / 50, -1, 1)
   const looks = share('eyesBallHor') !== 0 || share('eyesBallVer') !== 0
-  const parts = { frame, eyes: looks ? eyesOf(picture, frame) : [] }
+  const parts = { frame, eyes: looks ? eyesOf(picture, face) : [] }
   const moves = Object.entries(pushes).flatMap(([code, push]) => {
     const k = share(code as keyof FaceShape)
     return k === 0 ? [] : push(parts, k).map((one) => moveOf(one, frame))
@@ -204,7 +204,7 @@ export function withLargerIrises(
   breathe: () => Promise<void>,
 ): Promise<Pixels> {
   const frame = new FaceFrame(face.landmarks)
-  const moves = eyesOf(picture, frame).map(({ iris, inside }): Move => {
+  const moves = eyesOf(picture, face).map(({ iris, inside }): Move => {
     return (x, y, shift) => {
       const [u, v] = [x - iris.x, y - iris.y]
       const away = Math.hypot(u, v) / (iris.radius * 2)

@@ -41,7 +41,7 @@ function whiten(picture: Pixels, { places, shares }: Whites, strength: number, l
 /** The picture with the whites of the eyes whiter. */
 export function withWhiterEyes(picture: Pixels, face: MeasuredFace, strength: number): Pixels {
   const whites: Whites = { places: [], shares: [] }
-  for (const eye of eyesOf(picture, new FaceFrame(face.landmarks))) {
+  for (const eye of eyesOf(picture, face)) {
     eachEyePixel(picture, eye, (at, away, share) => {
       const part = smoothStep(away, 0.98, 1.2) * share
       if (part <= 0) return

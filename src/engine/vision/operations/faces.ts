@@ -1,6 +1,6 @@
 import { blurFace } from '@/engine/vision/face/blur'
 import { eyesOf } from '@/engine/vision/face/eyes'
-import { FaceFrame, isMeasured, type MeasuredFace, roomAround } from '@/engine/vision/face/geometry'
+import { isMeasured, type MeasuredFace, roomAround } from '@/engine/vision/face/geometry'
 import { withEyeColor } from '@/engine/vision/face/irisColor'
 import { type Bust, bustOf, relit } from '@/engine/vision/face/light'
 import { type MakeUp, madeUp } from '@/engine/vision/face/makeUp'
@@ -67,7 +67,7 @@ export async function faceTraits(session: SessionState, place: FacePlace): Promi
   if (!isMeasured(face)) return { turnedAway: true, eyes: false, teeth: false }
   return {
     turnedAway: false,
-    eyes: eyesOf(pixels, new FaceFrame(face.landmarks)).length > 0,
+    eyes: eyesOf(pixels, face).length > 0,
     teeth: showsTeeth(pixels, face),
   }
 }

@@ -1,33 +1,19 @@
 import { useState } from 'react'
 import type { FacePlace } from '@/engine/vision/visionEngine'
+import { ColorSwatches } from '@/gui_editor/panels/ColorSwatches'
 import { FaceToolPanel } from '@/gui_editor/panels/FaceToolPanel'
 import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import panel from '@/gui_editor/panels/panels.module.css'
 import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
-import styles from '@/gui_editor/tools/eye/EyePanel.module.css'
-import { Choices } from '@/gui_widgets/controls/Choices'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
 
 type SubTool = 'eyeColor' | 'eyeBallSize' | 'eyeWhiten'
 
-const colors = [
-  '#8ab6d6',
-  '#3f7fbf',
-  '#2c4f8f',
-  '#7fa88a',
-  '#3f8f5f',
-  '#8a9a4a',
-  '#c09a4a',
-  '#a8702f',
-  '#6f4526',
-  '#3f2a1c',
-  '#8f9aa3',
-  '#8a6fb0',
-]
 /** How strong a new colour is, in percent. */
-const firstOpacity = 67
+const firstOpacity = 66
 
 export const Panel = () => <FaceToolPanel needs="eyes">{(face) => <EyeTools face={face} />}</FaceToolPanel>
 
@@ -36,10 +22,13 @@ function EyeTools({ face }: { face: FacePlace }) {
   const common = useTexts('common')
   const texts = useTexts('editor')
   const [selected, setSelected] = useState<SubTool>('eyeColor')
-  const [color, setColor] = useState<string | null>(null)
+  const { tool: open } = useValue(session.state)
+  const [chosenColor, setColor] = useState<string | null>(null)
   const [opacity, setOpacity] = useState(firstOpacity)
-  const [value, setValue] = useState(0)
+  const [chosenValue, setValue] = useState(0)
   const [edit, setEdit] = useState<Edit | null>(null)
+  const isUndone = edit !== null && !open?.previews
+  const [color, value] = isUndone ? [null, 0] : [chosenColor, chosenValue]
 
   const preview = (next: Edit | null) => {
     setEdit(() => next)
@@ -75,21 +64,7 @@ function EyeTools({ face }: { face: FacePlace }) {
           {color && (
             <OptionSlider label={texts.opacity} value={opacity} onChange={(percent) => paint(color, percent)} />
           )}
-          <Choices role="radiogroup" className={styles.colors} aria-label={common.color}>
-            {colors.map((one, index) => (
-              // biome-ignore lint/a11y/useSemanticElements: the row moves between its buttons
-              <button
-                key={one}
-                type="button"
-                role="radio"
-                className={styles.color}
-                style={{ background: one }}
-                aria-checked={one === color}
-                aria-label={`${common.color} ${index + 1}`}
-                onClick={() => paint(one, opacity)}
-              />
-            ))}
-          </Choices>
+          <ColorSwatches selected={color} onSelect={(next) => paint(next, opacity)} />
         </>
       ) : (
         <OptionSlider

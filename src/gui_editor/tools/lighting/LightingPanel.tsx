@@ -35,8 +35,11 @@ function Lamp({ face }: { face: FacePlace }) {
   const { scale } = useValue(zoom)
   const common = useTexts('common')
   const texts = useTexts('editor')
-  const [lamp, setLamp] = useState<Place | null>(null)
+  const { tool } = useValue(session.state)
+  const [placed, setLamp] = useState<Place | null>(null)
   const [intensity, setIntensity] = useState(50)
+  // An undo takes the lamp away; one that is turned down stays.
+  const lamp = tool?.previews || intensity === 0 ? placed : null
   const light = ({ x, y }: Place, value: number) => {
     const place = { x: clamp(x), y: clamp(y) }
     setLamp(place)

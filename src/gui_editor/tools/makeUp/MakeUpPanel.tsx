@@ -14,6 +14,7 @@ import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
 
 const config = 'packages/gui_editor/assets/makeup/config.json'
 /** In percent. */
@@ -34,21 +35,24 @@ function Looks({ face }: { face: FacePlace }) {
   const common = useTexts('common')
   const texts = useTexts('editor')
   const content = useLoaded(() => loadContentSections(config), [])
-  const [worn, setWorn] = useState<readonly Worn[]>([])
+  const { tool } = useValue(session.state)
+  const [chosen, setChosen] = useState<readonly Worn[]>([])
+  // An undo takes all make-up off.
+  const worn = tool?.previews ? chosen : []
 
   const wear = (next: readonly Worn[]) => {
-    setWorn(next)
+    setChosen(next)
     const makeUp: MakeUp = Object.fromEntries(
       next.map(({ area, look, percent }) => [area, { look, strength: percent / 100 }]),
     )
     session.preview(next.length ? (vision) => vision.makeUpFace(face, makeUp) : null)
   }
-  const choose = (chosen: MediaItem | null, item: MediaItem) => {
+  const choose = (now: MediaItem | null, item: MediaItem) => {
     const place = placeOf(item)
     if (!place) return void showMessageBar(texts.lookNotAvailable)
     const before = worn.find(({ area }) => area === place.area)
     const others = worn.filter((one) => one !== before)
-    wear(chosen ? [...others, { item, ...place, percent: before?.percent ?? firstStrength }] : others)
+    wear(now ? [...others, { item, ...place, percent: before?.percent ?? firstStrength }] : others)
   }
   if (!content) return <ProgressRing size={32} className={styles.waiting} />
   const last = worn.at(-1)
