@@ -20,7 +20,7 @@ interface Needs {
   documents: Pick<Documents, 'pathsOf' | 'read' | 'write'>
   accounts: Pick<Accounts, 'anonymousUid' | 'customToken'>
   table: Pick<AccountTable, 'claimGift' | 'markMerged'> & { byReferralCode(code: string): { uid: string } | undefined }
-  jobs: Pick<Jobs, 'handOver'>
+  jobs: Pick<Jobs, 'handOver' | 'cancel'>
   wallet: Wallet
   /** The remote configuration. */
   config: Readonly<Record<string, string>>
@@ -29,7 +29,7 @@ interface Needs {
   funnelCodes: Record<string, string>
 }
 
-/** Everything that gives credits to an account, takes them or moves them, beside the jobs. */
+/** Everything that gives credits to an account, takes them or moves them, beside the jobs themselves. */
 export function creditFunctions(needs: Needs): Record<string, (caller: Caller, body: Body) => unknown> {
   const { database, documents, accounts, table, jobs, wallet, config } = needs
   const configValue = (name: string, usual = 0) => {
@@ -49,6 +49,11 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
         handOverProfile(documents, from, caller.uid)
         table.markMerged(from, caller.uid)
       })
+      return {}
+    },
+
+    job_cancel({ uid }, { id }) {
+      jobs.cancel(uid, textOf(id))
       return {}
     },
 

@@ -198,6 +198,39 @@ describe('jobs', () => {
     await server.close()
   })
 
+  it('ends a running and a waiting job when their person cancels them, and gives back what they cost', async () => {
+    const aborted: string[] = []
+    const server = await openTestBackend(
+      { workers: 1 },
+      {
+        estimateSeconds: () => 1,
+        async generate({ parameters, signal, ...request }) {
+          signal.addEventListener('abort', () => aborted.push(String(parameters.prompt)))
+          if (parameters.prompt !== 'last') await delay(60_000, undefined, { signal })
+          return copyingGenerator.generate({ parameters, signal, ...request })
+        },
+      },
+    )
+    const [ana, eve] = [await new TestClient(server.origin).signIn(), await new TestClient(server.origin).signIn()]
+    await ana.setCredits({ gift: 16 })
+    const running = await ana.submit({ prompt: 'running', ...ten })
+    await expect.poll(async () => (await ana.document(`jobs/${running}`)).status).toBe(103)
+    const waiting = await ana.submit({ prompt: 'waiting', ...ten })
+    await eve.post('/v1/call/job_cancel', { id: running })
+    expect(await credits(ana)).toEqual([6, 0, 0])
+    for (const id of [waiting, running, running]) await ana.post('/v1/call/job_cancel', { id })
+    expect([await credits(ana), (await ana.ended(running)).error_code]).toEqual([[16, 0, 0], 'cancelled'])
+    const last = await ana.submit({ prompt: 'last', ...ten })
+    await ana.ended(last)
+    await ana.post('/v1/call/job_cancel', { id: last })
+    expect([await credits(ana), (await ana.document(`jobs/${last}`)).status, aborted]).toEqual([
+      [6, 0, 0],
+      200,
+      ['running'],
+    ])
+    await server.close()
+  })
+
   it('lets people take turns', async () => {
     const order: string[] = []
     let begin = () => {}

@@ -136,6 +136,14 @@ export class Jobs {
     }
   }
 
+  /** Ends a job that its person no longer wants, and gives back what it cost. One that has ended stays as it is. */
+  cancel(uid: string, id: string): void {
+    if (this.#row(id)?.uid !== uid) return
+    this.#waiting = this.#waiting.filter((one) => one.id !== id)
+    this.#fail(id, 499, 'cancelled')
+    this.#running.get(id)?.abort.abort()
+  }
+
   /** Part of the transaction that deletes an account. */
   cancelOf(uid: string): void {
     const { database } = this.#needs

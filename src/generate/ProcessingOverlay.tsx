@@ -38,7 +38,7 @@ interface ProcessingOverlayProps {
 /** Lies over a page's picture while its job runs. */
 export function ProcessingOverlay({
   job,
-  onCancel = () => backgroundJobs().stopTrackingJob(job.id),
+  onCancel = () => backgroundJobs().cancelJob(job.id),
 }: ProcessingOverlayProps) {
   const texts = useTexts('common')
   const { thisMayTakeAWhile } = useTexts('io')

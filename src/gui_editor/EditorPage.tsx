@@ -2,11 +2,11 @@ import { Suspense, use, useCallback, useEffect, useMemo, useState } from 'react'
 import { toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { type LeaveGuard, navigator } from '@/app/routing/navigator'
 import { resetToPage } from '@/app/routing/pages'
 import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import type { Tool, ToolbarGroup } from '@/app/tools'
-import { creditPriceFor } from '@/credits/prices'
 import { chooseProject } from '@/generate/chooseProject'
 import { ConfirmCard } from '@/gui_editor/bar/ConfirmCard'
 import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
@@ -24,7 +24,7 @@ import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { useClose } from '@/gui_widgets/routeContext'
+import { useClose, useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -75,6 +75,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   }, [gone, session, close, texts])
   useShortcuts(session, histories)
   useGuardedWindow(session)
+  const keepWork = useKeptWork(session)
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
   useEffect(() => {
     let isOpen = true
@@ -91,17 +92,17 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   }, [session])
 
   const leave = async () => {
+    if (!(await keepWork())) return
     if (session.options.isProject) return close()
     close(await runWithBusyIndicator(() => session.export()))
   }
   const tap = ({ kind }: Tool) => void (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
-  const { moment, price } = creditPriceFor(open?.kind ?? 'none')
 
   const panel = open && <ToolPanelSlot key={open.kind} tool={open} />
   const confirm = open && hasResult(state) && (
     <ConfirmCard
       title={toolNameFor(open.kind)}
-      price={moment === 'onConfirm' && price > 0 ? String(price) : ''}
+      price={session.due > 0 ? String(session.due) : ''}
       onCancel={() => void runWithBusyIndicator(() => session.abort())}
       onConfirm={() => void runWithBusyIndicator(() => session.confirm())}
     />
@@ -121,7 +122,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
             hide: () => void session.compare(false),
           }}
           onInfo={open?.help && (() => showToolHelp(open))}
-          onProjects={session.options.isProject ? () => void chooseOther(session) : undefined}
+          onProjects={session.options.isProject ? () => void chooseOther(session, keepWork) : undefined}
           media={session.options.isProject ? { feature: 'edit', prepare: () => session.export() } : undefined}
         />
         <div className={styles.body}>
@@ -175,11 +176,25 @@ function LoadedPanel({ tool }: { tool: Tool }) {
 }
 
 /** Another project takes the place of this one. */
-async function chooseOther(session: EditSession): Promise<void> {
+async function chooseOther(session: EditSession, keepWork: LeaveGuard): Promise<void> {
   const folder = await chooseProject('edit')
-  if (!folder || folder === session.folder) return
+  if (!folder || folder === session.folder || !(await keepWork())) return
   logAnalyticsEvent('editor_media_change')
   void resetToPage('page_editor_load', { projectDir: folder })
+}
+
+/**
+ * Whoever leaves keeps what the open tool has made. Where that cannot be paid just now the page stays open, and says why.
+ */
+function useKeptWork(session: EditSession): LeaveGuard {
+  const route = useRoute()
+  const keep = useCallback(async () => {
+    // The rest is kept while the page closes.
+    if (session.due > 0 && !session.gone.value) await runWithBusyIndicator(() => session.end())
+    return session.due === 0 || session.gone.value
+  }, [session])
+  useEffect(() => (route ? navigator().guard(route, keep) : undefined), [route, keep])
+  return keep
 }
 
 /** The browser asks before it closes a window whose last step is still being written. */

@@ -1,9 +1,9 @@
 import { platform, service } from '@/app/environment'
-import { isAuthError, isConnectionError, JobFailedException } from '@/app/errors'
+import { isAuthError, JobFailedException } from '@/app/errors'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
-import { wait } from '@/app/logging/waits'
+import { throughLostConnections } from '@/app/logging/waits'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { refreshCreditPrices } from '@/credits/prices'
 import { currentUserId, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
@@ -20,6 +20,7 @@ import { outputPathForUrl } from '@/jobs/paths'
 import {
   addPendingBackgroundJob,
   migrateLegacyPendingJob,
+  notePendingJobCancelled,
   type PendingJob,
   readPendingJobs,
   removeBackgroundJob,
@@ -87,8 +88,6 @@ export const isActive = (job: JobRecord): boolean => job.status !== 'completed' 
 const mostBeforeEnd = 0.95
 /** What a watch ends with when the session is over. */
 const authCodes: readonly (string | undefined)[] = ['permission-denied', 'unauthenticated']
-const retryPauseMs = 1000
-const longestPauseMs = 30_000
 
 /**
  * Every generation that the app follows: started by a page or found again after a restart. It watches each job's
@@ -164,11 +163,38 @@ export class BackgroundJobState extends Notifier {
   }
 
   /** Forgets a job: its result has been taken or nobody wants it any more. */
-  async stopTrackingJob(id: string): Promise<void> {
+  stopTrackingJob(id: string): Promise<void> {
+    this.#forget(id)
+    return removeBackgroundJob(id)
+  }
+
+  #forget(id: string): void {
     this.#endWatch(id)
     this.#authRetries.delete(id)
     this.#owners.delete(id)
     if (this.#jobs.delete(id)) this.notify()
+  }
+
+  /**
+   * Ends a job that nobody wants any more, and the backend gives back what it cost. Also a job that another window has
+   * started, and without a connection as soon as there is one again.
+   */
+  async cancelJob(id: string): Promise<void> {
+    const job = this.#jobs.get(id)
+    if (job && (job.onDevice || !isActive(job))) return this.stopTrackingJob(id)
+    await notePendingJobCancelled(id)
+    this.#forget(id)
+    void this.#endAtBackend(id)
+  }
+
+  async #endAtBackend(id: string): Promise<void> {
+    try {
+      await throughLostConnections(() => platform().cloud.call('job_cancel', { id }))
+    } catch (error) {
+      logWarning(`BackgroundJobState: Job ${id} could not be cancelled`, error)
+      // Its person may be back at the next start.
+      if (isAuthError(error)) return
+    }
     await removeBackgroundJob(id)
   }
 
@@ -224,7 +250,8 @@ export class BackgroundJobState extends Notifier {
     await Promise.all(pending.filter((one) => !this.#jobs.has(one.jobId)).map((one) => this.#restoreJob(one)))
   }
 
-  async #restoreJob({ jobId, featureName, outputPath, wish, userId = '' }: PendingJob): Promise<void> {
+  async #restoreJob({ jobId, featureName, outputPath, wish, userId = '', cancelled }: PendingJob): Promise<void> {
+    if (cancelled) return void this.#endAtBackend(jobId)
     let job: GenerationJob | null = null
     try {
       job = await fetchOwnJob(jobId)
@@ -297,6 +324,7 @@ export class BackgroundJobState extends Notifier {
     this.#owners.set(id, currentUserId())
     const status = jobStatusOf(job.status)
     if (status === 'completed') void this.#collect(id, job)
+    else if (job.errorCode === 'cancelled') void this.stopTrackingJob(id)
     else if (status === 'failed') {
       reportFailure(job)
       if (job.errorCode === 'price_changed') void refreshCreditPrices()
@@ -346,7 +374,10 @@ export class BackgroundJobState extends Notifier {
     // Who waits for a file waits for exactly that one.
     const outputPath = record.pageHandled ? record.outputPath : outputPathForUrl(record.outputPath, url)
     try {
-      await this.#download(id, url, outputPath)
+      await throughLostConnections(
+        () => downloadJobResult(url, outputPath),
+        () => this.#jobs.has(id),
+      )
       if (isStandIn(job)) await markStandIn(outputPath)
       await removeBackgroundJob(id)
       const latest = this.#jobs.get(id)
@@ -359,18 +390,6 @@ export class BackgroundJobState extends Notifier {
       // The result exists and is paid for: the next try fetches it, at the latest that of the next start.
       const errorCode = error instanceof PlatformError ? error.code : undefined
       this.#showFailed(id, { errorMessage: `Failed to download result: ${error}`, errorCode })
-    }
-  }
-
-  /** A lost connection is waited out. */
-  async #download(id: string, url: string, outputPath: string): Promise<void> {
-    for (let pause = retryPauseMs; ; pause = Math.min(pause * 2, longestPauseMs)) {
-      try {
-        return await downloadJobResult(url, outputPath)
-      } catch (error) {
-        if (!isConnectionError(error) || !this.#jobs.has(id)) throw error
-        await wait(pause)
-      }
     }
   }
 }

@@ -14,6 +14,8 @@ export interface PendingJob {
   userId?: string
   /** What was asked for. */
   wish?: JobWish
+  /** Nobody wants it any more, which the backend does not know yet. */
+  cancelled?: boolean
 }
 
 const listKey = 'pendingBackgroundJobs'
@@ -59,6 +61,13 @@ export function addPendingBackgroundJob(
   const userId = currentUserId() ?? undefined
   return change((jobs) =>
     jobs.some((job) => job.jobId === jobId) ? jobs : [...jobs, { jobId, featureName, outputPath, userId, wish }],
+  )
+}
+
+/** Its result has nowhere to go from now on. */
+export function notePendingJobCancelled(jobId: string): Promise<void> {
+  return change((jobs) =>
+    jobs.map((job) => (job.jobId === jobId ? { ...job, outputPath: '', wish: undefined, cancelled: true } : job)),
   )
 }
 

@@ -731,6 +731,8 @@ export const en = {
     tapFaces: 'Tap the faces you want to change.',
     faceNumber: 'Face <number>',
     photoMadeSmaller: 'This photo is very large. It was made a little smaller, so that every tool stays quick.',
+    stepNeedsConnection:
+      "You are offline, so this step can't be paid yet. It stays here until you are back online, or until you cancel it.",
     projectOpenElsewhere: 'This project is open in another window. Close it there first.',
 
     // Marking a part of the picture

@@ -2,6 +2,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import type { Platform } from '@/platform/platform'
+import { publishing } from '@/remote_ui/packages/sources'
 
 type Texts = Record<string, string>
 
@@ -20,5 +21,6 @@ export function appWithFiles(bundled: Texts, published: Texts = {}, platform: Pl
     return { status: text === undefined ? 404 : 200, headers: new Headers(), body: encode(text ?? '') }
   }
   setEnvironment(new AppEnvironment(platform, {} as Engine))
+  publishing().possible = true
   return { platform, asked, published }
 }

@@ -2,7 +2,6 @@ import { retryWelcomeGift } from '@/accounts/welcomeGift'
 import { logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
-import { hasOwnContentHost } from '@/app/storage/storageRoot'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { followDeviceFields } from '@/messaging/deviceFields'
 import { cancelRelatedNotifications } from '@/messaging/notificationBasket'
@@ -13,8 +12,6 @@ import { protectScreenshots } from '@/startup/screenshotProtection'
 
 /** What follows the first page, in its order. */
 export async function startStatic(): Promise<void> {
-  const { publishing } = await import('@/remote_ui/packages/sources')
-  publishing().possible = hasOwnContentHost
   // Nothing below may take the processor from home.
   await milestones().pageHome.settled()
   await startSurfaces()

@@ -1,8 +1,24 @@
+import { isConnectionError } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logDebug, logWarning } from '@/app/logging/log'
 import { type TimeoutRunner, withTimeout } from '@/app/logging/runner'
 
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+const retryPauseMs = 1000
+const longestPauseMs = 30_000
+
+/** Tries until it was not the connection that failed, for as long as anybody wants it. */
+export async function throughLostConnections<T>(step: () => Promise<T>, isWanted = () => true): Promise<T> {
+  for (let pause = retryPauseMs; ; pause = Math.min(pause * 2, longestPauseMs)) {
+    try {
+      return await step()
+    } catch (error) {
+      if (!isConnectionError(error) || !isWanted()) throw error
+      await wait(pause)
+    }
+  }
+}
 
 interface Completer {
   readonly isDone: boolean

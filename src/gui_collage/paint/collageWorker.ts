@@ -3,8 +3,11 @@ import { canvasSizeFor } from '@/gui_collage/layout/collageStyle'
 import { type PaintMaterial, paintBackground, paintCell, paintedCells } from '@/gui_collage/paint/painter'
 import { serveCalls } from '@/platform/browser/workerCalls'
 
+/** How many photos are opened side by side: all together would take too much memory. */
+const openAtOnce = 3
+
 const handlers = {
-  /** Paints a collage as a PNG. Its photos are opened one after the other: all together would take too much memory. */
+  /** Paints a collage as a PNG. */
   async paint(collage: Collage, material: PaintMaterial, photos: (Blob | null)[], scale: number): Promise<Blob> {
     const { width, height } = canvasSizeFor(collage.ratio)
     const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale))
@@ -13,10 +16,18 @@ const handlers = {
     context.imageSmoothingQuality = 'high'
     context.scale(canvas.width / width, canvas.height / height)
     paintBackground(context, collage, material.background)
+    const opening: Promise<ImageBitmap | null>[] = []
+    const openNext = () => {
+      const file = photos[opening.length]
+      const picture = file ? createImageBitmap(file) : Promise.resolve(null)
+      // It is told when its turn comes.
+      picture.catch(() => {})
+      opening.push(picture)
+    }
     for (const [index, cell] of paintedCells(collage, material.frameStyle).entries()) {
       const photo = collage.photos[index] as FramePhoto
-      const file = photos[index]
-      const picture = file ? await createImageBitmap(file) : null
+      while (opening.length < Math.min(index + openAtOnce, photos.length)) openNext()
+      const picture = await opening[index]!
       paintCell(context, collage, cell, photo, picture, material)
       picture?.close()
     }

@@ -6,10 +6,13 @@ import type { Borders } from '@/engine/vision/visionEngine'
 import { plainPictures } from '@/gui_editor/jobs/archive'
 import { resultStem } from '@/gui_editor/jobs/lateResult'
 import {
+  clearMade,
   clearPendingEditorJob,
+  dropPendingJob,
   jobResultOf,
   keptFolder,
   loadPendingEditorJob,
+  madeBefore,
   markupPath,
   type PendingEditorJob,
   resultPath,
@@ -66,10 +69,12 @@ export class EditorJobs {
   /** Results of the open tool by what was chosen for them. */
   readonly #kept = new Map<string, { path: string; jobId: string }>()
   #choice: string | null = null
+  /** What was chosen for the job that runs. */
+  #asked: string | null = null
   /** The job whose result the open tool shows. */
   #shown: string | null = null
   #clearing: Promise<void> = Promise.resolve()
-
+  #isStarting = false
   #follows = false
 
   constructor(readonly session: EditSession) {
@@ -86,7 +91,7 @@ export class EditorJobs {
     return backgroundJobs().jobs.find(({ outputPath }) => outputPath.startsWith(stem))
   }
 
-  /** What was chosen for the last job of the open tool. */
+  /** What was chosen for the result that the open tool shows. */
   get choice(): string | null {
     return this.#choice
   }
@@ -99,7 +104,16 @@ export class EditorJobs {
 
   /** Sends the picture that the open tool began with, and what goes with it. */
   async start(kind: JobKind, request: EditorJobRequest): Promise<void> {
-    if (this.job) return
+    if (this.job || this.#isStarting) return
+    this.#isStarting = true
+    try {
+      await this.#begin(kind, request)
+    } finally {
+      this.#isStarting = false
+    }
+  }
+
+  async #begin(kind: JobKind, request: EditorJobRequest): Promise<void> {
     await this.#clearing
     await this.#stored()
     const { folder, state } = this.session
@@ -111,8 +125,10 @@ export class EditorJobs {
       feature: kind,
       borders,
     }
+    await madeBefore(folder).clear()
+    await this.session.copyMade(madeBefore(folder))
     await this.#setLastAside()
-    this.#choice = choice
+    this.#asked = choice
     const kept = choice && this.#kept.get(choice)
     // Recorded first: also a job of which no answer came back finds its picture.
     await writePendingEditorJob(folder, kept ? { ...pending, jobId: kept.jobId } : pending)
@@ -130,20 +146,28 @@ export class EditorJobs {
           outputPath: resultPath(folder),
           prepare: () => this.#prepare(mask, borders ?? part),
         },
-        { onCreated: ({ id }) => writePendingEditorJob(folder, { ...pending, jobId: id }) },
+        {
+          onCreated: ({ id }) =>
+            this.session.gone.value ? this.cancel() : writePendingEditorJob(folder, { ...pending, jobId: id }),
+        },
       )
     } catch (error) {
       const mayRun = (await settledPendingJobs()).some(({ outputPath }) => outputPath === resultPath(folder))
       if (mayRun) void backgroundJobs().restore()
-      else await clearPendingEditorJob(folder)
+      else await this.#drop()
       throw error
     }
   }
 
-  /** No longer waits for the running job. */
+  /** Ends the running job, and the backend gives back what it cost. */
   async cancel(): Promise<void> {
-    if (this.job) await backgroundJobs().stopTrackingJob(this.job.id)
-    await clearPendingEditorJob(this.session.folder)
+    if (this.job) await backgroundJobs().cancelJob(this.job.id)
+    await this.#drop()
+  }
+
+  #drop(): Promise<void> {
+    const { folder } = this.session
+    return this.#shown === null ? clearPendingEditorJob(folder) : dropPendingJob(folder)
   }
 
   /** Makes this picture the result of the last job. */
@@ -170,7 +194,7 @@ export class EditorJobs {
       for (const stop of stops) stop()
       this.#follows = false
       // A photo that belongs to no project has nowhere to get a late result.
-      if (!options.isProject && this.job) void backgroundJobs().stopTrackingJob(this.job.id)
+      if (!options.isProject && this.job) void backgroundJobs().cancelJob(this.job.id)
       void runtimeStore().writeStored('isProcessing', false)
     }
   }
@@ -214,6 +238,9 @@ export class EditorJobs {
     const { folder, shown } = this.session
     const [pending, result] = [await loadPendingEditorJob(folder), findResultFile(resultPath(folder))]
     if (!pending || !result) throw new PlatformError('not-found', `${folder} has no result`)
+    // Undone and painted over meanwhile: then it stands on what shows.
+    if (!platform().files.has(jobResultOf(folder, pending, result).start))
+      pending.stackActiveId = shownStep(this.session.state.value.history).id
     const whole = shown.value!.width
     await this.session.make(async (vision) => {
       const { width, height } = await vision.size()
@@ -221,16 +248,20 @@ export class EditorJobs {
       await vision.takeResult(jobResultOf(folder, pending, result), width < whole ? width * height : undefined)
     }, pending.jobId)
     this.#shown = pending.jobId
+    this.#choice = this.#asked
+    await madeBefore(folder).clear()
   }
 
   /** The tool has closed: what it has made is a step now, or was dismissed. */
   #settle(): void {
     const { folder } = this.session
+    // A further job may be on its way: its result comes later.
+    const clear = this.job || this.#isStarting ? clearMade : clearPendingEditorJob
     this.#shown = null
     this.#kept.clear()
     this.#choice = null
     this.pictures.value = []
-    this.#clearing = this.#stored().then(() => clearPendingEditorJob(folder))
+    this.#clearing = this.#stored().then(() => clear(folder))
   }
 
   /** Whole pictures are still worked on when a result shows: until then its files stay. */

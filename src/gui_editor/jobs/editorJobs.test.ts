@@ -66,6 +66,7 @@ const project = () =>
     .path.concat('/')
 const leftovers = () => platform.files.list(project()).flatMap(({ path }) => path.match(/pending_.*/)?.[0] ?? [])
 const jobIds = () => platform.cloud.server.documents.paths().flatMap((path) => path.match(/^jobs\/(.*)/)?.[1] ?? [])
+const statusOf = (id: string) => platform.cloud.server.documents.read(`jobs/${id}`)!.status
 const finish = async (id: string, value: number) =>
   platform.cloud.server.finishJob(id, await platform.codec.encode(pixel(value), 'png'), 'png')
 const tools = ({ state }: EditSession) => state.value.history.steps.map(({ tool }) => tool)
@@ -160,6 +161,48 @@ it('does not bring in twice what was stored when the page was killed', async () 
   expect(leftovers()).toEqual([])
 })
 
+it.each([
+  ['its page was killed', async () => {}],
+  ['its editor was closed', ({ close }: Awaited<ReturnType<typeof started>>) => close()],
+])('keeps what showed while a further job ran, and brings that one in as well, after %s', async (_when, leave) => {
+  const running = await started('round')
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(running.session)).toBe(5))
+  await running.jobs.start('glass', { choice: 'square' })
+  await leave(running)
+  restart()
+  await backgroundJobs().restore()
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), tools(again)]).toEqual([5, [null, 'glass']])
+  await again.close()
+  await finish(jobIds()[1]!, 6)
+  await vi.waitFor(() => expect(leftovers()).toContain('pending_result.png'))
+  const last = (await EditSession.open(project()))!
+  expect([shownValue(last), tools(last), leftovers()]).toEqual([6, [null, 'glass', 'glass'], []])
+})
+
+it('goes back to what showed before a job that was cancelled', async () => {
+  const { session, jobs } = await started('round')
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+  await jobs.start('glass', { choice: 'square' })
+  await jobs.cancel()
+  await vi.waitFor(() => expect(statusOf(jobIds()[1]!)).toBe(499))
+  expect([shownValue(session), jobs.choice]).toEqual([5, 'round'])
+  await jobs.start('glass', { choice: 'round' })
+  expect([shownValue(session), jobIds().length]).toEqual([5, 2])
+  await session.confirm()
+  await vi.waitFor(() => expect(leftovers()).toEqual([]))
+  expect(tools(session)).toEqual([null, 'glass'])
+})
+
+it('starts one job for two taps', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await session.begin('glass')
+  await Promise.all([editorJobs(session).start('glass', {}), editorJobs(session).start('glass', {})])
+  expect(jobIds()).toHaveLength(1)
+})
+
 it('finds the result after a restart in a project that has another name now', async () => {
   await (await started()).close()
   await renameProject(project(), 'Summer')
@@ -170,14 +213,21 @@ it('finds the result after a restart in a project that has another name now', as
   expect(shownValue((await EditSession.open('projects/Summer/'))!)).toBe(5)
 })
 
-it('makes no new project for the result of a deleted one', async () => {
-  const { close } = await started()
-  await close()
-  await deleteProject(project())
-  await finish(jobIds()[0]!, 5)
-  await backgroundJobs().restore()
-  expect(platform.files.list(projectsFolder)).toEqual([])
-})
+it.each(['this window', 'another window', 'a start without a connection'])(
+  'ends the job of a project that was deleted in %s, and makes no new project for it',
+  async (where) => {
+    const { close } = await started()
+    await close()
+    if (where !== 'this window') restart()
+    platform.cloud.server.offline = where === 'a start without a connection'
+    await deleteProject(project())
+    if (platform.cloud.server.offline) restart()
+    platform.cloud.server.offline = false
+    await backgroundJobs().restore()
+    await vi.waitFor(() => expect(statusOf(jobIds()[0]!)).toBe(499))
+    expect([platform.files.list(projectsFolder), backgroundJobs().jobs]).toEqual([[], []])
+  },
+)
 
 it.each(['open', 'closed'])(
   'tells in the %s editor that a job has failed, and lets the next one start',

@@ -27,6 +27,9 @@ export const resultPath = (folder: string): string => `${withTrailingSlash(folde
 /** Results that a person may come back to while the tool is open, and the pictures of an archive. */
 export const keptFolder = (folder: string): string => `${withTrailingSlash(folder)}pending_results/`
 
+/** What the open tool has made before, while it waits for a further job: a killed page would lose it else. */
+export const madeBefore = (folder: string): StepFiles => new StepFiles(`${withTrailingSlash(folder)}pending_made/`)
+
 export const writePendingEditorJob = (folder: string, job: PendingEditorJob): Promise<void> =>
   platform().files.write(recordPath(folder), JSON.stringify(job))
 
@@ -47,13 +50,24 @@ export async function loadPendingEditorJob(folder: string): Promise<PendingEdito
   }
 }
 
+/** Forgets a job. What came before it in the same tool still needs the photo that was sent. */
+export async function dropPendingJob(folder: string): Promise<void> {
+  // The record goes first: without it nobody takes the rest for a result.
+  for (const path of [recordPath(folder), findResultFile(resultPath(folder))])
+    if (path) await platform().files.remove(path)
+}
+
+/** Forgets what a closed tool has made before the job that still runs. */
+export async function clearMade(folder: string): Promise<void> {
+  await madeBefore(folder).clear()
+  await platform().files.remove(keptFolder(folder))
+}
+
 /** Forgets the record and all files that belong to it. */
 export async function clearPendingEditorJob(folder: string): Promise<void> {
-  const { files } = platform()
-  const result = findResultFile(resultPath(folder))
-  // The record goes first: without it nobody takes the rest for a result.
-  for (const path of [recordPath(folder), result, sentPath(folder), markupPath(folder), keptFolder(folder)])
-    if (path) await files.remove(path)
+  await dropPendingJob(folder)
+  for (const path of [sentPath(folder), markupPath(folder)]) await platform().files.remove(path)
+  await clearMade(folder)
 }
 
 /** What the engine needs to bring a job's result into the whole photo. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
@@ -177,14 +177,12 @@ it('keeps paid work unconfirmed without a connection, and takes its price once f
   await session.begin('eraser')
   await session.make(paint(2))
   platform.device.online.value = false
-  await expect(session.confirm()).rejects.toMatchObject({ code: 'unavailable' })
+  await expect(session.confirm()).rejects.toMatchObject({ userMessage: expect.stringContaining('offline') })
   expect([shownValue(session), session.state.value.tool?.kind]).toEqual([2, 'eraser'])
 
   platform.device.online.value = true
   await Promise.all([session.confirm(), session.confirm()])
   await stored(session)
-  expect([pictures(), platform.cloud.server.documents.read(account)]).toEqual([
-    [0, 1],
-    expect.objectContaining({ pro_gift: 5 }),
-  ])
+  await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
+  expect(pictures()).toEqual([0, 1])
 })

@@ -1,9 +1,10 @@
 import { engine, platform } from '@/app/environment'
-import { InsufficientCreditsError } from '@/app/errors'
+import { InsufficientCreditsError, isConnectionError, UserFacingError } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
+import { throughLostConnections } from '@/app/logging/waits'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
 import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
@@ -19,6 +20,7 @@ import {
   hasResult,
   mostSteps,
   nextId,
+  type OpenTool,
   opened,
   renumbered,
   type Step,
@@ -302,6 +304,13 @@ export class EditSession {
     })
   }
 
+  /** What it costs to keep what the open tool has made. */
+  get due(): number {
+    const { tool } = this.state.value
+    const { price, moment } = creditPriceFor(tool?.kind ?? 'none')
+    return moment === 'onConfirm' && hasResult(this.state.value) ? price : 0
+  }
+
   /** The open tool's work becomes one step of the picture, and the tool closes. A second tap meanwhile means the same. */
   confirm(): Promise<void> {
     this.#confirming ??= this.#confirm().finally(() => {
@@ -314,18 +323,19 @@ export class EditSession {
     const { tool } = this.state.value
     if (!tool) return
     if (!hasResult(this.state.value)) return this.#leaveTool()
-    const { price, moment } = creditPriceFor(tool.kind)
-    const due = moment === 'onConfirm' ? price : 0
-    // The last known balance would do for the check, but nothing can be taken from it.
-    if (due > 0 && !platform().device.online.value)
-      throw new PlatformError('unavailable', 'Paid steps need a connection')
-    if (!(await hasEnoughCredits(due))) throw new InsufficientCreditsError(tool.kind, due)
+    const { due } = this
+    if (due > 0) await requireCredits(tool.kind, due)
     if (this.#edit) await this.make(this.#edit)
     await this.#commit()
     logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
-    // Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing.
+    if (due > 0) void this.#pay(tool.kind)
+  }
+
+  /** Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing. */
+  async #pay(kind: JobKind): Promise<void> {
+    if (!(await this.#later(async () => {}))) return
     const spending = newDocumentId()
-    if (due > 0) void this.#later(() => spendCredits(tool.kind, spending))
+    await throughLostConnections(() => spendCredits(kind, spending)).catch((error) => errorPresenter().present(error))
   }
 
   async #commit(): Promise<void> {
@@ -333,10 +343,7 @@ export class EditSession {
     // Its work could not be stored, which the person was told.
     if (!tool) return
     const last = shownStep(tool.work)
-    const made = tool.work.steps.slice(1, tool.work.at + 1)
-    const distorted = made.some((step) => step.distorted)
-    const job = made.findLast((step) => step.job)?.job
-    const step: Step = { id: nextId(history), tool: tool.kind, distorted, job }
+    const step = madeStep(history, tool)
     const gone = history.steps.slice(history.at + 1).map(({ id }) => id)
     const { history: next, files: changes } = renumbered(withStep(history, step))
     const [steps, work] = [this.#steps, this.#work]
@@ -362,6 +369,15 @@ export class EditSession {
     this.#draftBase = ''
     this.state.value = { history: next, tool: null }
     this.#endTool()
+  }
+
+  /** Copies what the open tool has made to another place, as the step that a confirm would make of it. */
+  async copyMade(to: StepFiles): Promise<void> {
+    const { tool, history } = this.state.value
+    if (!tool?.work.at) return
+    const [step, work] = [madeStep(history, tool), this.#work]
+    await to.writeRecord(step)
+    await to.take(work, shownStep(tool.work).id, step.id, 'copy')
   }
 
   /** Closes the open tool, and the picture is as it was before. */
@@ -412,7 +428,7 @@ export class EditSession {
 
   /** Ends the session. What a tool has made and nobody has dismissed stays as a step. */
   async close(): Promise<void> {
-    if (!this.gone.value) await this.end().catch((error) => logWarning('The open tool could not be confirmed', error))
+    if (!this.gone.value) await this.end().catch((error) => void errorPresenter().present(error))
     await this.#queue.idle()
     const step = currentStep(this.state.value)
     await this.options.handBack?.(step.id === 0 ? null : this.#pathOf(step))
@@ -549,6 +565,29 @@ export class EditSession {
     const { width, height } = await codec.size(path)
     return codec.decode(path, smallSize(width, height))
   }
+}
+
+class StepNeedsConnection extends UserFacingError {
+  override name = 'StepNeedsConnection'
+  get userMessage(): string {
+    return textsOf('editor').stepNeedsConnection
+  }
+}
+
+async function requireCredits(kind: JobKind, price: number): Promise<void> {
+  // The last known balance would do for the check, but nothing can be taken from it.
+  if (!platform().device.online.value) throw new StepNeedsConnection()
+  const isEnough = await hasEnoughCredits(price).catch((error) => {
+    throw isConnectionError(error) ? new StepNeedsConnection() : error
+  })
+  if (!isEnough) throw new InsufficientCreditsError(kind, price)
+}
+
+/** The one step that a tool's work becomes. */
+function madeStep(history: History, { kind, work }: OpenTool): Step {
+  const made = work.steps.slice(1, work.at + 1)
+  const distorted = made.some((step) => step.distorted)
+  return { id: nextId(history), tool: kind, distorted, job: made.findLast((step) => step.job)?.job }
 }
 
 /** Another result in the place of the one that shows. One of another shape tells its size only when it is kept. */

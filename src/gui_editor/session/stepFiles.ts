@@ -37,14 +37,14 @@ export class StepFiles {
   }
 
   /** Brings a step here from `from`, its picture last: a step exists once that lies at its place. */
-  async take(from: StepFiles, id: number, as: number): Promise<void> {
+  async take(from: StepFiles, id: number, as: number, how: 'move' | 'copy' = 'move'): Promise<void> {
     const { files } = platform()
     const pairs: [string, string][] = [
       [from.#record(id), this.#record(as)],
       [from.small(id), this.small(as)],
       [from.picture(id), this.picture(as)],
     ]
-    for (const [source, target] of pairs) if (files.has(source)) await files.move(source, target)
+    for (const [source, target] of pairs) if (files.has(source)) await files[how](source, target)
   }
 
   /** Forgets all steps. */

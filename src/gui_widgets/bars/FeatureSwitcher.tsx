@@ -5,17 +5,22 @@ import styles from '@/gui_widgets/bars/FeatureSwitcher.module.css'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { assetUrl } from '@/gui_widgets/images/svgAsset'
+import { useTexts } from '@/l10n/useTexts'
 
 interface FeatureSwitcherProps {
   shortcuts: readonly FeatureShortcut[]
   current: FeatureKind | null
+  /** The name of the page. */
+  title?: string
 }
 
 /** Shows the feature that a page belongs to, and the way to the others. */
-export function FeatureSwitcher({ shortcuts, current }: FeatureSwitcherProps) {
+export function FeatureSwitcher({ shortcuts, current, title }: FeatureSwitcherProps) {
   const [open, setOpen] = useState(false)
-  const shown = shortcuts.find(({ kind }) => kind === current) ?? shortcuts[0]
-  if (!shown) return null
+  const texts = useTexts('common')
+  if (!shortcuts.length) return null
+  // Most features have no shortcut.
+  const shown = shortcuts.find(({ kind }) => kind === current) ?? { label: title ?? texts.apps }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys of the buttons within
     <div
@@ -50,10 +55,14 @@ export function FeatureSwitcher({ shortcuts, current }: FeatureSwitcherProps) {
   )
 }
 
-const Shortcut = ({ shortcut: { icon, label, background } }: { shortcut: FeatureShortcut }) => (
+const Shortcut = ({
+  shortcut: { icon, label, background },
+}: {
+  shortcut: Pick<FeatureShortcut, 'label' | 'background'> & Partial<FeatureShortcut>
+}) => (
   <>
     {background && <img src={assetUrl(background)} alt="" className={styles.ground} />}
-    <AppIcon icon={icon} size={22} label="" />
+    {icon && <AppIcon icon={icon} size={22} label="" />}
     <KitText mode="fit" minSize={11} className={styles.label}>
       {label}
     </KitText>

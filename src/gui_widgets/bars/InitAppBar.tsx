@@ -117,8 +117,11 @@ function WideBar({ title, home, onProjects, feature }: InitAppBarProps) {
         <button type="button" className={styles.logo} aria-label={texts.home} onClick={goHome}>
           <AppLogo width={122} height={36} />
         </button>
-        {title && <KitText className={styles.wideTitle}>{title}</KitText>}
-        {feature && <FeatureSwitcher shortcuts={shortcuts} current={feature} />}
+        {feature ? (
+          <FeatureSwitcher shortcuts={shortcuts} current={feature} title={title} />
+        ) : (
+          title && <KitText className={styles.wideTitle}>{title}</KitText>
+        )}
         <div className={styles.actions}>
           <CreditChip />
           {onProjects && <IconButton icon="folder" onClick={onProjects} />}

@@ -8,7 +8,9 @@ export function TileRow({ children, gap }: { children: ReactNode; gap?: number }
   const row = useRef<HTMLDivElement>(null)
   const [more, setMore] = useState({ back: false, on: false })
   const measure = () => {
-    const { scrollLeft, scrollWidth, clientWidth } = row.current!
+    // A page that has just gone is still observed for a moment.
+    if (!row.current) return
+    const { scrollLeft, scrollWidth, clientWidth } = row.current
     const moved = Math.abs(scrollLeft)
     const next = { back: moved > 8, on: moved + clientWidth < scrollWidth - 8 }
     setMore((old) => (old.back === next.back && old.on === next.on ? old : next))

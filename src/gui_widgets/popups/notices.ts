@@ -112,7 +112,15 @@ export const readingMs = (text: string, type: NoticeType): number =>
 export const spoken = service(() => new ValueNotifier({ text: '', count: 0 }))
 
 export function say(text: string): void {
-  spoken().value = { text, count: spoken().value.count + 1 }
+  const said = { text, count: spoken().value.count + 1 }
+  spoken().value = said
+  // Whoever reads the page later finds only what is still true.
+  setTimeout(
+    () => {
+      if (spoken().value === said) spoken().value = { ...said, text: '' }
+    },
+    readingMs(text, 'info'),
+  )
 }
 
 /** One line above every page, for as long as it takes to read. */

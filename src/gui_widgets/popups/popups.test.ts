@@ -3,6 +3,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { analytics } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
+import { say, spoken } from '@/gui_widgets/popups/notices'
 import { busyState, errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { isDialogOpen, showAppDialog, showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -100,4 +101,14 @@ describe('runWithBusyIndicator', () => {
     await vi.advanceTimersByTimeAsync(500)
     expect(busyState().value).toEqual({ busy: false, anchor: null })
   })
+})
+
+it('says news once, and leaves no old ones on the page', () => {
+  say('Working')
+  vi.advanceTimersByTime(3000)
+  say('Done')
+  vi.advanceTimersByTime(2000)
+  expect(spoken().value.text).toBe('Done')
+  vi.advanceTimersByTime(60_000)
+  expect(spoken().value.text).toBe('')
 })

@@ -1,3 +1,5 @@
+import { toolNameFor } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
 import { TileRow } from '@/gui_widgets/controls/TileRow'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { textForKey } from '@/gui_widgets/images/iconLabels'
@@ -31,7 +33,7 @@ export function ToolRowSection({ title, description, tiles, tile: [width, height
               <TileMedia media={tile.media} />
               <span className={styles.foot}>
                 <AppIcon icon={icon} size={18} label="" />
-                {textForKey(icon)}
+                {textForKey(icon) || toolNameFor(tile.opens as JobKind)}
               </span>
             </button>
           )

@@ -1,6 +1,6 @@
 import { platform } from '@/app/environment'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
-import { addPendingBackgroundJob, removeBackgroundJob } from '@/jobs/pendingJobs'
+import { addPendingBackgroundJob, removeBackgroundJob, settledPendingJobs } from '@/jobs/pendingJobs'
 import { folderOf, nameOf, trimPath } from '@/platform/filePaths'
 import {
   clearSelectedProject,
@@ -55,10 +55,13 @@ async function redirectJob({ id, featureName, outputPath, wish }: JobRecord, fro
   await addPendingBackgroundJob(featureName, id, change.outputPath, change.wish)
 }
 
-/** Removes a project with all it holds. Nobody wants the results of its jobs any more. */
+/** Removes a project with all it holds. Its jobs end, and what they cost comes back. */
 export async function deleteProject(project: string): Promise<void> {
   const folder = withTrailingSlash(trimPath(project))
-  for (const { id } of jobsOf(folder)) await backgroundJobs().stopTrackingJob(id)
+  // Also those that other windows have started.
+  const pending = (await settledPendingJobs()).filter(({ outputPath }) => outputPath.startsWith(folder))
+  const ids = new Set([...jobsOf(folder).map(({ id }) => id), ...pending.map(({ jobId }) => jobId)])
+  for (const id of ids) await backgroundJobs().cancelJob(id)
   await deleteDirectoryTree(folder)
   if (readSelectedProject() === folder) await clearSelectedProject()
   for (const [feature, open] of openProjects()) if (open === folder) openProjects().delete(feature)

@@ -28,6 +28,7 @@ export interface Callables {
   user_credit_merge: [{ anonymousIdToken: string }, Record<string, never>]
   grant_welcome_credits: [{ app: string }, { granted: boolean; creditsEarned?: number }]
   referral_redeem: [{ code: string; app: string }, { creditsEarned?: number }]
+  job_cancel: [{ id: string }, Record<string, never>] // what it cost comes back; nothing happens to one that has ended
   credits_spend: [{ kind: string; step: string }, { spent: number }] // once for a step; "resource-exhausted" when too few
   onboarding_gift: [{ feature?: string }, { credits?: number; freePhotos?: number }] // empty from the second time on
   ad_begin: [Record<string, never>, { view: string }]

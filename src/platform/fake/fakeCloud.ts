@@ -76,7 +76,14 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
         },
         markMerged: () => {},
       },
-      jobs: { handOver: () => {} },
+      jobs: {
+        handOver: () => {},
+        cancel(uid, id) {
+          const job = documents.read(`jobs/${id}`)
+          const isOwn = (job?.metadata_in as { user_id?: string } | undefined)?.user_id === uid
+          if (isOwn && Number(job!.status) < 200) server.failJob(id, 499, 'cancelled')
+        },
+      },
       wallet: openWallet({ documents, mergedInto: () => null, startCredits: 0 }),
       config,
       isTester: () => true,

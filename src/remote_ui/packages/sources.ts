@@ -1,5 +1,5 @@
 import { platform, service } from '@/app/environment'
-import { addStorageRoots, cdnUrlFor } from '@/app/storage/storageRoot'
+import { addStorageRoots, cdnUrlFor, hasOwnContentHost } from '@/app/storage/storageRoot'
 
 const hour = 3_600_000
 /** Where published copies lie on the content host, and below the same path on the device. */
@@ -50,8 +50,8 @@ export function isFresh(path: string): boolean {
 export const registerPublishedFiles = (): void =>
   addStorageRoots([{ prefix: publishedFolder, syncDelay: hour, shared: true, backend: 'customDomain', validate: true }])
 
-/** Whether anything can be published at all. The start-up says no where the backend serves only what is bundled. */
-export const publishing = service(() => ({ possible: true }))
+/** Whether anything can be published at all: not where the backend serves only what is bundled. */
+export const publishing = service(() => ({ possible: hasOwnContentHost }))
 
 /** A published file as the content host has it now; nothing when it is not there. */
 async function download(path: string): Promise<Uint8Array | null> {

@@ -29,6 +29,10 @@ function tiled(stops: Stop[], mode: TileMode): Stop[] {
 const written = (stops: Stop[], position: (at: number) => string) =>
   stops.map(({ color, at }) => `${color} ${position(at)}`).join(', ')
 
+/** CSS gradients know no line direction. */
+const onScreen = (place: Alignment): Alignment =>
+  place.fromStart && globalThis.document?.documentElement.dir === 'rtl' ? { ...place, x: -place.x } : place
+
 /**
  * The CSS form of a gradient map, or nothing. Lengths of a radial one are shares of the shorter side, written in `cqmin`:
  * it belongs on an element inside a size container (`GradientLayer`). `stretch` widens it to an ellipse.
@@ -42,8 +46,8 @@ export function gradientCss(map: Arguments | undefined, stretch = 1): string | u
   const center = alignmentOf(map.center) ?? { x: 0, y: 0, fromStart: false }
   switch (map.type) {
     case 'linear': {
-      const begin = alignmentOf(map.begin) ?? { x: -1, y: 0, fromStart: false }
-      const end = alignmentOf(map.end) ?? { x: 1, y: 0, fromStart: false }
+      const begin = onScreen(alignmentOf(map.begin) ?? { x: -1, y: 0, fromStart: false })
+      const end = onScreen(alignmentOf(map.end) ?? { x: 1, y: 0, fromStart: false })
       const [dx, dy] = [Math.sign(end.x - begin.x), Math.sign(end.y - begin.y)]
       const towards = [dy && (dy < 0 ? 'top' : 'bottom'), dx && (dx < 0 ? 'left' : 'right')].filter(Boolean)
       if (towards.length === 0) return stops.at(-1)?.color

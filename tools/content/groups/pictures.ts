@@ -118,6 +118,28 @@ const placed = (plate: Plate, left: number, top: number) => ({
   top,
 })
 
+/** One face in four moods. */
+const moods: readonly (readonly [Changes['mimic'], readonly [string, string]])[] = [
+  [{ smile: 0.95, brow: 0.2 }, ['#ffe48a', '#f0b429']],
+  [{ smile: 0.1, open: 0.5, brow: 1 }, ['#b8ecff', '#3fa9d8']],
+  [{ smile: 0, brow: -0.9 }, ['#cdd3f5', '#7482c4']],
+  [{ smile: 0.75, wink: 1, brow: 0.3 }, ['#ffc9d9', '#ec7fa6']],
+]
+async function moodBoard(): Promise<Plate> {
+  const [width, height, gap] = [680, 800, 8]
+  const [w, h] = [(width - gap) / 2, (height - gap) / 2]
+  const camera = portraitCamera(1.25, [0, 1, 0])
+  const all = await Promise.all(
+    moods.map(([mimic, colours]) =>
+      pictured(as('maya', { mimic }), { width: w, height: h, colours, form: 'plain', camera }),
+    ),
+  )
+  return stacked(
+    await drawn(width, height, `<rect width="${width}" height="${height}" fill="#fff"/>`),
+    all.map((tile, index) => placed(tile, (index % 2) * (w + gap), (index >> 1) * (h + gap))),
+  )
+}
+
 /** Where the eight portraits lie on the card of the collage app. */
 async function board(): Promise<Plate> {
   const [width, height, gap] = [720, 470, 10]
@@ -245,6 +267,7 @@ const chat: Task = {
 
 export const pictures: Task[] = [
   ...ages,
+  picture('packages/funnel_avatars/assets/emotions.jpg', moodBoard),
   ...onboarding,
   ...collageApp,
   ...logos,

@@ -34,6 +34,7 @@ function FaceEmotions({ shown }: { shown: ShownResult }) {
       kind="emotions"
       run={run}
       placeholder={emotionsPhotoWillBeHere}
+      example="packages/funnel_avatars/assets/emotions.jpg"
       photos={[{ photo: face, label: texts.yourPhotoTitle, onPick: pick }]}
       onGenerate={face ? () => generate(face) : undefined}
     />
