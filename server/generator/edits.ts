@@ -34,7 +34,7 @@ import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { enhanced, enlargedPortrait } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
-import { withSky } from '@server/generator/repair/sky'
+import { inLightOf, withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
@@ -55,6 +55,7 @@ import {
 } from '@server/generator/words/vocabulary'
 import { ageIn, partsOfWish, readWish, type Wish } from '@server/generator/words/wish'
 import { unknownWish } from '@server/jobs/generator'
+import type { Watch } from '@/platform/errors'
 
 export interface Edited {
   picture: Picture
@@ -72,6 +73,8 @@ export interface Workshop {
   others: Picture[]
   /** The face that a person tapped, in shares of the picture; else the largest one. */
   point?: { x: number; y: number }
+  /** Steps of minutes tell how far they are, and stop when nobody waits any more. */
+  watch?: Watch
 }
 
 export function chosenFace(study: Study, point: Workshop['point']): FaceStudy | undefined {
@@ -194,7 +197,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
   if (named.includes('people') && isAboutPeople) done = await bench.put(await withoutPeople(bench, wish), true)
-  if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, seed))
+  if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, seed, shop.watch))
   if (named.includes('noise')) done = await bench.put(await cleaned(picture, shop.contentFolder))
   if (named.includes('shake')) done = await bench.put(await enhanced(picture, 1, shop.contentFolder))
   return done
@@ -365,8 +368,12 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   } else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) {
     const subject = await subjectOf(study.picture, shop.contentFolder)
     done = await bench.put(subject && softBehind({ ...study, person: subject.mask }))
-  } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting')))
-    done = await bench.put(withSky(study, planScene(wish).daylight, seed).picture)
+  } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting'))) {
+    const { daylight } = planScene(wish)
+    const outside = await withSky(study, daylight, seed, shop.contentFolder)
+    // Indoors an hour of the day is seen by its light alone.
+    done = await bench.put(outside ?? (wish.find(times) ? inLightOf(study.picture, daylight, study.person) : null))
+  }
   if (wish.has('light', 'lighting', 'lit', 'spotlight')) {
     const light = wish.find(lights)
     if (light) done = await bench.put(relighted(bench.study, lightPlans[light], seed))
@@ -383,12 +390,12 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     done = (await bench.put(picture)) || done
   }
   if (wish.has('restore', 'repair') || named.includes('damage'))
-    await put(await restored(bench.study.picture, shop.contentFolder, seed))
+    await put(await restored(bench.study.picture, shop.contentFolder, seed, shop.watch))
   if (
     wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
     (wish.has('color', 'colour') && isGrey(bench.study.picture))
   )
-    await put(colourised(bench.study, seed))
+    await put(await colourised(bench.study, seed, shop.contentFolder))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
     await put(await enhanced(bench.study.picture, 1, shop.contentFolder))

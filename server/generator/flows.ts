@@ -17,17 +17,17 @@ import { withBeard } from '@server/generator/faces/beard'
 import { expressed, moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { type FaceStudy, partsOf, type Study, studied } from '@server/generator/faces/study'
-import { looked } from '@server/generator/looks/looks'
-import { lightPlans, relighted } from '@server/generator/people/lighting'
+import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
+import { graded } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { enhanced } from '@server/generator/repair/enhance'
+import { enhanced, inBetterLight } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
-import { withSky } from '@server/generator/repair/sky'
+import { noSky, withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { beards, lights, places, removing, subjects } from '@server/generator/words/vocabulary'
@@ -92,8 +92,13 @@ export const flows: Record<string, Flow> = {
     return exact(await moodSheet(study, face))
   },
   colorize: async ({ picture, contentFolder, seed }) =>
-    exact(isGrey(picture) ? colourised(await studied(picture, contentFolder), seed) : looked(picture, 'vivid', seed)),
-  restoreold: async ({ picture, contentFolder, seed }) => exact(await restored(picture, contentFolder, seed)),
+    exact(
+      isGrey(picture)
+        ? await colourised(await studied(picture, contentFolder), seed, contentFolder)
+        : graded(await inBetterLight(picture, contentFolder), { saturation: 1.12 }),
+    ),
+  restoreold: async ({ picture, contentFolder, seed, watch }) =>
+    exact(await restored(picture, contentFolder, seed, watch)),
   retake: async ({ picture, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
     const face = faceOf(study, point)
@@ -108,13 +113,19 @@ export const flows: Record<string, Flow> = {
     const light = wish.find(lights)
     const study = await studied(picture, contentFolder)
     const plan = light ? lightPlans[light] : lightPlans.studio
-    const [first, second] = wish.colours
-    const coloured = first
-      ? { ...plan, lamps: plan.lamps.map((lamp, index) => ({ ...lamp, colour: index && second ? second : first })) }
-      : plan
+    const { colours } = wish
+    const isStudio = !light || light === 'studio'
+    const coloured = {
+      ...plan,
+      lamps: plan.lamps.map((lamp, index) => ({ ...lamp, colour: colours[index] ?? colours[0] ?? lamp.colour })),
+    }
     return {
-      picture: relighted(study, light === 'neon' || !first ? plan : coloured, seed),
-      missing: light || first ? wish.missing() : wish.meant(),
+      picture: relighted(
+        study,
+        light === 'neon' || !colours.length ? plan : isStudio ? colouredLamps(colours) : coloured,
+        seed,
+      ),
+      missing: light || colours.length ? wish.missing() : wish.meant(),
     }
   },
   beard: async ({ picture, words, point, contentFolder, seed }) => {
@@ -136,8 +147,9 @@ export const flows: Record<string, Flow> = {
   },
   skypaint: async ({ picture, words, contentFolder, seed }) => {
     const { daylight } = planScene(readWish(`${words} sky`))
-    const { picture: result, found } = withSky(await studied(picture, contentFolder), daylight, seed)
-    return { picture: result, standIn: !found }
+    const result = await withSky(await studied(picture, contentFolder), daylight, seed, contentFolder)
+    if (!result) throw noSky()
+    return exact(result)
   },
   editpaint: async ({ picture, mask, words, contentFolder, seed }) => {
     if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')

@@ -18,10 +18,39 @@ export async function subjectOf(picture: Picture, contentFolder: string): Promis
     const tallest = Math.max(...people.map(({ face }) => face.height))
     return { mask: nobody.map((value) => 1 - value), reach: tallest * 0.1 }
   }
-  const masks = await objectMasks(picture, [{ x: width / 2, y: height / 2, inside: true }], contentFolder)
-  // A mask that holds most of the border is the table, not what stands on it.
-  const mask = masks.find((one) => shareOf(one) > 0.01 && borderShare(one, width) < 0.4)
+  const mask = await thingIn(picture, contentFolder)
+  // Seen from the side or from behind, somebody has no face to be found.
+  const someone = nobody.map((value) => 1 - value)
+  const size = shareOf(someone)
+  const common = mask ? shareOf(combine(mask, someone, (one, other) => one * other)) / shareOf(mask) : 0
+  // A bottle is taken for a person as well, but for a part of one.
+  const isThing = common > 0.6 && common < 0.9
+  if (size > 0.25 || (size > 0.08 && !isThing)) return { mask: someone, reach: Math.max(width, height) * 0.04 }
   return mask ? { mask, reach: Math.max(width, height) / 250 } : null
+}
+
+/** The thing that a photo shows, whole also where its middle is a hole, as in a bicycle. */
+async function thingIn(picture: Picture, contentFolder: string): Promise<Values | undefined> {
+  const { width, height } = picture
+  const middle = { x: width / 2, y: height / 2, inside: true }
+  const frame = { x: width * 0.06, y: height * 0.06, width: width * 0.88, height: height * 0.88 }
+  const readings = [
+    ...(await objectMasks(picture, [], contentFolder, frame)),
+    ...(await objectMasks(picture, [middle], contentFolder)),
+  ]
+  // A mask that holds most of the border is the table, not what stands on it.
+  const things = readings.filter((one) => shareOf(one) > 0.01 && borderShare(one, width) < 0.4)
+  const best = things.find((one) => shareOf(one) > 0.06) ?? things[0]
+  if (!best) return undefined
+  // A reading that holds nearly all of it and little more has what the best one lacks, such as a door in the shade.
+  const size = shareOf(best)
+  const isFuller = (one: Values) =>
+    shareOf(one) > size &&
+    shareOf(one) < size * 1.6 &&
+    shareOf(combine(one, best, (other, own) => other * own)) > size * 0.85 &&
+    borderShare(one, width) < borderShare(best, width) + 0.03
+  const whole = things.filter(isFuller).sort((one, other) => shareOf(other) - shareOf(one))[0] ?? best
+  return combine(whole, wholly(whole, width, height), (one, other) => one * other)
 }
 
 /** The subject without its old background, loose hair and soft edges included. */
@@ -41,11 +70,11 @@ function borderShare(mask: Values, width: number): number {
   return inside / count
 }
 
-/** Guesses are compared on a small copy; only the best one is worth the full size. */
 const lookedAtSide = 900
 const smallCopies = new WeakMap<Picture, Promise<Picture>>()
 
-function smallCopy(picture: Picture): Promise<Picture> {
+/** Guesses are compared on a small copy, the same for all who ask; only the best one is worth the full size. */
+export function smallCopy(picture: Picture): Promise<Picture> {
   let copy = smallCopies.get(picture)
   if (!copy) {
     copy = within(picture, lookedAtSide)

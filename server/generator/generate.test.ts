@@ -120,6 +120,15 @@ describe('pictures', { timeout: 240_000 }, () => {
     expect([inside > 10, outside]).toEqual([true, 0])
   })
 
+  it('give a grey photo colours and keep its light', async () => {
+    await sharp(at('people.png')).greyscale().toFile(at('grey.png'))
+    const { file } = await made({ parameters: { flow_id: 'colorize' }, inputs: { image: at('grey.png') } })
+    const [before, after] = await Promise.all([at('grey.png'), file].map((one) => sharp(one).stats()))
+    const light = (stats = after!) => stats.channels.slice(0, 3).reduce((sum, { mean }) => sum + mean / 3, 0)
+    expect(Math.abs(light() - before!.channels[0]!.mean)).toBeLessThan(12)
+    expect(after!.channels[0]!.mean - after!.channels[2]!.mean).toBeGreaterThan(2)
+  })
+
   it('put a face where it was asked for and leave the other person alone', async () => {
     const swap = await made({
       route: '/image/faceswap_single',
@@ -245,6 +254,7 @@ describe('requests that cannot be served', () => {
     ['unknown_wish', 422, { parameters: step('two plates of sushi') }],
     ['unknown_wish', 422, { parameters: step('add some sushi', ['image']), inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { parameters: step('older', ['image']), inputs: { image: 'package.json' } }],
+    ['no_sky', 415, { parameters: { flow_id: 'skypaint' }, inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { parameters: { flow_id: 'littlefigure' }, inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { route: '/image/avatarize', inputs: { image: 'plain.png' }, parameters: { prompt: 'comic' } }],
     ['bad_media', 415, { route: '/video/colorize', inputs: { video: 'package.json' }, extension: 'mp4' }],

@@ -3,7 +3,7 @@ import { extname, join } from 'node:path'
 import { zipped } from '@server/generator/archive'
 import { type Edited, editedByWords, portraitSize } from '@server/generator/edits'
 import { mainFace, studied } from '@server/generator/faces/study'
-import { faceAt, swapped } from '@server/generator/faces/swap'
+import { canWear, faceAt, swapped } from '@server/generator/faces/swap'
 import {
   editedFilm,
   expectScene,
@@ -19,7 +19,7 @@ import {
 import { type FlowMaterial, flowNamed, flows, peopleAround } from '@server/generator/flows'
 import { cutSubject, subjectOf } from '@server/generator/found'
 import { logoOf } from '@server/generator/logos/logo'
-import { type Look, looked } from '@server/generator/looks/looks'
+import { looked } from '@server/generator/looks/looks'
 import { openPicture, pngBytes, resized, savePng, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { charactersOf } from '@server/generator/portraits/character'
@@ -28,6 +28,7 @@ import { type Sitter, sitterFrom } from '@server/generator/portraits/sitter'
 import { portraitStyle } from '@server/generator/portraits/style'
 import { enhanced } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
+import { variationsOf } from '@server/generator/repair/variations'
 import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
@@ -169,6 +170,7 @@ async function stepPicture(
     seed: requestSeed(request, prompt, flowId),
     attempt: attemptOf(request),
     contentFolder,
+    watch: request,
   }
   if (flow) return flow(material)
   if (isAvatar(request, flowId, prompt)) return avatarFrom(request, pictures, prompt, step.output)
@@ -235,6 +237,7 @@ async function materialOf(request: GenerationRequest, prompt: string): Promise<F
     seed: requestSeed(request, String(request.parameters.flow_id)),
     attempt: attemptOf(request),
     contentFolder: request.assetsFolder,
+    watch: request,
   }
 }
 
@@ -315,9 +318,10 @@ async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
     y: numbers[index * 2 + 1]!,
   }))
   const chosen = points.length ? points.flatMap((point) => faceAt(target, point) ?? []) : target.faces.slice(0, 1)
-  if (!chosen.length)
-    throw new GenerationError(415, 'bad_media', 'No face can be seen from the front at the chosen places.')
+  if (!chosen.some((one) => canWear(face, one)))
+    throw new GenerationError(415, 'no_face', 'No face can be seen from the front at the chosen places.')
   for (const [index, one] of [...new Set(chosen)].entries()) {
+    if (!canWear(face, one)) continue
     target = { ...target, picture: swapped(source, face, target, one) }
     request.onProgress(0.3 + (0.6 * (index + 1)) / chosen.length)
   }
@@ -331,15 +335,13 @@ async function inpaint(request: GenerationRequest): Promise<GenerationResult> {
   return saved(request, { picture: filledIn(picture, mask, requestSeed(request, 'inpaint'), { avoid }) })
 }
 
-/** The same picture in other lights and hands. */
 async function variations(request: GenerationRequest): Promise<GenerationResult> {
   const picture = await within(await openPicture(inputOf(request, 'image')), 1600)
-  const wanted: Look[] = ['golden', 'cinema', 'oil', 'anime', 'watercolour', 'frost']
   const files = []
-  for (const [index, look] of wanted.entries()) {
+  for await (const one of variationsOf(picture, request.assetsFolder, requestSeed(request, 'variations'))) {
     request.signal.throwIfAborted()
-    files.push({ name: `${index + 1}.png`, data: await pngBytes(looked(picture, look, index + 1)) })
-    request.onProgress((index + 1) / wanted.length)
+    files.push({ name: `${files.length + 1}.png`, data: await pngBytes(one) })
+    request.onProgress(0.3 + files.length / 10)
   }
   const file = join(request.outputFolder, 'result.zip')
   await writeFile(file, zipped(files))
@@ -371,7 +373,8 @@ const flowSeconds: Record<string, number> = {
   colorize: 7,
   dress: 8,
   hair: 7,
-  restoreold: 5,
+  restoreold: 16,
+  skypaint: 6,
 }
 
 function pictureSeconds({ route, inputs }: Asked, id: string, steps: Step[]): number {

@@ -43,6 +43,8 @@ export type GenerationErrorCode =
   | 'unknown_wish'
   | 'missing_input'
   | 'bad_media'
+  | 'no_sky'
+  | 'no_face'
   | 'internal'
   | 'timeout'
 

@@ -11,5 +11,7 @@ export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'erro
   if (errorCode === 'insufficient_credits') return texts.needCredits
   if (errorCode === 'price_changed') return texts.priceHasChanged
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
+  if (errorCode === 'no_sky') return texts.noSkyInPhoto
+  if (errorCode === 'no_face') return textsOf('editor').faceTurnedAway
   return texts.couldNotFinishCreditsReturned
 }

@@ -531,6 +531,7 @@ export const en = {
     sample: 'Sample',
     sampleExplained: 'This is a sample: no AI service is connected, so Tavimo made the closest it can by itself.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
+    noSkyInPhoto: 'No sky can be seen in this photo. Try one taken outdoors.',
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
     resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",

@@ -258,7 +258,7 @@ export const skies: Looks = {
         'tom',
       ),
       dawn: look('Sunrise|Sonnenaufgang|Aube|Amanecer|Alba|Amanhecer', 'soft sky at sunrise', 'tom'),
-      teal: look('Turquoise|Türkis|Turquoise|Turquesa|Turchese|Turquesa', 'turquoise morning', 'tom'),
+      teal: look('Turquoise|Türkis|Turquoise|Turquesa|Turchese|Turquesa', 'clear turquoise sky at noon', 'tom'),
     },
   },
   evening: {

@@ -1,11 +1,12 @@
-import { oval, pointsAt } from '@server/generator/faces/landmarks'
+import { lips, oval, place, pointsAt } from '@server/generator/faces/landmarks'
 import { type FaceParts, type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
 import { joined } from '@server/generator/pixels/blend'
 import { colourMatched } from '@server/generator/pixels/colour'
 import { meshed } from '@server/generator/pixels/mesh'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
+import { randomFrom } from '@server/generator/pixels/random'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, clamp, luminanceOf, mix, smooth } from '@server/generator/pixels/values'
+import { blurred, clamp, combine, luminanceOf, mix, smooth } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 
 /** Puts the face of one picture onto one person of another; shape, light and colour are those of the new place. */
@@ -64,13 +65,16 @@ function wornFace(source: Study, sourceFace: FaceStudy, target: Study, face: Fac
     partsOf(source, sourceFace).hair,
     source.picture.width,
     source.picture.height,
-    sourceFace.size * 0.035,
+    sourceFace.size * 0.05,
   )
-  const worn = { ...source.picture, alpha: hair.map((value) => smooth(0.16, 0.02, value)) }
+  const bare = bareForehead(source, sourceFace)
+  const worn = { ...source.picture, alpha: combine(hair, bare, (value, open) => smooth(0.14, 0.01, value) * open) }
   const laid = meshed(worn, meshPoints(sourceFace), meshPoints(face), width, height)
   const cover = blurred(laid.alpha!, width, height, face.size * 0.02)
-  // An open mouth keeps its own teeth: those of a closed one cannot be stretched out of its lips.
-  const open = isMouthOpen(face) ? blurred(parts.mouth, width, height, face.size * 0.006) : null
+  // A mouth opens and closes with the cheeks around it: where the two differ, the place keeps its own expression.
+  const [laughs, laughed] = [isMouthOpen(face), isMouthOpen(sourceFace)]
+  const kept = laughs === laughed ? parts.mouth : filled(width, height, grown(pointsAt(face.landmarks, lips), 2.05), 1)
+  const open = laughs || laughed ? blurred(kept, width, height, face.size * (laughs === laughed ? 0.006 : 0.06)) : null
   const mask = faceMask(target, face, parts).map(
     (value, at) => value * smooth(0.55, 1, cover[at]!) * (1 - (open ? smooth(0.2, 0.7, open[at]!) : 0)),
   )
@@ -78,7 +82,73 @@ function wornFace(source: Study, sourceFace: FaceStudy, target: Study, face: Fac
     (value, at) => value * clamp(laid.alpha![at]!),
   )
   const matched = colourMatched(laid, inner, target.picture, inner, 0.9)
-  return joined(target.picture, filledAround(relit(matched, target.picture, inner, face.size), target.picture), mask)
+  const { picture: lit, seen } = relit(matched, target.picture, inner, face.size)
+  return joined(
+    target.picture,
+    filledAround(asFine(lit, target.picture, inner), target.picture),
+    combine(mask, seen, (value, share) => value * share),
+  )
+}
+
+/** 0 where a hat or its shadow lies on the forehead: there is no skin to take along. */
+function bareForehead({ picture, light }: Study, face: FaceStudy): Values {
+  const { width, height } = picture
+  const even = blurred(light, width, height, face.size * 0.025)
+  const start = face.at(9)
+  // Of a face at the border this place can lie outside.
+  const usual = even[Math.round(clamp(start.y, 0, height - 1)) * width + Math.round(clamp(start.x, 0, width - 1))]!
+  const open = new Float32Array(light.length).fill(1)
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const above = -((x - start.x) * face.down.x + (y - start.y) * face.down.y) / face.size
+      const at = y * width + x
+      if (above > 0.03) open[at] = mix(1, smooth(0.6, 0.82, even[at]! / (usual + 0.01)), smooth(0.03, 0.12, above))
+    }
+  }
+  return blurred(open, width, height, face.size * 0.03)
+}
+
+/** As sharp and as grainy as the photo that it comes into. */
+function asFine(picture: Picture, like: Picture, mask: Values): Picture {
+  const { width, height } = picture
+  const detailOf = (one: Picture) => {
+    const light = luminanceOf(one)
+    const even = blurred(light, width, height, 1)
+    const fine = combine(light, even, (value, soft) => value - soft)
+    // The middle one: brows and lashes are sharp in any photo.
+    const some = fine
+      .filter((_, at) => mask[at]! > 0.9 && at % 3 === 0)
+      .map(Math.abs)
+      .sort()
+    return { fine, amount: some[some.length >> 1] ?? 0 }
+  }
+  const [here, there] = [detailOf(picture), detailOf(like)]
+  if (here.amount > there.amount * 1.25) {
+    const share = clamp(1 - there.amount / here.amount, 0, 0.6)
+    return mapPlanes(picture, (plane) => combine(plane, here.fine, (value, fine) => value - fine * share))
+  }
+  if (there.amount < 0.004 || there.amount < here.amount * 1.25) return picture
+  const missing = Math.sqrt(there.amount ** 2 - here.amount ** 2) * 1.5
+  const random = randomFrom(7)
+  const noise = Float32Array.from(here.fine, () => (random() + random() + random() - 1.5) * 2 * missing)
+  const soft = blurred(noise, width, height, 0.5)
+  return mapPlanes(picture, (plane) => combine(plane, soft, (value, grain) => clamp(value + grain)))
+}
+
+/** How far a head is turned: 0 seen from the front, 0.5 and −0.5 where one cheek is hidden. */
+function turnOf(face: FaceStudy): number {
+  const along = (from: number, to: number) => {
+    const [one, other] = [face.at(from), face.at(to)]
+    return (other.x - one.x) * face.right.x + (other.y - one.y) * face.right.y
+  }
+  const left = along(place.leftSide, 1)
+  return left / (left + along(1, place.rightSide)) - 0.5
+}
+
+/** A hidden cheek cannot be worn, and what is seen from one side does not fit a head that looks to the other. */
+export function canWear(source: FaceStudy, target: FaceStudy): boolean {
+  const [from, to] = [turnOf(source), turnOf(target)]
+  return Math.abs(from) < 0.38 && Math.abs(to) < 0.45 && Math.abs(from - to) < 0.5
 }
 
 const isMouthOpen = (face: FaceStudy): boolean => {
@@ -102,10 +172,13 @@ function faceMask(target: Study, face: FaceStudy, parts: FaceParts): Values {
   return blurred(mask, width, height, face.size * 0.008)
 }
 
-/** The coarse light of the new place over the fine shape of the face. */
-function relit(picture: Picture, like: Picture, mask: Values, size: number): Picture {
+/**
+ * The coarse light of the new place over the fine shape of the face. What lay in deep shadow shows nothing of the person:
+ * `seen` is 0 there.
+ */
+function relit(picture: Picture, like: Picture, mask: Values, size: number): { picture: Picture; seen: Values } {
   const { width, height } = picture
-  const spread = size * 0.16
+  const spread = size * 0.13
   const weight = blurred(mask, width, height, spread)
   const coarse = (plane: Values) => {
     const soft = blurred(
@@ -117,10 +190,14 @@ function relit(picture: Picture, like: Picture, mask: Values, size: number): Pic
     return soft.map((value, at) => value / (weight[at]! + 0.02))
   }
   const [here, there] = [coarse(luminanceOf(picture)), coarse(luminanceOf(like))]
-  const gain = here.map((value, at) =>
-    mix(1, clamp((there[at]! + 0.03) / (value + 0.03), 0.55, 1.8), 0.7 * Math.min(1, weight[at]! * 2.5)),
+  const wanted = combine(there, here, (value, own) => (value + 0.03) / (own + 0.03))
+  const gain = combine(wanted, weight, (value, share) =>
+    mix(1, clamp(value, 0.45, 2.1), 0.84 * Math.min(1, share * 2.5)),
   )
-  return mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value * gain[at]!)))
+  return {
+    picture: mapPlanes(picture, (plane) => combine(plane, gain, (value, by) => clamp(value * by))),
+    seen: combine(wanted, weight, (value, share) => (share < 0.1 ? 1 : smooth(2.1, 1.45, value))),
+  }
 }
 
 function filledAround(top: Picture, bottom: Picture): Picture {

@@ -1,5 +1,6 @@
 import { oval } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { mixed } from '@server/generator/pixels/colour'
 import { triangulated } from '@server/generator/pixels/mesh'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
@@ -75,7 +76,7 @@ export const lightPlans: Record<LightName, LightPlan> = {
     contrast: 1.2,
   },
   moon: {
-    own: 0.3,
+    own: 0.42,
     ownColour: [0.7, 0.85, 1.25],
     lamps: [{ from: [-0.5, 0.78, 0.3], colour: [0.55, 0.74, 1], power: 0.85 }],
     glow: 0.08,
@@ -83,7 +84,7 @@ export const lightPlans: Record<LightName, LightPlan> = {
   candle: {
     own: 0.2,
     ownColour: [1.2, 0.9, 0.62],
-    lamps: [{ from: [0.15, -0.62, 0.72], colour: [1, 0.56, 0.18], power: 1.15 }],
+    lamps: [{ from: [0.3, -0.34, 0.86], colour: [1, 0.6, 0.24], power: 1.15 }],
     glow: 0.1,
   },
   fire: {
@@ -134,6 +135,19 @@ export const lightPlans: Record<LightName, LightPlan> = {
     ],
     glow: 0.24,
   },
+}
+
+/** Studio lamps behind coloured foil: strong, and from both sides, so that the face keeps its shape. */
+export function colouredLamps(colours: readonly Colour[]): LightPlan {
+  const [first, second] = colours as [Colour, Colour?]
+  return {
+    own: 0.42,
+    lamps: [
+      { from: [-0.85, 0.25, 0.42], colour: first, power: 1.1 },
+      { from: [0.9, 0.2, 0.3], colour: second ?? mixed(first, [1, 1, 1], 0.75), power: second ? 1 : 0.35 },
+    ],
+    glow: 0.3,
+  }
 }
 
 /** New lamps for a photo: the shape of faces comes from their landmarks, that of bodies from their outline. */

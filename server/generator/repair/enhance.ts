@@ -1,7 +1,9 @@
+import { partsOf, studied } from '@server/generator/faces/study'
 import { cleaned, lightened, sharpened as unshaken } from '@server/generator/models/photos'
+import { blended } from '@server/generator/pixels/blend'
 import { tones, untoned } from '@server/generator/pixels/colour'
 import { mapPlanes, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, guided, luminanceOf, smooth } from '@server/generator/pixels/values'
+import { blurred, clamp, guided, luminanceOf, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
 import type { Watch } from '@/platform/errors'
 
 /** Above this, noise is what people see first. */
@@ -24,9 +26,35 @@ export async function enhanced(
   let clean = picture
   if (noiseOf(light, width, height) > noisy) clean = await cleaned(picture, contentFolder, watch)
   else if (crispnessOf(light, width, height) < shaken) clean = await unshaken(picture, contentFolder, watch)
-  const better = await lightened(levelled(clean, 0.9 * smooth(0.85, 0.6, spanOf(clean))), contentFolder)
+  const better = await inBetterLight(clean, contentFolder)
   const large = await resized(better, Math.round(width * factor), Math.round(height * factor))
   return sharpened(large, (factor * width) / clean.width, 0.45)
+}
+
+/**
+ * Better light and colour. It must not make brown skin pale: people get only so much of it that their faces keep their own
+ * tone.
+ */
+export async function inBetterLight(before: Picture, contentFolder: string): Promise<Picture> {
+  const after = await lightened(unfaded(before), contentFolder)
+  const study = await studied(before, contentFolder)
+  const light = luminanceOf(after)
+  const tooMuch = study.faces.map((face) => {
+    const { skin } = partsOf(study, face)
+    const old = statisticsOf(study.light, skin).mean + 0.01
+    const gain = (statisticsOf(light, skin).mean + 0.01) / old
+    // A face that is hardly seen was in the dark, whatever its tone.
+    const most = mix(1.5, 1.14, smooth(0.14, 0.3, old))
+    return gain > most ? (gain - most) / (gain - 1) : 0
+  })
+  const share = Math.max(0, ...tooMuch)
+  return share
+    ? blended(
+        after,
+        before,
+        study.person.map((value) => value * share),
+      )
+    : after
 }
 
 /** How much of a hard edge's step lies between two neighbouring pixels, at the sharpest places of the picture. */
@@ -147,6 +175,9 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
   })
 }
 
+/** Faded pictures reach from dark to bright again; all others stay as they are. */
+export const unfaded = (picture: Picture): Picture => levelled(picture, 0.9 * smooth(0.85, 0.6, spanOf(picture)))
+
 /** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
 export function levelled(picture: Picture, strength = 0.85): Picture {
   const ends = planesOf(picture).map((plane) => endsOf(plane))
@@ -163,7 +194,8 @@ export function levelled(picture: Picture, strength = 0.85): Picture {
   })
 }
 
-function endsOf(plane: Values): { low: number; high: number } {
+/** The darkest and the brightest tone that more than a few pixels have. */
+export function endsOf(plane: Values): { low: number; high: number } {
   const counts = new Uint32Array(256)
   for (let at = 0; at < plane.length; at++) counts[Math.min(255, Math.max(0, Math.round(plane[at]! * 255)))]!++
   const find = (share: number) => {

@@ -1,5 +1,6 @@
 import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
+import { isGrey } from '@server/generator/repair/colourise'
 import { crispnessOf } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
 import { damageOf } from '@server/generator/repair/restore'
@@ -78,6 +79,26 @@ it('finds folds, scratches and dust, but no edges and no grain', () => {
   expect([share(folds, isFold) > 0.95, share(specks, isDust) > 0.95]).toEqual([true, true])
   const untouched = (x: number, y: number) => Math.abs(y - 150) > 12 && Math.hypot(x - 60, y - 50) > 12
   expect(share(folds, untouched) + share(specks, untouched)).toBeLessThan(0.002)
+})
+
+it('leaves a chain and other highlights that are not as white as paper', () => {
+  const isChain = (x: number, y: number) => Math.abs(y - 90 - x / 4) < 2
+  const picture = painted((x, y) => (isChain(x, y) ? 0.66 : y > 200 ? 0.97 : 0.3))
+  const { folds, specks } = damageOf(picture, [])
+  const chain = marked((x, y) => isChain(x, y) && y < 170)
+  expect(chain.some((value, at) => value && (folds[at] || specks[at]))).toBe(false)
+})
+
+it.each([
+  ['black and white', [1, 1, 1], true],
+  ['brown and white', [1.05, 0.92, 0.7], true],
+  ['of two colours', null, false],
+] as const)('knows a picture that is %s', (_, tint, expected) => {
+  const picture = painted((x, y) => 0.2 + 0.6 * (((x * 7 + y * 3) % 50) / 50))
+  for (const [index, plane] of planesOf(picture).entries())
+    for (let at = 0; at < plane.length; at++)
+      plane[at]! *= tint ? tint[index]! : at % width < 180 === (index === 0) ? 1 : 0.7
+  expect(isGrey(picture)).toBe(expected)
 })
 
 it('tells a shaken photo from a sharp one', () => {

@@ -1,10 +1,13 @@
 import { leftBrow, leftEye, lips, nostrils, pointsAt, rightBrow, rightEye } from '@server/generator/faces/landmarks'
 import { type FaceStudy, merged, studied } from '@server/generator/faces/study'
 import { cleaned, lightened } from '@server/generator/models/photos'
-import { type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
+import { blended } from '@server/generator/pixels/blend'
+import { graded, greyOf } from '@server/generator/pixels/colour'
+import { mapPlanes, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, luminanceOf } from '@server/generator/pixels/values'
-import { levelled, noiseOf, sharpened } from '@server/generator/repair/enhance'
+import { blurred, clamp, curveOf, luminanceOf, mix, onCurve } from '@server/generator/pixels/values'
+import { isGrey } from '@server/generator/repair/colourise'
+import { endsOf, levelled, noiseOf, sharpened } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
 import type { Watch } from '@/platform/errors'
 
@@ -12,12 +15,69 @@ import type { Watch } from '@/platform/errors'
 export async function restored(picture: Picture, contentFolder: string, seed: number, watch?: Watch): Promise<Picture> {
   const { faces } = await studied(picture, contentFolder)
   const { folds, specks } = damageOf(picture, faces)
-  const whole = filledIn(closed(picture, specks), folds, seed)
+  const whole = withoutRim(filledIn(closed(picture, specks), folds, seed))
   const light = luminanceOf(whole)
-  const isNoisy = noiseOf(light, picture.width, picture.height) > 0.02
-  const calm = isNoisy ? await cleaned(whole, contentFolder, watch) : whole
-  const fresh = await lightened(levelled(calm), contentFolder, 0.5)
+  const { low, high } = endsOf(light)
+  // Grain grows with the contrast that a faded print gets back.
+  const isNoisy = noiseOf(light, picture.width, picture.height) > 0.02 * (high - low)
+  const calm = isNoisy ? withGrain(await cleaned(whole, contentFolder, watch), whole) : whole
+  // Brown and yellowed prints were black and white: spots of other colours are stains.
+  const fresh = isGrey(picture)
+    ? graded(openShadows(levelled(greyOf(calm))), { warmth: 0.1, saturation: 1 })
+    : await lightened(openShadows(levelled(calm)), contentFolder, 0.4)
   return sharpened(await resized(fresh, picture.width, picture.height), picture.width / calm.width, 0.6)
+}
+
+/** In a small picture the grain is as fine as the lashes: without any of it faces look like wax. */
+function withGrain(clean: Picture, grainy: Picture): Picture {
+  const share = clamp(1.2 - Math.max(grainy.width, grainy.height) / 900, 0, 0.55)
+  return share ? blended(clean, grainy, new Float32Array(clean.red.length).fill(share)) : clean
+}
+
+/** Air and glue bleach prints from their edges inwards: what at least three sides have in common there is taken away. */
+function withoutRim(picture: Picture): Picture {
+  const { width, height } = picture
+  const light = luminanceOf(picture)
+  const deep = Math.round(Math.min(width, height) * 0.09)
+  const middle = (values: number[]) => values.sort((one, other) => one - other)[values.length >> 1]!
+  /** The usual brightness of the line that runs so far beside an edge. */
+  const beside = (away: number) => {
+    const across = Array.from({ length: Math.ceil((width - 2 * deep) / 3) }, (_, index) => deep + index * 3)
+    const down = Array.from({ length: Math.ceil((height - 2 * deep) / 3) }, (_, index) => deep + index * 3)
+    return [
+      middle(across.map((x) => light[away * width + x]!)),
+      middle(across.map((x) => light[(height - 1 - away) * width + x]!)),
+      middle(down.map((y) => light[y * width + away]!)),
+      middle(down.map((y) => light[y * width + width - 1 - away]!)),
+    ]
+  }
+  const inner = beside(deep)
+  let most = 1
+  const veil = Array.from({ length: deep }, (_, away) => {
+    const more = beside(away).map((value, side) => value - inner[side]!)
+    // It only gets weaker further in.
+    most = Math.min(most, Math.max(0, more.sort((one, other) => one - other)[1]!))
+    return most
+  })
+  if (veil[0]! < 0.03) return picture
+  return mapPlanes(picture, (plane) =>
+    plane.map((value, at) => {
+      const [x, y] = [at % width, Math.floor(at / width)]
+      const white = veil[Math.min(x, y, width - 1 - x, height - 1 - y)] ?? 0
+      return (value - white) / (1 - white * 0.5)
+    }),
+  )
+}
+
+/** Full contrast makes what lies in the middle of a faded print too dark: faces get their light back. */
+function openShadows(picture: Picture): Picture {
+  const some = luminanceOf(picture)
+    .filter((_, at) => at % 31 === 0)
+    .sort()
+  const middle = clamp(some[some.length >> 1]!, 0.05, 0.95)
+  const wanted = mix(middle, clamp(middle, 0.42, 0.62), 0.6)
+  const curve = curveOf((value) => value ** (Math.log(wanted) / Math.log(middle)))
+  return mapPlanes(picture, (plane) => plane.map((value) => onCurve(curve, value)))
 }
 
 /**
@@ -33,6 +93,7 @@ export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values;
   for (const half of [1.8, 4, 7]) markRidges(light, width, height, Math.max(2, Math.round(half * unit)), noise, marks)
   const crowded = blurred(Float32Array.from(marks), width, height, 22 * unit)
   const features = featuresOf(faces, width, height)
+  const { low: ink, high: paper } = endsOf(light)
   const [folds, specks] = [new Float32Array(light.length), new Float32Array(light.length)]
   for (const piece of piecesOf(marks, width)) {
     const { wide, tall } = boxOf(piece, width)
@@ -44,11 +105,89 @@ export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values;
     const isScratch = long > 45 * unit && thick < 7 * unit && around < 0.3
     const isDust = long < 18 * unit && piece.length > 2 * unit && around < 0.1
     if (!isFold && ((!isScratch && !isDust) || mean(features) > 0.1)) continue
+    // What is broken shows bare paper, what lies on the print is black: shades between belong to the picture.
+    const [shade, soft] = [middleOf(piece, light), isDust ? 0.12 : 0.06]
+    if (shade < paper * 0.87 - soft && shade > ink + 0.06 + soft) continue
     for (const at of piece) (isFold ? folds : specks)[at] = 1
     if (isFold) followFold(piece, marks, width, height, unit, folds)
   }
+  for (const { piece, isWide } of bareLines(light, width, height, unit, noise, paper)) {
+    // A row of teeth is a white line, too.
+    if (piece.reduce((sum, at) => sum + features[at]!, 0) > piece.length * 0.35) continue
+    for (const at of piece) (isWide ? folds : specks)[at] = 1
+  }
   const whole = (mask: Values) => blurred(mask, width, height, 1.3 * unit).map((value) => (value > 0.09 ? 1 : 0))
   return { folds: whole(folds), specks: whole(specks) }
+}
+
+const middleOf = (piece: number[], light: Values): number =>
+  piece.map((at) => light[at]!).sort((one, other) => one - other)[piece.length >> 1]!
+
+/** A line is followed over this many pixels of a photo of 1000: what is lost in the grain at each of them shows there. */
+const followed = 26
+const directions = 12
+
+/**
+ * Where the surface of a print is broken, its paper shows: thin lines nearly as bright as anything in the picture, also
+ * across faces and where they are hardly seen.
+ */
+function bareLines(light: Values, width: number, height: number, unit: number, noise: number, paper: number) {
+  const best = new Float32Array(light.length)
+  const ridge = new Float32Array(light.length)
+  for (let way = 0; way < directions; way++) {
+    const angle = (way / directions) * Math.PI
+    const [along, across] = [
+      [Math.cos(angle), Math.sin(angle)],
+      [-Math.sin(angle), Math.cos(angle)],
+    ] as const
+    const sides = [3, 6].map((half) => {
+      const [x, y] = across.map((part) => Math.round(part * half * unit)) as [number, number]
+      return { x, y, step: y * width + x }
+    })
+    const margin = Math.ceil(7 * unit)
+    ridge.fill(0)
+    for (let y = margin; y < height - margin; y++) {
+      for (let x = margin; x < width - margin; x++) {
+        const at = y * width + x
+        const own = light[at]!
+        if (own < paper * 0.55) {
+          ridge[at] = -0.05
+          continue
+        }
+        let most = -0.05
+        for (const { step } of sides) most = Math.max(most, own - Math.max(light[at - step]!, light[at + step]!))
+        ridge[at] = Math.min(0.12, most)
+      }
+    }
+    const steps = Array.from({ length: 13 }, (_, index) => {
+      const far = (index / 12 - 0.5) * followed * unit
+      return Math.round(along[1] * far) * width + Math.round(along[0] * far)
+    })
+    const reach = Math.ceil((followed * unit) / 2) + 1
+    for (let y = reach; y < height - reach; y++) {
+      for (let x = reach; x < width - reach; x++) {
+        const at = y * width + x
+        if (ridge[at]! <= 0) continue
+        let sum = 0
+        for (const step of steps) sum += ridge[at + step]!
+        if (sum > best[at]! * 13) best[at] = sum / 13
+      }
+    }
+  }
+  const [least, sure] = [0.022 + noise * 0.5, 0.045 + noise]
+  const marks = Uint8Array.from(best, (value) => (value > least ? 1 : 0))
+  const crowded = blurred(Float32Array.from(marks), width, height, 22 * unit)
+  return piecesOf(marks, width).flatMap((piece) => {
+    const { wide, tall } = boxOf(piece, width)
+    const long = Math.hypot(wide, tall)
+    if (long < 50 * unit) return []
+    const mean = (work: (at: number) => number) => piece.reduce((sum, at) => sum + work(at), 0) / piece.length
+    const thick = piece.length / long
+    // Highlights on skin, chains and hair are as thin, but not as white as paper all along.
+    const isBare = middleOf(piece, light) > paper * 0.87 && (thick < 3.8 * unit || long > 400 * unit)
+    if (!isBare || mean((at) => (best[at]! > sure ? 1 : 0)) < 0.18 || mean((at) => crowded[at]!) > 0.14) return []
+    return [{ piece, isWide: thick > 3.5 * unit }]
+  })
 }
 
 /** Marks what is clearly brighter or darker than what lies `half` to both of its sides, while these are alike. */

@@ -1,84 +1,183 @@
-import type { Study } from '@server/generator/faces/study'
-import { blended } from '@server/generator/pixels/blend'
+import { partsOf, type Study } from '@server/generator/faces/study'
+import { smallCopy } from '@server/generator/found'
+import { cutOutOf, objectMasks } from '@server/generator/models/photos'
+import { blended, over } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
-import { emptyPicture, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, guided, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, combine, luminanceOf, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintSky } from '@server/generator/scenes/sky'
+import { GenerationError } from '@server/jobs/generator'
 
-/** The even, bright part that hangs together with the upper edge; `null` when the picture shows no sky. */
-export function skyOf({ picture, person, light }: Study): Values | null {
-  const { width, height } = picture
-  const step = Math.max(1, Math.ceil(Math.max(width, height) / 360))
-  const [w, h] = [Math.ceil(width / step), Math.ceil(height / step)]
-  const small = (plane: Values) => reducedValues(plane, width, height, w, h)
-  const [red, green, blue, body, shade] = [picture.red, picture.green, picture.blue, person, light].map(small) as [
-    Values,
-    Values,
-    Values,
-    Values,
-    Values,
-  ]
-  const even = blurred(shade, w, h, 1.4)
-  const uneven = blurred(
-    combine(shade, even, (one, other) => Math.abs(one - other)),
-    w,
-    h,
-    1.2,
-  )
-  const found = new Uint8Array(w * h)
-  const open: number[] = []
-  for (let x = 0; x < w; x++) if (isSky(x)) open.push(x)
-  function isSky(at: number): boolean {
-    const grey = Math.max(red[at]!, green[at]!) - blue[at]!
-    return (
-      body[at]! < 0.25 &&
-      shade[at]! > 0.3 &&
-      uneven[at]! < (shade[at]! > 0.55 ? 0.05 : 0.022) &&
-      (grey < 0.045 || (shade[at]! > 0.6 && at < w * h * 0.55))
-    )
+/** Where the open sky is, from 0 to 1; `null` when the picture shows none. */
+export async function skyOf(study: Study, contentFolder: string): Promise<Values | null> {
+  const { width, height } = study.picture
+  const small = await smallCopy(study.picture)
+  const person = reducedValues(study.person, width, height, small.width, small.height)
+  const sky = new Float32Array(person.length)
+  const grow = async (x: number, y: number, belongs: (region: Values) => boolean) => {
+    const [region] = await objectMasks(small, [{ x, y, inside: true }], contentFolder)
+    if (region && belongs(region)) for (let at = 0; at < sky.length; at++) sky[at] = Math.max(sky[at]!, region[at]!)
   }
-  while (open.length) {
-    const at = open.pop()!
-    if (found[at] || !isSky(at)) continue
-    found[at] = 1
-    const x = at % w
-    for (const next of [x > 0 ? at - 1 : -1, x < w - 1 ? at + 1 : -1, at - w, at + w]) {
-      if (next < 0 || next >= found.length || found[next]) continue
-      // Slow changes belong to the same sky, steps do not.
-      if (
-        Math.abs(red[next]! - red[at]!) + Math.abs(green[next]! - green[at]!) + Math.abs(blue[next]! - blue[at]!) <
-        (shade[at]! > 0.55 ? 0.13 : 0.075)
-      )
-        open.push(next)
-    }
+  for (const across of [0.5, 0.08, 0.92, 0.3, 0.7]) {
+    const [x, y] = [Math.round(small.width * across), Math.round(small.height * 0.05)]
+    if (person[y * small.width + x]! < 0.2 && sky[y * small.width + x]! < 0.5)
+      await grow(x, y, (region) => isAir(small, region, person))
   }
-  const count = found.reduce((sum, value) => sum + value, 0)
-  if (count < found.length * 0.05) return null
-  // Clouds are steps inside the sky: whatever does not hang together with the ground belongs to it.
-  const ground = new Uint8Array(w * h)
-  for (let x = 0; x < w; x++) open.push((h - 1) * w + x)
-  while (open.length) {
-    const at = open.pop()!
-    if (ground[at] || found[at]) continue
-    ground[at] = 1
-    const x = at % w
-    for (const next of [x > 0 ? at - 1 : -1, x < w - 1 ? at + 1 : -1, at - w, at + w]) {
-      if (next >= 0 && next < found.length && !ground[next] && !found[next]) open.push(next)
-    }
+  if (!isSky(small, sky, person)) return null
+  // A trunk, an arm or a wire parts the sky: what has its colour on the other side belongs to it.
+  for (let tries = 0; tries < 3; tries++) {
+    const alike = alikeTo(small, sky, 0.28)
+    const place = likeliest(alike, sky, person, small)
+    if (!place) break
+    await grow(place.x, place.y, (region) => meanOf(alike, region) > 0.6)
+    sky[place.y * small.width + place.x] = 1
   }
-  const whole = Float32Array.from(ground, (value, at) => (1 - value) * (1 - body[at]!))
-  const mask = stretchedValues(whole, w, h, width, height)
-  const settled = guided(mask, light, width, height, step * 3, 0.06)
-  return settled.map((value, at) => smooth(0.3, 0.8, value) * (1 - person[at]!))
+  const seen = stretchedValues(sky, small.width, small.height, width, height)
+  return withGaps(study, seen)
 }
 
-/** Another sky, and a land that lies in its light. Without any sky to be seen, it opens behind the people. */
-export function withSky(study: Study, daylight: Daylight, seed: number): { picture: Picture; found: boolean } {
-  const { picture, person } = study
+/** How much each place looks like the sky nearby, from 0 to 1; `reach` is the difference that is too much. */
+function alikeTo(picture: Picture, sky: Values, reach = 0.14): Values {
   const { width, height } = picture
-  const found = skyOf(study)
-  const mask = found ?? person.map((value) => 1 - value)
+  const spreads = [width / 16, width / 4]
+  const nearby = (values: Values) => {
+    const [near, far] = spreads.map((spread) => blurred(values, width, height, spread)) as [Values, Values]
+    return near.map((value, at) => value + far[at]! * 0.02)
+  }
+  const share = nearby(sky)
+  const away = new Float32Array(sky.length)
+  for (const plane of planesOf(picture)) {
+    const own = nearby(combine(plane, sky, (value, inside) => value * inside))
+    for (let at = 0; at < away.length; at++) away[at]! += (plane[at]! - own[at]! / (share[at]! + 1e-6)) ** 2
+  }
+  return away.map((value) => smooth(reach, reach * 0.43, Math.sqrt(value)))
+}
+
+const lowestOf = (sky: Values, width: number): number => Math.floor(sky.findLastIndex((value) => value > 0.9) / width)
+
+/** The middle of the widest place that looks like sky and is not known as such; land below the sky's end is no sky. */
+function likeliest(alike: Values, sky: Values, person: Values, { width, height }: Picture): Point | null {
+  const lowest = lowestOf(sky, width)
+  const open = alike.map((value, at) => (at < lowest * width ? value * (1 - sky[at]!) * (1 - person[at]!) : 0))
+  const wide = blurred(open, width, height, width / 50)
+  let best = 0
+  for (let at = 1; at < wide.length; at++) if (wide[at]! > wide[best]!) best = at
+  return wide[best]! > 0.8 ? { x: best % width, y: Math.floor(best / width) } : null
+}
+
+const meanOf = (values: Values, mask: Values): number => {
+  let [all, count] = [0, 1e-6]
+  for (let at = 0; at < mask.length; at++) {
+    all += values[at]! * mask[at]!
+    count += mask[at]!
+  }
+  return all / count
+}
+
+/** Through branches, fences and loose hair the same sky is seen. */
+function withGaps(study: Study, sky: Values): Values {
+  const { picture, person, faces } = study
+  const { width, height } = picture
+  const alike = alikeTo(picture, sky, 0.19)
+  const near = blurred(sky, width, height, width / 20)
+  const lowest = lowestOf(sky, width)
+  const firm = person.slice()
+  for (const face of faces) {
+    const { hair, face: inside, hairColour } = partsOf(study, face)
+    const colour = planesOf(picture).map((plane) => meanOf(plane, sky))
+    // White hair before a white sky cannot be told from it.
+    if (Math.hypot(...colour.map((value, index) => value - hairColour[index]!)) < 0.35) continue
+    for (let y = 0; y < height; y++) {
+      for (let x = 0; x < width; x++) {
+        const at = y * width + x
+        const [right, down] = [x - face.centre.x, y - face.centre.y]
+        const away = Math.hypot(right, down) / face.size
+        if (away < 1.3 && down < face.size * 0.4) firm[at] = Math.min(firm[at]!, inside[at]!)
+        else if (hair[at]! > 0.3) firm[at] = Math.min(firm[at]!, 1 - hair[at]!)
+      }
+    }
+  }
+  return sky.map((value, at) =>
+    at > lowest * width ? value : Math.max(value, alike[at]! * smooth(0.08, 0.25, near[at]!) * (1 - firm[at]!)),
+  )
+}
+
+/** Bright or blue, and without the fine grain of walls and leaves. */
+export function isAir(picture: Picture, region: Values, person: Values): boolean {
+  const { light, blue, texture } = looksOf(picture, region, person)
+  return texture < 0.015 && (light > 0.62 || (blue > 0.15 && light > 0.3))
+}
+
+/**
+ * Sky lies above land, is mostly the brightest part and rather blue than warm. A wall that goes down to the floor of the
+ * picture, or that only a person stands before, is none.
+ */
+export function isSky(picture: Picture, region: Values, person: Values): boolean {
+  const { light, others, blue, top, bottom, land } = looksOf(picture, region, person)
+  // Without colours a wall has less to tell it by.
+  const isGrey = Math.abs(blue) < 0.002
+  if (top < 0.1 || bottom > 0.05 || land < (isGrey || light < 0.75 ? 0.15 : 0.05)) return false
+  return 5 * blue + 1.5 * (light - others) + top + 2 * (light - 0.7) > (isGrey ? 1.5 : 1.43)
+}
+
+export function looksOf(picture: Picture, region: Values, person: Values) {
+  const { width, height, red, blue } = picture
+  const light = luminanceOf(picture)
+  const fine = blurred(light, width, height, 1)
+  const sums = { count: 1e-6, light: 0, blue: 0, texture: 0, others: 0, otherCount: 1e-6 }
+  let [top, open, bottom, columns, land] = [0, 1e-6, 0, 1e-6, 0]
+  for (let x = 0; x < width; x++) {
+    let [ends, below] = [-1, 0]
+    for (let y = 0; y < height; y++) {
+      const at = y * width + x
+      const free = person[at]! < 0.3
+      if (region[at]! > 0.5) {
+        ends = y
+        below = 0
+      } else if (free) below++
+      if (region[at]! > 0.9) {
+        sums.count++
+        sums.light += light[at]!
+        sums.blue += blue[at]! - red[at]!
+        sums.texture += Math.abs(light[at]! - fine[at]!)
+      } else if (region[at]! < 0.1 && free) {
+        sums.otherCount++
+        sums.others += light[at]!
+      }
+    }
+    if (person[width + x]! < 0.3) open++
+    if (region[width + x]! > 0.5) top++
+    if (ends > height - 4) bottom++
+    if (ends < 0) continue
+    columns++
+    if (below > height * 0.06) land++
+  }
+  return {
+    light: sums.light / sums.count,
+    blue: sums.blue / sums.count,
+    texture: sums.texture / sums.count,
+    others: sums.others / sums.otherCount,
+    top: top / open,
+    bottom: bottom / width,
+    land: land / columns,
+  }
+}
+
+const brightness = { day: 0, dawn: -0.1, sunset: -0.15, dusk: -0.5, night: -0.8 }
+
+/** Another sky, and a land that lies a little in its light. */
+export async function withSky(
+  study: Study,
+  daylight: Daylight,
+  seed: number,
+  contentFolder: string,
+): Promise<Picture | null> {
+  const mask = await skyOf(study, contentFolder)
+  if (!mask) return null
+  const { picture, person, faces } = study
+  const { width, height } = picture
   let horizon = 0
   for (let y = 0; y < height; y++) {
     let row = 0
@@ -92,19 +191,34 @@ export function withSky(study: Study, daylight: Daylight, seed: number): { pictu
     daylight,
     seed,
   )
-  const dark =
-    { day: 0, dawn: -0.12, sunset: -0.2, dusk: -0.75, night: -1.15 }[daylight.time] -
-    (daylight.weather === 'storm' ? 0.5 : 0)
-  const land = graded(picture, {
-    exposure: dark,
-    saturation: daylight.weather === 'clear' ? 1 : 0.82,
-    tint: 0.3,
-    shadows: daylight.ambient.map(
-      (value, _index, all) => 0.5 + (value - (all[0]! + all[1]! + all[2]!) / 3) * 0.5,
-    ) as unknown as [number, number, number],
-    lights: daylight.sun.map(
-      (value, _index, all) => 0.5 + (value - (all[0]! + all[1]! + all[2]!) / 3) * 0.55,
-    ) as unknown as [number, number, number],
-  })
-  return { picture: blended(land, sky, mask), found: found !== null }
+  // Hair, leaves and ropes keep nothing of the old sky's colour.
+  const reach = Math.max(Math.max(width, height) / 90, ...faces.map(({ size }) => size * 0.13))
+  const land = await cutOutOf(
+    picture,
+    mask.map((value) => 1 - value),
+    reach,
+  )
+  return over(sky, inLightOf(land, daylight, person))
 }
+
+/** What lies under a sky, in its light. */
+export function inLightOf(land: Picture, daylight: Daylight, person: Values): Picture {
+  const towards = ([red, green, blue]: Colour): Colour => {
+    const mean = (red + green + blue) / 3
+    return [0.5 + (red - mean) * 0.5, 0.5 + (green - mean) * 0.5, 0.5 + (blue - mean) * 0.5]
+  }
+  const exposure = brightness[daylight.time] - (daylight.weather === 'storm' ? 0.35 : 0)
+  const lit = (share: number) =>
+    graded(land, {
+      exposure: exposure * share,
+      saturation: daylight.weather === 'clear' ? 1 : 1 - 0.18 * share,
+      tint: 0.3 * share,
+      shadows: towards(daylight.ambient),
+      lights: towards(daylight.sun),
+    })
+  // People are what the photo is of: the new light only touches them.
+  return blended(lit(1), lit(0.5), person)
+}
+
+export const noSky = () =>
+  new GenerationError(415, 'no_sky', 'No sky can be seen in this photo; use one that was taken outdoors.')

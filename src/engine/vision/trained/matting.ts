@@ -2,6 +2,7 @@ import { resized } from '@/engine/vision/sampling'
 import {
   colourWindows,
   fittedMask,
+  type Planes,
   partOf,
   planesOf,
   reducedMask,
@@ -41,7 +42,11 @@ export async function matted(
   const around = Math.max(1, Math.round((reach * scale) / 3))
   const hard = old.map((value) => (value > 0.5 ? 1 : 0))
   const near = windowMeans(windowMeans(hard, width, height, around), width, height, around)
-  const known = near.map((value) => (value > 0.99 ? 1 : value < 0.01 ? 0 : -1))
+  // Things have no curls, but reflections in the colours of the room.
+  const gaps = around > 2 ? gapsIn(guide, hard, around) : new Float32Array(hard.length)
+  const beside = windowMeans(gaps, width, height, 2)
+  for (let at = 0; at < near.length; at++) if (beside[at]! > 0) near[at] = Math.min(near[at]!, 0.5)
+  const known = near.map((value, at) => (gaps[at] ? 0 : value > 0.99 ? 1 : value < 0.01 ? 0 : -1))
 
   const fitted = colourWindows(guide, 2, 1e-5)
   const restOf = (values: Float32Array) => {
@@ -63,6 +68,50 @@ export async function matted(
     }
   }
   return result
+}
+
+/**
+ * Between curls the wall is seen, too far inside for the edge to reach it. Where the background is one even colour that the
+ * person does not have nearby, that colour tells: 1 for a gap, else 0.
+ */
+function gapsIn({ width, height, red, green, blue }: Planes, inside: Float32Array, reach: number): Float32Array {
+  const mean = (values: Float32Array, wide: number) =>
+    windowMeans(windowMeans(values, width, height, wide), width, height, wide)
+  const outside = inside.map((value) => 1 - value)
+  const [within, without] = [mean(inside, reach * 3), mean(outside, reach * 3)]
+  const away = new Float32Array(inside.length)
+  const apart = new Float32Array(inside.length)
+  const uneven = new Float32Array(inside.length)
+  const darkest = new Float32Array(inside.length).fill(1)
+  for (const plane of [red, green, blue]) {
+    const part = (share: Float32Array, power: number) =>
+      mean(
+        plane.map((value, at) => value ** power * share[at]!),
+        reach * 3,
+      )
+    const [front, behind, squares] = [part(inside, 1), part(outside, 1), part(outside, 2)]
+    for (let at = 0; at < away.length; at++) {
+      const wall = behind[at]! / (without[at]! + 1e-6)
+      darkest[at] = Math.min(darkest[at]!, wall)
+      away[at]! += (plane[at]! - wall) ** 2
+      apart[at]! += (front[at]! / (within[at]! + 1e-6) - wall) ** 2
+      uneven[at]! += squares[at]! / (without[at]! + 1e-6) - wall ** 2
+    }
+  }
+  // Skin and glasses shine white, too: before a white wall only dark hair is sure to have gaps.
+  const own = inside.map((value, at) => (away[at]! > 0.15 ? value : 0))
+  const nearby = Math.max(2, Math.round(reach / 2))
+  const share = mean(own, nearby)
+  const shade = mean(
+    green.map((value, at) => value * own[at]!),
+    nearby,
+  )
+  return away.map((value, at) => {
+    const contrast = apart[at]!
+    const isTelling = without[at]! > 0.03 && contrast > 0.12 && uneven[at]! < contrast * 0.12
+    const isHair = darkest[at]! < 0.7 || shade[at]! < share[at]! * 0.36
+    return inside[at] && isTelling && isHair && value < Math.min(0.04, contrast * 0.06) ? 1 : 0
+  })
 }
 
 /** Conjugate gradients: finds the values that agree with what is known and leave the least rest everywhere else. */
