@@ -28,14 +28,20 @@ describe('a character like somebody in a picture', () => {
     ...{ outfit: 'sweater', clothes: ['#2f5fb0', '#f3ede2'] },
   })
   const woman = person(0.05, { hair: coloured('blond', 'long'), outfit: 'tee', clothes: ['#c8453c', '#f3ede2'] })
+  const capped = person(0.9, {
+    ...{ skin: '#6b3d27', hair: coloured('black', 'fade'), beard: 'full' },
+    headwear: { kind: 'beanie', colours: ['#f2c134', '#f2c134'] },
+    ...{ outfit: 'sweater', clothes: ['#2f5fb0', '#f3ede2'] },
+  })
+  const [bearded, shaven] = [
+    { beard: true, strong: true, long: false, blue: true },
+    { beard: false, strong: false, long: true, blue: false },
+  ]
 
   it.each([
-    ['a bearded man with glasses in blue', man, { beard: true, glasses: true, strong: true, long: false, blue: true }],
-    [
-      'a woman with long fair hair in red',
-      woman,
-      { beard: false, glasses: false, strong: false, long: true, blue: false },
-    ],
+    ['a bearded man with glasses in blue', man, { ...bearded, glasses: true, cap: false, dark: false }],
+    ['a woman with long fair hair in red', woman, { ...shaven, glasses: false, cap: false, dark: false }],
+    ['a dark man with a yellow cap', capped, { ...bearded, glasses: false, cap: true, dark: true }],
   ])(
     'reads %s',
     async (_, drawn, expected) => {
@@ -50,6 +56,8 @@ describe('a character like somebody in a picture', () => {
         strong: read.shape.strong > 0.5,
         long: ['long', 'wavy', 'curly'].includes(read.hair.style),
         blue: ofBlue(read.clothes[0]) > 1,
+        cap: read.headwear !== null,
+        dark: light(read.skin) < 0.6,
       }).toEqual(expected)
       expect(light(read.hair.light) > 0.5).toBe(drawn === woman)
     },

@@ -119,9 +119,20 @@ function asChild(person: Person, girl: boolean, years: number, seed: number): Pe
     ...person,
     shape: { ...person.shape, age: years, strong: 0.1 },
     hair: { ...person.hair, style: pick(random, styles), grey: 0 },
-    ...{ brows: 0.5, freckles: 0, stubble: 0, beard: null, makeup: null, glasses: null, earrings: null, clothes },
+    ...{
+      brows: 0.5,
+      freckles: 0,
+      stubble: 0,
+      beard: null,
+      makeup: null,
+      glasses: null,
+      earrings: null,
+      headwear: null,
+      clothes,
+    },
     outfit: pick(random, outfits),
-    mimic: { smile: 0.85, open: 0, blink: 0, brow: 0.3, look: [0, 0] },
+    // The parents' own smiles are part of their features already.
+    mimic: { smile: person.shape.own ? 0.45 : 0.85, open: 0, blink: 0, brow: 0.3, look: [0, 0] },
     turn: { yaw: random() < 0.5 ? -9 : 9, pitch: 2, roll: random() * 6 - 3 },
   }
 }

@@ -26,6 +26,12 @@ export interface FaceShape {
   own?: readonly Vec[]
 }
 
+/** Nothing but somebody's `own` features, which these numbers would only change. */
+export const plainFace = {
+  ...{ jaw: 0, chin: 0, length: 0, cheeks: 0, nose: 0, noseLength: 0, lips: 0, eyes: 0, tilt: 0, brows: 0 },
+  ...{ bridge: 0, lids: 0, apart: 0 },
+}
+
 /** What a face does; everything from 0 to 1 unless said. */
 export interface Mimic {
   smile: number
@@ -87,7 +93,10 @@ export function formOf(shape: FaceShape, mimic: Mimic): FaceForm {
   const special = 1.2 - 0.65 * childhood
   const points = canon.points.map((point, index): Vec => {
     const own = shape.own?.[index]
-    return own ? plus(point, [own[0] * special, own[1] * special, own[2] * special * 0.6]) : point
+    if (!own) return point
+    // The forehead has to meet the skull, or skin would show through the hair.
+    const free = special * smooth(8, 5, point[1])
+    return plus(point, [own[0] * free, own[1] * free, own[2] * free * 0.6])
   })
   const youth = clamp((22 - shape.age) / 18)
   const oldAge = smooth(46, 82, shape.age)

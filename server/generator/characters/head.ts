@@ -206,7 +206,7 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
       spot.blue = blue
     },
   })
-  const hole = ball([0, middle[1] - 0.3, top[2] - 3.2], [width * 0.62, 2, 2.4], plain([0.06, 0.008, 0.008]))
+  const hole = ball([0, middle[1] - 0.3, top[2] - 3.2], [width * 0.53, 2, 2.4], plain([0.06, 0.008, 0.008]))
   /** Teeth from one height to another, so far behind the lips. */
   const row = (from: number, to: number, behind: number, light: number): Mesh =>
     sheet(
@@ -215,9 +215,9 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
       (u, v) => {
         const turn = (u - 0.5) * 2.5
         return [
-          Math.sin(turn) * width * 0.56,
+          Math.sin(turn) * width * 0.51,
           mix(from, to, v) + 0.1 * Math.cos(turn * 2) * v,
-          top[2] - behind - (1 - Math.cos(turn)) * 2.4,
+          top[2] - behind - (1 - Math.cos(turn)) * 3,
         ]
       },
       {

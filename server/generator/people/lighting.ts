@@ -76,9 +76,12 @@ export const lightPlans: Record<LightName, LightPlan> = {
     contrast: 1.2,
   },
   moon: {
-    own: 0.42,
-    ownColour: [0.7, 0.85, 1.25],
-    lamps: [{ from: [-0.5, 0.78, 0.3], colour: [0.55, 0.74, 1], power: 0.85 }],
+    own: 0.4,
+    ownColour: [0.88, 0.92, 1.12],
+    lamps: [
+      { from: [-0.6, 0.7, 0.4], colour: [0.72, 0.85, 1], power: 0.8 },
+      { from: [0.9, 0.2, -0.1], colour: [0.45, 0.66, 1], power: 0.7 },
+    ],
     glow: 0.08,
   },
   candle: {

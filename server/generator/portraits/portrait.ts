@@ -16,9 +16,9 @@ import {
 import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
 import { placeFor } from '@server/generator/portraits/place'
 import type { Sitter } from '@server/generator/portraits/sitter'
-import { bodyBelow, type Stand, standing } from '@server/generator/portraits/standing'
+import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
-import { isTall, wearing } from '@server/generator/portraits/worn'
+import { coversHair, isTall, wearing } from '@server/generator/portraits/worn'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.31, x: 0.5, y: 0.57 }
@@ -47,7 +47,9 @@ export async function portraitOf(
   const stands = sitters.length > 1 ? pair : [worn && isTall(worn) ? underHat : alone]
   // Whose photo ends soon below the chin can only stand in front.
   const inOrder = sitters.length > 1 ? sitters.toSorted((one, other) => bodyBelow(one) - bodyBelow(other)) : sitters
-  const people = stands.map((stand, index) => standing(inOrder[index]!, width, height, stand))
+  const hatted = worn && coversHair(worn)
+  const shown = inOrder.map((sitter) => (hatted ? { ...sitter, cut: { ...sitter.cut, top: false } } : sitter))
+  const people = gathered(shown, stands, width, height, worn && isTall(worn))
   /** Everybody as `drawn` shows them, with what the style puts on them. */
   const group = async (lamps: SceneLight, drawn: (person: Sitter) => Picture): Promise<Picture> => {
     const pictures: Picture[] = []

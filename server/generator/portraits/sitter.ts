@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { place } from '@server/generator/faces/landmarks'
 import {
   type FaceStudy,
   faceStudy,
@@ -22,7 +23,7 @@ import {
   within,
 } from '@server/generator/pixels/picture'
 import { blurred, smooth } from '@server/generator/pixels/values'
-import { naturalColours, withCleanEdges, withoutRedEyes } from '@server/generator/portraits/mended'
+import { naturalColours, withCleanEdges, withoutPlace, withoutRedEyes } from '@server/generator/portraits/mended'
 import { enlargedPortrait } from '@server/generator/repair/enhance'
 
 /** A person cut out of a photo with every hair, in natural colours: ready to stand in any scene. */
@@ -91,15 +92,12 @@ async function taken(study: Study, face: FaceStudy, contentFolder: string): Prom
   const { picture } = study
   const mask = await personAt(study, face, contentFolder)
   const cutOut = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
-  const alpha = connected(cutOut.alpha!, picture.width, picture.height, face.centre)
-  const parts = partsOf({ ...study, person: alpha }, face)
+  const whole = connected(cutOut.alpha!, picture.width, picture.height, face.centre)
+  const parts = partsOf({ ...study, person: whole }, face)
+  const clean = withoutPlace({ ...cutOut, alpha: whole }, face, parts)
+  const alpha = clean.alpha!
   return {
-    picture: naturalColours(
-      withCleanEdges({ ...cutOut, alpha }, face.size),
-      parts.allSkin,
-      parts.skinColour,
-      face.size,
-    ),
+    picture: naturalColours(withCleanEdges(clean, face.size), parts.allSkin, parts.skinColour, face.size),
     face,
     skin: parts.allSkin,
     hair: parts.hair,
@@ -135,7 +133,12 @@ async function personAt(study: Study, face: FaceStudy, contentFolder: string): P
   if (!mask) return person
   // What the segmenter sees no person in is furniture that one leans on.
   const around = blurred(person, width, height, size * 0.03)
-  return mask.map((value, at) => value * smooth(0.2, 0.3, around[at]!))
+  // Dark clothes before a dark wall get holes; below the chin the segmenter knows where somebody surely is.
+  const sure = blurred(person, width, height, size * 0.08)
+  const shoulders = Math.round(face.at(place.chin).y + size * 0.15) * width
+  return mask.map((value, at) =>
+    Math.max(value * smooth(0.2, 0.3, around[at]!), at > shoulders ? smooth(0.93, 0.98, sure[at]!) : 0),
+  )
 }
 
 /** How much of the picture's lowest rows below a face belongs to a mask. */

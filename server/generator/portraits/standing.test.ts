@@ -1,7 +1,7 @@
 import { faceStudy } from '@server/generator/faces/study'
 import { emptyPicture } from '@server/generator/pixels/picture'
 import type { Sitter } from '@server/generator/portraits/sitter'
-import { standing } from '@server/generator/portraits/standing'
+import { gathered, standing } from '@server/generator/portraits/standing'
 import { expect, it } from 'vitest'
 
 /** Somebody who fills the photo from its left to its right edge and down to the lower one. */
@@ -31,4 +31,21 @@ it.each([
   for (const row of [300, 350, 398]) expect([alphaAt(1, row), alphaAt(298, row)]).toEqual([1, 1])
   expect(face.centre.x).toBeGreaterThan(60)
   expect(face.centre.x).toBeLessThan(240)
+})
+
+it.each([
+  ['a little room stays above the hair', false],
+  ['hair that the photo cuts off ends with the frame', true],
+])('fills the frame with people whose photos end below the chin: %s', (_, top) => {
+  const one = sitter(500, 330, 250, 220)
+  const [person] = gathered(
+    [{ ...one, cut: { ...one.cut, top } }],
+    [{ face: 0.3, x: 0.5, y: 0.46, beside: 'left' }],
+    300,
+    400,
+  )
+  const { alpha } = person!.picture
+  const first = Array.from({ length: 400 }, (_, row) => alpha![row * 300 + 200]!).findIndex((value) => value > 0.5)
+  expect(first).toBeLessThan(top ? 12 : 60)
+  expect(first).toBeGreaterThan(top ? -1 : 20)
 })

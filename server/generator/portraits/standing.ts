@@ -20,7 +20,7 @@ const closest = { alone: 1.7, beside: 1.25 }
  * The person in the frame of the new picture. The frame closes in where the photo cuts the person off: a body that ends
  * before the picture does is what people would laugh at.
  */
-export function standing(sitter: Sitter, width: number, height: number, stand: Stand): Sitter {
+export function standing(sitter: Sitter, width: number, height: number, stand: Stand, closer = 1): Sitter {
   const { face, skin, hair, depth } = sitter
   const picture = stand.beside ? fadedOut(sitter, stand.beside) : sitter.picture
   const cut = stand.beside ? { ...sitter.cut, [stand.beside]: false, top: false } : sitter.cut
@@ -38,6 +38,10 @@ export function standing(sitter: Sitter, width: number, height: number, stand: S
   let top = face.centre.y - wide * tall * stand.y
   if (cut.top) top = Math.max(top, 0)
   if (cut.bottom) top = Math.min(top, picture.height - wide * tall)
+  // Whoever comes closer stays on the lower edge; two people move apart, or one would hide the other.
+  left = stand.beside ? left + (wide - wide / closer) / 2 : face.centre.x - (face.centre.x - left) / closer
+  top += (wide - wide / closer) * tall
+  wide /= closer
   const scale = width / wide
   const map = { a: scale, b: 0, x: -left * scale, y: -top * scale }
   const masks = placed({ ...picture, red: skin, green: hair, blue: depth, alpha: undefined }, map, width, height)
@@ -50,6 +54,39 @@ export function standing(sitter: Sitter, width: number, height: number, stand: S
     depth: masks.blue.map((value) => value * scale),
     cut,
   }
+}
+
+/** How much room is wished above a head, and how much closer the frame may come for it. */
+const headroom = { wished: 0.1, closest: 1.22 }
+
+/** People in a frame that closes in when much of it would stay empty above them. */
+export function gathered(
+  sitters: readonly Sitter[],
+  stands: readonly Stand[],
+  width: number,
+  height: number,
+  roomAbove = false,
+): Sitter[] {
+  const placed = (closer?: number) =>
+    stands.map((stand, index) => standing(sitters[index]!, width, height, stand, closer))
+  const people = placed()
+  if (roomAbove) return people
+  const tops = people.map(({ picture }) => topOf(picture) / height)
+  const highest = tops.indexOf(Math.min(...tops))
+  // Hair or a hat that the photo cuts off has to end with the frame.
+  const wished = sitters[highest]!.cut.top ? 0 : headroom.wished
+  const closer = Math.min(headroom.closest, (1 - wished) / (1 - tops[highest]!))
+  return closer > 1.03 ? placed(closer) : people
+}
+
+/** The first row that shows more of somebody than a loose hair. */
+function topOf({ alpha, width, height }: Picture): number {
+  for (let row = 0; row < height; row++) {
+    let seen = 0
+    for (let at = row * width; at < (row + 1) * width; at++) if (alpha![at]! > 0.5) seen++
+    if (seen > width * 0.03) return row
+  }
+  return 0
 }
 
 /** Beside somebody else nobody can come closer to hide where the photo ends: there the person fades. */

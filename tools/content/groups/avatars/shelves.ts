@@ -310,7 +310,7 @@ export const shelves: Record<string, Shelf> = {
     subtitle:
       'Step into another story|Tritt in eine andere Geschichte|Entrez dans une autre histoire|Entra en otra historia|Entra in un’altra storia|Entre em outra história',
     templates: styled('costume', [
-      ['king', 'King|König|Roi|Rey|Re|Rei', 'tom', 'character, king, plain gold studio'],
+      ['king', 'King|König|Roi|Rey|Re|Rei', 'kofi', 'character, king, plain gold studio'],
       [
         'queen',
         'Her majesty|Ihre Majestät|Sa majesté|Su majestad|Sua maestà|Sua majestade',
@@ -323,7 +323,7 @@ export const shelves: Record<string, Shelf> = {
         'ada',
         'character, knight, mountains at dawn',
       ],
-      ['wizard', 'Wizard|Zauberer|Magicien|Mago|Mago|Mago', 'emil', 'character, wizard, forest at night'],
+      ['wizard', 'Wizard|Zauberer|Magicien|Mago|Mago|Mago', 'omar', 'character, wizard, forest at night'],
       [
         'hero',
         'Superhero|Superheld|Super-héros|Superhéroe|Supereroe|Super-herói',
@@ -336,7 +336,7 @@ export const shelves: Record<string, Shelf> = {
         'maya',
         'character, pirate, sea at sunset',
       ],
-      ['viking', 'Viking|Wikinger|Viking|Vikingo|Vichingo|Viking', 'tom', 'character, viking, snow by day'],
+      ['viking', 'Viking|Wikinger|Viking|Vikingo|Vichingo|Viking', 'omar', 'character, viking, snow by day'],
       [
         'astronaut',
         'Astronaut|Astronautin|Astronaute|Astronauta|Astronauta|Astronauta',

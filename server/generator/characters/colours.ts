@@ -1,0 +1,176 @@
+import { leftEye, rightEye } from '@server/generator/faces/landmarks'
+import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
+import { lightened } from '@server/generator/models/photos'
+import { mixed, scaled } from '@server/generator/pixels/colour'
+import type { Colour, Values } from '@server/generator/pixels/picture'
+import { clamp, mix, smooth } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
+
+export const brightness = (colour: Colour): number => 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2]
+export const hexOf = (colour: Colour): string =>
+  `#${colour
+    .map((value) =>
+      Math.round(clamp(value) * 255)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`
+
+const mean = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length
+export const middleOf = (values: number[]): number => values.sort((one, other) => one - other)[values.length >> 1]!
+export const middleColour = (colours: readonly Colour[]): Colour =>
+  [0, 1, 2].map((channel) => middleOf(colours.map((colour) => colour[channel]!))) as unknown as Colour
+
+/** White light on skin of this lightness. */
+const naturalSkin = (light: number): Colour => {
+  const deep = smooth(0.75, 0.25, light)
+  return [light * (1.22 + 0.22 * deep), light * (0.95 - 0.04 * deep), light * (0.8 - 0.13 * deep)]
+}
+
+/**
+ * The tone of a face between its shine and its shadows: highlights are white on skin of any colour. How bright the photo
+ * is hides how light somebody is; in doubt the colour of the hair tells.
+ */
+export async function skinTone(
+  { picture, light }: Study,
+  { face, skin, skinColour }: FaceParts,
+  hairColour: Colour,
+  contentFolder: string,
+): Promise<Colour> {
+  const places: number[] = []
+  for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9 && face[at]! > 0.9) places.push(at)
+  places.sort((one, other) => light[one]! - light[other]!)
+  const middle = places.slice(Math.floor(places.length * 0.35), Math.ceil(places.length * 0.6))
+  const { red, green, blue } = await lightened({ ...picture, alpha: undefined }, contentFolder, 0.5)
+  const of = (plane: Values) => mean(middle.map((at) => plane[at]!))
+  const seen: Colour = middle.length ? [of(red), of(green), of(blue)] : skinColour
+  const warmth = clamp(0.2 * (1.85 - seen[0] / Math.max(0.05, seen[2])), -0.04, 0.05)
+  const own = brightness(seen) + warmth + mix(-0.05, 0.08, smooth(0.12, 0.32, Math.max(...hairColour)))
+  // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
+  const shade = 0.1 * smooth(0.2, 0.4, own) * smooth(0.62, 0.42, own)
+  const tone = clamp(mix(own * 0.95 + shade, 0.8, smooth(0.58, 0.72, own)), 0.2, 0.8)
+  return mixed(scaled(seen, tone / Math.max(0.05, brightness(seen))), naturalSkin(tone), 0.65)
+}
+
+/** A colour without the tint that a lamp or a dim room gives to the whole face. */
+export function untinted(seen: Colour, skinColour: Colour): Colour {
+  const light = brightness(skinColour)
+  const natural = naturalSkin(light)
+  return seen.map((value, channel) =>
+    clamp(value * clamp(natural[channel]! / Math.max(0.02, skinColour[channel]!), 0.6, 1.6)),
+  ) as unknown as Colour
+}
+
+export function hairTone(seen: Colour, age: number): { dark: string; light: string; grey: number } {
+  const [red, green, blue] = seen
+  const most = Math.max(...seen)
+  const vivid = (most - Math.min(...seen)) / (most + 0.02)
+  const grey = Math.max(smooth(0.2, 0.08, vivid) * smooth(0.32, 0.5, most), smooth(52, 68, age))
+  // In dark hair blue and violet are light from the room; only what is bright or bright red can be dyed.
+  const dyed = vivid > 0.45 && (most > 0.4 ? green > red * 0.9 || blue > green : most > 0.3 && vivid > 0.62)
+  const natural = clamp(green, most * 0.5, most * 0.84)
+  const own: Colour = dyed ? seen : [most, natural, clamp(blue, most * 0.3, natural * 0.85)]
+  return { dark: hexOf(scaled(own, 0.45)), light: hexOf(scaled(own, most < 0.25 ? 1.5 : 1.35)), grey }
+}
+
+/** How far an iris reaches from its middle, in shares of the eye's width; inside of the smaller one lies the pupil. */
+const iris = { from: 0.08, to: 0.15, whole: 0.17 }
+
+/** The colours of an iris, which is the dark disc between two whites wherever somebody looks. */
+function irisOf({ picture, light }: Study, face: FaceStudy, ring: readonly number[]): Colour {
+  const [outer, inner, top, low] = [ring[0]!, ring[8]!, ring[4]!, ring[12]!].map(face.at) as [
+    Point,
+    Point,
+    Point,
+    Point,
+  ]
+  const wide = Math.hypot(outer.x - inner.x, outer.y - inner.y)
+  const open = Math.hypot(top.x - low.x, top.y - low.y)
+  const along = { x: inner.x - outer.x, y: inner.y - outer.y }
+  const middle = { x: (top.x + low.x) / 2, y: (top.y + low.y) / 2 }
+  const at = (across: number, down: number) =>
+    clamp(Math.round(middle.y + along.y * across + down * open), 0, picture.height - 1) * picture.width +
+    clamp(Math.round(middle.x + along.x * across), 0, picture.width - 1)
+  let [place, best] = [0, Number.NEGATIVE_INFINITY]
+  for (let across = -0.28; across <= 0.28; across += 0.02) {
+    const [inside, beside]: [number[], number[]] = [[], []]
+    for (let away = -0.34; away <= 0.34; away += 0.02) {
+      if (Math.abs(across + away) > 0.42) continue
+      const group = Math.abs(away) < iris.whole ? inside : beside
+      for (const down of [-0.15, 0, 0.15, 0.3]) group.push(light[at(across + away, down)]!)
+    }
+    const score = mean(beside) - mean(inside) - Math.abs(across) * 0.1
+    if (score > best) [place, best] = [across, score]
+  }
+  const seen: Colour[] = []
+  for (let across = -iris.to; across <= iris.to; across += 0.01)
+    for (let down = -0.2; down <= 0.42; down += 0.04) {
+      const away = Math.hypot(across, (down * open) / wide)
+      if (away < iris.from || away > iris.to) continue
+      const pixel = at(place + across, down)
+      seen.push([picture.red[pixel]!, picture.green[pixel]!, picture.blue[pixel]!])
+    }
+  return middleColour(seen)
+}
+
+/** Blue or green only where an iris is clearly cooler than the skin around it, in the same light. */
+export function eyeTone(study: Study, face: FaceStudy, skinColour: Colour): string {
+  const [skinRed, skinGreen, skinBlue] = skinColour
+  const seen = [rightEye, leftEye].map((ring) => {
+    const [red, green, blue] = irisOf(study, face, ring)
+    return {
+      light: green / skinGreen,
+      toGreen: ((red + 0.02) / (green + 0.02)) * (skinGreen / skinRed),
+      toBlue: ((red + 0.02) / (blue + 0.02)) * (skinBlue / skinRed),
+    }
+  })
+  const cool = seen.find(({ light, toGreen, toBlue }) => light > 0.25 && light < 0.7 && toBlue < 0.9 && toGreen < 0.95)
+  if (cool && brightness(skinColour) > 0.5) return cool.toBlue < cool.toGreen * 0.95 ? '#4f7fa8' : '#5d8a62'
+  const light = mean(seen.map((eye) => eye.light))
+  return light > 0.33 ? '#7d5230' : light > 0.13 ? '#5a3520' : '#3f2416'
+}
+
+/** The two colours that cover most of the clothes; the mean of a pattern would be a grey that nobody wears. */
+export function clothesTones({ picture }: Study, clothes: Values): [string, string] | null {
+  const { red, green, blue } = picture
+  const shelves = Array.from({ length: 15 }, () => ({ red: 0, green: 0, blue: 0, count: 0, weight: 0 }))
+  let seen = 0
+  for (let at = 0; at < clothes.length; at += 5) {
+    if (clothes[at]! < 0.5) continue
+    const index = shelfOf([red[at]!, green[at]!, blue[at]!])
+    const shelf = shelves[index]!
+    shelf.red += red[at]!
+    shelf.green += green[at]!
+    shelf.blue += blue[at]!
+    shelf.count++
+    // Dark hair on the shoulders is taken for cloth now and then: bright colours count more.
+    shelf.weight += index < 12 ? 1.6 : 1
+    seen++
+  }
+  if (seen * 5 < clothes.length * 0.012) return null
+  const [main, second] = shelves.sort((one, other) => other.weight - one.weight)
+  const colour = clothOf(main!)
+  if (second!.count > seen * 0.12) return [hexOf(colour), hexOf(clothOf(second!))]
+  return [hexOf(colour), brightness(colour) > 0.6 ? '#24324a' : '#f3ede2']
+}
+
+interface Shelf {
+  red: number
+  green: number
+  blue: number
+  count: number
+}
+
+/** Cloth in a dim room was brighter by day. */
+function clothOf({ red, green, blue, count }: Shelf): Colour {
+  const mean: Colour = [red / count, green / count, blue / count]
+  return scaled(mean, clamp(0.45 / Math.max(0.05, ...mean), 1, 1.35))
+}
+
+/** Twelve hues, and black, grey and white. */
+function shelfOf([red, green, blue]: Colour): number {
+  const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
+  if (most < 0.2 || most - least < most * 0.25) return 12 + (most < 0.25 ? 0 : most < 0.7 ? 1 : 2)
+  const turn = Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) / (2 * Math.PI)
+  return Math.floor((turn + 1) * 12) % 12
+}
