@@ -9,10 +9,10 @@ import { filledIn } from '@server/generator/repair/inpaint'
 import type { Watch } from '@/platform/errors'
 
 /** An old print as it once was: scratches, folds and dust filled, the yellow cast and the grey veil gone. */
-export async function restored(picture: Picture, contentFolder: string, seed: number, watch?: Watch): Promise<Picture> {
+export async function restored(picture: Picture, contentFolder: string, watch?: Watch): Promise<Picture> {
   const { faces } = await studied(picture, contentFolder)
   const { folds, specks } = damageOf(picture, faces)
-  const whole = filledIn(closed(picture, specks), folds, seed)
+  const whole = await filledIn(closed(picture, specks), folds, contentFolder, watch)
   const light = luminanceOf(whole)
   const isNoisy = noiseOf(light, picture.width, picture.height) > 0.02
   const calm = isNoisy ? await cleaned(whole, contentFolder, watch) : whole
