@@ -1,4 +1,5 @@
 // How long the device's tools for marked parts take on 12 megapixels: what the worker computes, on this processor.
+import { sessionsIn } from '@server/generator/models/sessions'
 import { erased, withHair } from '@/engine/vision/fill/erase'
 import { writingIn } from '@/engine/vision/fill/writing'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
@@ -36,9 +37,12 @@ async function measure(name: string, work: () => unknown): Promise<void> {
   console.log(`${name}, 12 megapixels: ${Math.round(performance.now() - start)} ms`)
 }
 
+const sessions = sessionsIn('public')
 const cut = async () => cutOut(picture, await matted(picture, mask, 16), 16)
-await measure('eraser, a tenth of the picture', () => erased(picture, marked))
-await measure('eraser, a person with hair', async () => erased(picture, await withHair(picture, marked, 0.03)))
-await measure('text eraser', () => erased(picture, writingIn(picture, marked)))
+await measure('eraser, a tenth of the picture', () => erased(picture, marked, sessions, { shadow: true }))
+await measure('eraser, a person with hair', async () =>
+  erased(picture, await withHair(picture, marked, 0.03), sessions, { shadow: true }),
+)
+await measure('text eraser', () => erased(picture, writingIn(picture, marked), sessions, { exactly: true }))
 await measure('cut', cut)
-await measure('move', async () => [await cut(), erased(picture, marked)])
+await measure('move', async () => [await cut(), erased(picture, marked, sessions, { shadow: true })])

@@ -32,7 +32,7 @@ import { seedOf } from '@server/generator/pixels/random'
 import { blurred, clamp, luminanceOf, smooth } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { enhanced, enlargedPortrait } from '@server/generator/repair/enhance'
-import { filledIn } from '@server/generator/repair/inpaint'
+import { without } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
 import { inLightOf, withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
@@ -197,7 +197,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
   if (named.includes('people') && isAboutPeople) done = await bench.put(await withoutPeople(bench, wish), true)
-  if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, seed, shop.watch))
+  if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, shop.watch))
   if (named.includes('noise')) done = await bench.put(await cleaned(picture, shop.contentFolder))
   if (named.includes('shake')) done = await bench.put(await enhanced(picture, 1, shop.contentFolder))
   return done
@@ -215,8 +215,9 @@ async function withoutPeople(bench: Bench, wish: Wish): Promise<Picture | null> 
     for (const { mask } of some) for (let at = 0; at < all.length; at++) all[at] = Math.max(all[at]!, mask[at]!)
     return all
   }
-  const hole = wholly(sum(going), width, height)
-  return filledIn(picture, hole, bench.seed, { avoid: sum(people.filter((one) => !going.includes(one))) })
+  const others = people.filter((one) => !going.includes(one))
+  const staying = others.length ? sum(others) : undefined
+  return without(picture, wholly(sum(going), width, height), bench.shop.contentFolder, { staying })
 }
 
 function peopleMeant(people: PersonMask[], wish: Wish): PersonMask[] {
@@ -246,13 +247,13 @@ async function movedPerson(bench: Bench, wish: Wish): Promise<boolean> {
   const { width, height } = picture
   const cut = await cutOutOf(picture, one.mask, one.face.height * 0.1)
   const others = people.filter((other) => other !== one)
-  const avoid = others.length
+  const staying = others.length
     ? others.reduce(
         (all, { mask }) => all.map((value, at) => Math.max(value, mask[at]!)),
         new Float32Array(width * height),
       )
     : undefined
-  const behind = filledIn(picture, wholly(one.mask, width, height), bench.seed, { avoid })
+  const behind = await without(picture, wholly(one.mask, width, height), bench.shop.contentFolder, { staying })
   const far = Math.round(way === 'up' || way === 'down' ? height * 0.12 : width * 0.25)
   const [dx, dy] = { left: [-far, 0], right: [far, 0], up: [0, -far], down: [0, far] }[way]!
   return bench.put(over(behind, shifted(cut, dx!, dy!)), true)
@@ -390,7 +391,7 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     done = (await bench.put(picture)) || done
   }
   if (wish.has('restore', 'repair') || named.includes('damage'))
-    await put(await restored(bench.study.picture, shop.contentFolder, seed, shop.watch))
+    await put(await restored(bench.study.picture, shop.contentFolder, shop.watch))
   if (
     wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
     (wish.has('color', 'colour') && isGrey(bench.study.picture))

@@ -17,7 +17,6 @@ import {
 } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
-import { planFill } from '@server/generator/repair/inpaint'
 import { attemptOf, fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
 import { daylightOf } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
@@ -25,6 +24,7 @@ import { planScene, type ScenePlan, stageOf } from '@server/generator/scenes/sce
 import { type ActName, actIn } from '@server/generator/video/acting'
 import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
 import { cameraMoves } from '@server/generator/video/camera'
+import { erasingOf } from '@server/generator/video/erasing'
 import { type Film, type FilmFrame, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
 import {
@@ -167,7 +167,7 @@ export async function photoWork(
       const actors = actorsOf(study, act ?? 'calm', seed)
       // Who does something is watched by a camera that stands still.
       const still = Boolean(act) && actors.length > 0 && studies.length === 1 && !way
-      const relief = await reliefOf(study, seed, actors)
+      const relief = await reliefOf(study, contentFolder, actors)
       shots.push({ relief, move: still ? null : (way ?? usualMoves[(seed + index) % usualMoves.length]!) })
     }
   }
@@ -321,10 +321,12 @@ export async function workedFilm(request: GenerationRequest): Promise<Generation
   switch (route) {
     case '/video/erase': {
       if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
-      const frame = await frameAt(film, size, (from + until) / 2)
-      const plan = planFill(frame, mask, seed, { avoid: await peopleAround(frame, mask, request.assetsFolder) })
-      if (!plan) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" is empty')
-      return { file: await rework(request, film, size, { kind: 'erase', plan, from, until }) }
+      if (!mask.some((value) => value > 0.5))
+        throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" is empty')
+      const avoid = await peopleAround(await frameAt(film, size, (from + until) / 2), mask, request.assetsFolder)
+      const frameOf = (seconds: number) => frameAt(film, size, Math.min(seconds, film.seconds - 0.01))
+      const erasing = await erasingOf(frameOf, mask, [from, until], request.assetsFolder, avoid)
+      return { file: await rework(request, film, size, { kind: 'erase', erasing, from, until }) }
     }
     case '/video/segment': {
       if (!mask && !(await showsPeople(film, size, request.assetsFolder))) {

@@ -24,7 +24,7 @@ import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { enhanced, inBetterLight } from '@server/generator/repair/enhance'
-import { filledIn } from '@server/generator/repair/inpaint'
+import { without } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
 import { noSky, withSky } from '@server/generator/repair/sky'
@@ -97,8 +97,7 @@ export const flows: Record<string, Flow> = {
         ? await colourised(await studied(picture, contentFolder), seed, contentFolder)
         : graded(await inBetterLight(picture, contentFolder), { saturation: 1.12 }),
     ),
-  restoreold: async ({ picture, contentFolder, seed, watch }) =>
-    exact(await restored(picture, contentFolder, seed, watch)),
+  restoreold: async ({ picture, contentFolder, watch }) => exact(await restored(picture, contentFolder, watch)),
   retake: async ({ picture, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
     const face = faceOf(study, point)
@@ -155,7 +154,7 @@ export const flows: Record<string, Flow> = {
     if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
     return paintedInto(picture, mask, words, seed, contentFolder)
   },
-  outpaint: async ({ picture, seed, contentFolder }) => exact(await outpainted(picture, seed, contentFolder)),
+  outpaint: async ({ picture, contentFolder }) => exact(await outpainted(picture, contentFolder)),
 }
 
 function eyesClosed(face: FaceStudy): boolean {
@@ -183,7 +182,9 @@ async function paintedInto(
   const wish = readWish(words)
   const soft = blurred(mask, width, height, Math.max(1, width / 600))
   if (wish.has(...removing, 'nothing', 'empty', 'clean'))
-    return exact(filledIn(picture, mask, seed, { avoid: await peopleAround(picture, mask, contentFolder) }))
+    return exact(
+      await without(picture, mask, contentFolder, { avoid: await peopleAround(picture, mask, contentFolder) }),
+    )
   if (wish.find(subjects) || wish.find(places)) {
     const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
     return { picture: blended(picture, scene, soft), missing: wish.missing() }
@@ -193,18 +194,23 @@ async function paintedInto(
   return { picture: blended(picture, edited, soft), ...rest }
 }
 
-/** Whom to leave out when a hole is filled: nobody when the hole lies on a person, else everybody. */
+/** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */
 export async function peopleAround(picture: Picture, mask: Values, contentFolder: string): Promise<Values | undefined> {
   const { person, faces } = await studied(picture, contentFolder)
   if (!faces.length && !person.some((value) => value > 0.9)) return undefined
   const rim = blurred(mask, picture.width, picture.height, Math.max(picture.width, picture.height) / 90)
-  let [inside, count] = [0, 1]
+  let [marked, onPeople, beside, peopleBeside] = [1, 0, 1, 0]
   for (let at = 0; at < mask.length; at++) {
-    if (mask[at]! > 0.02 || rim[at]! < 0.04) continue
-    count++
-    inside += person[at]!
+    if (mask[at]! > 0.02) {
+      marked++
+      onPeople += person[at]!
+    } else if (rim[at]! >= 0.04) {
+      beside++
+      peopleBeside += person[at]!
+    }
   }
-  return inside / count > 0.5 ? undefined : person
+  const share = onPeople / marked
+  return peopleBeside / beside > 0.5 || (share > 0.1 && share < 0.6) ? undefined : person
 }
 
 /** Without steps a flow id has to say itself what is wanted. */

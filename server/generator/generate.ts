@@ -27,7 +27,7 @@ import { portraitOf } from '@server/generator/portraits/portrait'
 import { type Sitter, sitterFrom } from '@server/generator/portraits/sitter'
 import { portraitStyle } from '@server/generator/portraits/style'
 import { enhanced } from '@server/generator/repair/enhance'
-import { filledIn } from '@server/generator/repair/inpaint'
+import { without } from '@server/generator/repair/inpaint'
 import { variationsOf } from '@server/generator/repair/variations'
 import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
 import { finished } from '@server/generator/scenes/finish'
@@ -332,7 +332,8 @@ async function inpaint(request: GenerationRequest): Promise<GenerationResult> {
   const picture = await openPicture(inputOf(request, 'image'))
   const mask = await maskOf(inputOf(request, 'mask'), picture.width, picture.height)
   const avoid = await peopleAround(picture, mask, request.assetsFolder)
-  return saved(request, { picture: filledIn(picture, mask, requestSeed(request, 'inpaint'), { avoid }) })
+  const { signal } = request
+  return saved(request, { picture: await without(picture, mask, request.assetsFolder, { avoid, signal }) })
 }
 
 async function variations(request: GenerationRequest): Promise<GenerationResult> {

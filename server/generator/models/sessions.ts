@@ -1,8 +1,12 @@
 import { join } from 'node:path'
-import { keptSessions, type Sessions } from '@/engine/vision/trained/session'
+import { keptSessions, type Session, type Sessions } from '@/engine/vision/trained/session'
 
 /** Several generator processes run side by side, each with its own sessions. */
 const threads = 2
+/** Runs several times in a row, four times as fast when it may keep its memory from run to run. */
+const greedy = 'filler-512.onnx'
+/** After so long without work it gives that back. */
+const restMs = 5000
 
 const opened = new Map<string, Sessions>()
 
@@ -10,24 +14,43 @@ const opened = new Map<string, Sessions>()
 export function sessionsIn(contentFolder: string): Sessions {
   let sessions = opened.get(contentFolder)
   if (!sessions) {
-    sessions = keptSessions(async (file) => {
-      const { InferenceSession, Tensor } = await import('onnxruntime-node')
-      const session = await InferenceSession.create(join(contentFolder, 'assets/models', file), {
-        intraOpNumThreads: threads,
-        // Both keep memory for the next run, gigabytes of it.
-        enableCpuMemArena: false,
-        enableMemPattern: false,
-      })
-      return async (inputs) => {
-        const outputs = await session.run(
-          Object.fromEntries(
-            Object.entries(inputs).map(([name, { data, shape }]) => [name, new Tensor('float32', data, shape)]),
-          ),
-        )
-        return session.outputNames.map((name) => outputs[name]!.data as Float32Array)
-      }
-    })
+    sessions = keptSessions((file) => openSession(join(contentFolder, 'assets/models', file), file === greedy))
     opened.set(contentFolder, sessions)
   }
   return sessions
+}
+
+async function openSession(path: string, keepsMemory: boolean): Promise<Session> {
+  const { InferenceSession, Tensor } = await import('onnxruntime-node')
+  const open = () =>
+    InferenceSession.create(path, {
+      intraOpNumThreads: threads,
+      // Both keep memory for the next run, with the larger models gigabytes of it.
+      enableCpuMemArena: keepsMemory,
+      enableMemPattern: false,
+    })
+  let session: ReturnType<typeof open> | null = open()
+  await session
+  let [running, resting] = [0, undefined as NodeJS.Timeout | undefined]
+  return async (inputs) => {
+    clearTimeout(resting)
+    running++
+    session ??= open()
+    const current = await session
+    try {
+      const outputs = await current.run(
+        Object.fromEntries(
+          Object.entries(inputs).map(([name, { data, shape }]) => [name, new Tensor('float32', data, shape)]),
+        ),
+      )
+      return current.outputNames.map((name) => outputs[name]!.data as Float32Array)
+    } finally {
+      running--
+      if (keepsMemory && !running)
+        resting = setTimeout(() => {
+          session = null
+          void current.release()
+        }, restMs).unref()
+    }
+  }
 }

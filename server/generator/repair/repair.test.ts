@@ -2,7 +2,8 @@ import { emptyPicture, type Picture, planesOf, type Values } from '@server/gener
 import { luminanceOf } from '@server/generator/pixels/values'
 import { isGrey } from '@server/generator/repair/colourise'
 import { crispnessOf } from '@server/generator/repair/enhance'
-import { filledIn } from '@server/generator/repair/inpaint'
+import { filledIn, without } from '@server/generator/repair/inpaint'
+import { outpainted } from '@server/generator/repair/outpaint'
 import { damageOf } from '@server/generator/repair/restore'
 import { describe, expect, it } from 'vitest'
 
@@ -32,39 +33,82 @@ describe('a hole is filled with what goes on there', { timeout: 120_000 }, () =>
   const hole = marked((x, y) => Math.hypot(x - 170, y - 120) < 42)
   it.each([
     ['the boards of a wall', (x: number) => (x % 24 < 4 ? 0.2 : 0.7)],
-    ['the slats of a blind', (_x: number, y: number) => 0.3 + 0.5 * ((y % 15) / 15)],
     ['an even slope of light', (x: number, y: number) => 0.2 + (x / width) * 0.4 + (y / height) * 0.2],
     ['a horizon', (_x: number, y: number) => (y < 118 ? 0.8 : 0.3)],
-  ])('%s', (_name, colourAt) => {
+  ])('%s', async (_name, colourAt) => {
     const whole = painted(colourAt)
     const broken = painted((x, y) => (hole[y * width + x] ? 1 : colourAt(x, y)))
-    expect(meanError(filledIn(broken, hole, 1), whole, hole)).toBeLessThan(0.035)
-  })
-
-  it('without taking from what is to be avoided, and leaves the rest alone', () => {
-    const other = marked((x) => x > 250)
-    const picture = painted((x, y) => (other[y * width + x] ? 0.9 : hole[y * width + x] ? 1 : 0.4))
-    const filled = filledIn(picture, hole, 1, { avoid: other })
+    const filled = await filledIn(broken, hole, 'public')
+    expect(meanError(filled, whole, hole)).toBeLessThan(0.03)
     expect(
       meanError(
         filled,
-        painted(() => 0.4),
-        hole,
+        whole,
+        hole.map((value) => 1 - value),
       ),
-    ).toBeLessThan(0.01)
-    expect(meanError(filled, picture, other)).toBe(0)
+    ).toBe(0)
   })
 
-  it('also when nothing else is left', () => {
+  it('and whoever is to be avoided does not go on in it, however close', async () => {
+    const other = marked((x) => x > 214)
+    const picture = painted((x, y) => (other[y * width + x] ? 0.95 : hole[y * width + x] ? 1 : 0.4))
+    const wall = painted(() => 0.4)
+    expect(meanError(await filledIn(picture, hole, 'public', { avoid: other }), wall, hole)).toBeLessThan(0.05)
+  })
+
+  it('a thing goes with its shadow, and nothing else does', async () => {
+    const isThing = (x: number, y: number) => Math.abs(x - 120) < 24 && Math.abs(y - 110) < 50
+    const isShadow = (x: number, y: number) => ((x - 170) / 62) ** 2 + ((y - 162) / 12) ** 2 < 1
+    const picture = painted((x, y) => (isThing(x, y) ? 0.1 : (isShadow(x, y) ? 0.42 : 0.7) + (y % 30 === 0 ? -0.3 : 0)))
+    const floor = painted((_x, y) => (y % 30 === 0 ? 0.4 : 0.7))
+    const filled = await without(picture, marked(isThing), 'public')
+    expect(
+      meanError(
+        filled,
+        floor,
+        marked((x, y) => isThing(x, y) || isShadow(x, y)),
+      ),
+    ).toBeLessThan(0.03)
+    expect(
+      meanError(
+        filled,
+        picture,
+        marked((x, y) => x > 260 || y < 40),
+      ),
+    ).toBe(0)
+  })
+
+  it('also when nothing else is left', async () => {
     const all = marked((x, y) => x > 2 || y > 2)
-    const filled = filledIn(
+    const { red } = await filledIn(
       painted(() => 0.5),
       all,
-      1,
+      'public',
     )
-    expect(filled.red.every((value) => Math.abs(value - 0.5) < 0.05)).toBe(true)
+    expect(red.every((value) => value >= 0 && value <= 1)).toBe(true)
   })
 })
+
+it('goes on beyond every side of a photo, and leaves the photo as it is', async () => {
+  const inside = marked((x, y) => x >= 90 && x < 270 && y >= 60 && y < 180)
+  const view = painted((_x, y) => (y < 120 ? 0.8 : 0.3))
+  const wider = await outpainted({ ...view, alpha: inside }, 'public')
+  expect(wider.alpha).toBeUndefined()
+  expect(
+    meanError(
+      wider,
+      view,
+      marked((x, y) => x > 92 && x < 267 && y > 62 && y < 177),
+    ),
+  ).toBe(0)
+  expect(
+    meanError(
+      wider,
+      view,
+      inside.map((value) => 1 - value),
+    ),
+  ).toBeLessThan(0.1)
+}, 120_000)
 
 it('finds folds, scratches and dust, but no edges and no grain', () => {
   const grain = (x: number, y: number) => (((x * 7919 + y * 104729) % 97) / 97 - 0.5) * 0.03

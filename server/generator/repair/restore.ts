@@ -12,10 +12,10 @@ import { filledIn } from '@server/generator/repair/inpaint'
 import type { Watch } from '@/platform/errors'
 
 /** An old print as it once was: scratches, folds and dust filled, the yellow cast and the grey veil gone. */
-export async function restored(picture: Picture, contentFolder: string, seed: number, watch?: Watch): Promise<Picture> {
+export async function restored(picture: Picture, contentFolder: string, watch?: Watch): Promise<Picture> {
   const { faces } = await studied(picture, contentFolder)
   const { folds, specks } = damageOf(picture, faces)
-  const whole = withoutRim(filledIn(closed(picture, specks), folds, seed))
+  const whole = withoutRim(await filledIn(closed(picture, specks), folds, contentFolder, watch))
   const light = luminanceOf(whole)
   const { low, high } = endsOf(light)
   // Grain grows with the contrast that a faded print gets back.

@@ -7,7 +7,6 @@ import { covering, fromPixels, interleaved, type Picture, resized, type Values }
 import { clamp, guided, luminanceOf, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
-import { type FillPlan, filledBy } from '@server/generator/repair/inpaint'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
@@ -15,6 +14,7 @@ import type { Works } from '@server/generator/scenes/stage'
 import { withWeather } from '@server/generator/scenes/weather'
 import { between } from '@server/generator/video/between'
 import { cameraMoves } from '@server/generator/video/camera'
+import { type Erasing, erasedFrame } from '@server/generator/video/erasing'
 import { playedBy } from '@server/generator/video/living'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
 import type { Pixels } from '@/platform/codec'
@@ -27,7 +27,7 @@ export type FrameWork =
   | ({ kind: 'scene'; later?: SceneAt; look?: Look; weather?: Weather; width: number; height: number } & SceneAt)
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
   | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
-  | { kind: 'erase'; plan: FillPlan; from: number; until: number }
+  | { kind: 'erase'; erasing: Erasing; from: number; until: number }
   | { kind: 'cut'; mask: Values | null; contentFolder: string }
   | { kind: 'enhance'; width: number; height: number }
   | { kind: 'colourise'; seed: number; contentFolder: string }
@@ -110,7 +110,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
     case 'erase':
       return async ({ pixels, seconds }) => {
         if (seconds < work.from || seconds > work.until) return pixels!
-        return toFrame(filledBy(work.plan, fromPixels(pixels!)))
+        return toFrame(erasedFrame(fromPixels(pixels!), work.erasing, seconds))
       }
     case 'cut':
       return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask, work.contentFolder))

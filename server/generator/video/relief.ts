@@ -20,7 +20,7 @@ export interface Relief {
   layers: Layer[]
 }
 
-export async function reliefOf(study: Study, seed: number, actors: Actor[] = []): Promise<Relief> {
+export async function reliefOf(study: Study, contentFolder: string, actors: Actor[] = []): Promise<Relief> {
   const { picture, person } = study
   const { width, height } = picture
   const { alpha: _, ...solid } = picture
@@ -37,8 +37,8 @@ export async function reliefOf(study: Study, seed: number, actors: Actor[] = [])
     })
     return { behind: solid, behindNear: middle, layers: [] }
   }
-  const hole = blurred(person, width, height, unit * 0.004).map((value) => (value > 0.04 ? 1 : 0))
-  const behind = filledIn(solid, hole, seed, { avoid: person })
+  const hole = blurred(person, width, height, unit * 0.012).map((value) => (value > 0.04 ? 1 : 0))
+  const behind = await filledIn(solid, hole, contentFolder)
   const round = blurred(person, width, height, unit * 0.05)
   return {
     behind,

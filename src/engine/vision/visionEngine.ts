@@ -81,10 +81,10 @@ export interface VisionSession {
   samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
 
   // Marked parts: a mask is a picture in the shape of the base, white on black
-  eraseMarked(mask: Blob): Promise<void> // fills what is marked as the rest goes on
+  eraseMarked(mask: Blob, staying?: Blob): Promise<void> // filled as the rest goes on, without who stays beside it
   eraseWriting(mask: Blob): Promise<void> // only the writing under the marks
   cutOutMarked(mask: Blob): Promise<void> // the rest becomes transparent
-  liftMarked(mask: Blob, path: string): Promise<Placement> // takes it out, and writes it to `path`
+  liftMarked(mask: Blob, path: string, staying?: Blob): Promise<Placement> // takes it out, and writes it to `path`
   placePicture(path: string, place: Placement): Promise<void>
   placeImages(layers: readonly Layer[]): Promise<void>
   putBehind(backdrop: Backdrop): Promise<void> // behind a base that is partly transparent

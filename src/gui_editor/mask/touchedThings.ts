@@ -1,5 +1,6 @@
 import { engine, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
+import type { MeantThing } from '@/engine/vision/trained/things'
 import type { Mark, Thing } from '@/gui_editor/mask/marks'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { currentStep, type Step } from '@/gui_editor/session/editState'
@@ -40,6 +41,12 @@ class TouchedThings {
   async people(session: EditSession): Promise<Thing | null> {
     await this.study(session)
     return engine().vision.things.people()
+  }
+
+  /** The whole people and things that marks mean; the marks themselves when nothing can be found. */
+  async meant(session: EditSession, marks: Blob, loosely = false): Promise<MeantThing> {
+    await this.study(session)
+    return this.ready.value ? engine().vision.things.meant(marks, loosely) : { mask: marks }
   }
 
   /** A mark over the thing at a place; on a thing that is marked already over the part of it. */

@@ -1,369 +1,208 @@
-import { type Colours, coloursOf, type Ground, groundOf, type Part, type Surface } from '@/engine/vision/fill/ground'
-import { bestShifts, type Places, placesOf, seenFromAfar } from '@/engine/vision/fill/seams'
-import { commonShifts, type Random, type Shift } from '@/engine/vision/fill/shifts'
-import { stretched } from '@/engine/vision/trained/colourFit'
-import { clamp } from '@/platform/numbers'
+import { evened, isDrawn } from '@/engine/vision/fill/drawn'
+import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
+import { likeness } from '@/engine/vision/fill/likeness'
+import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
+import { placesBetween, reducedMask, stretched, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
+import type { Session, Sessions } from '@/engine/vision/trained/session'
+import type { Pixels } from '@/platform/codec'
 
-/** So much is decided place by place, on a small copy; the full size follows. */
-const limits = {
-  usual: { places: 9000, pixels: 90_000, shifts: 56 },
-  /** For the many frames of a film. */
-  quick: { places: 1800, pixels: 14_000, shifts: 20 },
-}
+/** The network sees squares of this size. */
+export const seenSide = 512
+const count = seenSide * seenSide
+
+/** In pixels of a copy of 400. */
+const hiddenRim = 8
 
 export interface FillWishes {
-  /** Nothing is copied from where this is 1: whoever is taken out of a group should not come back as a neighbour. */
-  avoid?: Uint8Array
-  /** A first idea of what belongs there, in the size of the picture. */
-  guess?: Surface
-  quick?: boolean
+  /** What the network must not see, above 127: people beside the hole would go on in it. */
+  hidden?: Uint8ClampedArray
+  /** Called between the steps: lets in other messages, or ends the work by an error. */
+  breathe?: () => Promise<void>
 }
 
-/** By which shift each place of the hole is copied. */
-interface Plan {
-  ground: Ground
-  places: Places
-  chosen: Uint8Array
-  shifts: Shift[]
+/** A square of the picture as the network sees it. */
+export interface Seen {
+  colours: Float32Array[]
+  /** 1 where the photo is known, 0 in holes, under what is hidden and beyond the border. */
+  known: Uint8Array
 }
 
 /**
- * Fills the hole, where `hole` is 1, with what the rest of the picture goes on like: whole pieces of it are moved there, cut
- * along seams that nobody sees and matched in colour, so that lines go on and texture stays as sharp as it is. The picture
- * itself changes.
+ * The picture with its hole filled as the rest goes on. `hole` says how much of each pixel is filled, from 0 to 255; nothing
+ * under it is looked at.
  */
-export function fillHole(
-  picture: Surface,
-  hole: Uint8Array,
-  random: Random,
-  { avoid, guess, quick }: FillWishes = {},
-): void {
-  const bounds = boundsOf(hole, picture.width, picture.height)
-  if (!bounds) return
-  // Far-away parts of a large photo would only be searched in vain.
-  const around = Math.max(48, Math.round(Math.max(bounds.width, bounds.height) * 0.9))
-  const left = Math.max(0, bounds.left - around)
-  const top = Math.max(0, bounds.top - around)
-  const part = {
-    left,
-    top,
-    width: Math.min(picture.width, bounds.left + bounds.width + around) - left,
-    height: Math.min(picture.height, bounds.top + bounds.height + around) - top,
+export async function filled(
+  picture: Pixels,
+  hole: Uint8ClampedArray,
+  sessions: Sessions,
+  { hidden, breathe = async () => {} }: FillWishes = {},
+): Promise<Pixels> {
+  const result: Pixels = { ...picture, data: new Uint8ClampedArray(picture.data) }
+  const cells = cellsOf(hole, picture.width, picture.height)
+  const views = viewsOf(cells, picture.width, picture.height)
+  if (!views.length) return result
+  const network = await sessions('filler-512')
+  const open = hidden ? withSurroundings(hidden, picture) : new Uint8Array(hole.length)
+  for (let at = 0; at < hole.length; at++) if (hole[at]) open[at] = 1
+  const ask = async (seen: Seen) => {
+    await breathe()
+    return answerOf(network, seen)
   }
-  const limit = quick ? limits.quick : limits.usual
-  const scale = Math.min(
-    1,
-    Math.sqrt(limit.places / bounds.marked),
-    Math.sqrt(limit.pixels / (part.width * part.height)),
-  )
-  const width = Math.max(8, Math.round(part.width * scale))
-  const height = Math.max(8, Math.round(part.height * scale))
-  const ground = groundOf(picture, hole, avoid, part, width, height)
-  const places = placesOf(ground)
-  const common = commonShifts(ground, random, limit.shifts)
-  const shifts = reachingAll(ground, places, [...common.shifts, ...nearShifts(places, ground)])
-  const expected = guess
-    ? coloursOf(guess, part, width, height)
-    : flowedInwards({ ...ground, colours: seenFromAfar(ground, ground.colours) }, places)
-  const chosen = shifts && bestShifts(ground, places, shifts, expected, common.odd)
-  if (chosen) copyPieces(picture, hole, part, { ground, places, chosen, shifts })
-  // Nothing is left that could be copied: only a soft continuation of the rim is honest.
-  else fillSoftly(picture, hole, part, ground, flowedInwards(ground, places))
-}
-
-function boundsOf(hole: Uint8Array, width: number, height: number): (Part & { marked: number }) | null {
-  let [left, top, right, bottom, marked] = [width, height, 0, 0, 0]
-  for (let y = 0, at = 0; y < height; y++) {
-    for (let x = 0; x < width; x++, at++) {
-      if (!hole[at]) continue
-      marked++
-      if (x < left) left = x
-      if (x >= right) right = x + 1
-      if (y < top) top = y
-      bottom = y + 1
-    }
-  }
-  return marked ? { left, top, width: right - left, height: bottom - top, marked } : null
-}
-/** One hole further in each direction, and just beside thin marks. */
-function nearShifts({ at }: Places, { width }: Ground): Shift[] {
-  const columns = at.map((place) => place % width)
-  const rows = at.map((place) => Math.floor(place / width))
-  const span = (values: Int32Array) => {
-    let [low, high] = [values[0]!, values[0]!]
-    for (const value of values) [low, high] = [Math.min(low, value), Math.max(high, value)]
-    return high - low + 2
-  }
-  const [across, down] = [span(columns), span(rows)]
-  // A line of any length is as thick as its area over its length.
-  const thick = Math.ceil((1.3 * at.length) / Math.max(across, down)) + 2
-  return [
-    [across, 0],
-    [across / 2, 0],
-    [across / 4, 0],
-    [0, down],
-    [0, down / 2],
-    [thick, 0],
-    [0, thick],
-    [thick, thick],
-    [thick, -thick],
-    [2 * thick, 0],
-    [0, 2 * thick],
-  ].flatMap(([x, y]) => [
-    { x: Math.round(x!), y: Math.round(y!) },
-    { x: -Math.round(x!), y: -Math.round(y!) },
-  ])
-}
-
-/** Adds shifts until each place of the hole can be copied by one; null when the picture offers nothing at all. */
-function reachingAll({ width, height, closed }: Ground, { at }: Places, shifts: Shift[]): Shift[] | null {
-  const open = Int32Array.from(closed.keys()).filter((place) => !closed[place])
-  if (!open.length) return null
-  const all = shifts.filter(({ x, y }, index) => shifts.findIndex((one) => one.x === x && one.y === y) === index)
-  const reaches = (place: number, { x, y }: Shift) => {
-    const [column, row] = [(place % width) + x, Math.floor(place / width) + y]
-    return column >= 0 && row >= 0 && column < width && row < height && !closed[row * width + column]
-  }
-  for (const place of at) {
-    if (all.some((shift) => reaches(place, shift))) continue
-    const [x, y] = [place % width, Math.floor(place / width)]
-    let [nearest, away] = [open[0]!, Infinity]
-    for (const other of open) {
-      const distance = ((other % width) - x) ** 2 + (Math.floor(other / width) - y) ** 2
-      if (distance < away) [nearest, away] = [other, distance]
-    }
-    // Somewhat beyond the nearest place, so that the neighbours are reached by the same way.
-    const [dx, dy] = [(nearest % width) - x, Math.floor(nearest / width) - y]
-    const further = { x: Math.round(dx * 1.5), y: Math.round(dy * 1.5) }
-    all.push(reaches(place, further) ? further : { x: dx, y: dy })
-    if (all.length > 250) return null
-  }
-  return all
-}
-
-/**
- * The shifts in the full size. Found on the small copy they are only roughly right, and edges would break at the seams:
- * each moves to where its seams fit best.
- */
-function exactShifts(picture: Surface, part: Part, { ground, places, chosen, shifts: rough }: Plan): Shift[] {
-  const { width, planes, step, most } = picture
-  const [reds, greens, blues] = planes
-  const scale = part.width / ground.width
-  const reach = scale > 1.05 ? Math.ceil(scale / 2) : 0
-  const shifts = rough.map(({ x, y }) => ({ x: Math.round(x * scale), y: Math.round(y * scale) }))
-  if (!reach) return shifts
-  /** Places on seams: the point, and the shift of the copy on the other side; −1 for the photo itself. */
-  const seams: { x: number; y: number; other: number }[][] = shifts.map(() => [])
-  const middle = (place: number) => ({
-    x: part.left + Math.floor(((place % ground.width) + 0.5) * scale),
-    y: part.top + Math.floor((Math.floor(place / ground.width) + 0.5) * scale),
-  })
-  for (let index = 0; index < places.at.length; index++) {
-    const own = chosen[index]!
-    const place = places.at[index]!
-    for (let direction = 0; direction < 4; direction++) {
-      const beside = places.beside[index * 4 + direction]!
-      if (beside >= 0) {
-        if (chosen[beside] !== own) seams[own]!.push({ ...middle(place), other: chosen[beside]! })
-        continue
-      }
-      const next = place + [1, -1, ground.width, -ground.width][direction]!
-      const inRow = direction > 1 || Math.floor(next / ground.width) === Math.floor(place / ground.width)
-      if (inRow && next >= 0 && next < ground.hole.length && !ground.closed[next])
-        seams[own]!.push({ ...middle(next), other: -1 })
-    }
-  }
-  const difference = (one: number, other: number): number => {
-    const [a, b] = [one * step, other * step]
-    const [r, g, b2] = [reds[a]! - reds[b]!, greens[a]! - greens[b]!, blues[a]! - blues[b]!]
-    return (r * r + g * g + b2 * b2) / (most * most)
-  }
-  const result = shifts.map((shift) => ({ ...shift }))
-  const here: Shift = { x: 0, y: 0 }
-  const isInside = (x: number, y: number) => x >= 1 && y >= 1 && x < width - 1 && y < picture.height - 1
-  for (const [own, points] of seams.entries()) {
-    if (!points.length) continue
-    const every = Math.max(1, Math.floor(points.length / 220))
-    const costOf = (shift: Shift): number => {
-      const away = (shift.x - shifts[own]!.x) ** 2 + (shift.y - shifts[own]!.y) ** 2
-      let [cost, count] = [1e-6 * away, 0]
-      for (let index = 0; index < points.length; index += every) {
-        const { x, y, other } = points[index]!
-        const theirs = other < 0 ? here : result[other]!
-        const [ax, ay, bx, by] = [x + shift.x, y + shift.y, x + theirs.x, y + theirs.y]
-        if (!isInside(ax, ay) || !isInside(bx, by)) continue
-        const [a, b] = [ay * width + ax, by * width + bx]
-        cost +=
-          difference(a, b) +
-          difference(a + 1, b + 1) +
-          difference(a - 1, b - 1) +
-          difference(a + width, b + width) +
-          difference(a - width, b - width)
-        count++
-      }
-      return count ? cost / count : Infinity
-    }
-    let lowest = Infinity
-    // Roughly over the whole reach first, then closely around the best place.
-    for (const [far, pace] of reach > 2 ? [[reach, 3] as const, [2, 1] as const] : [[reach, 1] as const]) {
-      const start = result[own]!
-      for (let dy = -far; dy <= far; dy += pace) {
-        for (let dx = -far; dx <= far; dx += pace) {
-          const shift = { x: start.x + dx, y: start.y + dy }
-          const cost = costOf(shift)
-          if (cost < lowest) [lowest, result[own]] = [cost, shift]
-        }
-      }
-    }
+  for (const view of views) {
+    const seen = seenIn(result, open, view)
+    const answer = await thoughtOver(seen, ask)
+    const painted = isDrawn(seen.colours, seen.known) ? evened(answer, seen.known, seenSide) : answer
+    await breathe()
+    const isCoarse = Math.max(view.width, view.height) > seenSide * 1.15
+    const detail = isCoarse ? fineDetail(result, view, painted, seen.known, seenSide) : null
+    layBack(result, hole, open, cells, view, painted, detail)
   }
   return result
 }
 
-/** The full size: between neighbouring places one copy fades into the next, each in the colours that fit there. */
-function copyPieces(picture: Surface, hole: Uint8Array, part: Part, plan: Plan): void {
-  const { ground, places, chosen, shifts } = plan
-  const exact = exactShifts(picture, part, plan)
-  const numbers = new Int32Array(ground.hole.length).fill(-1)
-  for (const [index, place] of places.at.entries()) numbers[place] = index
-  const { width, height, planes, step, most } = picture
-  const [reds, greens, blues] = planes
-  const fitting = fittingColours(ground, places, chosen, shifts).map((value) => value * most)
-  const ways = Int32Array.from(exact, ({ x, y }) => y * width + x)
-  const [scaleX, scaleY] = [ground.width / part.width, ground.height / part.height]
-  for (let y = part.top; y < part.top + part.height; y++) {
-    const down = (y - part.top + 0.5) * scaleY - 0.5
-    const row = Math.floor(down)
-    for (let x = part.left; x < part.left + part.width; x++) {
-      const at = y * width + x
-      if (!hole[at]) continue
-      const across = (x - part.left + 0.5) * scaleX - 0.5
-      const column = Math.floor(across)
-      let [total, red, green, blue] = [0, 0, 0, 0]
-      for (let corner = 0; corner < 4; corner++) {
-        const [cx, cy] = [column + (corner & 1), row + (corner >> 1)]
-        if (cx < 0 || cy < 0 || cx >= ground.width || cy >= ground.height) continue
-        const index = numbers[cy * ground.width + cx]!
-        if (index < 0) continue
-        const near = (corner & 1 ? across - column : 1 - across + column) * (corner >> 1 ? down - row : 1 - down + row)
-        const weight = near + 1e-5
-        const shift = exact[chosen[index]!]!
-        const [fx, fy] = [x + shift.x, y + shift.y]
-        const inside = fx >= 0 && fy >= 0 && fx < width && fy < height
-        const from =
-          (inside ? at + ways[chosen[index]!]! : clamp(fy, 0, height - 1) * width + clamp(fx, 0, width - 1)) * step
-        total += weight
-        red += (reds[from]! + fitting[index * 3]!) * weight
-        green += (greens[from]! + fitting[index * 3 + 1]!) * weight
-        blue += (blues[from]! + fitting[index * 3 + 2]!) * weight
-      }
-      if (!total) continue
-      reds[at * step] = clamp(red / total, 0, most)
-      greens[at * step] = clamp(green / total, 0, most)
-      blues[at * step] = clamp(blue / total, 0, most)
-    }
-  }
-}
-
-/** How strongly copies keep their own colours; it lets a change at the rim fade away inside. */
-const ownColours = 0.003
-
-/**
- * What has to be added to each copy so that no step shows at its seams. The differences between neighbours are taken
- * from the copies, the colours at the rim from the photo, and everything between is balanced out.
- */
-function fittingColours(ground: Ground, places: Places, chosen: Uint8Array, shifts: Shift[]): Float32Array {
-  const { width, colours } = ground
-  const ways = shifts.map(({ x, y }) => y * width + x)
-  const last = ground.closed.length - 1
-  const read = (place: number, channel: number) => colours[channel]![clamp(place, 0, last)]!
-  const own = new Float32Array(places.at.length * 3)
-  for (const [index, place] of places.at.entries())
-    for (let channel = 0; channel < 3; channel++)
-      own[index * 3 + channel] = read(place + ways[chosen[index]!]!, channel)
-  const solved = balanced(ground, places, own, ownColours, (index, other, place, next, channel) => {
-    const way = ways[chosen[index]!]!
-    const here = read(place + way, channel) - read(next + way, channel)
-    const theirs = other < 0 ? way : ways[chosen[other]!]!
-    return theirs === way ? here : (here + read(place + theirs, channel) - read(next + theirs, channel)) / 2
+/** 1 where somebody is hidden, and well around: a trace of them, or their outline alone, would be painted on. */
+function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels): Uint8Array {
+  const scale = Math.min(1, 400 / Math.max(width, height))
+  const [across, down] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
+  const whole = { x: 0, y: 0, width, height }
+  const hard = reducedMask(hidden, width, whole, across, down).map((value) => (value > 0.3 ? 1 : 0))
+  const near = windowMeans(windowMeans(hard, across, down, hiddenRim), across, down, hiddenRim)
+  const result = new Uint8Array(hidden.length)
+  stretchedRows(near, across, down, width, height, (row, y) => {
+    for (let x = 0, at = y * width; x < width; x++, at++) if (row[x]! > 0.05) result[at] = 1
   })
-  return solved.map((value, index) => value - own[index]!)
+  return result
 }
 
-/** The colours of the rim go on into the hole and meet there: a first idea of what belongs where. */
-function flowedInwards(ground: Ground, places: Places): Colours {
-  const flowed = balanced(ground, places, new Float32Array(places.at.length * 3).fill(0.5), 1e-5, () => 0)
-  return ground.colours.map((plane, channel) => {
-    const whole = plane.slice()
-    for (const [index, place] of places.at.entries()) whole[place] = flowed[index * 3 + channel]!
-    return whole
-  }) as unknown as Colours
-}
-
-const rounds = 180
+/** Each time the network sees more of what it painted well, and less of what it invented. */
+const thoughts = 2
+/** What differs more from everything in the photo was invented. */
+const mostStrange = 0.1
 
 /**
- * The colours of the hole in which each place differs from its neighbours by what `step` says and the rim stays as it
- * is; `start` counts a little too.
+ * Of what the network painted into a large hole, some looks like nothing else in the photo, mostly small figures where a
+ * person stood. Such places are painted again, with the rest of the first answer as their surroundings.
  */
-function balanced(
-  { width, colours, closed }: Ground,
-  { at, beside }: Places,
-  start: Float32Array,
-  startWeight: number,
-  step: (index: number, other: number, place: number, next: number, channel: number) => number,
-): Float32Array {
-  const ways = [1, -1, width, -width]
-  const said = new Float32Array(at.length * 3)
-  const count = new Float32Array(at.length)
-  for (const [index, place] of at.entries()) {
-    for (let direction = 0; direction < 4; direction++) {
-      const other = beside[index * 4 + direction]!
-      const next = place + ways[direction]!
-      const isRim =
-        other < 0 &&
-        next >= 0 &&
-        next < closed.length &&
-        !closed[next] &&
-        (direction > 1 || Math.floor(next / width) === Math.floor(place / width))
-      if (other < 0 && !isRim) continue
-      count[index]!++
-      for (let channel = 0; channel < 3; channel++)
-        said[index * 3 + channel]! += step(index, other, place, next, channel) + (isRim ? colours[channel]![next]! : 0)
-    }
+async function thoughtOver(
+  { colours, known }: Seen,
+  ask: (seen: Seen) => Promise<Float32Array[]>,
+): Promise<Float32Array[]> {
+  let painted = await ask({ colours, known })
+  for (let round = 0; round < thoughts; round++) {
+    const strange = strangeness(painted, known)
+    let [holes, again] = [0, 0]
+    const kept = known.map((isKnown, at) => {
+      if (isKnown) return 1
+      holes++
+      if (strange[at]! < 0.02) return 1
+      again++
+      return 0
+    })
+    if (again < holes * 0.01 || again > holes * 0.85) break
+    painted = await ask({ colours: painted, known: kept })
   }
-  const solved = start.slice()
-  for (let round = 0; round < rounds; round++) {
-    for (let turn = 0; turn < at.length; turn++) {
-      const index = round % 2 ? at.length - 1 - turn : turn
-      const [right, left, below, above] = [
-        beside[index * 4]!,
-        beside[index * 4 + 1]!,
-        beside[index * 4 + 2]!,
-        beside[index * 4 + 3]!,
-      ]
-      for (let channel = 0; channel < 3; channel++) {
-        let sum = said[index * 3 + channel]! + start[index * 3 + channel]! * startWeight
-        if (right >= 0) sum += solved[right * 3 + channel]!
-        if (left >= 0) sum += solved[left * 3 + channel]!
-        if (below >= 0) sum += solved[below * 3 + channel]!
-        if (above >= 0) sum += solved[above * 3 + channel]!
-        // A step too far each time: it gets there sooner.
-        solved[index * 3 + channel]! += (sum / (count[index]! + startWeight) - solved[index * 3 + channel]!) * 1.8
-      }
-    }
-  }
-  return solved
+  return painted
 }
 
-function fillSoftly(picture: Surface, hole: Uint8Array, part: Part, { width, height }: Ground, flowed: Colours): void {
-  const { step, most } = picture
-  for (const [channel, plane] of picture.planes.entries()) {
-    const large = stretched(flowed[channel]!, width, height, part.width, part.height)
-    for (let y = 0; y < part.height; y++) {
-      for (let x = 0; x < part.width; x++) {
-        const at = (y + part.top) * picture.width + x + part.left
-        if (hole[at]) plane[at * step] = clamp(large[y * part.width + x]!) * most
+/** Above 0 in and around what looks like nothing in the known part. */
+function strangeness(painted: Float32Array[], known: Uint8Array): Float32Array {
+  const side = seenSide / 2
+  const mean = (values: Float32Array | Uint8Array) =>
+    Float32Array.from({ length: side * side }, (_, at) => {
+      const from = Math.floor(at / side) * 2 * seenSide + (at % side) * 2
+      return (values[from]! + values[from + 1]! + values[from + seenSide]! + values[from + seenSide + 1]!) / 4
+    })
+  const clear = Uint8Array.from(mean(known), (value) => (value === 1 ? 1 : 0))
+  const { difference } = likeness(painted.map(mean), clear, side)
+  const means = (values: Float32Array, reach: number) => windowMeans(values, side, side, reach)
+  const strange = means(difference, 2).map((value) => (value > mostStrange ? 1 : 0))
+  return stretched(means(means(strange, 3), 3), side, side, seenSide, seenSide)
+}
+
+/** The view in the network's size: each value is the mean of what is known of its part. */
+function seenIn({ width, data }: Pixels, open: Uint8Array, view: View): Seen {
+  const colours = [0, 1, 2].map(() => new Float32Array(count))
+  const known = new Uint8Array(count)
+  const [columns, rows] = [partsOf(view.width), partsOf(view.height)]
+  for (const [y, row] of rows.entries()) {
+    for (const [x, column] of columns.entries()) {
+      let [red, green, blue, seen, missing] = [0, 0, 0, 0, 0]
+      for (let down = row.first; down <= row.last; down++) {
+        const high = Math.min(row.end, down + 1) - Math.max(row.start, down)
+        const start = (view.y + down) * width + view.x
+        for (let across = column.first; across <= column.last; across++) {
+          const weight = high * (Math.min(column.end, across + 1) - Math.max(column.start, across))
+          if (open[start + across]) {
+            missing += weight
+            continue
+          }
+          const from = (start + across) * 4
+          seen += weight
+          red += data[from]! * weight
+          green += data[from + 1]! * weight
+          blue += data[from + 2]! * weight
+        }
       }
+      if (missing > seen * 0.1) continue
+      const at = y * seenSide + x
+      known[at] = 1
+      colours[0]![at] = red / (seen * 255)
+      colours[1]![at] = green / (seen * 255)
+      colours[2]![at] = blue / (seen * 255)
+    }
+  }
+  return { colours, known }
+}
+
+/** Which pixels each of the network's values stands for, the first and the last of them in part. */
+const partsOf = (length: number) =>
+  Array.from({ length: seenSide }, (_, at) => {
+    const [start, end] = [(at * length) / seenSide, ((at + 1) * length) / seenSide]
+    return { start, end, first: Math.floor(start), last: Math.min(length - 1, Math.ceil(end - 1e-6) - 1) }
+  })
+
+async function answerOf(network: Session, { colours, known }: Seen): Promise<Float32Array[]> {
+  const data = new Float32Array(4 * count)
+  for (let at = 0; at < count; at++) {
+    data[at] = known[at]! - 0.5
+    if (known[at])
+      for (let channel = 0; channel < 3; channel++) data[(channel + 1) * count + at] = colours[channel]![at]! * 2 - 1
+  }
+  const [answer] = await network({ x: { data, shape: [1, 4, seenSide, seenSide] } })
+  return colours.map((plane, channel) =>
+    plane.map((value, at) => (known[at] ? value : Math.max(0, Math.min(1, answer![channel * count + at]! / 2 + 0.5)))),
+  )
+}
+
+function layBack(
+  { width, data }: Pixels,
+  hole: Uint8ClampedArray,
+  open: Uint8Array,
+  cells: Cells,
+  view: View,
+  painted: Float32Array[],
+  detail: Detail | null,
+): void {
+  const across = placesBetween(view.width, seenSide)
+  const added = new Float32Array(3)
+  const downwards = placesBetween(view.height, seenSide)
+  for (let y = 0; y < view.height; y++) {
+    const [upper, lower, ty] = [downwards.first[y]! * seenSide, downwards.second[y]! * seenSide, downwards.share[y]!]
+    const row = Math.floor((view.y + y) / cells.size) * cells.across
+    for (let x = 0, at = (view.y + y) * width + view.x; x < view.width; x++, at++) {
+      const share = hole[at]!
+      if (!share || !view.cells[row + Math.floor((view.x + x) / cells.size)]) continue
+      detail?.(x, y, added)
+      const [first, second, tx] = [across.first[x]!, across.second[x]!, across.share[x]!]
+      for (let channel = 0; channel < 3; channel++) {
+        const plane = painted[channel]!
+        const above = plane[upper + first]! * (1 - tx) + plane[upper + second]! * tx
+        const below = plane[lower + first]! * (1 - tx) + plane[lower + second]! * tx
+        const value = (above * (1 - ty) + below * ty) * 255 + added[channel]!
+        const to = at * 4 + channel
+        data[to] = data[to]! + ((value - data[to]!) * share) / 255
+      }
+      open[at] = 0
     }
   }
 }

@@ -1,11 +1,13 @@
 import { bitmapOf, maskPixels, pixelsOf } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
-import { erased, type MarkedPart, withHair } from '@/engine/vision/fill/erase'
+import { erased, withHair } from '@/engine/vision/fill/erase'
+import type { MarkedPart } from '@/engine/vision/fill/hole'
 import { writingIn } from '@/engine/vision/fill/writing'
 import { blurredBehind, laidOver } from '@/engine/vision/layers'
 import type { Box } from '@/engine/vision/models'
 import { cropped } from '@/engine/vision/pictures'
 import type { SessionState } from '@/engine/vision/session'
+import { browserSessions } from '@/engine/vision/trained/browserSessions'
 import { partOf, stretchedRows } from '@/engine/vision/trained/colourFit'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { matted } from '@/engine/vision/trained/matting'
@@ -16,45 +18,28 @@ import { PlatformError } from '@/platform/errors'
 /** How far loose hair stands off a head, in shares of the face's height; other things have a harder edge. */
 const hairReach = 0.12
 const edgeReach = 0.004
-/** Whoever marks so much of the people there means one of them as a whole. */
-const wholePerson = 0.1
-/** A mark that covers people by less than this lies beside them. */
-const besidePeople = 0.2
-
-export async function eraseMarked(session: SessionState, mask: Blob): Promise<void> {
+/** The marked thing goes with its hair and its shadow. Nobody in `staying` is touched, or painted on. */
+export async function eraseMarked(session: SessionState, mask: Blob, staying?: Blob): Promise<void> {
   const base = session.needBase()
   const { pixels } = base
   const marked = await markedIn(mask)
-  const person = await base.person()
+  const { breathe } = session.tasks
   const heads = (await base.faces()).filter(({ box }) => isMarked(marked, pixels, box)).map(({ box }) => box.height)
   const reach = (hairReach * Math.max(0, ...heads)) / Math.max(pixels.width, pixels.height)
-  const whole = heads.length ? await withHair(pixels, marked, reach, session.tasks.breathe) : marked
-  session.output = erased(pixels, whole, staysClosed(marked, pixels, person) ? person : undefined)
-}
-
-/**
- * Whether the gap is better closed without the people beside it. A scratch across a face is not: what belongs there is
- * skin and hair.
- */
-function staysClosed({ width, height, values }: MarkedPart, picture: Pixels, person: Uint8ClampedArray): boolean {
-  let [people, marked, both] = [0, 0, 0]
-  for (let y = 0, at = 0; y < height; y++) {
-    const row = Math.floor(((y + 0.5) * picture.height) / height) * picture.width
-    for (let x = 0; x < width; x++, at++) {
-      const isPerson = person[row + Math.floor(((x + 0.5) * picture.width) / width)]! > 127
-      const isHole = values[at]! > 0.5
-      if (isPerson) people++
-      if (isHole) marked++
-      if (isPerson && isHole) both++
-    }
-  }
-  return both > people * wholePerson || both < marked * besidePeople
+  const whole = heads.length ? await withHair(pixels, marked, reach, breathe) : marked
+  const hidden = staying && wholeMask(await markedIn(staying), pixels)
+  session.output = await erased(pixels, whole, browserSessions, { hidden, breathe, shadow: true })
 }
 
 /** Takes away only the writing under the strokes, so that what it stands on remains. */
 export async function eraseWriting(session: SessionState, mask: Blob): Promise<void> {
-  const { pixels } = session.needBase()
-  session.output = erased(pixels, writingIn(pixels, await markedIn(mask)))
+  const base = session.needBase()
+  const { pixels } = base
+  const { breathe } = session.tasks
+  const writing = writingIn(pixels, await markedIn(mask))
+  // Around letters a little more goes, so that no trace of them is continued. Of a face every bit counts.
+  const exactly = (await base.faces()).some(({ box }) => touches(writing, pixels, box))
+  session.output = await erased(pixels, writing, browserSessions, { exactly, breathe })
 }
 
 /** What is marked, with its hair and in its own colours; the rest becomes transparent. */
@@ -63,14 +48,14 @@ export async function cutOutMarked(session: SessionState, mask: Blob): Promise<v
 }
 
 /** Takes the marked thing out of the picture and writes it to `path`. Answers where it was. */
-export async function liftMarked(session: SessionState, mask: Blob, path: string): Promise<Placement> {
+export async function liftMarked(session: SessionState, mask: Blob, path: string, staying?: Blob): Promise<Placement> {
   const { width, height } = session.needBase().pixels
   const thing = await thingIn(session, mask)
   const alpha = new Uint8ClampedArray(width * height)
   for (let at = 0; at < alpha.length; at++) alpha[at] = thing.data[at * 4 + 3]!
   const part = partOf(alpha, width, height, 2)
   if (!part) throw new PlatformError('not-found', 'Nothing was marked')
-  await eraseMarked(session, mask)
+  await eraseMarked(session, mask, staying)
   await session.write(path, cropped(thing, part))
   const longer = Math.max(width, height)
   return {
@@ -134,16 +119,31 @@ const isMarked = ({ width, height, values }: MarkedPart, picture: Pixels, { x, y
       Math.floor(((x + across / 2) * width) / picture.width)
   ]! > 0.5
 
+function touches({ width, height, values }: MarkedPart, picture: Pixels, box: Box): boolean {
+  const [scaleX, scaleY] = [width / picture.width, height / picture.height]
+  const [right, bottom] = [
+    Math.min(width, (box.x + box.width) * scaleX),
+    Math.min(height, (box.y + box.height) * scaleY),
+  ]
+  for (let y = Math.max(0, Math.floor(box.y * scaleY)); y < bottom; y++)
+    for (let x = Math.max(0, Math.floor(box.x * scaleX)); x < right; x++) if (values[y * width + x]! > 0.5) return true
+  return false
+}
+
 async function thingIn(session: SessionState, mask: Blob): Promise<Pixels> {
   const base = session.needBase()
   const { pixels } = base
   const marked = await markedIn(mask)
   const heads = (await base.faces()).filter(({ box }) => isMarked(marked, pixels, box)).map(({ box }) => box.height)
   const reach = heads.length ? hairReach * Math.max(...heads) : edgeReach * Math.max(pixels.width, pixels.height)
-  const whole = new Uint8ClampedArray(pixels.width * pixels.height)
-  stretchedRows(marked.values, marked.width, marked.height, pixels.width, pixels.height, (row, y) => {
-    for (let x = 0, at = y * pixels.width; x < pixels.width; x++, at++) whole[at] = row[x]! * 255
-  })
-  const fine = await matted(pixels, whole, reach, session.tasks.breathe)
+  const fine = await matted(pixels, wholeMask(marked, pixels), reach, session.tasks.breathe)
   return cutOut(pixels, fine, reach)
+}
+
+function wholeMask(marked: MarkedPart, { width, height }: Pixels): Uint8ClampedArray {
+  const whole = new Uint8ClampedArray(width * height)
+  stretchedRows(marked.values, marked.width, marked.height, width, height, (row, y) => {
+    for (let x = 0, at = y * width; x < width; x++, at++) whole[at] = row[x]! * 255
+  })
+  return whole
 }

@@ -34,6 +34,30 @@ export function mainPieces(inside: Uint8Array, width: number, height: number): U
   return rest
 }
 
+/** The separate pieces of a mask, the largest first; the last one holds all that are left. */
+export function largestPieces(
+  mask: Uint8ClampedArray,
+  width: number,
+  height: number,
+  most: number,
+): Uint8ClampedArray[] {
+  const rest = Uint8Array.from(mask, (value) => (value > 127 ? 1 : 0))
+  const pieces: number[][] = []
+  for (let at = 0; at < rest.length; at++) {
+    if (!rest[at]) continue
+    const piece = connected(rest, width, height, at)
+    for (const place of piece) rest[place] = 0
+    pieces.push(piece)
+  }
+  pieces.sort((one, other) => other.length - one.length)
+  const parts = pieces.length > most ? [...pieces.slice(0, most - 1), pieces.slice(most - 1).flat()] : pieces
+  return parts.map((places) => {
+    const part = new Uint8ClampedArray(mask.length)
+    for (const at of places) part[at] = 255
+    return part
+  })
+}
+
 /** Closes holes of up to `most` pixels; what touches the border of the picture is no hole. */
 export function filledHoles(inside: Uint8Array, width: number, height: number, most: number): Uint8Array {
   const outside = inside.map((value) => 1 - value)

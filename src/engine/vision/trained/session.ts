@@ -7,7 +7,8 @@ export interface Numbers {
 /** Runs a model once, which blocks its thread; answers the outputs in the model's own order. */
 export type Session = (inputs: Record<string, Numbers>) => Promise<Float32Array[]>
 
-export type SessionName = 'sam-encoder' | 'sam-decoder' | 'retouching-128' | 'deblurring-256' | 'denoising-256'
+export type SessionName =
+  'sam-encoder' | 'sam-decoder' | 'retouching-128' | 'deblurring-256' | 'denoising-256' | 'filler-512'
 
 /**
  * Opens a model at its first use and keeps it. Browser workers get this from `browserSessions.ts`, the backend's

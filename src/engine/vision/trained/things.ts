@@ -17,6 +17,17 @@ export interface ThingFinder {
   at(place: { x: number; y: number }, partOf?: number): Promise<FoundThing | null>
   /** Everybody in the picture, without what stands between them; null when there is nobody. */
   people(): Promise<FoundThing | null>
+  /**
+   * What rough marks mean: whole people and things. Marks are white on black in the shape of the picture; loose ones may
+   * cover more than is meant.
+   */
+  meant(marks: Blob, loosely: boolean): Promise<MeantThing>
+}
+
+export interface MeantThing {
+  mask: Blob
+  /** People who are not meant. */
+  staying?: Blob
 }
 
 /** A mask as a white picture with that alpha. */

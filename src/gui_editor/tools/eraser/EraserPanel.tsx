@@ -1,5 +1,6 @@
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import type { MarkTool } from '@/gui_editor/mask/marks'
+import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -13,7 +14,10 @@ export function Panel() {
     <MarkupPanel
       tools={tools}
       action={texts.eraseMarked}
-      onDone={(mask) => session.make((vision) => vision.eraseMarked(mask))}
+      onDone={async (marks) => {
+        const { mask, staying } = await touchedThings().meant(session, marks)
+        await session.make((vision) => vision.eraseMarked(mask, staying))
+      }}
     />
   )
 }

@@ -1,0 +1,62 @@
+import { shadowOf } from '@/engine/vision/fill/shadow'
+import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
+import type { Pixels } from '@/platform/codec'
+
+/** What is marked, in the shape of the picture: from 0 to 1. */
+export interface MarkedPart {
+  width: number
+  height: number
+  values: Float32Array
+}
+
+/** Soft marks end in values that mean nothing. */
+const leastMark = 0.3
+/** Marks end short of a thing's soft edge: so much is taken away around them, in shares of the longer side. */
+const rim = 0.003
+/** And so much more around large things, in shares of their own size: a trace that is left would be continued. */
+const widerRim = 0.03
+/** Over so much the filled part fades into the photo. */
+const fade = 0.0015
+
+export interface Taken {
+  /** With the shadow that the thing casts. */
+  shadow?: boolean
+  /** The marks hold all of it already, as those on writing do. */
+  exactly?: boolean
+  /** Who stays, above 127: the hole ends there. */
+  staying?: Uint8ClampedArray
+}
+
+/** How much of each pixel is filled when the marked thing goes as a whole, from 0 to 255. */
+export function holeOf(
+  picture: Pixels,
+  marked: MarkedPart,
+  { shadow, exactly, staying }: Taken = {},
+): Uint8ClampedArray {
+  const { width, height, values } = marked
+  const hard = values.map((value) => (value > leastMark ? 1 : 0))
+  const size = hard.reduce((sum, value) => sum + value, 0)
+  const hole = new Uint8ClampedArray(picture.width * picture.height)
+  if (!size) return hole
+  const longer = Math.max(width, height)
+  const shade = shadow && shadowOf(picture, marked)
+  const means = (part: Float32Array, reach: number) => windowMeans(part, width, height, reach)
+  const reach = Math.max(1, Math.round((rim * longer + widerRim * Math.sqrt(size)) / 1.5))
+  const grown = exactly ? hard : means(means(hard, reach), reach)
+  const united = grown.map((value, at) => (value > 0.08 || (shade && shade[at]! > 0.3) ? 1 : 0))
+  // Between a thing and its shadow, or between two legs, a trace of it is left.
+  const around = exactly ? united : means(united, 2 * reach)
+  const whole = united.map((value, at) => (value || around[at]! > 0.5 ? 1 : 0))
+  if (staying) {
+    for (let y = 0, at = 0; y < height; y++) {
+      const row = Math.floor(((y + 0.5) * picture.height) / height) * picture.width
+      for (let x = 0; x < width; x++, at++)
+        if (!hard[at] && staying[row + Math.floor(((x + 0.5) * picture.width) / width)]! > 127) whole[at] = 0
+    }
+  }
+  const soft = means(whole, Math.max(1, Math.round(fade * longer)))
+  stretchedRows(soft, width, height, picture.width, picture.height, (row, y) => {
+    for (let x = 0, at = y * picture.width; x < picture.width; x++, at++) hole[at] = row[x]! * 382
+  })
+  return hole
+}

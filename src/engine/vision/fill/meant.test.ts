@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { peopleMeant, thingMeant, whoStays } from '@/engine/vision/fill/meant'
+
+const size = { width: 100, height: 1 }
+const row = (from: number, until: number) =>
+  Uint8ClampedArray.from({ length: size.width }, (_, at) => (at >= from && at < until ? 255 : 0))
+/** Two people, and a cup beside them. */
+const [left, right, cup] = [row(0, 30), row(35, 65), row(75, 95)]
+
+test.each([
+  ['most of a person is that person, with what is marked close by', row(5, 42), row(0, 32), right],
+  ['a spot on a person stays a spot, and the person is not hidden from what fills it', row(10, 15), row(10, 15), right],
+  [
+    'something beside people leaves them all',
+    row(68, 72),
+    row(68, 72),
+    Uint8ClampedArray.from(left, (value, at) => value || right[at]!),
+  ],
+  ['everybody', row(5, 60), Uint8ClampedArray.from(row(0, 32), (value, at) => value || row(33, 65)[at]!), null],
+])('%s', (_name, marked, whole, staying) => {
+  const { mask } = peopleMeant(marked, [left, right], size)
+  expect([...mask]).toEqual([...whole])
+  expect(whoStays(mask, [left, right])).toEqual(staying)
+})
+
+test('a cup goes with its handle and without the table that was painted over, but not for a spot on it', () => {
+  expect(thingMeant(row(72, 92), cup, size)).toEqual(row(73, 95))
+  expect(thingMeant(row(80, 84), cup, size)).toEqual(row(80, 84))
+})

@@ -1,0 +1,80 @@
+import { windowMeans } from '@/engine/vision/trained/colourFit'
+
+/** Whoever is marked by so much goes as a whole: nobody paints exactly up to every hair. */
+const wholePerson = 0.4
+/** A mark that lies on a person by so much is about them: a scar, a bag. Their skin and clothes then go on under it. */
+const onPerson = 0.2
+/** A thing is meant as a whole when the mark and the thing share so much of what both of them cover. */
+const wholeThing = 0.55
+
+/** Around what is meant so much of a mark counts, in shares of the longer side: hair, a strap. The rest was painted over. */
+const margin = 0.02
+
+export interface Meant {
+  /** From 0 to 255, like all masks here. */
+  mask: Uint8ClampedArray
+  /** Whether the mark is about people. */
+  people: boolean
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Which people one rough mark means. */
+export function peopleMeant(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[], size: Size): Meant {
+  const area = sumOf(marked)
+  const going = people.filter((person) => shared(marked, person) > wholePerson * sumOf(person))
+  const onSomebody = people.some((person) => shared(marked, person) > onPerson * area)
+  return { mask: going.length ? closelyMarked(marked, going, size) : marked, people: going.length > 0 || onSomebody }
+}
+
+/** A mark that covers most of a thing, and little else, means the thing. */
+export function thingMeant(marked: Uint8ClampedArray, thing: Uint8ClampedArray, size: Size): Uint8ClampedArray {
+  const both = shared(marked, thing)
+  const isMeant = both > wholeThing * (sumOf(marked) + sumOf(thing) - both)
+  return isMeant ? closelyMarked(marked, [thing], size) : marked
+}
+
+/** Everybody whom no mark is about; null when there is nobody. */
+export function whoStays(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[]): Uint8ClampedArray | null {
+  const area = sumOf(marked)
+  const staying = people.filter((person) => {
+    const both = shared(marked, person)
+    return both < wholePerson * sumOf(person) && both < onPerson * area
+  })
+  return staying.length ? together(staying) : null
+}
+
+/** What is meant, and of the mark what lies close to it. */
+function closelyMarked(
+  marked: Uint8ClampedArray,
+  meant: readonly Uint8ClampedArray[],
+  { width, height }: Size,
+): Uint8ClampedArray {
+  const mask = together(meant)
+  const reach = Math.max(1, Math.round(margin * Math.max(width, height)))
+  const near = windowMeans(
+    Float32Array.from(mask, (value) => (value > 127 ? 1 : 0)),
+    width,
+    height,
+    reach,
+  )
+  for (let at = 0; at < mask.length; at++) if (near[at]! > 0 && marked[at]! > mask[at]!) mask[at] = marked[at]!
+  return mask
+}
+
+function together(masks: readonly Uint8ClampedArray[]): Uint8ClampedArray {
+  const all = new Uint8ClampedArray(masks[0]!.length)
+  for (const mask of masks) for (let at = 0; at < all.length; at++) if (mask[at]! > all[at]!) all[at] = mask[at]!
+  return all
+}
+
+const sumOf = (mask: Uint8ClampedArray): number => mask.reduce((sum, value) => sum + value, 0)
+
+function shared(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
+  let sum = 0
+  for (let at = 0; at < one.length; at++) sum += Math.min(one[at]!, other[at]!)
+  return sum
+}

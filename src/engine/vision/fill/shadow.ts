@@ -1,0 +1,98 @@
+import type { MarkedPart } from '@/engine/vision/fill/hole'
+import { resized } from '@/engine/vision/sampling'
+import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
+import type { Pixels } from '@/platform/codec'
+
+/** Shadows are soft: a copy of this size shows them. */
+const side = 400
+/** Shadows begin at this lowest part of a thing. */
+const foot = 0.2
+/** They let through at most so much of the light. */
+const mostLight = 0.86
+/** And leave the ground its colour, but for a little blue of the sky. */
+const mostTint = 0.045
+/** Whatever is larger, in shares of the thing, is a dark ground. */
+const mostShadow = 0.9
+
+/**
+ * The shadow that a thing casts on the ground, as far as it can be told: darker than the ground beside it, of the same
+ * colour, and touching the thing's foot. From 0 to 1 in the size of the marks.
+ */
+export function shadowOf(picture: Pixels, { width, height, values }: MarkedPart): Float32Array | null {
+  const scale = Math.min(1, side / Math.max(width, height))
+  const [across, down] = [Math.round(width * scale), Math.round(height * scale)]
+  const { data } = resized(picture, across, down)
+  const thing = stretched(values, width, height, across, down).map((value) => (value > 0.3 ? 1 : 0))
+  let [top, bottom, size, below] = [down, -1, 0, 0]
+  for (let at = 0; at < thing.length; at++) {
+    if (!thing[at]) continue
+    const y = Math.floor(at / across)
+    top = Math.min(top, y)
+    bottom = y
+    size++
+    if (y === down - 1) below++
+  }
+  // What goes on below the picture stands nowhere in it.
+  if (size < 40 || below > Math.sqrt(size) / 3) return null
+
+  const light = new Float32Array(thing.length)
+  for (let at = 0; at < light.length; at++) light[at] = data[at * 4]! + data[at * 4 + 1]! + data[at * 4 + 2]! + 1
+  const high = bottom - top + 1
+  const begin = Math.round(bottom - high * foot)
+  const reach = Math.max(6, Math.round(Math.sqrt(size) * 0.7))
+  const ground = groundAround(data, light, thing, across, down, reach, begin)
+  const isDark = (at: number) => {
+    const lit = ground.light[at]!
+    if (!lit || light[at]! > lit * mostLight) return false
+    const tint = [0, 1, 2].map((channel) => data[at * 4 + channel]! / light[at]! - ground.colours[channel]![at]! / lit)
+    return Math.max(...tint.map(Math.abs)) < mostTint * (1 + 40 / light[at]!)
+  }
+
+  const dark = Float32Array.from(thing, (value, at) => (value || isDark(at) ? 1 : 0))
+  // Joints and cables are dark and thin.
+  const shade = windowMeans(dark, across, down, 2)
+  const shadow = new Float32Array(thing.length)
+  const found: number[] = []
+  const visit = (at: number) => {
+    if (shadow[at] || thing[at] || !dark[at] || shade[at]! < 0.7) return
+    shadow[at] = 1
+    found.push(at)
+  }
+  // A thing's soft edge is no shadow yet: the search begins a few pixels away from it.
+  const near = windowMeans(thing, across, down, 2)
+  for (let at = begin * across; at < thing.length; at++) if (near[at]! > 0 && !thing[at]) visit(at)
+  for (let index = 0; index < found.length && found.length <= size * mostShadow; index++) {
+    const at = found[index]!
+    const x = at % across
+    if (x > 0) visit(at - 1)
+    if (x < across - 1) visit(at + 1)
+    if (at >= across) visit(at - across)
+    if (at + across < thing.length) visit(at + across)
+  }
+  if (found.length > size * mostShadow) return null
+  const soft = windowMeans(shadow, across, down, 4).map((value) => Math.min(1, value * 8))
+  return stretched(soft, across, down, width, height)
+}
+
+/** The lit ground near every place: the mean of what is brighter there than the mean. */
+function groundAround(
+  data: Uint8ClampedArray,
+  light: Float32Array,
+  thing: Float32Array,
+  across: number,
+  down: number,
+  reach: number,
+  begin: number,
+) {
+  const means = (values: Float32Array) => windowMeans(values, across, down, reach)
+  const open = thing.map((value, at) => (value || at < (begin - reach / 2) * across ? 0 : 1))
+  const weight = means(open)
+  const mean = means(light.map((value, at) => value * open[at]!))
+  const lit = open.map((value, at) => (value && light[at]! * weight[at]! >= mean[at]! * 0.97 ? 1 : 0))
+  const share = means(lit)
+  const meanOf = (values: Float32Array) => means(values).map((sum, at) => (share[at]! > 0.02 ? sum / share[at]! : 0))
+  return {
+    light: meanOf(light.map((value, at) => value * lit[at]!)),
+    colours: [0, 1, 2].map((channel) => meanOf(lit.map((value, at) => value * data[at * 4 + channel]!))),
+  }
+}

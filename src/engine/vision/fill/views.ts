@@ -1,0 +1,118 @@
+import type { Box } from '@/engine/vision/models'
+
+/** A part of a hole that is filled in one go, and the part of the picture that is looked at for it, mostly a square. */
+export interface View extends Box {
+  /** Which cells belong to it. */
+  cells: Uint8Array
+}
+
+/** Holes are sorted in cells of so many pixels. */
+export interface Cells {
+  size: number
+  across: number
+  down: number
+  /** How much of each cell is hole, in pixels. */
+  filled: Float32Array
+}
+
+/** So much is seen for a hole, in shares of its own size. */
+const surroundings = 2
+/** A view of less would only take more of them. */
+const leastSide = 512
+/** Of long thin holes parts are filled, each at most so much longer than thick: seen as a whole they'd be too fine. */
+const mostLength = 5
+
+export function cellsOf(hole: Uint8ClampedArray, width: number, height: number): Cells {
+  const size = Math.max(4, Math.round(Math.max(width, height) / 160))
+  const [across, down] = [Math.ceil(width / size), Math.ceil(height / size)]
+  const filled = new Float32Array(across * down)
+  for (let y = 0, at = 0; y < height; y++) {
+    const row = Math.floor(y / size) * across
+    for (let x = 0; x < width; x++, at++) if (hole[at]) filled[row + Math.floor(x / size)]!++
+  }
+  return { size, across, down, filled }
+}
+
+/** Separate holes one by one, small neighbours together. */
+export function viewsOf(cells: Cells, width: number, height: number): View[] {
+  const least = Math.max(leastSide, Math.max(width, height) / 4)
+  const sideOf = ({ width: wide, height: high }: Box) =>
+    Math.max(least, surroundings * Math.max(wide, high) * cells.size)
+  const groups = piecesOf(cells).flatMap((piece) => partsOf(piece, cells, least / surroundings))
+  const boxes = groups.map((group) => boxOf(group, cells))
+  for (let one = 0; one < groups.length; one++) {
+    for (let other = one + 1; other < groups.length; other++) {
+      const both = boxOf([...groups[one]!, ...groups[other]!], cells)
+      if (sideOf(both) > 1.1 * Math.max(sideOf(boxes[one]!), sideOf(boxes[other]!))) continue
+      groups[one]!.push(...groups[other]!)
+      boxes[one] = both
+      groups.splice(other, 1)
+      boxes.splice(other, 1)
+      // The larger group may now take in those that were too far away before.
+      other = one
+    }
+  }
+  return groups.map((group, index) => {
+    const box = boxes[index]!
+    const side = Math.round(sideOf(box))
+    const [wide, high] = [Math.min(side, width), Math.min(side, height)]
+    const start = (from: number, length: number, seen: number, whole: number) =>
+      Math.round(Math.max(0, Math.min(whole - seen, (from + length / 2) * cells.size - seen / 2)))
+    const own = new Uint8Array(cells.filled.length)
+    for (const cell of group) own[cell] = 1
+    const [x, y] = [start(box.x, box.width, wide, width), start(box.y, box.height, high, height)]
+    return { x, y, width: wide, height: high, cells: own }
+  })
+}
+
+/** Cells that touch each other. */
+function piecesOf({ across, down, filled }: Cells): number[][] {
+  const left = filled.map((count) => (count ? 1 : 0))
+  const pieces: number[][] = []
+  for (let start = 0; start < left.length; start++) {
+    if (!left[start]) continue
+    const piece = [start]
+    left[start] = 0
+    for (let index = 0; index < piece.length; index++) {
+      const [x, y] = [piece[index]! % across, Math.floor(piece[index]! / across)]
+      for (let row = Math.max(0, y - 1); row <= Math.min(down - 1, y + 1); row++) {
+        for (let column = Math.max(0, x - 1); column <= Math.min(across - 1, x + 1); column++) {
+          const next = row * across + column
+          if (!left[next]) continue
+          left[next] = 0
+          piece.push(next)
+        }
+      }
+    }
+    pieces.push(piece)
+  }
+  return pieces
+}
+
+function partsOf(piece: number[], cells: Cells, least: number): number[][] {
+  const box = boxOf(piece, cells)
+  const longer = Math.max(box.width, box.height)
+  const thick = piece.reduce((sum, cell) => sum + cells.filled[cell]!, 0) / (longer * cells.size)
+  const most = Math.max(least, thick * mostLength) / cells.size
+  if (longer <= most) return [piece]
+  const step = longer / Math.ceil(longer / most)
+  const parts = new Map<string, number[]>()
+  for (const cell of piece) {
+    const [x, y] = [(cell % cells.across) - box.x, Math.floor(cell / cells.across) - box.y]
+    const key = `${Math.floor(x / step)} ${Math.floor(y / step)}`
+    parts.set(key, [...(parts.get(key) ?? []), cell])
+  }
+  return [...parts.values()]
+}
+
+function boxOf(cells: number[], { across }: Cells): Box {
+  let [left, top, right, bottom] = [Infinity, Infinity, 0, 0]
+  for (const cell of cells) {
+    const [x, y] = [cell % across, Math.floor(cell / across)]
+    left = Math.min(left, x)
+    top = Math.min(top, y)
+    right = Math.max(right, x + 1)
+    bottom = Math.max(bottom, y + 1)
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top }
+}
