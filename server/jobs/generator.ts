@@ -43,6 +43,12 @@ export type GenerationErrorCode =
   | 'unknown_wish'
   | 'missing_input'
   | 'bad_media'
+  | 'no_face'
+  | 'no_hair'
+  | 'no_beard'
+  | 'long_beard'
+  | 'eyes_hidden'
+  | 'eyes_closed'
   | 'internal'
   | 'timeout'
 
