@@ -1,11 +1,11 @@
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { aged } from '@server/generator/faces/age'
-import { withBeard } from '@server/generator/faces/beard'
+import { type Beard, withBeard } from '@server/generator/faces/beard'
 import { expressed } from '@server/generator/faces/expressions'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
-import { hairOf } from '@server/generator/faces/hairMask'
 import { madeUp } from '@server/generator/faces/makeup'
+import { partsSeen } from '@server/generator/faces/seenParts'
 import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
@@ -54,7 +54,7 @@ import {
   weathers,
 } from '@server/generator/words/vocabulary'
 import { ageIn, partsOfWish, readWish, type Wish } from '@server/generator/words/wish'
-import { unknownWish } from '@server/jobs/generator'
+import { GenerationError, unknownWish } from '@server/jobs/generator'
 import type { Watch } from '@/platform/errors'
 
 export interface Edited {
@@ -193,7 +193,8 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
     return bench.put(subject && (await cutSubject(picture, subject)))
   }
   let done = false
-  if (named.includes('beard')) done = await bench.each(wish, (face) => withBeard(bench.study, face, 'none', seed))
+  if (named.includes('beard'))
+    done = await bench.each(wish, (face) => beardByWords(bench.study, face, 'none', seed, shop))
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
   if (named.includes('people') && isAboutPeople) done = await bench.put(await withoutPeople(bench, wish), true)
@@ -339,13 +340,15 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     years !== undefined &&
     wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'baby', 'teenager')
   )
-    await work((face) => aged(bench.study, face, partsOf(bench.study, face), years, seed), true)
+    await work((face) => aged(bench.study, face, years, seed, bench.shop.contentFolder), true)
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
   if (named.includes('hair')) await work((face) => bench.hair(face, wish))
   if (named.includes('beard'))
-    await work((face) => withBeard(bench.study, face, wish.find(beards) ?? 'full', seed, wish.colours[0]))
-  if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish))
+    await work((face) =>
+      beardByWords(bench.study, face, wish.find(beards) ?? 'full', seed, bench.shop, wish.colours[0]),
+    )
+  if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish, bench.shop))
   // A pattern lies on the clothes that are there; other clothes cannot be put on in a photo without showing it.
   if (named.includes('clothes') && wish.find(patterns)) await work((face) => patterned(bench, face, wish))
   if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
@@ -415,7 +418,7 @@ export async function hairByWords(
   const [colour, ends] = wish.colours
   const asked = {
     colour,
-    ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#e3c07a')) : undefined,
+    ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
     waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong(study, face),
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
@@ -442,7 +445,10 @@ export async function hairByWords(
     'slicked',
   )
   const known = asked.colour || asked.waves || asked.volume
-  const hair = await hairOf(study, face, contentFolder)
+  const { hair } = await partsSeen(study, face, contentFolder)
+  // Under a hat, or on a bald head, nothing would change.
+  if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
+    throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
   return {
     picture: withHair(study, face, known ? asked : { volume: true }, seed, hair),
     missing: cut || longer || !known ? wish.meant() : [],
@@ -459,7 +465,12 @@ function isLong(study: Study, face: FaceStudy): boolean {
   })
 }
 
-export function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promise<Picture> {
+export async function glassesByWords(
+  study: Study,
+  face: FaceStudy,
+  wish: Wish,
+  { contentFolder }: Pick<Workshop, 'contentFolder'>,
+): Promise<Picture> {
   const frame = wish.find(frames) ?? 'square'
   const sun =
     wish.has('sunglasses', 'sun', 'dark', 'shades', 'mirrored', 'tinted') || frame === 'aviator' || frame === 'sport'
@@ -472,11 +483,23 @@ export function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promi
     heart: '#d8305c',
     sport: '#22262c',
   }[frame]
-  return withGlasses(study, face, {
+  const glasses = {
     frame,
     colour: colour ?? hex(usual),
     lens: sun ? (lens ?? hex(frame === 'heart' ? '#7a1238' : '#1b1d22')) : null,
-  })
+  }
+  return withGlasses(study, face, await partsSeen(study, face, contentFolder), glasses, contentFolder)
+}
+
+export async function beardByWords(
+  study: Study,
+  face: FaceStudy,
+  beard: Beard,
+  seed: number,
+  { contentFolder }: Pick<Workshop, 'contentFolder'>,
+  colour?: Colour,
+): Promise<Picture> {
+  return withBeard(study, face, await partsSeen(study, face, contentFolder), beard, seed, colour)
 }
 
 /** What people wear every day: the clothes in the photo take its colour and pattern, but keep their cut. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { aged } from '@server/generator/faces/age'
-import { mainFace, partsOf, type Study, studied, visionModels } from '@server/generator/faces/study'
+import { mainFace, type Study, studied, visionModels } from '@server/generator/faces/study'
 import { peopleAround } from '@server/generator/flows'
 import type { Look } from '@server/generator/looks/looks'
 import { lightPlans } from '@server/generator/people/lighting'
@@ -164,7 +164,7 @@ export async function photoWork(
     shots.push({ relief, move: way ?? 'drift' })
   } else {
     for (const [index, study] of studies.entries()) {
-      const actors = actorsOf(study, act ?? 'calm', seed)
+      const actors = await actorsOf(study, act ?? 'calm', seed, contentFolder)
       // Who does something is watched by a camera that stands still.
       const still = Boolean(act) && actors.length > 0 && studies.length === 1 && !way
       const relief = await reliefOf(study, contentFolder, actors)
@@ -186,15 +186,17 @@ export async function photoWork(
 }
 
 /** Faces that are large enough for their play to be seen. */
-function actorsOf(study: Study, act: ActName, seed: number): Actor[] {
-  return study.faces
-    .filter(({ size }) => size > study.picture.width * 0.07)
-    .map((face, index) => ({
-      landmarks: face.landmarks,
-      act,
-      shift: index * 0.09,
-      ...(act === 'age' && { other: aged(study, face, partsOf(study, face), 78, seed) }),
-    }))
+function actorsOf(study: Study, act: ActName, seed: number, contentFolder: string): Promise<Actor[]> {
+  return Promise.all(
+    study.faces
+      .filter(({ size }) => size > study.picture.width * 0.07)
+      .map(async (face, index) => ({
+        landmarks: face.landmarks,
+        act,
+        shift: index * 0.09,
+        ...(act === 'age' && { other: await aged(study, face, 78, seed, contentFolder) }),
+      })),
+  )
 }
 
 /** In the photo's own shape, sharp on a phone. */

@@ -2,6 +2,7 @@ import { childhoodOf, childOf } from '@server/generator/characters/child'
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { seedFor } from '@server/generator/characters/sitter'
 import {
+  beardByWords,
   chosenFace,
   clothesByWords,
   dyed,
@@ -13,17 +14,17 @@ import {
   type Workshop,
 } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
-import { withBeard } from '@server/generator/faces/beard'
-import { expressed, moodSheet } from '@server/generator/faces/expressions'
+import { moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
-import { type FaceStudy, partsOf, type Study, studied } from '@server/generator/faces/study'
+import { retaken } from '@server/generator/faces/retake'
+import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
 import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { enhanced, inBetterLight } from '@server/generator/repair/enhance'
+import { inBetterLight } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
@@ -54,7 +55,7 @@ function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
   if (!face)
     throw new GenerationError(
       415,
-      'bad_media',
+      'no_face',
       'No face can be seen in this photo; use one that shows the face from the front.',
     )
   return face
@@ -75,7 +76,7 @@ export const flows: Record<string, Flow> = {
     const grown = years < 14 && (await impressionOf(sitter.study, sitter.face, contentFolder)).age > 16
     const own = seedFor(seed, sitter)
     if (grown) return exact(await childhoodOf(sitter, years, own, contentFolder))
-    return exact(aged(sitter.study, sitter.face, partsOf(sitter.study, sitter.face), years, own))
+    return exact(await aged(sitter.study, sitter.face, years, own, contentFolder))
   },
   couplechild: async ({ picture, others, prompt, contentFolder, seed }) => {
     if (!others[0])
@@ -100,12 +101,7 @@ export const flows: Record<string, Flow> = {
   restoreold: async ({ picture, contentFolder, watch }) => exact(await restored(picture, contentFolder, watch)),
   retake: async ({ picture, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
-    const face = faceOf(study, point)
-    // Closed eyes hold nothing that could be opened: then this is only the rest of a better take.
-    return {
-      picture: await enhanced(expressed(study, face, 'smile', 0.45), 1, contentFolder),
-      standIn: eyesClosed(face),
-    }
+    return exact(retaken(study, faceOf(study, point)))
   },
   ailighting: async ({ picture, words, contentFolder, seed }) => {
     const wish = readWish(words)
@@ -130,11 +126,12 @@ export const flows: Record<string, Flow> = {
   beard: async ({ picture, words, point, contentFolder, seed }) => {
     const study = await studied(picture, contentFolder)
     const wish = readWish(words)
-    return exact(withBeard(study, faceOf(study, point), wish.find(beards) ?? 'full', seed, wish.colours[0]))
+    const beard = wish.find(beards) ?? 'full'
+    return exact(await beardByWords(study, faceOf(study, point), beard, seed, { contentFolder }, wish.colours[0]))
   },
   glasses: async ({ picture, words, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
-    return exact(await glassesByWords(study, faceOf(study, point), readWish(words)))
+    return exact(await glassesByWords(study, faceOf(study, point), readWish(words), { contentFolder }))
   },
   hair: async ({ picture, words, point, contentFolder, seed }) => {
     const study = await studied(picture, contentFolder)
@@ -155,19 +152,6 @@ export const flows: Record<string, Flow> = {
     return paintedInto(picture, mask, words, seed, contentFolder)
   },
   outpaint: async ({ picture, contentFolder }) => exact(await outpainted(picture, contentFolder)),
-}
-
-function eyesClosed(face: FaceStudy): boolean {
-  const gap = (top: number, bottom: number, left: number, right: number) => {
-    const [a, b, c, d] = [top, bottom, left, right].map(face.at) as [
-      ReturnType<FaceStudy['at']>,
-      ReturnType<FaceStudy['at']>,
-      ReturnType<FaceStudy['at']>,
-      ReturnType<FaceStudy['at']>,
-    ]
-    return Math.hypot(a.x - b.x, a.y - b.y) / Math.hypot(c.x - d.x, c.y - d.y)
-  }
-  return (gap(159, 145, 33, 133) + gap(386, 374, 362, 263)) / 2 < 0.13
 }
 
 /** Puts what was asked for into the marked part: nothing, another colour, a thing, a place, or another look. */

@@ -45,6 +45,11 @@ export type GenerationErrorCode =
   | 'bad_media'
   | 'no_sky'
   | 'no_face'
+  | 'no_hair'
+  | 'no_beard'
+  | 'long_beard'
+  | 'eyes_hidden'
+  | 'eyes_closed'
   | 'internal'
   | 'timeout'
 

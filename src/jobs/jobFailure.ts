@@ -10,8 +10,13 @@ export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'erro
   if (errorCode === 'not_found') return generalErrorText()
   if (errorCode === 'insufficient_credits') return texts.needCredits
   if (errorCode === 'price_changed') return texts.priceHasChanged
+  if (errorCode === 'no_face') return texts.noFaceSeen
+  if (errorCode === 'no_hair') return texts.noHairSeen
+  if (errorCode === 'no_beard') return texts.noBeardSeen
+  if (errorCode === 'long_beard') return texts.beardIsTooLong
+  if (errorCode === 'eyes_closed') return texts.eyesAreClosed
+  if (errorCode === 'eyes_hidden') return texts.eyesAreHidden
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
   if (errorCode === 'no_sky') return texts.noSkyInPhoto
-  if (errorCode === 'no_face') return textsOf('editor').faceTurnedAway
   return texts.couldNotFinishCreditsReturned
 }

@@ -532,6 +532,16 @@ export const en = {
     sampleExplained: 'This is a sample: no AI service is connected, so Tavimo made the closest it can by itself.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
     noSkyInPhoto: 'No sky can be seen in this photo. Try one taken outdoors.',
+    eyesAreClosed:
+      "Closed eyes can't be opened in this photo, so nothing was charged. Choose one in which they are open.",
+    noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
+    beardIsTooLong:
+      'This beard is too long to be shaved off in a photo, so nothing was charged. A longer one can still be chosen.',
+    noFaceSeen:
+      'No face can be seen closely enough in this photo, so nothing was charged. Try one that shows the face from the front.',
+    noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
+    eyesAreHidden:
+      'Dark glasses hide the eyes in this photo, so nothing was charged. Choose sunglasses, or another photo.',
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
     resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",

@@ -93,10 +93,10 @@ export const hairs: Looks = {
     title: 'Natural|Natürlich|Naturel|Natural|Naturale|Natural',
     looks: {
       black: look('Black|Schwarz|Noir|Negro|Nero|Preto', 'black hair', 'lena'),
-      brown: look('Brown|Braun|Brun|Castaño|Castano|Castanho', 'brown hair', 'viktor'),
+      brown: look('Brown|Braun|Brun|Castaño|Castano|Castanho', 'brown hair', 'tom'),
       auburn: look('Auburn|Rotbraun|Auburn|Caoba|Ramato|Acaju', 'auburn hair', 'ines'),
       ginger: look('Ginger|Rotblond|Roux|Pelirrojo|Rosso|Ruivo', 'ginger hair', 'tom'),
-      blonde: look('Blonde|Blond|Blond|Rubio|Biondo|Loiro', 'blonde hair', 'yuki'),
+      blonde: look('Blonde|Blond|Blond|Rubio|Biondo|Loiro', 'blonde hair', 'ines'),
       honey: look('Honey|Honig|Miel|Miel|Miele|Mel', 'honey hair', 'maya'),
       silver: look('Silver|Silber|Argent|Plata|Argento|Prata', 'silver hair', 'mei'),
     },
@@ -106,10 +106,10 @@ export const hairs: Looks = {
     looks: {
       pink: look('Pink|Rosa|Rose|Rosa|Rosa|Rosa', 'pink hair', 'lena'),
       purple: look('Purple|Lila|Violet|Morado|Viola|Roxo', 'purple hair', 'ines'),
-      blue: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'blue hair', 'yuki'),
+      blue: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'blue hair', 'priya'),
       teal: look('Teal|Petrol|Canard|Turquesa|Ottanio|Turquesa', 'teal hair', 'dario'),
       burgundy: look('Burgundy|Weinrot|Bordeaux|Burdeos|Bordeaux|Vinho', 'burgundy hair', 'priya'),
-      green: look('Green|Grün|Vert|Verde|Verde|Verde', 'green hair', 'viktor'),
+      green: look('Green|Grün|Vert|Verde|Verde|Verde', 'green hair', 'dario'),
     },
   },
   twoTones: {

@@ -1,22 +1,44 @@
-import { place } from '@server/generator/faces/landmarks'
+import { withHair } from '@server/generator/faces/hair'
+import { impressionOf } from '@server/generator/faces/impression'
+import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
-import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
-import { ageSpots, wrinkleRelief } from '@server/generator/faces/wrinkles'
+import { partsSeen, type SeenParts } from '@server/generator/faces/seenParts'
+import { shaved } from '@server/generator/faces/shaving'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { ageSpots, hollows, wrinkleRelief } from '@server/generator/faces/wrinkles'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, guided, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, clamp, guided, luminanceOf, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
 import { type Warp, warped } from '@server/generator/pixels/warp'
 
 /** The person at another age. People in the pictures that come here are mostly between 20 and 45. */
-export function aged(study: Study, face: FaceStudy, parts: FaceParts, years: number, seed: number): Picture {
+export async function aged(
+  study: Study,
+  face: FaceStudy,
+  years: number,
+  seed: number,
+  contentFolder: string,
+): Promise<Picture> {
+  const parts = await partsSeen(study, face, contentFolder)
+  const { male } = await impressionOf(study, face, contentFolder)
+  const beard = male > 0.5 ? ownBeard(study, face, parts) : null
   const old = smooth(33, 82, years)
   const young = smooth(30, 12, years)
   const surface =
-    old > 0 ? oldSurface(study, face, parts, old, seed) : youngSurface(study, face, parts, 0.45 + young * 0.5)
+    old > 0
+      ? oldSurface(study, face, parts, beard, old, seed)
+      : youngSurface(years < 19 ? beardless(study, face, parts, beard, seed) : study, face, parts, 0.45 + young * 0.5)
   return warped(
     surface,
     old > 0 ? oldShape(study, face, old) : youngShape(study, face, 0.08 + 0.92 * smooth(18, 7, years)),
   )
+}
+
+/** Boys have no beard yet. */
+function beardless(study: Study, face: FaceStudy, parts: SeenParts, own: OwnBeard | null, seed: number): Study {
+  if (!own || own.cover < 0.12) return study
+  const picture = shaved(study, face, parts, seed, own)
+  return { ...study, picture, light: luminanceOf(picture) }
 }
 
 function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
@@ -75,24 +97,31 @@ function youngShape({ picture }: Pick<Study, 'picture'>, face: FaceStudy, young:
 }
 
 function oldSurface(
-  { picture, light, person }: Study,
+  study: Study,
   face: FaceStudy,
-  parts: FaceParts,
+  parts: SeenParts,
+  beard: OwnBeard | null,
   old: number,
   seed: number,
 ): Picture {
+  const { picture, light, person } = study
   const { width, height } = picture
   const { size } = face
   const relief = wrinkleRelief(face, width, height, 0.35 + 0.75 * old, seed)
+  const hollow = hollows(face, width, height)
   const spots = ageSpots(face, width, height, smooth(0.45, 1, old), seed)
   const noise = noiseFrom(seed + 1)
   const [fine, middle, coarse] = [size * 0.0045, size * 0.013, size * 0.035].map((spread) =>
     blurred(light, width, height, spread),
   ) as [Values, Values, Values]
   const lean = lightFrom(light, parts.skin, face, width)
-  const hairLight = statisticsOf(light, parts.hair).mean
   const grey = smooth(0.12, 0.72, old)
-  const softHair = allHair(picture, light, person, face, parts)
+  const forehead = statisticsOf(light, parts.skin).mean
+  // Hardly any hair on lip and chin: what looks like some is the shade below the mouth.
+  const grown = beard ? smooth(0.1, 0.2, beard.cover) : 0
+  const bearded =
+    beard && blurred(beard.hairs, width, height, size * 0.025).map((value) => smooth(0.08, 0.6, value) * grown)
+  const silver = withHair(study, face, { colour: silverOf(parts.hairColour, old) }, seed, parts.hair)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
@@ -111,7 +140,7 @@ function oldSurface(
         const [u, v] = [(x / size) * 46, (y / size) * 46]
         const pores = (layered(noise, u * 3, v * 3, 3, 0.7) - 0.5) * 0.075
         const crepe = (Math.abs(noise(u * 0.9 + noise(u, v) * 2, v * 2.3) - 0.5) - 0.25) * 0.1
-        const fold = clamp(slope * 1.2 + relief[at]! * 0.3, -0.42, 0.11)
+        const fold = clamp(slope * 1.2 + relief[at]! * 0.35, -0.42, 0.08) - hollow[at]! * 0.3 * old
         const factor = clamp(1 + fold + (own / (light[at]! + 0.15)) * old * 0.85 + (pores + crepe) * old, 0.3, 1.6)
         const faded = old * 0.24
         const plain = light[at]!
@@ -127,30 +156,41 @@ function oldSurface(
         g *= 1 - spot * 0.56
         b *= 1 - spot * 0.7
       }
-      const hair = softHair[at]!
-      if (hair > 0.01 && grey > 0) {
-        // Single shining strands turn first; light and shade of the hair stay, only softer, as pale hair shows them.
-        const strand = light[at]! - middle[at]!
-        const turned = clamp(grey * (0.75 + 0.35 * grey) + smooth(-0.01, 0.05, strand) * grey * (1 - grey) * 1.6)
-        // At the rim bright skin shows through, which is no shine of the hair.
-        const shine = Math.min(1.7, (light[at]! + 0.04) / (hairLight + 0.04))
-        const value = clamp(0.58 * shine ** 0.45 * (1 + clamp(strand / (hairLight + 0.06), -0.6, 0.5) * 0.5), 0, 0.9)
-        r = mix(r, value, hair * turned)
-        g = mix(g, value * 0.985, hair * turned)
-        b = mix(b, value * 0.965, hair * turned)
+      const hair = parts.hair[at]!
+      if (hair > 0.004 && grey > 0) {
+        // Single shining strands turn first.
+        const strand = smooth(-0.01, 0.05, light[at]! - middle[at]!)
+        const turned = clamp(grey * (0.75 + 0.35 * grey) + strand * grey * (1 - grey) * 1.6)
+        r = mix(r, silver.red[at]!, turned)
+        g = mix(g, silver.green[at]!, turned)
+        b = mix(b, silver.blue[at]!, turned)
+      }
+      // A beard turns hair by hair: it grows paler, and the single hairs shine.
+      const bristle = (bearded?.[at] ?? 0) * grey * (1 - hair)
+      if (bristle > 0.01) {
+        const own = light[at]!
+        const pale = own + Math.max(0, forehead * 0.62 + 0.12 - own) * 0.5 + (fine[at]! - middle[at]!) * 1.1
+        r = mix(r, pale * 1.03, bristle * 0.85)
+        g = mix(g, pale, bristle * 0.85)
+        b = mix(b, pale * 0.97, bristle * 0.85)
       }
       // Brows keep their shape: only the hairs themselves lose their colour.
-      const brow = parts.brows[at]! * (1 - hair) * smooth(0, 0.25, coarse[at]! - light[at]! + 0.08) * grey
-      const pale = mix(light[at]!, coarse[at]! * 0.94, 0.55)
-      r = mix(r, pale, brow)
-      g = mix(g, pale * 0.98, brow)
-      b = mix(b, pale * 0.97, brow)
+      const brow = parts.brows[at]! * (1 - hair) * grey
+      if (brow > 0.01) {
+        // By how much the hairs are darker than the forehead around them.
+        const dark = clamp(1 - light[at]! / forehead) * 0.55
+        const pale = forehead * (1 - dark)
+        const bare = smooth(0.02, 0.12, dark) * brow
+        r = mix(r, pale * 1.07, bare)
+        g = mix(g, pale * 0.97, bare)
+        b = mix(b, pale * 0.88, bare)
+      }
       const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.5
       r = mix(r, light[at]! * 1.1, lip)
       g = mix(g, light[at]! * 0.98, lip)
       b = mix(b, light[at]! * 0.93, lip)
       const teeth = parts.mouth[at]! * smooth(0.35, 0.6, light[at]!) * old
-      b *= 1 - teeth * 0.16
+      b *= 1 - teeth * 0.1
       g *= 1 - teeth * 0.04
       result.red[at] = clamp(r)
       result.green[at] = clamp(g)
@@ -160,74 +200,10 @@ function oldSurface(
   return result
 }
 
-/** The hair with its loose ends: a fringe over the forehead and thin strands beside the head, told by their colour. */
-function allHair(picture: Picture, light: Values, person: Values, face: FaceStudy, parts: FaceParts): Values {
-  const { width, height } = picture
-  const [skin, own] = [parts.skinColour, parts.hairColour]
-  const way = [0, 1, 2].map((channel) => skin[channel]! - own[channel]!) as [number, number, number]
-  const apart = way.reduce((sum, value) => sum + value * value, 0)
-  const telling = smooth(0.01, 0.05, apart)
-  const near = blurred(parts.hair, width, height, face.size * 0.09)
-  const brows = face.from(place.betweenBrows, 0, -0.03)
-  const hair = parts.hair.map((known, at) => {
-    if (person[at]! < 0.1) return 0
-    const [x, y] = [at % width, Math.floor(at / width)]
-    const above = ((brows.x - x) * face.down.x + (brows.y - y) * face.down.y) / face.size
-    const like =
-      ((picture.red[at]! - own[0]) * way[0] +
-        (picture.green[at]! - own[1]) * way[1] +
-        (picture.blue[at]! - own[2]) * way[2]) /
-      (apart + 0.001)
-    const alike = (1 - smooth(0.3, 0.6, like)) * telling
-    const fringe = smooth(0.02, 0.1, above) * smooth(0.02, 0.15, near[at]!)
-    const beside = smooth(0.15, 0.4, near[at]!) * (1 - parts.face[at]!) * smooth(-1, -0.85, above)
-    return Math.max(known, alike * Math.max(fringe, beside))
-  })
-  growDown(hair, picture, person, face, parts)
-  // Single hairs leave the rim.
-  return guided(hair, light, width, height, Math.max(2, face.size * 0.02), 0.01).map((value) => clamp(value))
-}
-
-/** Long hair goes on over shoulders and chest, where only its colour tells it from clothes: not from dark ones. */
-function growDown(hair: Values, picture: Picture, person: Values, face: FaceStudy, parts: FaceParts): void {
-  const { width, height } = picture
-  const own = parts.hairColour
-  const chin = face.at(place.chin)
-  const awayFrom = ([red, green, blue]: Colour, at: number) =>
-    Math.hypot(picture.red[at]! - red, picture.green[at]! - green, picture.blue[at]! - blue)
-  const alike = (at: number) => awayFrom(own, at) < 0.22
-  let [worn, like] = [0, 0]
-  for (let at = 0; at < hair.length; at += 3) {
-    if (parts.clothes[at]! < 0.5) continue
-    worn++
-    if (alike(at)) like++
-  }
-  if (like > worn * 0.35) {
-    // Clothes of the hair's colour: nothing tells both apart, so the grey ends softly above them.
-    for (let at = 0; at < hair.length; at++) {
-      const [x, y] = [at % width, Math.floor(at / width)]
-      const below = ((x - chin.x) * face.down.x + (y - chin.y) * face.down.y) / face.size
-      hair[at]! *= 1 - smooth(0.1, 0.32, below)
-    }
-    return
-  }
-  const known = hair.slice()
-  const lowest = face.from(place.chin, 0, 1.6).y
-  const next: number[] = []
-  for (let at = 0; at < hair.length; at++) if (hair[at]! > 0.5) next.push(at)
-  while (next.length) {
-    const at = next.pop()!
-    for (const other of [at - 1, at + 1, at + width, at - width]) {
-      if (other < 0 || other >= lowest * width || other >= hair.length) continue
-      if (hair[other]! > 0.5 || person[other]! < 0.4 || parts.face[other]! > 0.1) continue
-      if (!alike(other) || awayFrom(own, other) > 0.7 * awayFrom(parts.skinColour, other)) continue
-      hair[other] = 1
-      next.push(other)
-    }
-  }
-  // Thin lines are the seams between skin and clothes, not strands.
-  const mass = blurred(hair, width, height, face.size * 0.03)
-  for (let at = 0; at < hair.length; at++) hair[at] = Math.max(known[at]!, hair[at]! * smooth(0.55, 0.8, mass[at]!))
+/** Dark hair turns iron grey, fair hair nearly white. */
+const silverOf = ([red, green, blue]: Colour, old: number): Colour => {
+  const light = clamp(0.46 + 0.28 * (0.3 * red + 0.59 * green + 0.11 * blue) + 0.1 * smooth(0.6, 1, old))
+  return [light, light * 0.985, light * 0.965]
 }
 
 /** From which side the face is lit: wrinkles that are lit differently would look painted on. */
@@ -247,7 +223,7 @@ function lightFrom(light: Values, skin: Values, face: FaceStudy, width: number):
   return { x: side, y: 0.9 }
 }
 
-function youngSurface({ picture, light }: Study, face: FaceStudy, parts: FaceParts, young: number): Picture {
+function youngSurface({ picture, light }: Study, face: FaceStudy, parts: SeenParts, young: number): Picture {
   const { width, height } = picture
   const { size } = face
   const result = { ...picture }
@@ -275,7 +251,7 @@ function youngSurface({ picture, light }: Study, face: FaceStudy, parts: FacePar
   for (let at = 0; at < light.length; at++) {
     const skin = parts.allSkin[at]!
     const glow = 1 + skin * 0.05 * young
-    const rose = clamp(cheeks[at]!) * parts.skin[at]! * 0.06 * young
+    const rose = clamp(cheeks[at]!) * parts.skin[at]! * 0.04 * young
     const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * young * 0.1
     const eye = parts.eyes[at]! * young * 0.1
     planes[0][at] = clamp(planes[0][at]! * (glow + rose * 0.5 + lip + eye))

@@ -1,225 +1,272 @@
-import { oval, pointsAt } from '@server/generator/faces/landmarks'
-import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
+import { type LowerFace, lowerFace, type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
+import type { SeenParts } from '@server/generator/faces/seenParts'
+import { shaved } from '@server/generator/faces/shaving'
+import { softnessOf } from '@server/generator/faces/softness'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { blended } from '@server/generator/pixels/blend'
 import { mixed, scaled } from '@server/generator/pixels/colour'
-import { clearPicture, strand } from '@server/generator/pixels/dabs'
-import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { clearPicture, dab } from '@server/generator/pixels/dabs'
+import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, clamp, combine, mix, product, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, clamp, mix, product, reducedValues, smooth } from '@server/generator/pixels/values'
+import { isGrey } from '@server/generator/repair/colourise'
+import { GenerationError } from '@server/jobs/generator'
 
 export type Beard = 'stubble' | 'full' | 'long' | 'goatee' | 'moustache' | 'handlebar' | 'none'
 
 interface Cut {
   length: number // of a hair, in shares of the face's size
+  hangs: number // how far it reaches below the chin
   chin: number // how much grows where
   jaw: number
   lip: number
   shade: number // how much of the skin below is lost in shadow
   cover: number // how often hairs lie over each other
-  strength: number // of a single hair
 }
 
 const cuts: Record<Exclude<Beard, 'none'>, Cut> = {
-  stubble: { length: 0.012, chin: 1, jaw: 0.8, lip: 0.9, shade: 0.42, cover: 0.5, strength: 0.34 },
-  full: { length: 0.05, chin: 1, jaw: 1, lip: 1, shade: 0.72, cover: 2.6, strength: 0.7 },
-  long: { length: 0.055, chin: 1, jaw: 1, lip: 1, shade: 0.75, cover: 3, strength: 0.7 },
-  goatee: { length: 0.045, chin: 1, jaw: 0, lip: 1, shade: 0.68, cover: 2.4, strength: 0.7 },
-  moustache: { length: 0.045, chin: 0, jaw: 0, lip: 1, shade: 0.66, cover: 2.4, strength: 0.7 },
-  handlebar: { length: 0.06, chin: 0, jaw: 0, lip: 1.3, shade: 0.7, cover: 2.8, strength: 0.7 },
+  stubble: { length: 0.011, hangs: 0, chin: 1, jaw: 0.85, lip: 0.9, shade: 0.34, cover: 0.55 },
+  full: { length: 0.05, hangs: 0.03, chin: 1, jaw: 1, lip: 1, shade: 0.62, cover: 2.4 },
+  long: { length: 0.06, hangs: 0.42, chin: 1, jaw: 1, lip: 1, shade: 0.7, cover: 3 },
+  goatee: { length: 0.045, hangs: 0.03, chin: 1, jaw: 0, lip: 1, shade: 0.6, cover: 2.4 },
+  moustache: { length: 0.04, hangs: 0, chin: 0, jaw: 0, lip: 1, shade: 0.58, cover: 2.4 },
+  handlebar: { length: 0.055, hangs: 0, chin: 0, jaw: 0, lip: 1.3, shade: 0.6, cover: 2.8 },
 }
 
+/** From this share of hairy skin on somebody wears a beard; less is the shade below the lip. */
+const leastCover = 0.14
+/** How far below the chin a beard may hang that is shaved: behind a longer one are throat and clothes. */
+const longestShaved = 0.2
+
 /**
- * A beard that grows out of the jaw: shade over the skin, and on it single hairs in the light of the face, as sharp as the
- * photo is. It leaves the lips free and stands a little off the jaw.
+ * A beard that grows out of this face. Hair that is there already stays where the new cut has hair and is shaved
+ * elsewhere; what is missing is drawn, hair by hair, in the light of the face and as sharp as the photo.
  */
-export function withBeard(study: Study, face: FaceStudy, beard: Beard, seed: number, colour?: Colour): Picture {
-  const { picture, light } = study
-  if (beard === 'none') return shaved(study, face)
-  const { width, height } = picture
-  const { size, centre } = face
+export function withBeard(
+  study: Study,
+  face: FaceStudy,
+  parts: SeenParts,
+  beard: Beard,
+  seed: number,
+  colour?: Colour,
+): Picture {
+  const own = ownBeard(study, face, parts)
+  const isWorn = own.cover > leastCover
+  if (beard === 'none' && !isWorn) throw new GenerationError(422, 'no_beard', 'No beard can be seen on this face.')
+  // Under a fuller beard the old one can stay.
+  const mustGo = isWorn && (beard === 'none' || beard === 'stubble' || !cuts[beard].jaw || colour !== undefined)
+  if (mustGo && own.below > longestShaved)
+    throw new GenerationError(422, 'long_beard', 'What lies behind a long beard cannot be seen.')
+  if (beard === 'none') return shaved(study, face, parts, seed, own)
+  const { width, height } = study.picture
   const cut = cuts[beard]
-  const parts = partsOf(study, face)
-  const own = mixed(parts.hairColour, parts.skinColour, 0.08)
+  const grows = growthOf(face, parts, own, cut, width, height, seed)
+  // Dark hair takes no fair colour in patches: another colour is another beard.
+  const kept = isWorn && beard !== 'stubble' && !colour ? product(own.hairs, grows) : new Float32Array(grows.length)
+  const dense = blurred(kept, width, height, face.size * 0.02)
+  let picture = study.picture
+  if (mustGo)
+    picture = blended(
+      shaved(study, face, parts, seed, own),
+      picture,
+      dense.map((value) => smooth(0.1, 0.5, value)),
+    )
+  const hair = isWorn ? own.colour : mixed(parts.hairColour, parts.skinColour, 0.08)
   const tone = colour
-    ? mixed(colour, own, 0.15)
-    : scaled(own, clamp(0.24 / Math.max(0.05, (own[0] + own[1] + own[2]) / 3), 0.6, 1))
-  const [corner, otherCorner, chin, nose] = [61, 291, 152, 2].map((index) => local(face, index)) as [
-    Spot,
-    Spot,
-    Spot,
-    Spot,
-  ]
-  const half = (otherCorner.u - corner.u) / 2
-  const middle = (otherCorner.u + corner.u) / 2
-  const mouth = (corner.v + otherCorner.v) / 2
-  const jaw = filled(width, height, grown(pointsAt(face.landmarks, oval), 1.01), size * 0.02)
-  const skinLight = statisticsOf(light, parts.skin).mean
-  const broad = blurred(light, width, height, size * 0.06)
-  const free = jaw.map((value, at) => value * (1 - smooth(0.1, 0.6, parts.lips[at]!)) * (1 - parts.hair[at]!))
-  const grows = new Float32Array(light.length)
+    ? mixed(bristle(colour, isGrey(study.picture)), hair, 0.15)
+    : scaled(hair, clamp(0.27 / Math.max(0.05, (hair[0] + hair[1] + hair[2]) / 3), 0.6, 1))
+  // What hangs down has to grow from the chin, also from one that is hairy.
+  const missing = grows.map((value, at) =>
+    Math.max(value * smooth(0.7, 0.25, dense[at]!), cut.hangs > 0.1 ? value * own.front[at]! : 0),
+  )
+  return overgrown({ ...study, picture }, face, parts, { cut, grows: missing, tone, own, seed })
+}
+
+/** Beards are a little darker and warmer than the hair of the same name; in a grey photo they are grey. */
+function bristle([red, green, blue]: Colour, inGrey: boolean): Colour {
+  const light = (0.3 * red + 0.59 * green + 0.11 * blue) * 0.85
+  if (inGrey) return [light, light, light]
+  return red > green && green > blue ? [red * 0.93, green * 0.8, blue * 0.74] : scaled([red, green, blue], 0.85)
+}
+
+interface Growth {
+  cut: Cut
+  grows: Values
+  tone: Colour
+  own: OwnBeard
+  seed: number
+}
+
+/** Where the cut has hair, from 0 to 1, thinning out towards its borders. */
+function growthOf(
+  face: FaceStudy,
+  parts: SeenParts,
+  own: OwnBeard,
+  cut: Cut,
+  width: number,
+  height: number,
+  seed: number,
+): Values {
+  const { centre, size } = face
+  const lower = lowerFace(face)
+  const noise = noiseFrom(seed + 2)
+  const jaw = blurred(parts.face, width, height, size * 0.012)
+  const grows = new Float32Array(width * height)
   for (let at = 0; at < grows.length; at++) {
-    if (free[at]! < 0.01) continue
+    if (own.zone[at]! < 0.01) continue
     const [dx, dy] = [(at % width) - centre.x, Math.floor(at / width) - centre.y]
     const u = (dx * face.right.x + dy * face.right.y) / size
     const v = (dx * face.down.x + dy * face.down.y) / size
-    grows[at] = density(u - middle, v, half, mouth, nose.v, chin.v, cut) * free[at]!
+    const full = density(lower.across(u), v, lower, cut)
+    const ragged = (noise(u * 34, v * 34) - 0.5) * 1.1 * full * (1 - full) * 2
+    grows[at] =
+      clamp(full + ragged) *
+      own.zone[at]! *
+      smooth(0.1, 0.6, jaw[at]!) *
+      (1 - smooth(0.1, 0.6, parts.lips[at]!)) *
+      (1 - parts.hair[at]!)
   }
-  const lit = (at: number) => 0.3 + 0.7 * clamp(broad[at]! / skinLight, 0.3, 1.4)
+  return grows
+}
 
+/** How thickly hair grows at a place of the lower face. */
+function density(u: number, v: number, { half, mouth, nose, chin }: LowerFace, cut: Cut): number {
+  const away = Math.abs(u)
+  // It falls from the nose to the corners of the mouth.
+  const start = nose + 0.004 + Math.min(1.2, away / half) ** 1.6 * (mouth - nose) * 0.35
+  const moustache =
+    cut.lip *
+    smooth(start, start + 0.03, v) *
+    smooth(half * (cut.lip > 1 ? 1.6 : 1.32), half * 0.9, away) *
+    smooth(mouth + 0.05, mouth + 0.01, v) *
+    (0.6 + 0.4 * smooth(0, 0.035, away))
+  // The beard's upper edge falls from the ears to the corners of the mouth, and grows thinner towards the ears.
+  const edge = mouth - 0.045 - smooth(half * 1.1, 0.5, away) * 0.3
+  const jaw =
+    cut.jaw *
+    smooth(edge, edge + 0.16, v) *
+    smooth(half * 0.85, half * 1.35, away) *
+    (1 - 0.45 * smooth(mouth - 0.05, mouth - 0.3, v))
+  const below = smooth(mouth + 0.065, mouth + 0.13, v)
+  const front = cut.chin * below * smooth(cut.jaw ? half * 1.6 : half * 1.16, cut.jaw ? half * 1.1 : half * 0.78, away)
+  const beside =
+    cut.chin && !cut.jaw
+      ? smooth(half * 1.36, half * 1.14, away) *
+        smooth(half * 0.9, half * 1.08, away) *
+        smooth(mouth - 0.03, mouth + 0.02, v) *
+        0.85
+      : 0
+  const patch = cut.chin * smooth(0.035, 0.015, away) * smooth(mouth + 0.05, mouth + 0.07, v) * 0.7
+  return clamp(Math.max(moustache, jaw, front, beside, patch) * smooth(chin + 0.09, chin + 0.01, v))
+}
+
+/** Draws the hairs on a finer canvas than the photo: most of them are thinner than one of its pixels. */
+function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Growth): Picture {
+  const { picture, light } = study
+  const { cut, grows, tone, own, seed } = growth
+  const { width, height } = picture
+  const { centre, size } = face
+  const lower = lowerFace(face)
+  const fine = clamp(Math.ceil(420 / size), 1, 3)
+  const reach = { x: Math.ceil(size * 0.8), y: Math.ceil(size * (0.75 + cut.hangs * 1.3)) }
+  const [left, top] = [Math.round(centre.x - reach.x), Math.round(centre.y - size * 0.25)]
+  const [w, h] = [reach.x * 2, reach.y + Math.ceil(size * 0.25)]
+  const canvas = clearPicture(w * fine, h * fine)
+  const lit = lightOnBeard(own, parts, width)
   // Fair hair throws little shadow on its neighbours.
   const pale = 0.6 * smooth(0.3, 0.6, (tone[0] + tone[1] + tone[2]) / 3)
   const random = randomFrom(seed)
   const noise = noiseFrom(seed)
-  const hairs = clearPicture(width, height)
-  const thick = Math.max(0.8, size * 0.004)
-  const [tall, wide] = [chin.v + 0.04 - nose.v + 0.3, 1.16]
-  const count = (tall * wide * cut.cover * size) / (thick * cut.length)
+  /** Each hair belongs to one of some locks of uneven width. */
+  const lockOf = (u: number) => (Math.round(u * 13 + noise(u * 9, 3) * 1.6) - 0.8) / 13
+  const thick = Math.max(0.9, size * fine * 0.0042)
+  const [tall, wide] = [lower.chin + 0.1 - lower.nose + 0.32, 1.6]
+  const count = (tall * wide * cut.cover * size * fine) / (thick * cut.length)
   for (let hair = 0; hair < count; hair++) {
-    const [u, v] = [(random() - 0.5) * wide + middle, nose.v - 0.3 + random() * tall]
-    const root = face.from(centre, u, v)
-    const [x, y] = [Math.round(root.x), Math.round(root.y)]
-    const at = y * width + x
-    if (x < 0 || y < 0 || x >= width || y >= height || random() > grows[at]! ** 1.3) continue
-    const away = u - middle
-    const isLip = v < mouth + 0.01 && Math.abs(away) < half * 1.25
-    // Hairs run away from the middle of the lip and together under the chin, in locks that share a direction.
-    const lock = (noise(u * 16, v * 12) - 0.5) * 0.9 + (random() - 0.5) * 0.5
-    const lean = (isLip ? Math.sign(away) * 0.5 + (away / half) * 0.7 : -away * 0.7) + lock
-    const hangs = beard === 'long' ? smooth(0.36, 0.12, Math.abs(away)) * smooth(mouth + 0.06, chin.v, v) : 0
-    const long = (cut.length + hangs * 0.26) * (0.45 + random() * 0.8) * (0.45 + 0.55 * grows[at]!)
-    const turn = Math.hypot(lean * (1 - hangs * 0.75), 1)
-    const reach = (share: number) =>
-      face.from(root, (lean * (1 - hangs * 0.75) * long * share) / turn, (long * share) / turn)
-    // Above the mouth hairs are cut where the lip begins.
-    const full = reach(1)
-    const isOverLip = (parts.lips[Math.round(full.y) * width + Math.round(full.x)] ?? 0) > 0.15
-    const tip = isOverLip ? reach(0.35) : full
-    const shade = (0.3 + random() * 0.75 + 0.65 * noise(u * 30, v * 10)) * lit(at)
-    const shine = mix(shade, lit(at), pale)
-    strand(hairs, root, tip, lock * size * 0.01, thick, scaled(tone, shine), cut.strength, 0.3)
+    const [from, v] = [(random() - 0.5) * wide, lower.nose - 0.32 + random() * tall]
+    const root = face.from(centre, from + lower.middle, v)
+    const u = lower.across(from + lower.middle)
+    const at = Math.round(root.y) * width + Math.round(root.x)
+    if (root.x < 0 || root.y < 0 || root.x >= width - 1 || root.y >= height - 1 || random() > grows[at]! ** 1.2)
+      continue
+    const isLip = v < lower.mouth + 0.01 && Math.abs(u) < lower.half * 1.3
+    const lock = noise(u * 15, v * 9)
+    const side = Math.sign(u)
+    // Hair runs away from the middle of the lip, down the cheeks, and hangs from the chin in locks.
+    const lean =
+      (isLip ? side * 0.55 + (u / lower.half) * 0.7 : -u * 0.5) + (lock - 0.5) * 0.9 + (random() - 0.5) * 0.45
+    const hangs = isLip ? 0 : cut.hangs * smooth(0.4, 0, Math.abs(u)) * smooth(lower.mouth + 0.05, lower.chin, v)
+    const uneven = 0.35 + 0.75 * Math.sqrt(random())
+    const long = cut.length * (0.5 + random() * 0.7) * (0.5 + 0.5 * grows[at]!) + hangs * uneven * (0.55 + 0.75 * lock)
+    const shade = mix(0.42 + random() * 0.62 + 0.5 * noise(u * 30, v * 10), 1, pale)
+    const colour = scaled(tone, shade * lit(at))
+    const steps = Math.max(3, Math.ceil((long * size * fine) / (thick * 0.8)))
+    const isCurled = cut.lip > 1 && isLip
+    let [x, y] = [from, v]
+    let angle = Math.atan2(1, lean)
+    for (let step = 0; step < steps; step++) {
+      const share = step / steps
+      // Long locks run together towards their tips; a waxed moustache turns up.
+      if (hangs > 0.05) angle += (Math.PI / 2 + (lockOf(from) - x) * -3.2 * share - angle) * 0.06
+      if (isCurled && Math.abs(x) > lower.half * 0.8) angle -= side * 0.055 * (thick / 1.2)
+      x += (Math.cos(angle) * long) / steps
+      y += (Math.sin(angle) * long) / steps
+      const place = face.from(centre, x + lower.middle, y)
+      const [px, py] = [Math.round(place.x), Math.round(place.y)]
+      // Above the mouth hairs are cut where the lip begins.
+      if ((parts.lips[py * width + px] ?? 0) > 0.3) break
+      const radius = Math.max(0.4, (thick / 2) * (1 - share * 0.65))
+      dab(canvas, (place.x - left) * fine, (place.y - top) * fine, radius, radius, 0, colour, 0.62)
+    }
   }
-  const soft = softnessOf(light, parts.face, width, height)
-  const calm = (plane: Values) => blurred(plane, width, height, soft)
-  const weight = calm(hairs.alpha!)
-  const shade = blurred(grows, width, height, size * 0.012)
-  const [layers, lips] = [planesOf(hairs), parts.lips]
-  let index = 0
-  return mapPlanes(picture, (plane) => {
-    const layer = calm(product(layers[index]!, hairs.alpha!))
-    const dark = tone[index++]! * 0.75
-    return plane.map((value, at) => {
-      const under = value + (dark * lit(at) - value) * shade[at]! * cut.shade
-      const share = 1 - 0.9 * smooth(0.2, 0.8, lips[at]!)
-      return clamp(under + (layer[at]! - under * weight[at]!) * share)
-    })
-  })
+  return laidOn(study, growth, canvas, { left, top, w, h }, lit, softnessOf(light, parts.face, width, height), size)
 }
 
-/** The blur, in pixels, that makes drawn hairs as soft as what the camera or an earlier enlargement left of the face. */
-function softnessOf(light: Values, face: Values, width: number, height: number): number {
-  const [fine, coarse] = [0.7, 1.6].map((spread) => blurred(light, width, height, spread)) as [Values, Values]
-  const detail = (one: Values, other: Values) =>
-    statisticsOf(
-      combine(one, other, (a, b) => a - b),
-      face,
-    ).spread
-  return mix(0.35, 1.5, smooth(0.7, 0.2, detail(light, fine) / (detail(fine, coarse) + 1e-4)))
-}
-
-interface Spot {
-  u: number
-  v: number
-}
-
-function local(face: FaceStudy, index: number): Spot {
-  const { x, y } = face.at(index)
-  const [dx, dy] = [x - face.centre.x, y - face.centre.y]
-  return {
-    u: (dx * face.right.x + dy * face.right.y) / face.size,
-    v: (dx * face.down.x + dy * face.down.y) / face.size,
+/** How bright a hair at a place of the photo is, by the light that its skin would have there. */
+function lightOnBeard({ skin: { box, planes } }: OwnBeard, { skinColour }: SeenParts, width: number) {
+  const usual = skinColour[0] + skinColour[1] + skinColour[2]
+  return (at: number): number => {
+    const [x, y] = [(at % width) - box.x, Math.floor(at / width) - box.y]
+    const from = clamp(y, 0, box.height - 1) * box.width + clamp(x, 0, box.width - 1)
+    return 0.3 + 0.7 * clamp((planes[0][from]! + planes[1][from]! + planes[2][from]!) / usual, 0.3, 1.4)
   }
 }
 
-/** How thickly hair grows at a place of the lower face. */
-function density(u: number, v: number, half: number, mouth: number, nose: number, chin: number, cut: Cut): number {
-  const away = Math.abs(u)
-  // It falls from the nose to the corners of the mouth.
-  const start = nose + 0.002 + Math.min(1.2, away / half) ** 1.6 * (mouth - nose) * 0.35
-  const moustache =
-    cut.lip *
-    smooth(start, start + 0.025, v) *
-    smooth(half * (cut.lip > 1 ? 1.6 : 1.32), half * 0.95, away) *
-    smooth(mouth + 0.05, mouth + 0.01, v) *
-    (0.7 + 0.3 * smooth(0, 0.03, away))
-  // The beard's upper edge falls from the ears to the corners of the mouth.
-  const edge = mouth - 0.06 - smooth(half * 1.1, 0.5, away) * 0.34
-  const jaw = cut.jaw * smooth(edge, edge + 0.13, v) * smooth(half * 0.9, half * 1.3, away)
-  const below = smooth(mouth + 0.07, mouth + 0.125, v)
-  const front = cut.chin * below * smooth(cut.jaw ? half * 1.6 : half * 1.12, cut.jaw ? half * 1.1 : half * 0.82, away)
-  const beside =
-    cut.chin && !cut.jaw
-      ? smooth(half * 1.34, half * 1.16, away) *
-        smooth(half * 0.94, half * 1.08, away) *
-        smooth(mouth - 0.03, mouth + 0.02, v)
-      : 0
-  const patch = cut.chin * smooth(0.03, 0.015, away) * smooth(mouth + 0.05, mouth + 0.07, v) * 0.7
-  return clamp(Math.max(moustache, jaw, front, beside, patch) * smooth(chin + 0.07, chin + 0.01, v))
-}
-
-/** Skin of the same face takes the place of the beard. */
-function shaved(study: Study, face: FaceStudy): Picture {
-  const { picture } = study
+function laidOn(
+  { picture }: Study,
+  { cut, grows, tone }: Growth,
+  canvas: Picture,
+  { left, top, w, h }: { left: number; top: number; w: number; h: number },
+  lit: (at: number) => number,
+  soft: number,
+  size: number,
+): Picture {
   const { width, height } = picture
-  const { size } = face
-  const parts = partsOf(study, face)
-  const [corner, otherCorner, chin, nose] = [61, 291, 152, 2].map((index) => local(face, index)) as [
-    Spot,
-    Spot,
-    Spot,
-    Spot,
-  ]
-  const half = (otherCorner.u - corner.u) / 2
-  const centre = (otherCorner.u + corner.u) / 2
-  const inside = filled(width, height, grown(pointsAt(face.landmarks, oval), 1.04), size * 0.015)
-  const beard = new Float32Array(width * height)
-  const clean = new Float32Array(width * height)
-  for (let at = 0; at < beard.length; at++) {
-    if (inside[at]! < 0.02) continue
-    const [dx, dy] = [(at % width) - face.centre.x, Math.floor(at / width) - face.centre.y]
-    const u = (dx * face.right.x + dy * face.right.y) / face.size - centre
-    const v = (dx * face.down.x + dy * face.down.y) / face.size
-    const grows = density(u, v, half, corner.v, nose.v, chin.v + 0.1, cuts.full)
-    beard[at] = smooth(0.01, 0.15, grows) * inside[at]! * (1 - parts.lips[at]!)
-    // A dark beard passes for hair, so only the place tells it from locks beside the face.
-    beard[at]! *= 1 - parts.hair[at]! * smooth(0.36, 0.44, Math.abs(u))
-    clean[at] = v < nose.v - 0.02 && v > nose.v - 0.22 && grows < 0.02 ? parts.skin[at]! : 0
+  const small = (values: Values) => blurred(reducedValues(values, canvas.width, canvas.height, w, h), w, h, soft)
+  const alpha = small(canvas.alpha!)
+  const layers = planesOf(canvas).map((plane) => small(product(plane, canvas.alpha!)))
+  const under = blurred(grows, width, height, size * 0.014)
+  // What hangs down throws a soft shadow on throat and chest.
+  const hangs = cut.hangs > 0.1
+  const shadow = hangs ? blurred(alpha, w, h, size * 0.03) : null
+  // Between the locks more hair is seen, not the clothes.
+  const mass = hangs ? blurred(alpha, w, h, size * 0.014) : null
+  const drop = Math.round(size * 0.03)
+  const result = copyOf(picture)
+  for (const [channel, plane] of planesOf(result).entries()) {
+    const dark = tone[channel]! * 0.7
+    for (let y = 0; y < h; y++) {
+      for (let x = 0; x < w; x++) {
+        const [column, row] = [left + x, top + y]
+        if (column < 0 || row < 0 || column >= width || row >= height) continue
+        const [at, from] = [row * width + column, y * w + x]
+        let value = plane[at]!
+        if (shadow && y >= drop) value *= 1 - 0.4 * shadow[from - drop * w]!
+        if (mass) value += (dark * 0.75 * lit(at) - value) * smooth(0.25, 0.7, mass[from]!) * 0.9
+        if (under[at]! > 0.003) value += (dark * lit(at) - value) * under[at]! ** 1.3 * cut.shade
+        plane[at] = clamp(value * (1 - alpha[from]!) + layers[channel]![from]!)
+      }
+    }
   }
-  // The cheeks tell the colour, the photo itself the light of the jaw, and a trace of what grew there its texture.
-  const spread = face.size * 0.16
-  const known = blurred(clean, width, height, spread)
-  const soft = product(
-    blurred(beard, width, height, size * 0.025),
-    study.person.map((value) => smooth(0.6, 0.98, value)),
-  )
-  return mapPlanes(picture, (plane) => {
-    const skin = blurred(
-      plane.map((value, at) => value * clean[at]!),
-      width,
-      height,
-      spread,
-    )
-    const mean = statisticsOf(plane, clean).mean
-    const broad = blurred(plane, width, height, size * 0.03)
-    return plane.map((value, at) => {
-      if (soft[at]! < 0.004) return value
-      const [x, y] = [at % width, Math.floor(at / width)]
-      const down = ((x - face.centre.x) * face.down.x + (y - face.centre.y) * face.down.y) / size
-      const near = (skin[at]! + mean * 0.3) / (known[at]! + 0.3)
-      const shade = 1 - 0.14 * smooth(corner.v + 0.05, chin.v, down) - 0.25 * smooth(chin.v - 0.02, chin.v + 0.1, down)
-      // Bare skin is as bright as expected and stays as it is; of a beard only a trace is left as texture.
-      const lift = Math.max(0, near * shade - broad[at]!)
-      const bare = clamp(broad[at]! + lift + (value - broad[at]!) * mix(1, 0.3, smooth(0, 0.07, lift)))
-      return value + (bare - value) * soft[at]!
-    })
-  })
+  return result
 }

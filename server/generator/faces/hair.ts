@@ -67,8 +67,8 @@ function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, e
   const strands = light.map((value, at) => steps(value, broad[at]!))
   const shades = broad.map((value) => steps(value, mean))
   const [fine, coarse] = [statisticsOf(strands, core).spread, statisticsOf(shades, core).spread]
-  const strandGain = clamp(mix(0.42, 0.19, lift) / (fine + 0.02), 0.3, 2)
-  const shadeGain = clamp(mix(0.42, 0.2, lift) / (coarse + 0.02), 0.3, 1.6)
+  const strandGain = clamp(mix(0.46, 0.27, lift) / (fine + 0.02), 0.3, 2.2)
+  const shadeGain = clamp(mix(0.42, 0.25, lift) / (coarse + 0.02), 0.3, 1.6)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   const planes = planesOf(result)
   for (let at = 0; at < hair.length; at++) {

@@ -126,18 +126,31 @@ export function partsOf(study: Study, face: FaceStudy): FaceParts {
 /** Several steps of one job ask for the same face. */
 const known = new WeakMap<FaceStudy, FaceParts>()
 
+/** What the landmarks alone tell. */
+export function outlinesOf(
+  { landmarks, size }: FaceStudy,
+  width: number,
+  height: number,
+): Pick<FaceParts, 'face' | 'eyes' | 'brows' | 'lips' | 'mouth'> {
+  const soft = Math.max(0.8, size * 0.008)
+  const mask = (indices: readonly number[], by = 1, feather = soft) =>
+    filled(width, height, grown(pointsAt(landmarks, indices), by), feather)
+  return {
+    face: mask(oval, 1.02, soft * 2),
+    eyes: merged(mask(leftEye, 1.12), mask(rightEye, 1.12)),
+    brows: merged(mask(leftBrow, 1.12), mask(rightBrow, 1.12)),
+    lips: mask(lips, 1.03),
+    mouth: mask(mouth),
+  }
+}
+
 function takenApart(study: Study, face: FaceStudy): FaceParts {
   const { picture, person, light } = study
   const { width, height } = picture
   const { landmarks, size } = face
-  const soft = Math.max(0.8, size * 0.008)
-  const whole = filled(width, height, grown(pointsAt(landmarks, oval), 1.02), soft * 2)
-  const mask = (indices: readonly number[], by = 1) =>
-    filled(width, height, grown(pointsAt(landmarks, indices), by), soft)
-  const eyes = merged(mask(leftEye, 1.12), mask(rightEye, 1.12))
-  const brows = merged(mask(leftBrow, 1.12), mask(rightBrow, 1.12))
-  const lipsMask = mask(lips, 1.03)
-  const mouthMask = mask(mouth)
+  const { face: whole, eyes, brows, lips: lipsMask, mouth: mouthMask } = outlinesOf(face, width, height)
+  const mask = (indices: readonly number[], by: number) =>
+    filled(width, height, grown(pointsAt(landmarks, indices), by), Math.max(0.8, size * 0.008))
 
   const skinColours = skinSamples(picture, face)
   const skinTones = clustered(skinColours, 8)
@@ -358,7 +371,7 @@ function distanceTable(tones: Colour[]): Values {
 }
 
 /** The middle value of each part, which a few wrong places do not move. */
-function medianOf(colours: Colour[]): Colour {
+export function medianOf(colours: Colour[]): Colour {
   return [0, 1, 2].map(
     (index) => colours.map((colour) => colour[index]!).sort((a, b) => a - b)[colours.length >> 1]!,
   ) as unknown as Colour

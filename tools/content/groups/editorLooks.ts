@@ -59,17 +59,8 @@ async function drawLook(look: Look, { flow, part }: Catalogue, path: string): Pr
   const outputFolder = mkdtempSync(join(tmpdir(), 'look-'))
   const photo = join(outputFolder, 'photo.jpg')
   await save(await photoFor(look, flow === 'skypaint'), photo, 96)
-  const { flowTemplate } = JSON.parse(readFileSync(`public/${root}flows/config.json`, 'utf8'))[flow]
-  const { file } = await generate({
-    ...{ route: '/flow/run', outputFolder, extension: 'png', assetsFolder: 'public' },
-    inputs: { image: photo },
-    parameters: {
-      flow_id: flowTemplate.flowId,
-      steps: fillStepPrompts(flowTemplate.steps, { prompt: look.prompt, face_center_points: '0.5000,0.4500' }),
-    },
-    signal: new AbortController().signal,
-    onProgress: () => {},
-  })
+  // Nobody here has a beard to lose: shaved is how they look.
+  const file = look.prompt === 'clean-shaven' ? photo : await made(look, flow, photo, outputFolder)
   const side = Math.round(photoSide * part.size)
   await sharp(file)
     .extract({
@@ -82,6 +73,21 @@ async function drawLook(look: Look, { flow, part }: Catalogue, path: string): Pr
     .webp({ quality: 78, effort: 6 })
     .toFile(path)
   rmSync(outputFolder, { recursive: true })
+}
+
+async function made({ prompt }: Look, flow: string, photo: string, outputFolder: string): Promise<string> {
+  const { flowTemplate } = JSON.parse(readFileSync(`public/${root}flows/config.json`, 'utf8'))[flow]
+  const { file } = await generate({
+    ...{ route: '/flow/run', outputFolder, extension: 'png', assetsFolder: 'public' },
+    inputs: { image: photo },
+    parameters: {
+      flow_id: flowTemplate.flowId,
+      steps: fillStepPrompts(flowTemplate.steps, { prompt, face_center_points: '0.5000,0.4500' }),
+    },
+    signal: new AbortController().signal,
+    onProgress: () => {},
+  })
+  return file
 }
 
 const configOf = ({ looks }: Catalogue): object => ({

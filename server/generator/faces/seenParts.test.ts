@@ -2,8 +2,8 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { editedByWords } from '@server/generator/edits'
 import { withHair } from '@server/generator/faces/hair'
-import { hairOf } from '@server/generator/faces/hairMask'
 import { place } from '@server/generator/faces/landmarks'
+import { partsSeen } from '@server/generator/faces/seenParts'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
 import { readWish } from '@server/generator/words/wish'
@@ -15,13 +15,13 @@ test('dye reaches the hair alone: skin, brows, clothes and the room keep their c
   const picture = await within(await openPicture(join(photos, 'sample1.jpg')), 600)
   const study = await studied(picture, 'public')
   const face = mainFace(study)!
-  const hair = await hairOf(study, face, 'public')
+  const { hair } = await partsSeen(study, face, 'public')
   const dyed = withHair(study, face, { colour: [0.1, 0.2, 0.9] }, 1, hair)
   const change = (one: Picture, { x, y }: { x: number; y: number }) => {
     const at = Math.round(y) * picture.width + Math.round(x)
     return one.blue[at]! - one.red[at]! - (picture.blue[at]! - picture.red[at]!)
   }
-  expect(change(dyed, face.from(place.top, 0, -0.12))).toBeGreaterThan(0.15)
+  expect(change(dyed, face.from(place.top, 0, -0.24))).toBeGreaterThan(0.15)
   const others = [place.noseTip, place.leftCheek, place.rightCheek, place.chin, 105, 334].map((index) => face.at(index))
   for (const point of [...others, face.from(place.chin, 0, 0.15), { x: 3, y: 3 }])
     expect(Math.abs(change(dyed, point))).toBeLessThan(0.03)

@@ -1,0 +1,69 @@
+import { nose as noseOutline, pointsAt } from '@server/generator/faces/landmarks'
+import type { SeenParts } from '@server/generator/faces/seenParts'
+import { type FaceStudy, merged, type Study } from '@server/generator/faces/study'
+import type { Picture, Values } from '@server/generator/pixels/picture'
+import { filled, grown } from '@server/generator/pixels/shapes'
+import { blurred, combine, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { filledIn } from '@server/generator/repair/inpaint'
+
+/** What is worn before the eyes already. */
+export interface EyeWear {
+  mask: Values
+  /** Nothing of the eyes can be seen. */
+  isDark: boolean
+}
+
+export function eyeWearOf({ picture }: Study, face: FaceStudy, { things, eyes }: SeenParts): EyeWear | null {
+  const { width, height } = picture
+  const { centre, size, right, down } = face
+  const middle = face.at(168)
+  const mask = new Float32Array(width * height)
+  let area = 0
+  for (let at = 0; at < mask.length; at++) {
+    if (things[at]! < 0.1) continue
+    const [dx, dy] = [((at % width) - middle.x) / size, (Math.floor(at / width) - middle.y) / size]
+    const [u, v] = [dx * right.x + dy * right.y, dx * down.x + dy * down.y]
+    // A hat sits higher.
+    mask[at] = things[at]! * smooth(-0.2, -0.13, v) * smooth(0.36, 0.28, v) * smooth(0.95, 0.8, Math.abs(u))
+    area += mask[at]!
+  }
+  if (area < size * size * 0.012 || Math.hypot(centre.x - middle.x, centre.y - middle.y) > size) return null
+  return { mask, isDark: statisticsOf(mask, eyes).mean > 0.6 }
+}
+
+/** Skin and brows take the place of a frame; clear glass stays unseen. */
+export function withoutFrame(
+  study: Study,
+  face: FaceStudy,
+  { mask, isDark }: EyeWear,
+  parts: SeenParts,
+  contentFolder: string,
+): Promise<Picture> {
+  const { width, height } = study.picture
+  const wide = blurred(followed(study, face, mask, parts), width, height, face.size * 0.014).map((value) =>
+    value > 0.09 ? 1 : 0,
+  )
+  return filledIn(
+    study.picture,
+    combine(wide, parts.eyes, (value, eye) => (eye > 0.6 && !isDark ? 0 : value)),
+    contentFolder,
+  )
+}
+
+/** Thin wire is seen in pieces: it goes on along what stands out from the skin around it. */
+function followed({ light, picture }: Study, face: FaceStudy, mask: Values, parts: SeenParts): Values {
+  const { width, height } = picture
+  const { size } = face
+  const even = blurred(light, width, height, size * 0.02)
+  const nose = filled(width, height, grown(pointsAt(face.landmarks, noseOutline), 1.15))
+  const own = blurred(merged(parts.eyes, parts.brows, nose), width, height, size * 0.01)
+  let frame = mask
+  for (let round = 0; round < 4; round++) {
+    const near = blurred(frame, width, height, size * 0.018)
+    frame = frame.map((value, at) => {
+      if (value > 0.5 || near[at]! < 0.05 || own[at]! > 0.1 || parts.facial[at]! < 0.5) return value
+      return Math.abs(light[at]! / (even[at]! + 0.02) - 1) > 0.12 ? 1 : value
+    })
+  }
+  return frame
+}
