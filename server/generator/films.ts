@@ -159,7 +159,7 @@ export async function photoWork(
   const shots: Shot[] = []
   if (inOneScene) {
     if (studies.length < 2 || !studies.every(mainFace))
-      throw new GenerationError(415, 'bad_media', 'Two photos are needed that each show a face from the front.')
+      throw new GenerationError(415, 'no_face', 'Two photos are needed that each show a face from the front.')
     const relief = await together(studies, planScene(wish), [act ?? 'calm', act ?? 'smile'], shape.width, shape.height)
     shots.push({ relief, move: way ?? 'drift' })
   } else {

@@ -255,7 +255,6 @@ describe('requests that cannot be served', () => {
     ['unknown_wish', 422, { parameters: step('add some sushi', ['image']), inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { parameters: step('older', ['image']), inputs: { image: 'package.json' } }],
     ['no_sky', 415, { parameters: { flow_id: 'skypaint' }, inputs: { image: 'plain.png' } }],
-    ['bad_media', 415, { parameters: { flow_id: 'littlefigure' }, inputs: { image: 'plain.png' } }],
     ['no_face', 415, { parameters: { flow_id: 'littlefigure' }, inputs: { image: 'plain.png' } }],
     ['no_face', 415, { route: '/image/avatarize', inputs: { image: 'plain.png' }, parameters: { prompt: 'comic' } }],
     ['bad_media', 415, { route: '/video/colorize', inputs: { video: 'package.json' }, extension: 'mp4' }],

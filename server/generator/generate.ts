@@ -272,7 +272,7 @@ async function avatarFrom(
     if (!sitter)
       throw new GenerationError(
         415,
-        'bad_media',
+        'no_face',
         'No face can be seen in this photo; use one that shows the face closely and from the front.',
       )
     sitters.push(sitter)
@@ -307,7 +307,7 @@ async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
   const [from, to] = [inputOf(request, 'image'), inputOf(request, 'target')]
   const source = await studied(await portraitSize(await openPicture(from)), request.assetsFolder)
   const face = mainFace(source)
-  if (!face) throw new GenerationError(415, 'bad_media', 'No face can be seen in the face photo.')
+  if (!face) throw new GenerationError(415, 'no_face', 'No face can be seen in the face photo.')
   let target = await studied(await openPicture(to), request.assetsFolder)
   const numbers = String(request.parameters.face_center_points ?? '')
     .split(',')
