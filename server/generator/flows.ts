@@ -4,7 +4,6 @@ import { seedFor } from '@server/generator/characters/sitter'
 import {
   chosenFace,
   clothesByWords,
-  dyed,
   type Edited,
   editedByWords,
   glassesByWords,
@@ -17,7 +16,9 @@ import { withBeard } from '@server/generator/faces/beard'
 import { expressed, moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { type FaceStudy, partsOf, type Study, studied } from '@server/generator/faces/study'
+import { markedThing } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
+import { repainted } from '@server/generator/people/cloth'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import type { Picture, Values } from '@server/generator/pixels/picture'
@@ -176,7 +177,9 @@ async function paintedInto(
     const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
     return { picture: blended(picture, scene, soft), missing: wish.missing() }
   }
-  if (wish.colours[0]) return { picture: dyed(picture, soft, wish.colours.at(-1)!), missing: wish.missing() }
+  const colour = wish.colours.at(-1)
+  // Whatever the words call it, the brush shows what is meant.
+  if (colour) return exact(repainted(picture, await markedThing(picture, soft, contentFolder), colour))
   const { picture: edited, ...rest } = await editedByWords(picture, words, { contentFolder, seed, others: [] })
   return { picture: blended(picture, edited, soft), ...rest }
 }
