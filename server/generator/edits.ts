@@ -4,30 +4,31 @@ import { type Beard, withBeard } from '@server/generator/faces/beard'
 import { expressed } from '@server/generator/faces/expressions'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
+import { impressionOf } from '@server/generator/faces/impression'
 import { madeUp } from '@server/generator/faces/makeup'
 import { partsSeen } from '@server/generator/faces/seenParts'
 import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
   cutSubject,
-  garmentOf,
+  mainPart,
   meanColour,
   personWith,
   type Subject,
   subjectOf,
+  thingIn,
   wearerOf,
   wholly,
 } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
+import { inSeason } from '@server/generator/looks/season'
 import { cleaned, cutOutOf, lightened, type PersonMask, personMasks } from '@server/generator/models/photos'
-import { newOutfit, recloaked } from '@server/generator/people/clothes'
-import { type Costume, usualColours } from '@server/generator/people/costumes'
-import { headOf } from '@server/generator/people/head'
+import { type Cloth, clothed, repainted } from '@server/generator/people/cloth'
+import { garmentOf } from '@server/generator/people/garment'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
-import { bust } from '@server/generator/people/portrait'
-import { blended, over } from '@server/generator/pixels/blend'
-import { fromHsl, graded, greyOf, hex, recoloured } from '@server/generator/pixels/colour'
-import { type Colour, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
+import { blended, over, stamp } from '@server/generator/pixels/blend'
+import { graded, greyOf, hex } from '@server/generator/pixels/colour'
+import { type Colour, copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { blurred, clamp, luminanceOf, smooth } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
@@ -40,8 +41,8 @@ import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import {
   beards,
-  costumes,
   expressions,
+  fabrics,
   frames,
   lights,
   looks,
@@ -119,6 +120,11 @@ class Bench {
     return picture
   }
 
+  /** What a photo without people is of. */
+  async thing(): Promise<Subject | null> {
+    return (await this.people()).length ? null : thingIn(this.study.picture, this.shop.contentFolder)
+  }
+
   async garment(face: FaceStudy, colour?: Colour): Promise<Values | null> {
     const person = personWith(await this.people(), face)
     return person ? garmentOf(this.study, face, person.mask, this.shop.contentFolder, colour) : null
@@ -158,14 +164,20 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     } else missing.push(...wish.meant())
   }
   missing.push(...bench.unmet)
-  if (!done && missing.length) throw unknownWish([...new Set(missing)])
+  if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture, shop.contentFolder))
-  return { picture: bench.study.picture, missing: [...new Set(missing)] }
+  return { picture: bench.study.picture, missing: eachOnce(missing) }
 }
+
+/** "Bob" is told with "bob haircut" already. */
+const eachOnce = (words: string[]): string[] =>
+  [...new Set(words)].filter((one, _, all) => !all.some((other) => other !== one && ` ${other} `.includes(` ${one} `)))
 
 /** Does what one part of a wish asks for; false when it is nothing that can be done with this photo. */
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
+  // "Add the text happy birthday" is about letters, not about a mood.
+  if (wish.has('text', 'write', 'caption', 'letter')) return false
   if (wish.has(...removing)) return removed(bench, wish)
   const moved = wish.has('move', 'shift', 'push') && (await movedPerson(bench, wish))
   const words = wish.all(parts)
@@ -198,6 +210,11 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
   if (named.includes('people') && isAboutPeople) done = await bench.put(await withoutPeople(bench, wish), true)
+  if (named.includes('thing')) {
+    const thing = await bench.thing()
+    const { width, height } = picture
+    done = await bench.put(thing && (await without(picture, wholly(thing.mask, width, height), shop.contentFolder)))
+  }
   if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, shop.watch))
   if (named.includes('noise')) done = await bench.put(await cleaned(picture, shop.contentFolder))
   if (named.includes('shake')) done = await bench.put(await enhanced(picture, 1, shop.contentFolder))
@@ -272,14 +289,26 @@ function shifted(picture: Picture, dx: number, dy: number): Picture {
 
 /** Answers what got another colour, when there is something to colour. */
 async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Part | undefined> {
-  const part = named.find((one) => ['hair', 'lips', 'clothes', 'background'].includes(one))
+  const part = named.find((one) => ['hair', 'lips', 'clothes', 'background', 'thing'].includes(one))
   // "The red dress blue": the last colour is the new one, one before it tells which dress.
   const colour = wish.colours.at(-1)!
   const old = wish.colours.length > 1 ? wish.colours[0] : undefined
   const done = {
+    thing: async () => {
+      const thing = await bench.thing()
+      // A red sofa asks for no living room.
+      wish.spend({ thing: parts.thing })
+      return bench.put(thing && repainted(bench.study.picture, mainPart(bench.study.picture, thing.mask), colour))
+    },
     hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
     lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
-    clothes: async () => bench.put(await dyedClothes(bench, wish, colour, old)),
+    clothes: async () => {
+      const cloth = clothIn(wish)
+      // "White and navy stripes" need both colours.
+      const [first, second] = wish.colours
+      const wanted = cloth.pattern ? { ...cloth, colour: first, second } : { ...cloth, colour }
+      return bench.put(await redressed(bench, wish, wanted, cloth.pattern ? undefined : old))
+    },
     background: async () => {
       const { picture } = bench.study
       const subject = await subjectOf(picture, bench.shop.contentFolder)
@@ -289,41 +318,27 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
   return done && (await done()) ? part : undefined
 }
 
-async function dyedClothes(bench: Bench, wish: Wish, colour: Colour, old?: Colour): Promise<Picture | null> {
+/** New cloth for what people wear; of several clothes for the one that has the `old` colour. */
+async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: Colour): Promise<Picture | null> {
   const { study } = bench
   const wearer = old && (await wearerOf(study, old))
   let picture: Picture | null = null
   for (const face of wearer ? [wearer] : bench.faces(wish)) {
     const mask = await bench.garment(face, old)
-    if (mask) picture = dyed(picture ?? study.picture, mask, colour)
+    if (!mask) continue
+    const colour = cloth.colour ?? meanColour(study.picture, mask)
+    picture = clothed({ ...study, picture: picture ?? study.picture }, face, mask, { ...cloth, colour })
   }
   return picture
 }
 
-async function patterned(bench: Bench, face: FaceStudy, wish: Wish): Promise<Picture | null> {
-  const { study } = bench
-  const mask = await bench.garment(face)
-  if (!mask) return null
-  const colour = wish.colours.at(-1) ?? meanColour(study.picture, mask)
-  return recloaked(study, face, colour, wish.find(patterns)!, mask)
-}
-
-/** New cloth in the folds of the old: its light is kept around the brightness that the new colour has. */
-export function dyed(picture: Picture, mask: Values, colour: Colour): Picture {
-  const brightness = ([red, green, blue]: Colour) => 0.299 * red + 0.587 * green + 0.114 * blue
-  const [before, after] = [brightness(meanColour(picture, mask)), brightness(colour)]
-  const gain = clamp((after + 0.06) / (before + 0.06), 0.4, 3.2)
-  const lighter = mapPlanes(picture, (plane) => plane.map((value, at) => clamp(value * (1 + (gain - 1) * mask[at]!))))
-  return recoloured(lighter, colour, mask, 0.94)
-}
-
 async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
-  const { shop, seed } = bench
+  const { shop } = bench
   const other = await studied(shop.others[0]!, shop.contentFolder)
   const theirs = mainFace(other)
   if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
   if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
-    return bench.put(await together(bench.study, other, seed), true)
+    return bench.put(await together(bench.study, other, shop.contentFolder), true)
   return false
 }
 
@@ -335,12 +350,17 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   }
   if (wish.has('figurine', 'figure', 'funko', 'action-figure', 'bobblehead'))
     await work((face) => littleFigureOf({ study: bench.study, face }, bench.shop.contentFolder, seed, seed % 12), true)
-  const years = ageIn(wish.text)
+  const years = ageIn(wish.text) ?? (wish.has('younger') ? 20 : wish.has('older') ? 76 : undefined)
   if (
     years !== undefined &&
     wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'baby', 'teenager')
   )
-    await work((face) => aged(bench.study, face, years, seed, bench.shop.contentFolder), true)
+    await work(async (face) => {
+      const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
+      const now = way ? (await impressionOf(bench.study, face, bench.shop.contentFolder)).age : 0
+      const wanted = way ? Math.min(95, Math.max(16, now + (way === 'older' ? years : -years))) : years
+      return aged(bench.study, face, wanted, seed, bench.shop.contentFolder)
+    }, true)
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
   if (named.includes('hair')) await work((face) => bench.hair(face, wish))
@@ -349,8 +369,9 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
       beardByWords(bench.study, face, wish.find(beards) ?? 'full', seed, bench.shop, wish.colours[0]),
     )
   if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish, bench.shop))
-  // A pattern lies on the clothes that are there; other clothes cannot be put on in a photo without showing it.
-  if (named.includes('clothes') && wish.find(patterns)) await work((face) => patterned(bench, face, wish))
+  // New cloth takes the cut of the clothes that are there; other clothes cannot be put on without showing it.
+  const cloth = named.includes('clothes') ? clothIn(wish) : {}
+  if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done
   if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
     await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
   return done
@@ -360,15 +381,18 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   const { study, shop, seed } = bench
   const weather = wish.find(weathers)
   const named = wish.find(places)
+  const season = wish.has('winter') ? 'winter' : wish.has('autumn', 'fall') ? 'autumn' : undefined
   let done = false
   // "Make it snow" wants flakes in this photo, not another place.
-  const place =
-    named === 'snow' && weather === 'snow' && !wish.has('mountain', 'landscape', 'background', 'winter')
-      ? undefined
-      : named
+  const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter')
+  // A silk dress is no wish for a wall of silk.
+  const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
+  const place = (isWeather || isCloth) && !wish.has('mountain', 'landscape', 'background') ? undefined : named
   if (place && place !== 'clouds' && !isPlain) {
     const subject = await subjectOf(study.picture, shop.contentFolder)
     done = await bench.put(subject && (await placedIn(study.picture, subject, wish, seed)))
+    // Any city can be drawn, but none that somebody knows.
+    wish.unmet('tokyo', 'york', 'london', 'paris', 'manhattan', 'dubai', 'sahara')
   } else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) {
     const subject = await subjectOf(study.picture, shop.contentFolder)
     done = await bench.put(subject && softBehind({ ...study, person: subject.mask }))
@@ -378,12 +402,20 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
     // Indoors an hour of the day is seen by its light alone.
     done = await bench.put(outside ?? (wish.find(times) ? inLightOf(study.picture, daylight, study.person) : null))
   }
+  if (season && !done) done = await bench.put(inSeason(bench.study.picture, study.person, season))
   if (wish.has('light', 'lighting', 'lit', 'spotlight')) {
     const light = wish.find(lights)
-    if (light) done = await bench.put(relighted(bench.study, lightPlans[light], seed))
+    // "Fix the lighting" leaves it to us.
+    const picture = light
+      ? relighted(bench.study, lightPlans[light], seed)
+      : done || wish.colours.length
+        ? null
+        : await lightened(bench.study.picture, shop.contentFolder)
+    done = (await bench.put(picture)) || done
   }
-  if (weather && weather !== 'clear' && weather !== 'cloudy' && !done)
-    done = await bench.put(withWeather(bench.study.picture, weather, seed, 0))
+  const falling = weather ?? (season === 'winter' ? 'snow' : undefined)
+  if (falling && falling !== 'clear' && falling !== 'cloudy' && (!done || season))
+    done = await bench.put(withWeather(bench.study.picture, falling, seed, 0))
   return done
 }
 
@@ -423,8 +455,8 @@ export async function hairByWords(
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
   // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
-  const longer = wish.has('long', 'extensions') && !isLong(study, face)
-  const cut = wish.has(
+  if (!isLong(study, face)) wish.unmet('long', 'longer', 'extensions', 'wavy', 'curly', 'waves', 'curls')
+  wish.unmet(
     'short',
     'bob',
     'pixie',
@@ -444,6 +476,7 @@ export async function hairByWords(
     'mullet',
     'slicked',
   )
+  wish.all(parts)
   const known = asked.colour || asked.waves || asked.volume
   const { hair } = await partsSeen(study, face, contentFolder)
   // Under a hat, or on a bald head, nothing would change.
@@ -451,7 +484,7 @@ export async function hairByWords(
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
   return {
     picture: withHair(study, face, known ? asked : { volume: true }, seed, hair),
-    missing: cut || longer || !known ? wish.meant() : [],
+    missing: known ? wish.missing() : wish.meant(),
   }
 }
 
@@ -502,30 +535,31 @@ export async function beardByWords(
   return withBeard(study, face, await partsSeen(study, face, contentFolder), beard, seed, colour)
 }
 
-/** What people wear every day: the clothes in the photo take its colour and pattern, but keep their cut. */
-const everyday: Costume[] = ['shirt', 'dress', 'sweater', 'hoodie', 'suit', 'leather']
+/** Cloth and pattern that a wish names; its words stand for nothing else then. */
+const clothIn = (wish: Wish): Partial<Cloth> => ({ fabric: wish.spend(fabrics), pattern: wish.spend(patterns) })
 
+/** The clothes in the photo in other colours, cloth and patterns; they keep their cut. */
 export async function clothesByWords(
   study: Study,
   face: FaceStudy,
   wish: Wish,
   contentFolder: string,
 ): Promise<Edited> {
-  const costume = wish.find(costumes)
-  const colour = wish.colours[0] ?? (costume && usualColours[costume])
-  if (costume && !everyday.includes(costume)) {
-    const outfit = await newOutfit(study, face, costume, colour ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4))
-    if (outfit) return { picture: outfit, missing: wish.missing() }
-  }
+  const cloth = clothIn(wish)
+  const [colour, second] = wish.colours
+  if (!colour && !cloth.fabric && !cloth.pattern) throw unknownWish(wish.meant())
   const { people } = await personMasks(study.picture, contentFolder)
   const person = personWith(people, face)
   const mask = person && (await garmentOf(study, face, person.mask, contentFolder))
-  const pattern = wish.find(patterns)
-  if (!mask || (!colour && !pattern)) throw unknownWish(wish.meant())
-  const picture = pattern
-    ? recloaked(study, face, colour ?? meanColour(study.picture, mask), pattern, mask)
-    : dyed(study.picture, mask, colour!)
-  return { picture, missing: costume === 'suit' || costume === 'leather' ? wish.meant() : wish.missing() }
+  if (!mask)
+    throw new GenerationError(
+      415,
+      'bad_media',
+      'No clothes can be seen on this person; use a photo that shows more of them.',
+    )
+  const picture = clothed(study, face, mask, { ...cloth, colour: colour ?? meanColour(study.picture, mask), second })
+  wish.all(parts)
+  return { picture, missing: wish.missing() }
 }
 
 /** The people or things of the photo in another place, in its light. */
@@ -582,23 +616,35 @@ export function softBehind({ picture, person }: Study): Picture {
   return blended(soft, picture, person)
 }
 
-/** The person of another photo, set behind the shoulder of the one in this photo, at the same scale. */
-async function together(study: Study, other: Study, seed: number): Promise<Picture | null> {
+/** The person of another photo as they are there, set behind the shoulder of the one in this photo. */
+async function together(study: Study, other: Study, contentFolder: string): Promise<Picture | null> {
   const [face, theirs] = [mainFace(study), mainFace(other)]
   if (!face || !theirs) return null
+  const { people } = await personMasks(other.picture, contentFolder)
+  const guest = personWith(people, theirs)
+  if (!guest) return null
   const { width, height } = study.picture
-  const side = face.centre.x > width / 2 ? -1 : 1
-  const chin = face.at(152)
-  // Photos mostly end below the chin; the guest gets shoulders and clothes that go on to the lower edge.
-  const head = headOf(other, theirs, Math.round(face.size * 0.97))
-  const beside = { x: chin.x + side * face.size * 1.95, y: chin.y + face.size * 0.12 }
-  const light = { key: [1.08, 1.02, 0.95], fill: [0.5, 0.54, 0.6] } as const
-  const skin = partsOf(other, theirs).skinColour
-  const guest = await bust(head, 'shirt', fromHsl((seed % 12) / 12, 0.45, 0.4), skin, light, width, height, beside)
-  const near = study.person.map(
-    (value, at) => value * smooth(1.7, 1.3, Math.abs((at % width) - face.centre.x) / face.size),
+  const scale = (face.size * 0.95) / theirs.size
+  const cut = await resized(
+    await cutOutOf(other.picture, guest.mask, theirs.size * 0.12),
+    Math.max(1, Math.round(other.picture.width * scale)),
+    Math.max(1, Math.round(other.picture.height * scale)),
   )
-  return blended(over(study.picture, guest), study.picture, near)
+  const side = face.centre.x > width / 2 ? -1 : 1
+  const room = face.size * 0.65
+  const beside = clamp(face.centre.x + side * face.size * 1.6, room, width - room)
+  const level = Math.round(face.centre.y - theirs.centre.y * scale)
+  // A photo that ends at the chest has to end at the lower edge here, too.
+  const isTight = Math.abs(beside - face.centre.x) < face.size * 1.4
+  const top = Math.max(level + (isTight ? Math.round(face.size * 0.45) : 0), height - cut.height)
+  const picture = copyOf(study.picture)
+  stamp(picture, cut, Math.round(beside - theirs.centre.x * scale), top)
+  // Who sits lower sits in front, as friends do where there is little room.
+  if (top - level > face.size * 0.25) return picture
+  const near = study.person.map(
+    (value, at) => value * smooth(2.4, 1.9, Math.abs((at % width) - face.centre.x) / face.size),
+  )
+  return blended(picture, study.picture, near)
 }
 
 function tunedByWords(picture: Picture, wish: Wish): Picture | null {

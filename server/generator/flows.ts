@@ -5,7 +5,6 @@ import {
   beardByWords,
   chosenFace,
   clothesByWords,
-  dyed,
   type Edited,
   editedByWords,
   glassesByWords,
@@ -18,6 +17,8 @@ import { moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { retaken } from '@server/generator/faces/retake'
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
+import { markedThing } from '@server/generator/found'
+import { repainted } from '@server/generator/people/cloth'
 import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
@@ -173,7 +174,9 @@ async function paintedInto(
     const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
     return { picture: blended(picture, scene, soft), missing: wish.missing() }
   }
-  if (wish.colours[0]) return { picture: dyed(picture, soft, wish.colours.at(-1)!), missing: wish.missing() }
+  const colour = wish.colours.at(-1)
+  // Whatever the words call it, the brush shows what is meant.
+  if (colour) return exact(repainted(picture, await markedThing(picture, soft, contentFolder), colour))
   const { picture: edited, ...rest } = await editedByWords(picture, words, { contentFolder, seed, others: [] })
   return { picture: blended(picture, edited, soft), ...rest }
 }

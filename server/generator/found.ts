@@ -1,8 +1,8 @@
 import { place } from '@server/generator/faces/landmarks'
-import { type FaceStudy, merged, partsOf, type Study } from '@server/generator/faces/study'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { cutOutOf, objectMasks, type PersonMask, personMasks } from '@server/generator/models/photos'
 import { type Colour, type Picture, planesOf, type Values, within } from '@server/generator/pixels/picture'
-import { blurred, combine, guided, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, smooth } from '@server/generator/pixels/values'
 
 /** What a photo is of, and how far loose hair or a soft edge can stand off it. */
 export interface Subject {
@@ -18,19 +18,19 @@ export async function subjectOf(picture: Picture, contentFolder: string): Promis
     const tallest = Math.max(...people.map(({ face }) => face.height))
     return { mask: nobody.map((value) => 1 - value), reach: tallest * 0.1 }
   }
-  const mask = await thingIn(picture, contentFolder)
+  const thing = await thingIn(picture, contentFolder)
   // Seen from the side or from behind, somebody has no face to be found.
   const someone = nobody.map((value) => 1 - value)
   const size = shareOf(someone)
-  const common = mask ? shareOf(combine(mask, someone, (one, other) => one * other)) / shareOf(mask) : 0
+  const common = thing ? shareOf(combine(thing.mask, someone, (one, other) => one * other)) / shareOf(thing.mask) : 0
   // A bottle is taken for a person as well, but for a part of one.
   const isThing = common > 0.6 && common < 0.9
   if (size > 0.25 || (size > 0.08 && !isThing)) return { mask: someone, reach: Math.max(width, height) * 0.04 }
-  return mask ? { mask, reach: Math.max(width, height) / 250 } : null
+  return thing
 }
 
 /** The thing that a photo shows, whole also where its middle is a hole, as in a bicycle. */
-async function thingIn(picture: Picture, contentFolder: string): Promise<Values | undefined> {
+export async function thingIn(picture: Picture, contentFolder: string): Promise<Subject | null> {
   const { width, height } = picture
   const middle = { x: width / 2, y: height / 2, inside: true }
   const frame = { x: width * 0.06, y: height * 0.06, width: width * 0.88, height: height * 0.88 }
@@ -41,7 +41,7 @@ async function thingIn(picture: Picture, contentFolder: string): Promise<Values 
   // A mask that holds most of the border is the table, not what stands on it.
   const things = readings.filter((one) => shareOf(one) > 0.01 && borderShare(one, width) < 0.4)
   const best = things.find((one) => shareOf(one) > 0.06) ?? things[0]
-  if (!best) return undefined
+  if (!best) return null
   // A reading that holds nearly all of it and little more has what the best one lacks, such as a door in the shade.
   const size = shareOf(best)
   const isFuller = (one: Values) =>
@@ -50,7 +50,36 @@ async function thingIn(picture: Picture, contentFolder: string): Promise<Values 
     shareOf(combine(one, best, (other, own) => other * own)) > size * 0.85 &&
     borderShare(one, width) < borderShare(best, width) + 0.03
   const whole = things.filter(isFuller).sort((one, other) => shareOf(other) - shareOf(one))[0] ?? best
-  return combine(whole, wholly(whole, width, height), (one, other) => one * other)
+  const mask = combine(whole, wholly(whole, width, height), (one, other) => one * other)
+  return { mask, reach: Math.max(width, height) / 250 }
+}
+
+/** What somebody meant who went over it with a brush; the marked place itself when no one thing lies under it. */
+export async function markedThing(picture: Picture, mask: Values, contentFolder: string): Promise<Values> {
+  const { width, height } = picture
+  const total = mask.reduce((sum, value) => sum + value, 1e-6)
+  const middle = (place: (at: number) => number) => mask.reduce((sum, value, at) => sum + value * place(at), 0) / total
+  const [x, y] = [middle((at) => at % width), middle((at) => Math.floor(at / width))]
+  if (mask[Math.floor(y) * width + Math.floor(x)]! < 0.5) return mask
+  const likeness = (one: Values) => {
+    const both = one.reduce((sum, value, at) => sum + Math.min(value, mask[at]!), 0)
+    return both / (total + one.reduce((sum, value) => sum + value, 0) - both)
+  }
+  const things = await objectMasks(picture, [{ x, y, inside: true }], contentFolder)
+  const [best] = things.map((thing) => ({ thing, like: likeness(thing) })).sort((one, other) => other.like - one.like)
+  // Beyond the brush nothing changes, whatever belongs to the thing.
+  const near = blurred(mask, width, height, Math.max(width, height) / 120)
+  return best && best.like > 0.3 ? best.thing.map((value, at) => value * smooth(0.02, 0.3, near[at]!)) : mask
+}
+
+/** Without what has another colour than most of the thing: the wheels of a yellow car. */
+export function mainPart(picture: Picture, mask: Values): Values {
+  const own = meanColour(picture, mask)
+  const { red, green, blue, width, height } = picture
+  const like = mask.map(
+    (value, at) => value && value * smooth(0.44, 0.3, hueDistance([red[at]!, green[at]!, blue[at]!], own)),
+  )
+  return blurred(like, width, height, Math.max(width, height) / 1000)
 }
 
 /** The subject without its old background, loose hair and soft edges included. */
@@ -81,15 +110,6 @@ export function smallCopy(picture: Picture): Promise<Picture> {
     smallCopies.set(picture, copy)
   }
   return copy
-}
-
-/** A mask of the small copy in the full size, with the edges that are seen there. */
-function fullSize(mask: Values, small: Picture, { light, picture: { width, height } }: Study): Values {
-  const large = stretchedValues(mask, small.width, small.height, width, height)
-  const scale = width / small.width
-  return scale > 1.2
-    ? guided(large, light, width, height, scale * 2, 0.02).map((value) => smooth(0.12, 0.88, value))
-    : large
 }
 
 interface Spot {
@@ -123,61 +143,6 @@ export async function wearerOf({ picture, faces }: Study, colour: Colour): Promi
     Math.min(...spotsOf(small, small.width / picture.width, face).map((spot) => hueDistance(spot.colour, colour)))
   return faces.map((face) => ({ face, away: away(face) })).sort((one, other) => one.away - other.away)[0]?.face
 }
-
-/** What one person wears on the upper body; of several clothes the one that is more like `colour`. */
-export async function garmentOf(
-  study: Study,
-  face: FaceStudy,
-  person: Values,
-  contentFolder: string,
-  colour?: Colour,
-): Promise<Values | null> {
-  const { picture } = study
-  const small = await smallCopy(picture)
-  const scale = small.width / picture.width
-  const body = reducedValues(person, picture.width, picture.height, small.width, small.height)
-  const least = (face.size * scale) ** 2 * 0.15
-  const { skinColour, hair } = partsOf(study, face)
-  const hairy = reducedValues(hair, picture.width, picture.height, small.width, small.height)
-  const neck = [-0.12, 0, 0.12].map((right) => {
-    const { x, y } = face.from(place.chin, right, 0.08)
-    return Math.min(small.height - 1, Math.round(y * scale)) * small.width + Math.round(x * scale)
-  })
-  /** Skin-like colours are an arm or, with neck and hair, the whole person; but people wear beige and rose, too. */
-  const isBody = (worn: Values, size: number, own: Colour) => {
-    const away = hueDistance(own, skinColour)
-    const withHair = worn.reduce((sum, value, at) => sum + value * hairy[at]!, 0) / size
-    return away < 0.15 || withHair > 0.4 || (away < 0.3 && (withHair > 0.12 || neck.some((at) => worn[at]! > 0.4)))
-  }
-  const rank = (spot: Spot) => (colour ? hueDistance(spot.colour, colour) : -hueDistance(spot.colour, skinColour))
-  const spots = spotsOf(small, scale, face)
-    .filter(({ x, y }) => body[y * small.width + x]! > 0.5 && hairy[y * small.width + x]! < 0.4)
-    .sort((one, other) => rank(one) - rank(other))
-  const middle = { x: face.centre.x * scale, y: face.centre.y * scale, inside: false }
-  let found = null as { mask: Values; colour: Colour } | null
-  let tries = 0
-  for (const { x, y, colour: spotColour } of spots) {
-    // Hair and arms part a garment: what has its colour on the other side of them belongs to it.
-    const isNew = found
-      ? found.mask[y * small.width + x]! < 0.3 && hueDistance(spotColour, found.colour) < sameCloth
-      : tries < 4
-    if (!isNew) continue
-    tries++
-    for (const mask of await objectMasks(small, [{ x, y, inside: true }, middle], contentFolder)) {
-      const worn = combine(mask, body, (one, other) => one * other)
-      const size = worn.reduce((sum, value) => sum + value, 0)
-      // A reading that goes on beyond the person is the sofa, one in the colour of the face is an arm.
-      if (size < least * (found ? 0.15 : 1) || size < mask.reduce((sum, value) => sum + value, 0) * 0.7) continue
-      const own = meanColour(small, worn)
-      if (isBody(worn, size, own) || (found && hueDistance(own, found.colour) > sameCloth)) continue
-      found = { mask: found ? merged(found.mask, worn) : worn, colour: found?.colour ?? own }
-      break
-    }
-  }
-  return found && fullSize(found.mask, small, study)
-}
-
-const sameCloth = 0.3
 
 export function meanColour(picture: Picture, mask: Values): Colour {
   const total = mask.reduce((sum, value) => sum + value, 1e-6)

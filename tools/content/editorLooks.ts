@@ -183,66 +183,43 @@ export const beards: Looks = {
   },
 }
 
+/** Clothes keep their cut: a look names colour, cloth and pattern, never a garment that the photo may not show. */
 export const dresses: Looks = {
-  everyday: {
-    title: 'Everyday|Alltag|Au quotidien|Diario|Ogni giorno|Dia a dia',
+  colours: {
+    title: 'Colours|Farben|Couleurs|Colores|Colori|Cores',
     looks: {
-      whiteTee: look(
-        'White T-shirt|Weißes T-Shirt|T-shirt blanc|Camiseta blanca|T-shirt bianca|Camiseta branca',
-        'white t-shirt',
-        'tom',
-      ),
-      hoodie: look('Hoodie|Kapuzenpulli|Sweat à capuche|Sudadera|Felpa|Moletom', 'grey hoodie', 'dario'),
-      sweater: look('Sweater|Pullover|Pull|Jersey|Maglione|Suéter', 'red knit sweater', 'lena'),
-      leather: look(
-        'Leather jacket|Lederjacke|Blouson en cuir|Chaqueta de cuero|Giacca di pelle|Jaqueta de couro',
-        'black leather jacket',
-        'viktor',
-      ),
-      stripes: look('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'blue striped shirt', 'yuki'),
-      checks: look('Checks|Karo|Carreaux|Cuadros|Quadri|Xadrez', 'red checked flannel shirt', 'omar'),
+      white: look('White|Weiß|Blanc|Blanco|Bianco|Branco', 'white clothes', 'tom'),
+      black: look('Black|Schwarz|Noir|Negro|Nero|Preto', 'black clothes', 'ines'),
+      navy: look('Navy|Marineblau|Bleu marine|Azul marino|Blu navy|Azul-marinho', 'navy clothes', 'kofi'),
+      red: look('Red|Rot|Rouge|Rojo|Rosso|Vermelho', 'red clothes', 'ada'),
+      emerald: look('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'emerald clothes', 'omar'),
+      pink: look('Pink|Rosa|Rose|Rosa|Rosa|Rosa', 'pink clothes', 'mei'),
+      yellow: look('Yellow|Gelb|Jaune|Amarillo|Giallo|Amarelo', 'yellow clothes', 'tom'),
+      teal: look('Turquoise|Türkis|Turquoise|Turquesa|Turchese|Turquesa', 'turquoise clothes', 'ines'),
+      burgundy: look('Burgundy|Weinrot|Bordeaux|Burdeos|Bordeaux|Vinho', 'burgundy clothes', 'ada'),
     },
   },
-  smart: {
-    title: 'Smart|Schick|Chic|Elegante|Elegante|Elegante',
+  cloth: {
+    title: 'Cloth|Stoffe|Matières|Telas|Tessuti|Tecidos',
     looks: {
-      navySuit: look(
-        'Navy suit|Blauer Anzug|Costume marine|Traje azul|Abito blu|Terno azul',
-        'navy suit and tie',
-        'kofi',
-      ),
-      blackSuit: look(
-        'Black suit|Schwarzer Anzug|Costume noir|Traje negro|Abito nero|Terno preto',
-        'black suit and tie',
+      denim: look('Denim|Jeans|Denim|Vaquero|Denim|Jeans', 'blue denim', 'kofi'),
+      knit: look('Knit|Strick|Tricot|Punto|Maglia|Tricô', 'burgundy knitted wool', 'tom'),
+      sequins: look('Sequins|Pailletten|Paillettes|Lentejuelas|Paillettes|Paetês', 'gold sequins', 'mei'),
+    },
+  },
+  patterns: {
+    title: 'Patterns|Muster|Motifs|Estampados|Fantasie|Estampas',
+    looks: {
+      stripes: look('Stripes|Streifen|Rayures|Rayas|Righe|Listras', 'white and navy striped clothes', 'mei'),
+      checks: look('Checks|Karo|Carreaux|Cuadros|Quadri|Xadrez', 'red and black checked clothes', 'omar'),
+      dots: look('Dots|Punkte|Pois|Lunares|Pois|Bolinhas', 'navy and white dotted clothes', 'kofi'),
+      flowers: look('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'pink and burgundy floral clothes', 'ada'),
+      leopard: look('Leopard|Leopard|Léopard|Leopardo|Leopardo|Onça', 'beige and brown leopard clothes', 'ines'),
+      camouflage: look(
+        'Camouflage|Tarnmuster|Camouflage|Camuflaje|Mimetico|Camuflagem',
+        'olive and brown camouflage clothes',
         'omar',
       ),
-      redDress: look(
-        'Red dress|Rotes Kleid|Robe rouge|Vestido rojo|Vestito rosso|Vestido vermelho',
-        'red dress',
-        'ada',
-      ),
-      emeraldDress: look('Emerald|Smaragd|Émeraude|Esmeralda|Smeraldo|Esmeralda', 'emerald evening gown', 'ines'),
-      flowers: look('Flowers|Blumen|Fleurs|Flores|Fiori|Flores', 'pink floral blouse', 'mei'),
-      sequins: look('Sequins|Pailletten|Paillettes|Lentejuelas|Paillettes|Paetês', 'gold sequin top', 'maya'),
-    },
-  },
-  dressUp: {
-    title: 'Dress up|Verkleiden|Se déguiser|Disfraces|Travestimenti|Fantasias',
-    looks: {
-      astronaut: look(
-        'Astronaut|Astronaut|Astronaute|Astronauta|Astronauta|Astronauta',
-        'astronaut spacesuit',
-        'priya',
-      ),
-      knight: look('Knight|Ritter|Chevalier|Caballero|Cavaliere|Cavaleiro', 'knight armour', 'tom'),
-      hero: look(
-        'Superhero|Superheld|Super-héros|Superhéroe|Supereroe|Super-herói',
-        'blue superhero suit with a cape',
-        'kofi',
-      ),
-      kimono: look('Kimono|Kimono|Kimono|Kimono|Kimono|Quimono', 'teal kimono', 'yuki'),
-      pirate: look('Pirate|Pirat|Pirate|Pirata|Pirata|Pirata', 'pirate captain', 'viktor'),
-      cowboy: look('Cowboy|Cowboy|Cow-boy|Vaquero|Cowboy|Caubói', 'western cowboy shirt', 'dario'),
     },
   },
 }

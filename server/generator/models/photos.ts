@@ -7,7 +7,16 @@ import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { lightOf, lit } from '@/engine/vision/trained/light'
 import { matted } from '@/engine/vision/trained/matting'
 import { peopleApart, withoutNeighbours } from '@/engine/vision/trained/people'
-import { objectAt, type SeenPicture, seen, type TapPoint } from '@/engine/vision/trained/tapModel'
+import {
+  answerSizeOf,
+  answersTo,
+  edgesOf,
+  objectAt,
+  type SeenPicture,
+  seen,
+  type TapPoint,
+  worthOf,
+} from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
 
@@ -116,4 +125,31 @@ function bytesOf(mask: Values): Uint8ClampedArray {
   const bytes = new Uint8ClampedArray(mask.length)
   for (let at = 0; at < bytes.length; at++) bytes[at] = mask[at]! * 255
   return bytes
+}
+
+/** Coarse looks at a picture: many cheap questions, and at the end one shape that is fitted to the photo's edges. */
+export interface Probe {
+  /** The size of all coarse answers. */
+  width: number
+  height: number
+  /** The readings of a tap, the likeliest first; above 0 is inside. */
+  ask(points: TapPoint[]): Promise<Values[]>
+  fitted(shape: Values): Values
+}
+
+export async function probeOf(picture: Picture, contentFolder: string): Promise<Probe> {
+  const pixels = toPixels(picture)
+  const look = await seenIn(picture, pixels, contentFolder)
+  const sessions = sessionsIn(contentFolder)
+  const { width, height } = answerSizeOf(look)
+  return {
+    width,
+    height,
+    ask: async (points) =>
+      (await answersTo(look, points, sessions))
+        .map((answer) => ({ values: answer.values, worth: worthOf(answer) }))
+        .sort((one, other) => other.worth - one.worth)
+        .map(({ values }) => values),
+    fitted: (shape) => valuesOf(edgesOf(pixels)(shape, width, height)),
+  }
 }

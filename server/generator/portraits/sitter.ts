@@ -11,7 +11,7 @@ import {
   visionModels,
 } from '@server/generator/faces/study'
 import { cutOutOf, objectMasks, personMasks } from '@server/generator/models/photos'
-import { connected } from '@server/generator/people/head'
+import { connected } from '@server/generator/people/connected'
 import { bodyDepth } from '@server/generator/people/lighting'
 import {
   cropped,

@@ -228,5 +228,7 @@ const alsoEnglish = new Set(
     remover rends rey rio robe robot rosa rose rot rote rouge roux rue sac salon san santa sari schwarz see seen
     sin sines sis sob sol sole soleil sombre sombrero sous souse stanza stella stern sterner strand superheroes
     sure surprise tag tee teen tepee terra thee torte tour turquoise um under universe uno vague vaquero vein vela
-    velar verde village viola violet wale weiss winter wolf y yap yes`.split(/\s+/),
+    velar verde village viola violet wale weiss winter wolf y yap yes persona canape gonna dame mon rock color claro`.split(
+    /\s+/,
+  ),
 )

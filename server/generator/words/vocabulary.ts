@@ -2,9 +2,9 @@ import type { Beard } from '@server/generator/faces/beard'
 import type { Expression } from '@server/generator/faces/expressions'
 import type { Frame } from '@server/generator/faces/glasses'
 import type { Look } from '@server/generator/looks/looks'
-import type { Pattern } from '@server/generator/people/clothes'
-import type { Costume } from '@server/generator/people/costumes'
+import type { Fabric } from '@server/generator/people/cloth'
 import type { LightName } from '@server/generator/people/lighting'
+import type { Pattern } from '@server/generator/people/patterns'
 import type { TimeOfDay, Weather } from '@server/generator/scenes/daylight'
 import type { Subject } from '@server/generator/solids/subjects'
 
@@ -146,7 +146,8 @@ export const looks: Words<Look> = {
   vivid: 'vivid vibrant colorful colourful saturated hdr',
 }
 
-export const costumes: Words<Costume> = {
+/** What a portrait can be of; it tells a template that makes one from a wish to change a photo. */
+export const costumes: Words<string> = {
   suit: 'suit tuxedo business tie formal businessman ceo blazer headshot linkedin groom professional office-wear corporate',
   dress: 'dress gown skirt summer-dress wedding bride prom',
   shirt: 't-shirt shirt tee blouse casual top',
@@ -195,7 +196,18 @@ export const expressions: Words<Expression> = {
 
 /** What of a photo a change can be about. */
 export type Part =
-  'background' | 'sky' | 'beard' | 'glasses' | 'hair' | 'lips' | 'clothes' | 'people' | 'damage' | 'noise' | 'shake'
+  | 'background'
+  | 'sky'
+  | 'beard'
+  | 'glasses'
+  | 'hair'
+  | 'lips'
+  | 'clothes'
+  | 'people'
+  | 'thing'
+  | 'damage'
+  | 'noise'
+  | 'shake'
 
 export const parts: Words<Part> = {
   background: 'background backdrop',
@@ -207,6 +219,8 @@ export const parts: Words<Part> = {
   clothes:
     'clothes clothing outfit dress gown skirt shirt t-shirt blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
   people: 'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by',
+  /** What a photo without people can be of. */
+  thing: 'car taxi boat ship sofa couch chair armchair bottle cup mug vase bag shoe flower cake ball book',
   damage: 'scratch dust fold crease crack stain damage damaged tear',
   noise: 'noise grain grainy noisy',
   shake: 'blur blurry shake shaky',
@@ -234,23 +248,31 @@ export const beards: Words<Beard> = {
 }
 
 export const patterns: Words<Pattern> = {
-  stripes: 'striped stripe pinstripe',
-  dots: 'dots polka spotted',
-  checks: 'checked plaid tartan flannel chequered',
+  pinstripes: 'pinstripe pinstriped',
+  stripes: 'striped stripe',
+  dots: 'dot polka spotted dotted',
+  checks: 'checked plaid tartan flannel chequered checkered',
   flowers: 'floral flower flowery hawaiian',
   leopard: 'leopard animal-print',
-  sequins: 'sequin glitter sparkling sparkle shiny metallic',
+  camouflage: 'camouflage camo',
   plain: 'plain',
+}
+
+export const fabrics: Words<Fabric> = {
+  denim: 'denim jean',
+  knit: 'knit knitted wool woollen woolen',
+  sequins: 'sequin glitter sparkling sparkle shiny metallic',
+  cotton: 'cotton linen',
 }
 
 /** Words that carry no picture of their own. */
 export const fillers = new Set(
   `a an the and or of in on at to from with without by for as is are be it its this that these those my me i you your his her their our
   one two three some very more most really just like looks look looking into onto over under near behind beside around through across
-  remove removing removed delete erase hide move nicer prettier better improve hard bold ink line lines
+  remove removing removed delete erase hide move fix nicer prettier better improve hard bold ink line lines
   make turn change replace put add give show create generate draw paint render photo photograph picture image portrait selfie video clip film shot scene
   style styled view close up closeup wide angle high low quality detailed detail details realistic photorealistic hyperrealistic 4k 8k hd uhd resolution best
-  beautiful elegant pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short old new young modern simple minimal minimalist
+  beautiful elegant pretty cute nice amazing stunning gorgeous lovely perfect big large small little tiny huge tall short time old new young modern simple minimal minimalist
   lens bokeh depth field camera light lighting lit background foreground colour color colours colors tone tones atmosphere mood
   please don anything jus avatar portrait change changes without-changing can could would want have has all every each full while there where when then so that who which same keep person face faces people me
   standing sitting walking running flying floating sailing driving riding wearing holding playing sitting lying dancing slowly gently calm quiet peaceful

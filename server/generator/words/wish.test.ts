@@ -1,5 +1,5 @@
 import { hex } from '@server/generator/pixels/colour'
-import { parts, subjects } from '@server/generator/words/vocabulary'
+import { parts, patterns, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { partsOfWish, readWish } from '@server/generator/words/wish'
 import { expect, it } from 'vitest'
 
@@ -52,4 +52,30 @@ it.each([
 it('parts a wish where something else is to be done, and nowhere else', () => {
   const asked = partsOfWish('Make the red and blue dress green, remove the beard and give him glasses')
   expect(asked.map((part) => readWish(part).all(parts))).toEqual([['clothes'], ['beard'], ['glasses']])
+})
+
+it('keeps what belongs together, and what is to stay out of it', () => {
+  const asked = partsOfWish('Make the dress blue and the lips red, without changing my hair')
+  expect(asked.map((part) => [readWish(part).all(parts), readWish(part).colours.length])).toEqual([
+    [['clothes'], 1],
+    [['lips'], 1],
+  ])
+})
+
+it.each([
+  ['remvoe the baerd', ['beard']],
+  ['chnage hair colr', ['hair']],
+  ['a bread and a mouse', []],
+])('reads what was typed in a hurry: %s', (prompt, found) => {
+  const wish = readWish(prompt)
+  expect(wish.all(parts)).toEqual(found)
+  if (found.length) expect([wish.has(...removing), wish.missing()]).toEqual([prompt.startsWith('rem'), []])
+})
+
+it('names only the words that were not done, and gives each word one meaning', () => {
+  const wish = readWish('short red hair and a floral dress in Paris')
+  wish.all(parts)
+  expect([wish.colours.length, wish.spend(patterns), wish.find(places)]).toEqual([1, 'flowers', 'city'])
+  wish.unmet('short', 'paris')
+  expect(wish.missing()).toEqual(['short', 'Paris'])
 })

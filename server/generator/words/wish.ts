@@ -1,7 +1,8 @@
 import { hex } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
 import { asWritten, inEnglish } from '@server/generator/words/languages'
-import { colours, fillers } from '@server/generator/words/vocabulary'
+import { isMisspelt } from '@server/generator/words/spelling'
+import { colours, fillers, parts, patterns } from '@server/generator/words/vocabulary'
 
 /** What a prompt asks for, as far as the painter understands it. */
 export interface Wish {
@@ -10,6 +11,10 @@ export interface Wish {
   find<Meaning extends string>(words: Record<Meaning, string>): Meaning | undefined
   all<Meaning extends string>(words: Record<Meaning, string>): Meaning[]
   has(...words: string[]): boolean
+  /** The first meaning, whose words then stand for nothing else: a floral dress asks for no garden. */
+  spend<Meaning extends string>(words: Record<Meaning, string>): Meaning | undefined
+  /** These words were understood, but only something near could be done. */
+  unmet(...words: string[]): void
   readonly colours: Colour[]
   /** Tells apart what belongs to the named things ("a red fox", "a girl with red hair") and what colours the rest. */
   coloursOf<Meaning extends string>(words: Record<Meaning, string>): { own: (Colour | undefined)[]; free: Colour[] }
@@ -24,10 +29,16 @@ export function readWish(prompt: string, written = prompt): Wish {
   const text = plain(prompt)
   const tokens = text.split(' ').filter(Boolean)
   const known = new Set<string>()
+  const spent = new Set<string>()
+  const undone = new Set<string>()
   const matches = (word: string): number => {
     const parts = word.split('-')
     for (let at = 0; at + parts.length <= tokens.length; at++) {
-      if (parts.every((part, index) => sameWord(tokens[at + index]!, part))) {
+      const fits = (part: string, index: number) => {
+        const token = tokens[at + index]!
+        return !spent.has(token) && (sameWord(token, part) || isMisspelt(token, part))
+      }
+      if (parts.every(fits)) {
         for (let index = 0; index < parts.length; index++) known.add(tokens[at + index]!)
         return at
       }
@@ -52,7 +63,8 @@ export function readWish(prompt: string, written = prompt): Wish {
   const phrases = (isLeftOut: (token: string) => boolean): string[] => {
     const groups: string[][] = [[]]
     for (const token of tokens) {
-      if (isLeftOut(token) || fillers.has(token) || /^\d+$/.test(token)) groups.push([])
+      const carries = undone.has(token) || !(isLeftOut(token) || isFiller(token) || /^\d+$/.test(token))
+      if (!carries) groups.push([])
       else if (token.length > 2) groups.at(-1)!.push(asWritten(token, written))
     }
     return [...new Set(groups.map((words) => words.join(' ')).filter(Boolean))]
@@ -62,6 +74,20 @@ export function readWish(prompt: string, written = prompt): Wish {
     all,
     find: (words) => all(words)[0],
     has: (...words) => words.map((word) => matches(word) >= 0).includes(true),
+    spend: (words) => {
+      const found = all(words)[0]
+      if (found)
+        for (const token of tokens)
+          if (words[found].split(/[ -]/).some((word) => sameWord(token, word) || isMisspelt(token, word)))
+            spent.add(token)
+      return found
+    },
+    unmet: (...words) => {
+      for (const word of words) {
+        const at = matches(word)
+        if (at >= 0) for (const token of tokens.slice(at, at + word.split('-').length)) undone.add(token)
+      }
+    },
     get colours() {
       return all(colours).map(hex)
     },
@@ -80,6 +106,13 @@ export function readWish(prompt: string, written = prompt): Wish {
   }
 }
 
+const isFiller = (token: string): boolean =>
+  fillers.has(token) || [...fillers].some((filler) => isMisspelt(token, filler))
+
+/** What is to stay as it is: "without changing my face". */
+const leftAlone =
+  /\b(?:without|do not|don't|dont|never|not) (?:changing|change|touching|touch|altering|alter|editing|edit)\b[^.,;!?\n]*/gi
+
 /** Between sentences, and where "and" goes on with something else to do. */
 const beforeDeed =
   /[.;:!?\n]+|(?:,|\band\b|\bthen\b|\bbut\b)+(?=\s*(?:(?:and|then|also|please) )*(?:make|turn|change|remove|delete|erase|add|put|give|replace|move|blur|brighten|darken|sharpen|colou?r|paint|place|set|light|enhance|restore|let|dress|swap|take|keep)\b)/gi
@@ -87,9 +120,21 @@ const beforeDeed =
 /** A wish for several changes in its parts, in English: "make the hair blonde and remove the beard" are two. */
 export function partsOfWish(prompt: string): string[] {
   return inEnglish(prompt)
+    .replace(leftAlone, '')
     .split(beforeDeed)
+    .flatMap(byColours)
     .map((part) => part.trim())
     .filter((part) => /[a-z0-9]/i.test(part))
+}
+
+/** "The dress blue and the lips red" are two changes, too: each has a thing and its colour or pattern. */
+function byColours(part: string): string[] {
+  const sides = part.split(/\band\b|,/i).filter((side) => side.trim())
+  const isWhole = (side: string) => {
+    const wish = readWish(side)
+    return wish.all(parts).length > 0 && (wish.colours.length > 0 || wish.find(patterns) !== undefined)
+  }
+  return sides.length > 1 && sides.every(isWhole) ? sides : [part]
 }
 
 /** What a person or an animal has on itself. */

@@ -36,15 +36,17 @@ const catalogues: { readonly [folder: string]: Catalogue } = {
   skypaint: { flow: 'skypaint', looks: skies, part: whole },
 }
 
+const plainShirt = { outfit: 'tee', clothes: ['#cfd3da', '#ffffff'] } as const
 const photos = new Map<string, Promise<Plate>>()
 
-/** Everybody without what a look could cover; for a sky they stand in a landscape. */
-function photoFor({ who }: Look, outdoors: boolean): Promise<Plate> {
-  const key = `${who} ${outdoors}`
+/** Everybody without what a look could cover, in a plain shirt for new cloth; for a sky they stand in a landscape. */
+function photoFor({ who }: Look, flow: string): Promise<Plate> {
+  const [outdoors, isDressed] = [flow === 'skypaint', flow === 'dress']
+  const key = `${who} ${outdoors} ${isDressed}`
   const size = { width: photoSide, height: photoSide }
   const photo =
     photos.get(key) ??
-    pictured(as(who, { beard: null, stubble: 0, glasses: null }), {
+    pictured(as(who, { beard: null, stubble: 0, glasses: null, ...(isDressed && plainShirt) }), {
       ...size,
       colours: ['#dfe6ea', '#9fb0ba'],
       form: 'plain',
@@ -58,7 +60,7 @@ function photoFor({ who }: Look, outdoors: boolean): Promise<Plate> {
 async function drawLook(look: Look, { flow, part }: Catalogue, path: string): Promise<void> {
   const outputFolder = mkdtempSync(join(tmpdir(), 'look-'))
   const photo = join(outputFolder, 'photo.jpg')
-  await save(await photoFor(look, flow === 'skypaint'), photo, 96)
+  await save(await photoFor(look, flow), photo, 96)
   // Nobody here has a beard to lose: shaved is how they look.
   const file = look.prompt === 'clean-shaven' ? photo : await made(look, flow, photo, outputFolder)
   const side = Math.round(photoSide * part.size)

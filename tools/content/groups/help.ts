@@ -1,10 +1,10 @@
 import { writeFileSync } from 'node:fs'
 import { calm } from '@server/generator/characters/face'
 import { type Changes, changed } from '@server/generator/characters/person'
-import { flows } from '@server/generator/flows'
 import sharp from 'sharp'
 import { as, type Name } from '../cast'
-import { pictureFrom, plateFrom, type View } from '../grounds'
+import { edited } from '../edited'
+import type { View } from '../grounds'
 import { styled } from '../looks'
 import { changedBy, drawn, masked, type Plate, stacked } from '../plate'
 import { behind, group, pictured, type Setting, shot } from '../scene'
@@ -21,15 +21,6 @@ const [sky, sand, violet] = [
 const straight = { yaw: 0, pitch: 1, roll: 0 }
 
 type Pair = readonly [before: Plate, after: Plate]
-
-/** What the app's own generator makes of a picture. */
-async function edited(flow: string, plate: Plate, words = ''): Promise<Plate> {
-  const { picture } = await flows[flow]!({
-    ...{ picture: pictureFrom(plate), words, prompt: words },
-    ...{ seed: 7, others: [], contentFolder: 'public' },
-  })
-  return plateFrom(picture)
-}
 
 /** The same person before and after something about them changed. */
 async function twice(
@@ -169,15 +160,15 @@ const pairs: Record<string, () => Promise<Pair>> = {
     })
     return [before, await edited('ailighting', before, 'neon')]
   },
-  'dress dress1': () =>
-    twice(
-      'mei',
-      [
-        { outfit: 'tee', clothes: ['#cfd3da', '#fff'] },
-        { costume: 'gown', clothes: ['#a81f3a', '#f4efe6'] },
-      ],
-      { colours: violet, form: 'arch', camera: near(0.9, -2) },
-    ),
+  'dress dress1': async () => {
+    const before = await pictured(as('mei', { outfit: 'tee', clothes: ['#cfd3da', '#fff'], turn: straight }), {
+      ...size,
+      colours: violet,
+      form: 'arch',
+      camera: near(0.9, -2),
+    })
+    return [before, await edited('dress', before, 'red and black checked clothes')]
+  },
   'glasses glasses1': async () => {
     const before = await pictured(as('ines', { turn: straight }), { ...size, colours: sky, camera: near(1.3, 2) })
     return [before, await edited('glasses', before, 'black round glasses')]

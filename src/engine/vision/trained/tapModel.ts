@@ -140,7 +140,7 @@ export async function objectAt(
 }
 
 /** A good answer is one that hardly changes when the border between inside and outside is drawn elsewhere. */
-function worthOf({ values, quality }: Answer): number {
+export function worthOf({ values, quality }: Answer): number {
   let [sure, possible] = [0, 0]
   for (const value of values) {
     if (value > 1) sure++

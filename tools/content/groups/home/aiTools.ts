@@ -1,6 +1,7 @@
-import { type Changes, changed } from '@server/generator/characters/person'
+import { changed } from '@server/generator/characters/person'
 import { mix, smooth } from '@server/generator/render/vector'
 import { as } from '../../cast'
+import { edited } from '../../edited'
 import { scenery } from '../../grounds'
 import { changedBy, masked, stacked } from '../../plate'
 import { group, pictured, type Setting, shot } from '../../scene'
@@ -59,22 +60,13 @@ export const aiTools: Task[] = [
     'dress',
     3.5,
     async () => {
-      const looks: Changes[] = [
-        { outfit: 'tee', clothes: ['#cfd3da', '#fff'] },
-        { costume: 'leather', clothes: ['#1d1b1e', '#e9e4da'] },
-        { costume: 'gown', clothes: ['#a81f3a', '#f4efe6'] },
-        { costume: 'kimono', clothes: ['#2f5f9a', '#f6d6cf'] },
-      ]
-      const plates = await Promise.all(
-        looks.map((look) =>
-          pictured(as('mei', { ...look, turn: { yaw: -8, pitch: 1, roll: 2 } }), {
-            ...tall,
-            colours: ['#f0dcff', '#a878d8'],
-            form: 'arch',
-            camera: near(0.95),
-          }),
-        ),
+      const plain = await pictured(
+        as('mei', { outfit: 'tee', clothes: ['#cfd3da', '#fff'], turn: { yaw: -8, pitch: 1, roll: 2 } }),
+        { ...tall, colours: ['#f0dcff', '#a878d8'], form: 'arch', camera: near(0.95) },
       )
+      const plates = [plain]
+      for (const look of ['navy and white dotted clothes', 'red and black checked clothes', 'gold sequins'])
+        plates.push(await edited('dress', plain, look))
       return async (share) => {
         const way = share * plates.length
         const index = Math.floor(way)
