@@ -416,14 +416,16 @@ export async function hairByWords(
   { contentFolder }: Pick<Workshop, 'contentFolder'>,
 ): Promise<Edited> {
   const [colour, ends] = wish.colours
+  const { hair } = await partsSeen(study, face, contentFolder)
+  const isLong = hangs(study, face, hair)
   const asked = {
     colour,
     ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
-    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong(study, face),
+    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong,
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
   // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
-  const longer = wish.has('long', 'extensions') && !isLong(study, face)
+  const longer = wish.has('long', 'extensions') && !isLong
   const cut = wish.has(
     'short',
     'bob',
@@ -445,7 +447,6 @@ export async function hairByWords(
     'slicked',
   )
   const known = asked.colour || asked.waves || asked.volume
-  const { hair } = await partsSeen(study, face, contentFolder)
   // Under a hat, or on a bald head, nothing would change.
   if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
@@ -456,9 +457,7 @@ export async function hairByWords(
 }
 
 /** Hair that lies beside the neck already. */
-function isLong(study: Study, face: FaceStudy): boolean {
-  const { hair } = partsOf(study, face)
-  const { width, height } = study.picture
+function hangs({ picture: { width, height } }: Study, face: FaceStudy, hair: Values): boolean {
   return [-0.55, -0.45, 0.45, 0.55].some((right) => {
     const { x, y } = face.from(face.centre, right, 0.75)
     return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
@@ -488,7 +487,7 @@ export async function glassesByWords(
     colour: colour ?? hex(usual),
     lens: sun ? (lens ?? hex(frame === 'heart' ? '#7a1238' : '#1b1d22')) : null,
   }
-  return withGlasses(study, face, await partsSeen(study, face, contentFolder), glasses, contentFolder)
+  return withGlasses(study, face, await partsSeen(study, face, contentFolder, 'close'), glasses, contentFolder)
 }
 
 export async function beardByWords(
@@ -499,7 +498,7 @@ export async function beardByWords(
   { contentFolder }: Pick<Workshop, 'contentFolder'>,
   colour?: Colour,
 ): Promise<Picture> {
-  return withBeard(study, face, await partsSeen(study, face, contentFolder), beard, seed, colour)
+  return withBeard(study, face, await partsSeen(study, face, contentFolder, 'close'), beard, seed, colour)
 }
 
 /** What people wear every day: the clothes in the photo take its colour and pattern, but keep their cut. */

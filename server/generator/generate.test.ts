@@ -288,5 +288,5 @@ it('refuses to put people into one scene when a photo shows nobody', async () =>
       inputs: { image: at('face.png'), image2: at('plain.png') },
       extension: 'mp4',
     }),
-  ).rejects.toMatchObject({ errorCode: 'bad_media', status: 415 })
+  ).rejects.toMatchObject({ errorCode: 'no_face', status: 415 })
 })
