@@ -7,7 +7,7 @@ import { withHair } from '@server/generator/faces/hair'
 import { impressionOf } from '@server/generator/faces/impression'
 import { madeUp } from '@server/generator/faces/makeup'
 import { partsSeen } from '@server/generator/faces/seenParts'
-import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/generator/faces/study'
+import { type FaceStudy, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
   cutSubject,
@@ -448,14 +448,16 @@ export async function hairByWords(
   { contentFolder }: Pick<Workshop, 'contentFolder'>,
 ): Promise<Edited> {
   const [colour, ends] = wish.colours
+  const { hair } = await partsSeen(study, face, contentFolder)
+  const isLong = hangs(study, face, hair)
   const asked = {
     colour,
     ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
-    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong(study, face),
+    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong,
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
   // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
-  if (!isLong(study, face)) wish.unmet('long', 'longer', 'extensions', 'wavy', 'curly', 'waves', 'curls')
+  if (!isLong) wish.unmet('long', 'longer', 'extensions', 'wavy', 'curly', 'waves', 'curls')
   wish.unmet(
     'short',
     'bob',
@@ -478,7 +480,6 @@ export async function hairByWords(
   )
   wish.all(parts)
   const known = asked.colour || asked.waves || asked.volume
-  const { hair } = await partsSeen(study, face, contentFolder)
   // Under a hat, or on a bald head, nothing would change.
   if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
@@ -489,9 +490,7 @@ export async function hairByWords(
 }
 
 /** Hair that lies beside the neck already. */
-function isLong(study: Study, face: FaceStudy): boolean {
-  const { hair } = partsOf(study, face)
-  const { width, height } = study.picture
+function hangs({ picture: { width, height } }: Study, face: FaceStudy, hair: Values): boolean {
   return [-0.55, -0.45, 0.45, 0.55].some((right) => {
     const { x, y } = face.from(face.centre, right, 0.75)
     return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
@@ -521,7 +520,7 @@ export async function glassesByWords(
     colour: colour ?? hex(usual),
     lens: sun ? (lens ?? hex(frame === 'heart' ? '#7a1238' : '#1b1d22')) : null,
   }
-  return withGlasses(study, face, await partsSeen(study, face, contentFolder), glasses, contentFolder)
+  return withGlasses(study, face, await partsSeen(study, face, contentFolder, 'close'), glasses, contentFolder)
 }
 
 export async function beardByWords(
@@ -532,7 +531,7 @@ export async function beardByWords(
   { contentFolder }: Pick<Workshop, 'contentFolder'>,
   colour?: Colour,
 ): Promise<Picture> {
-  return withBeard(study, face, await partsSeen(study, face, contentFolder), beard, seed, colour)
+  return withBeard(study, face, await partsSeen(study, face, contentFolder, 'close'), beard, seed, colour)
 }
 
 /** Cloth and pattern that a wish names; its words stand for nothing else then. */

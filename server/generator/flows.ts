@@ -13,6 +13,7 @@ import {
   type Workshop,
 } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
+import { closeUp, faceIn, noFace } from '@server/generator/faces/closeUp'
 import { moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { retaken } from '@server/generator/faces/retake'
@@ -53,13 +54,15 @@ const exact = (picture: Picture): Edited => ({ picture })
 
 function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
   const face = chosenFace(study, point)
-  if (!face)
-    throw new GenerationError(
-      415,
-      'no_face',
-      'No face can be seen in this photo; use one that shows the face from the front.',
-    )
+  if (!face) throw noFace()
   return face
+}
+
+/** What each look needs to see around a face. */
+const reaches = {
+  beard: { beside: 1.35, above: 1.2, below: 1.75 },
+  glasses: { beside: 1.3, above: 1.2, below: 1.3 },
+  hair: { beside: 2.2, above: 1.5, below: 3.6 },
 }
 
 /** A portrait at a good size, taken apart. */
@@ -100,10 +103,8 @@ export const flows: Record<string, Flow> = {
         : graded(await inBetterLight(picture, contentFolder), { saturation: 1.12 }),
     ),
   restoreold: async ({ picture, contentFolder, watch }) => exact(await restored(picture, contentFolder, watch)),
-  retake: async ({ picture, point, contentFolder }) => {
-    const study = await studied(picture, contentFolder)
-    return exact(retaken(study, faceOf(study, point)))
-  },
+  retake: async ({ picture, point, contentFolder }) =>
+    exact(retaken(picture, await faceIn(picture, point, contentFolder))),
   ailighting: async ({ picture, words, contentFolder, seed }) => {
     const wish = readWish(words)
     const light = wish.find(lights)
@@ -124,20 +125,21 @@ export const flows: Record<string, Flow> = {
       missing: light || colours.length ? wish.missing() : wish.meant(),
     }
   },
-  beard: async ({ picture, words, point, contentFolder, seed }) => {
-    const study = await studied(picture, contentFolder)
+  beard: ({ picture, words, point, contentFolder, seed }) => {
     const wish = readWish(words)
     const beard = wish.find(beards) ?? 'full'
-    return exact(await beardByWords(study, faceOf(study, point), beard, seed, { contentFolder }, wish.colours[0]))
+    return closeUp(picture, point, reaches.beard, contentFolder, async (study, face) =>
+      exact(await beardByWords(study, face, beard, seed, { contentFolder }, wish.colours[0])),
+    )
   },
-  glasses: async ({ picture, words, point, contentFolder }) => {
-    const study = await studied(picture, contentFolder)
-    return exact(await glassesByWords(study, faceOf(study, point), readWish(words), { contentFolder }))
-  },
-  hair: async ({ picture, words, point, contentFolder, seed }) => {
-    const study = await studied(picture, contentFolder)
-    return hairByWords(study, faceOf(study, point), readWish(words), seed, { contentFolder })
-  },
+  glasses: ({ picture, words, point, contentFolder }) =>
+    closeUp(picture, point, reaches.glasses, contentFolder, async (study, face) =>
+      exact(await glassesByWords(study, face, readWish(words), { contentFolder })),
+    ),
+  hair: ({ picture, words, point, contentFolder, seed }) =>
+    closeUp(picture, point, reaches.hair, contentFolder, (study, face) =>
+      hairByWords(study, face, readWish(words), seed, { contentFolder }),
+    ),
   dress: async ({ picture, words, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
     return clothesByWords(study, faceOf(study, point), readWish(words), contentFolder)

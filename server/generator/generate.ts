@@ -368,6 +368,7 @@ export const estimateSeconds: EstimateSeconds = (request) => {
 }
 
 const flowSeconds: Record<string, number> = {
+  agechanger: 9,
   couplechild: 9,
   littlefigure: 7,
   outpaint: 14,

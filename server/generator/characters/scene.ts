@@ -36,12 +36,16 @@ export async function group(people: readonly (readonly [Person, Vec?])[], wind?:
   return all.flat()
 }
 
-/** A bust reaches about so far below its face, in centimetres. */
+/** A bust reaches about so far below the middle of its face, and its hair so far above, in centimetres. */
 const bustDepth = 24
+const hairHeight = 15
 
+/** A bust ends on the picture's lower edge: above a long body it stands a little lower, and is a little larger. */
 function cameraAt({ x, y, size }: { x: number; y: number; size: number }, width: number, height: number): Camera {
-  const scale = Math.max(size / 14.5, (height - y) / bustDepth)
-  return portraitCamera((41 * scale) / height, [-(x - width / 2) / scale, 1.6 + (y - height / 2) / scale, 0])
+  const [own, filling] = [size / 14.5, (height - y) / bustDepth]
+  const scale = Math.max(own, Math.sqrt(own * filling))
+  const middle = Math.max(y, height - bustDepth * scale, Math.min(hairHeight * scale, height * 0.55))
+  return portraitCamera((41 * scale) / height, [-(x - width / 2) / scale, 1.6 + (middle - height / 2) / scale, 0])
 }
 
 /** One or two characters as a finished picture. */

@@ -19,10 +19,10 @@ export async function aged(
   seed: number,
   contentFolder: string,
 ): Promise<Picture> {
-  const parts = await partsSeen(study, face, contentFolder)
+  const old = smooth(33, 82, years)
+  const parts = await partsSeen(study, face, contentFolder, old > 0 ? 'loose' : 'close')
   const { male } = await impressionOf(study, face, contentFolder)
   const beard = male > 0.5 ? ownBeard(study, face, parts) : null
-  const old = smooth(33, 82, years)
   const young = smooth(30, 12, years)
   const surface =
     old > 0
@@ -121,7 +121,7 @@ function oldSurface(
   const grown = beard ? smooth(0.1, 0.2, beard.cover) : 0
   const bearded =
     beard && blurred(beard.hairs, width, height, size * 0.025).map((value) => smooth(0.08, 0.6, value) * grown)
-  const silver = withHair(study, face, { colour: silverOf(parts.hairColour, old) }, seed, parts.hair)
+  const silver = withHair(study, face, { colour: silverOf(parts, old) }, seed, parts.hair)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
@@ -200,9 +200,14 @@ function oldSurface(
   return result
 }
 
-/** Dark hair turns iron grey, fair hair nearly white. */
-const silverOf = ([red, green, blue]: Colour, old: number): Colour => {
-  const light = clamp(0.46 + 0.28 * (0.3 * red + 0.59 * green + 0.11 * blue) + 0.1 * smooth(0.6, 1, old))
+/** Dark hair turns iron grey, fair hair nearly white; brighter than the face in the same light only in the end. */
+function silverOf({ hairColour, skinColour }: SeenParts, old: number): Colour {
+  const lightOf = ([red, green, blue]: Colour) => 0.3 * red + 0.59 * green + 0.11 * blue
+  const white = smooth(0.6, 1, old)
+  const light = Math.min(
+    clamp(0.46 + 0.28 * lightOf(hairColour) + 0.1 * white),
+    Math.max(lightOf(hairColour) * 1.1, lightOf(skinColour) * (0.78 + 0.32 * white)),
+  )
   return [light, light * 0.985, light * 0.965]
 }
 
@@ -252,7 +257,7 @@ function youngSurface({ picture, light }: Study, face: FaceStudy, parts: SeenPar
     const skin = parts.allSkin[at]!
     const glow = 1 + skin * 0.05 * young
     const rose = clamp(cheeks[at]!) * parts.skin[at]! * 0.04 * young
-    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * young * 0.1
+    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * young * 0.05
     const eye = parts.eyes[at]! * young * 0.1
     planes[0][at] = clamp(planes[0][at]! * (glow + rose * 0.5 + lip + eye))
     planes[1][at] = clamp(planes[1][at]! * (glow - rose - lip * 0.6 + eye))

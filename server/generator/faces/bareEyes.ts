@@ -35,22 +35,21 @@ export function eyeWearOf({ picture }: Study, face: FaceStudy, { things, eyes }:
 export function withoutFrame(
   study: Study,
   face: FaceStudy,
-  { mask, isDark }: EyeWear,
+  worn: EyeWear,
   parts: SeenParts,
   contentFolder: string,
 ): Promise<Picture> {
-  const { width, height } = study.picture
-  const wide = blurred(followed(study, face, mask, parts), width, height, face.size * 0.014).map((value) =>
-    value > 0.09 ? 1 : 0,
-  )
-  return filledIn(
-    study.picture,
-    combine(wide, parts.eyes, (value, eye) => (eye > 0.6 && !isDark ? 0 : value)),
-    contentFolder,
-  )
+  return filledIn(study.picture, frameOf(study, face, worn, parts), contentFolder)
 }
 
-/** Thin wire is seen in pieces: it goes on along what stands out from the skin around it. */
+/** All that has to go: the frame with its edges and its shadow, but not the eyes behind clear glass. */
+export function frameOf(study: Study, face: FaceStudy, { mask, isDark }: EyeWear, parts: SeenParts): Values {
+  const { width, height } = study.picture
+  const wide = blurred(followed(study, face, mask, parts), width, height, face.size * 0.014)
+  return combine(wide, parts.eyes, (value, eye) => (value > 0.09 && (isDark || eye <= 0.6) ? 1 : 0))
+}
+
+/** Large lenses reach far over the cheeks, and thin wire is seen in pieces: both go on from what surely is a frame. */
 function followed({ light, picture }: Study, face: FaceStudy, mask: Values, parts: SeenParts): Values {
   const { width, height } = picture
   const { size } = face
@@ -58,12 +57,16 @@ function followed({ light, picture }: Study, face: FaceStudy, mask: Values, part
   const nose = filled(width, height, grown(pointsAt(face.landmarks, noseOutline), 1.15))
   const own = blurred(merged(parts.eyes, parts.brows, nose), width, height, size * 0.01)
   let frame = mask
-  for (let round = 0; round < 4; round++) {
-    const near = blurred(frame, width, height, size * 0.018)
-    frame = frame.map((value, at) => {
-      if (value > 0.5 || near[at]! < 0.05 || own[at]! > 0.1 || parts.facial[at]! < 0.5) return value
-      return Math.abs(light[at]! / (even[at]! + 0.02) - 1) > 0.12 ? 1 : value
-    })
+  for (let round = 0; round < 8; round++) {
+    const near = blurred(frame, width, height, size * 0.016)
+    const isWire = (at: number) =>
+      near[at]! > 0.12 &&
+      own[at]! < 0.1 &&
+      parts.facial[at]! > 0.5 &&
+      Math.abs(light[at]! / (even[at]! + 0.02) - 1) > 0.2
+    frame = frame.map((value, at) =>
+      near[at]! > 0.04 && (parts.things[at]! > 0.12 || (round < 3 && isWire(at))) ? 1 : value,
+    )
   }
   return frame
 }

@@ -1,7 +1,8 @@
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, smooth } from '@server/generator/pixels/values'
+import { reliefOf } from '@server/generator/people/lighting'
+import { cutValues, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, clamp, combine, mix, product, smooth } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/models'
 
 export interface BareSkin {
@@ -25,76 +26,105 @@ export function bareSkin(study: Study, face: FaceStudy, parts: SeenParts, clean:
     height: Math.min(picture.height, Math.ceil(centre.y + size * 1.3)) - y,
   }
   const count = box.width * box.height
-  const slopes = [new Float32Array(count), new Float32Array(count)] as const
+  const { facing, inside } = facingIn(study, face, box)
   const known = new Float32Array(count)
   const sources = planesOf(picture).map(() => new Float32Array(count))
   for (let row = 0, at = 0; row < box.height; row++) {
     for (let column = 0; column < box.width; column++, at++) {
       const from = (y + row) * picture.width + x + column
-      const [dx, dy] = [x + column - centre.x, y + row - centre.y]
-      // As far as light is concerned a head is an egg.
-      const across = (dx * face.right.x + dy * face.right.y) / size / 0.56
-      const down = (dx * face.down.x + dy * face.down.y) / size / 0.74
-      const rim = Math.max(1, Math.hypot(across, down))
-      slopes[0][at] = across / rim
-      slopes[1][at] = down / rim
       known[at] = clean[from]!
       for (const [index, plane] of planesOf(picture).entries()) sources[index]![at] = plane[from]!
     }
   }
-  const wide = size * 0.13
-  const weights = blurred(known, box.width, box.height, wide)
+  const even = (values: Values) => blurred(values, box.width, box.height, size * 0.13)
+  // A throat has its own light: none of it may reach the chin.
+  const [onFace, below] = [product(known, inside), combine(known, inside, (value, share) => value * (1 - share))]
+  const [weights, weightsBelow] = [even(onFace), even(below)]
   const planes = sources.map((source, channel) => {
-    const [mean, right, down, rim] = lightOn(source, known, slopes)
+    const [mean, slopes] = lightOn(source, onFace, facing)
     const expected = source.map(
-      (_, at) =>
-        mean *
-        clamp(1 + right * slopes[0][at]! + down * slopes[1][at]! + rim * (slopes[0][at]! ** 2 - 0.25), 0.35, 1.35),
+      (_, at) => mean * clamp(1 + slopes.reduce((sum, slope, index) => sum + slope * facing[index]![at]!, 0), 0.3, 1.2),
     )
     // Near bare skin its own light counts more than the rule.
-    const rest = blurred(
-      source.map((value, at) => (known[at]! > 0 ? known[at]! * (value / (expected[at]! + 0.01) - 1) : 0)),
-      box.width,
-      box.height,
-      wide,
-    )
+    const rest = source.map((value, at) => value / (expected[at]! + 0.01) - 1)
+    const [rests, restsBelow] = [even(product(rest, onFace)), even(product(rest, below))]
     const lowest = parts.skinColour[channel]! * 0.25
-    return expected.map((value, at) =>
-      Math.max(lowest, value * (1 + (rest[at]! / (weights[at]! + 0.04)) * smooth(0, 0.15, weights[at]!))),
-    )
+    return expected.map((value, at) => {
+      const own = (rests[at]! / (weights[at]! + 0.04)) * smooth(0, 0.15, weights[at]!)
+      // Right below a chin it lies in the shade.
+      const throat = Math.min(0.05, restsBelow[at]! / (weightsBelow[at]! + 0.02)) * smooth(0, 0.1, weightsBelow[at]!)
+      return Math.max(lowest, value * (1 + mix(throat, own, inside[at]!)))
+    })
   }) as [Values, Values, Values]
   return { box, planes }
 }
 
-/** How bright the skin is in the middle, and by which share that changes to the right, down and towards both sides. */
-function lightOn(
-  source: Values,
-  known: Values,
-  slopes: readonly [Values, Values],
-): [mean: number, right: number, down: number, rim: number] {
+/** Where each place of the skin looks: to the right, up, and at the viewer. Beyond the face its edge goes on. */
+function facingIn(
+  { picture }: Study,
+  face: FaceStudy,
+  { x, y, width, height }: Box,
+): { facing: readonly [Values, Values, Values]; inside: Values } {
+  const { relief, cover } = reliefOf(face, picture.width, picture.height)
+  const cut = (values: Values) => cutValues(values, picture.width, picture.height, x, y, width, height)
+  const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
+  const inside = even(cut(cover), 0.02)
+  const heights = even(cut(relief), 0.02).map((value, at) => value / (inside[at]! + 1e-3))
+  const sure = inside.map((value) => smooth(0.9, 0.995, value))
+  const facing = [new Float32Array(sure.length), new Float32Array(sure.length), new Float32Array(sure.length)] as const
+  for (let at = width; at < sure.length - width; at++) {
+    if (!sure[at]) continue
+    const across = (heights[at - 1]! - heights[at + 1]!) / 2
+    const upwards = (heights[at + width]! - heights[at - width]!) / 2
+    const length = Math.sqrt(across * across + upwards * upwards + 1)
+    facing[0][at] = (across / length) * sure[at]!
+    facing[1][at] = (upwards / length) * sure[at]!
+    facing[2][at] = (1 / length - usualFacing) * sure[at]!
+  }
+  const [near, far] = [even(sure, 0.03), even(sure, 0.16)]
+  const extended = facing.map((values) => {
+    const [close, wide] = [even(values, 0.03), even(values, 0.16)]
+    return close.map((value, at) => {
+      const beyond = wide[at]! / (far[at]! + 1e-3)
+      return near[at]! > 1e-3 ? mix(beyond, value / near[at]!, smooth(0.02, 0.3, near[at]!)) : beyond
+    })
+  }) as unknown as readonly [Values, Values, Values]
+  return { facing: extended, inside }
+}
+
+type Slopes = readonly [right: number, up: number, front: number]
+
+/** How bright the skin is, and by which share that changes where it faces right, up and the viewer. */
+function lightOn(source: Values, known: Values, facing: readonly [Values, Values, Values]): [mean: number, Slopes] {
   let [weight, sum] = [1e-6, 0]
   for (let at = 0; at < source.length; at += 3) {
     weight += known[at]!
     sum += known[at]! * source[at]!
   }
   const mean = sum / weight
-  // A chin is a little darker than the forehead unless the photo says something else.
-  const [habit, usual] = [weight * 0.03, -0.12]
-  let [xx, xy, yy, x, y] = [habit, 0, habit, 0, habit * usual]
-  for (let at = 0; at < source.length; at += 3) {
-    const share = known[at]!
-    if (share < 0.01) continue
-    const [right, down] = [slopes[0][at]!, slopes[1][at]!]
-    const off = source[at]! / (mean + 1e-3) - 1 - usualRim * (right * right - 0.25)
-    xx += share * right * right
-    xy += share * right * down
-    yy += share * down * down
-    x += share * right * off
-    y += share * down * off
+  let slopes: Slopes = usualLight
+  // Each slope in turn takes what the others leave, drawn towards what light mostly does.
+  for (let round = 0; round < 12; round++) {
+    slopes = slopes.map((_, index) => {
+      const others = [0, 1, 2].filter((other) => other !== index)
+      let [squares, rest] = [weight * habit, weight * habit * usualLight[index]!]
+      for (let at = 0; at < source.length; at += 3) {
+        const share = known[at]!
+        if (share < 0.01) continue
+        const off = source[at]! / (mean + 1e-3) - 1
+        const own = facing[index]![at]!
+        squares += share * own * own
+        rest += share * own * others.reduce((left, other) => left - slopes[other]! * facing[other]![at]!, off)
+      }
+      return clamp(rest / squares, lowest[index]!, 1.1)
+    }) as unknown as Slopes
   }
-  const volume = xx * yy - xy * xy
-  return [mean, clamp((x * yy - y * xy) / volume, -0.7, 0.7), clamp((y * xx - x * xy) / volume, -0.5, 0.3), usualRim]
+  return [mean, slopes]
 }
 
-/** Skin that turns away from the viewer is darker. */
-const usualRim = -0.34
+/** Light comes from above, and skin that turns away from the viewer is darker. */
+const usualLight: Slopes = [0, 0.22, 0.5]
+const lowest: Slopes = [-1.1, 0.08, 0.15]
+const habit = 0.02
+/** Most of a face looks nearly at the viewer. */
+const usualFacing = 0.85

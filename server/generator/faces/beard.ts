@@ -33,7 +33,7 @@ const cuts: Record<Exclude<Beard, 'none'>, Cut> = {
   handlebar: { length: 0.055, hangs: 0, chin: 0, jaw: 0, lip: 1.3, shade: 0.6, cover: 2.8 },
 }
 
-/** From this share of hairy skin on somebody wears a beard; less is the shade below the lip. */
+/** From this share of hairy skin on somebody wears a beard; less is the shade below the lip, or more of it on a profile. */
 const leastCover = 0.14
 /** How far below the chin a beard may hang that is shaved: behind a longer one are throat and clothes. */
 const longestShaved = 0.2
@@ -51,7 +51,7 @@ export function withBeard(
   colour?: Colour,
 ): Picture {
   const own = ownBeard(study, face, parts)
-  const isWorn = own.cover > leastCover
+  const isWorn = own.cover > mix(leastCover, 0.35, lowerFace(face).turned)
   if (beard === 'none' && !isWorn) throw new GenerationError(422, 'no_beard', 'No beard can be seen on this face.')
   // Under a fuller beard the old one can stay.
   const mustGo = isWorn && (beard === 'none' || beard === 'stubble' || !cuts[beard].jaw || colour !== undefined)
@@ -130,7 +130,7 @@ function growthOf(
 }
 
 /** How thickly hair grows at a place of the lower face. */
-function density(u: number, v: number, { half, mouth, nose, chin }: LowerFace, cut: Cut): number {
+function density(u: number, v: number, { half, mouth, nose, chin, turned }: LowerFace, cut: Cut): number {
   const away = Math.abs(u)
   // It falls from the nose to the corners of the mouth.
   const start = nose + 0.004 + Math.min(1.2, away / half) ** 1.6 * (mouth - nose) * 0.35
@@ -141,10 +141,10 @@ function density(u: number, v: number, { half, mouth, nose, chin }: LowerFace, c
     smooth(mouth + 0.05, mouth + 0.01, v) *
     (0.6 + 0.4 * smooth(0, 0.035, away))
   // The beard's upper edge falls from the ears to the corners of the mouth, and grows thinner towards the ears.
-  const edge = mouth - 0.045 - smooth(half * 1.1, 0.5, away) * 0.3
+  const edge = mouth - 0.045 - smooth(half * 1.1, 0.5, away) * 0.3 + 0.03 * turned
   const jaw =
     cut.jaw *
-    smooth(edge, edge + 0.16, v) *
+    smooth(edge, edge + 0.16 + 0.1 * turned, v) *
     smooth(half * 0.85, half * 1.35, away) *
     (1 - 0.45 * smooth(mouth - 0.05, mouth - 0.3, v))
   const below = smooth(mouth + 0.065, mouth + 0.13, v)
@@ -154,7 +154,8 @@ function density(u: number, v: number, { half, mouth, nose, chin }: LowerFace, c
       ? smooth(half * 1.36, half * 1.14, away) *
         smooth(half * 0.9, half * 1.08, away) *
         smooth(mouth - 0.03, mouth + 0.02, v) *
-        0.85
+        0.85 *
+        (1 - turned)
       : 0
   const patch = cut.chin * smooth(0.035, 0.015, away) * smooth(mouth + 0.05, mouth + 0.07, v) * 0.7
   return clamp(Math.max(moustache, jaw, front, beside, patch) * smooth(chin + 0.09, chin + 0.01, v))
@@ -163,10 +164,12 @@ function density(u: number, v: number, { half, mouth, nose, chin }: LowerFace, c
 /** Draws the hairs on a finer canvas than the photo: most of them are thinner than one of its pixels. */
 function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Growth): Picture {
   const { picture, light } = study
-  const { cut, grows, tone, own, seed } = growth
+  const { grows, tone, own, seed } = growth
   const { width, height } = picture
   const { centre, size } = face
   const lower = lowerFace(face)
+  // From the side the hairs of a cheek are seen against the skin, not end on: long ones would look combed.
+  const cut = { ...growth.cut, length: growth.cut.length * (1 - 0.5 * lower.turned) }
   const fine = clamp(Math.ceil(420 / size), 1, 3)
   const reach = { x: Math.ceil(size * 0.8), y: Math.ceil(size * (0.75 + cut.hangs * 1.3)) }
   const [left, top] = [Math.round(centre.x - reach.x), Math.round(centre.y - size * 0.25)]
@@ -194,7 +197,9 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
     const side = Math.sign(u)
     // Hair runs away from the middle of the lip, down the cheeks, and hangs from the chin in locks.
     const lean =
-      (isLip ? side * 0.55 + (u / lower.half) * 0.7 : -u * 0.5) + (lock - 0.5) * 0.9 + (random() - 0.5) * 0.45
+      (isLip ? side * 0.55 + (u / lower.half) * 0.7 : -u * 0.5) +
+      (lock - 0.5) * 0.9 +
+      (random() - 0.5) * (0.45 + 0.9 * lower.turned)
     const hangs = isLip ? 0 : cut.hangs * smooth(0.4, 0, Math.abs(u)) * smooth(lower.mouth + 0.05, lower.chin, v)
     const uneven = 0.35 + 0.75 * Math.sqrt(random())
     const long = cut.length * (0.5 + random() * 0.7) * (0.5 + 0.5 * grows[at]!) + hangs * uneven * (0.55 + 0.75 * lock)

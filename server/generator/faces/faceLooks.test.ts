@@ -1,8 +1,8 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { mainFace, type Study, studied } from '@server/generator/faces/study'
+import { faceStudy, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { flows } from '@server/generator/flows'
-import { openPicture, within } from '@server/generator/pixels/picture'
+import { openPicture, resized, within } from '@server/generator/pixels/picture'
 import { beforeAll, expect, it } from 'vitest'
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
@@ -51,6 +51,19 @@ it.each([
   },
   60_000,
 )
+
+it('works on a large photo in small, and keeps its own detail', async () => {
+  const small = study
+  const { width, height } = small.picture
+  const picture = await resized(small.picture, width * 4, height * 4)
+  for (let at = 0; at < picture.red.length; at += 2) picture.red[at]! *= 0.96
+  study = { ...small, picture, faces: small.faces.map((face) => faceStudy(face.landmarks.map((value) => value * 4))) }
+  const { picture: made } = await asked('glasses', 'square black sunglasses')
+  expect(changeAt(made.red, [-0.2, -0.12])).toBeGreaterThan(0.08)
+  expect(changeAt(made.red, [0, 0.4])).toBeLessThan(0.004)
+  expect(changeAt(made.red, [-2.5, -1], 0.3)).toBe(0)
+  study = small
+}, 60_000)
 
 it('shaves nobody who has no beard', async () => {
   study = await studyOf('sample1.jpg')

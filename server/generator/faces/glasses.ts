@@ -10,6 +10,7 @@ import { drawn } from '@server/generator/pixels/svg'
 import { blurred, clamp } from '@server/generator/pixels/values'
 import { type Pose, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
 import { plus, times, type Vec } from '@server/generator/render/vector'
+import { isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
 
 export type { Frame }
@@ -43,7 +44,7 @@ export async function withGlasses(
   const { size, centre } = face
   const [left, top] = [Math.round(centre.x - size), Math.round(centre.y - size * 0.8)]
   const [width, height] = [Math.round(size * 2), Math.round(size * 1.3)]
-  const art = drawnGlasses(face, glasses, left, top)
+  const art = drawnGlasses(face, isGrey(picture) ? inGrey(glasses) : glasses)
   const draw = (shapes: string) => drawn(width, height, `${left} ${top} ${width} ${height}`, shapes)
   const [front, temples, lenses] = [await draw(art.front), await draw(art.temples), await draw(art.lenses)]
   const soft = softnessOf(study.light, parts.face, picture.width, picture.height) * 0.8
@@ -92,7 +93,15 @@ interface Art {
   isFar(x: number, y: number): boolean
 }
 
-function drawnGlasses(face: FaceStudy, { frame, colour, lens }: Glasses, _left: number, _top: number): Art {
+function inGrey({ frame, colour, lens }: Glasses): Glasses {
+  const grey = ([red, green, blue]: Colour): Colour => {
+    const light = 0.3 * red + 0.59 * green + 0.11 * blue
+    return [light, light, light]
+  }
+  return { frame, colour: grey(colour), lens: lens && grey(lens) }
+}
+
+function drawnGlasses(face: FaceStudy, { frame, colour, lens }: Glasses): Art {
   const pose = poseOf(face.landmarks)
   const form = frameForms[frame]
   const seat = seatOf(face, pose)

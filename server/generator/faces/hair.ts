@@ -1,6 +1,7 @@
 import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { blended } from '@server/generator/pixels/blend'
 import { mixed } from '@server/generator/pixels/colour'
-import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
 import {
   blurred,
@@ -13,7 +14,7 @@ import {
   smooth,
   statisticsOf,
 } from '@server/generator/pixels/values'
-import { warped, warpFrom } from '@server/generator/pixels/warp'
+import { warped, warpedValues, warpFrom } from '@server/generator/pixels/warp'
 
 export interface HairWish {
   colour?: Colour
@@ -118,18 +119,31 @@ function shapedHair(
   const { size, centre } = face
   // Ears, neck and face keep their shape.
   const near = blurred(hair, width, height, size * 0.07)
+  const below = (x: number, y: number) => ((x - centre.x) * face.down.x + (y - centre.y) * face.down.y) / size
+  /** Locks lie side by side, and each swings in its own time. */
+  const swing = (x: number, y: number) => (y / size) * 13 + noise(x / size / 0.3, y / size / 1.1) * 8
+  const movable = (x: number, y: number, at: number) =>
+    smooth(0.5, 0.75, Math.hypot(x - centre.x, y - centre.y) / size) * smooth(0.03, 0.5, near[at]!)
+  const waved = (x: number, y: number) => (waves ? smooth(-0.25, 0.35, below(x, y)) : 0)
   const warp = warpFrom(width, height, 4, (x, y) => {
     const at = Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))
     const [dx, dy] = [x - centre.x, y - centre.y]
-    const away = Math.sqrt(dx * dx + dy * dy) / size
-    const movable = smooth(0.5, 0.75, away) * smooth(0.03, 0.5, near[at]!)
-    const grow = volume ? 0.1 * movable * smooth(1.5, 1, away) : 0
-    const below = (dx * face.down.x + dy * face.down.y) / size
-    const wave = waves ? movable * smooth(0, 0.6, below) * size * 0.022 : 0
+    const free = movable(x, y, at)
+    const grow = volume ? 0.15 * free * smooth(1.6, 1, Math.hypot(dx, dy) / size) : 0
     return {
-      x: x - dx * grow + Math.sin((y / size) * 17 + noise(x / size / 0.25, y / size / 0.9) * 7) * wave,
+      x: x - dx * grow + Math.sin(swing(x, y)) * free * waved(x, y) * size * 0.042,
       y: y - dy * grow,
     }
   })
-  return warped(picture, warp)
+  const moved = warpedValues(hair, width, height, warp)
+  // Fuller hair lies over what was there; forehead and ears must not grow with it.
+  const shaped = volume ? blended(picture, warped(picture, warp), moved) : warped(picture, warp)
+  if (!waves) return shaped
+  // Where a lock bends towards the light it shines, and behind each bend lies a shade.
+  const shade = moved.map((share, at) => {
+    if (share < 0.01) return 1
+    const [x, y] = [at % width, Math.floor(at / width)]
+    return 1 + Math.cos(swing(x, y)) * share * movable(x, y, at) * waved(x, y) * 0.24
+  })
+  return mapPlanes(shaped, (plane) => plane.map((value, at) => clamp(value * shade[at]!)))
 }

@@ -14,6 +14,8 @@ export interface LowerFace {
   mouth: number
   nose: number
   chin: number
+  /** From 0, seen from the front, to 1 for a profile. */
+  turned: number
   /** A place's way from the middle as if the head were not turned: `half` at the mouth's corners, 0.47 at the jaw's. */
   across(u: number): number
 }
@@ -43,6 +45,7 @@ export function lowerFace(face: FaceStudy): LowerFace {
       const beyond = ((away - mouth) * (0.47 - half)) / Math.max(0.08, ear - mouth)
       return Math.sign(u - middle) * (away < mouth ? (away * half) / mouth : half + beyond)
     },
+    turned: smooth(0.6, 0.95, 1 - Math.min(sides[0].ear, sides[1].ear) / Math.max(sides[0].ear, sides[1].ear)),
     mouth: (corner.v + other.v) / 2,
     nose: nose.v,
     chin: chin.v,
@@ -94,7 +97,11 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     if (flesh[at]! < 0.02) return
     const away = lower.across(u)
     // Beside the jaw are ears, below it a throat that some beards reach.
-    const inside = Math.max(jaw[at]!, smooth(lower.chin - 0.12, lower.chin, v) * smooth(0.42, 0.34, Math.abs(away)))
+    const inside = Math.max(
+      jaw[at]!,
+      smooth(lower.chin - 0.12, lower.chin, v) * smooth(0.42, 0.34, Math.abs(away)),
+      parts.facial[at]! * smooth(lower.mouth, lower.mouth + 0.1, v),
+    )
     const grows = beardZone(away, v, lower)
     zone[at] = grows * inside * flesh[at]! * (1 - parts.lips[at]!) * (1 - parts.things[at]!)
     clean[at] = grows === 0 ? smooth(0.9, 1, parts.skin[at]!) * smooth(-0.42, -0.3, v) : 0
@@ -128,10 +135,10 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
         if (zone[at]! < 0.02) continue
         const bare: Colour = [planes[0][from]!, planes[1][from]!, planes[2][from]!]
         const own = colours[0]![at]! + colours[1]![at]! + colours[2]![at]!
-        // White hair is as bright as skin, but has no colour.
-        const differ =
-          Math.max(0, 1 - (own + 0.03) / (bare[0] + bare[1] + bare[2] + 0.03)) +
-          Math.max(0, tintAway(at, bare) - 0.03) * 2.5
+        // White hair is as bright as skin or brighter, but has no colour.
+        const light = (own + 0.03) / (bare[0] + bare[1] + bare[2] + 0.03)
+        const white = Math.max(0, light - 1) * smooth(1.2, 2, rough[at]! / usual)
+        const differ = Math.max(0, 1 - light) + white + Math.max(0, tintAway(at, bare) - 0.03) * 2.5
         const shaded = smooth(3, 1.2, rough[at]! / usual) * 0.26 + (1 - parts.facial[at]!) * 0.15
         // A throat lies in the shade; only what is rough there are hairs.
         const throat = Math.max(parts.facial[at]!, smooth(1.3, 2.2, rough[at]! / usual))

@@ -15,13 +15,22 @@ export interface SeenParts extends FaceParts {
 }
 
 /** Several steps of one job ask for the same face. */
-const known = new WeakMap<FaceStudy, Promise<SeenParts>>()
+const known = {
+  loose: new WeakMap<FaceStudy, Promise<SeenParts>>(),
+  close: new WeakMap<FaceStudy, Promise<SeenParts>>(),
+}
 
-export function partsSeen(study: Study, face: FaceStudy, contentFolder: string): Promise<SeenParts> {
-  let parts = known.get(face)
+/** `hair`: whoever changes the hair needs each loose end of it, which takes most of the time. */
+export function partsSeen(
+  study: Study,
+  face: FaceStudy,
+  contentFolder: string,
+  hair: keyof typeof known = 'loose',
+): Promise<SeenParts> {
+  let parts = known[hair].get(face) ?? known.loose.get(face)
   if (!parts) {
-    parts = seen(study, face, contentFolder)
-    known.set(face, parts)
+    parts = seen(study, face, contentFolder, hair === 'loose')
+    known[hair].set(face, parts)
   }
   return parts
 }
@@ -29,7 +38,7 @@ export function partsSeen(study: Study, face: FaceStudy, contentFolder: string):
 /** The two looks are laid together at this many pixels for a face. */
 const seenSize = 160
 
-async function seen(study: Study, face: FaceStudy, contentFolder: string): Promise<SeenParts> {
+async function seen(study: Study, face: FaceStudy, contentFolder: string, isLoose: boolean): Promise<SeenParts> {
   const { picture } = study
   const { width, height } = picture
   const { size } = face
@@ -49,7 +58,11 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string): Promi
     return own ? combine(whole, own, (value, share) => value * share) : whole
   }
   // What is left of a haze around the hair would show as a rim in its new colour.
-  const hair = spread((await softened(part, looks.hair, size * 0.085)).map((value) => smooth(0.08, 0.97, value)))
+  const hair = spread(
+    isLoose
+      ? (await softened(part, looks.hair, size * 0.085)).map((value) => smooth(0.08, 0.97, value))
+      : fine(looks.hair),
+  )
   const [flesh, clothes, things] = [
     spread(fine(combine(looks.face, looks.body, (one, other) => one + other))),
     spread(fine(looks.clothes)),

@@ -15,7 +15,7 @@ import { type Colour, type Picture, toPixels, type Values } from '@server/genera
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, guided, luminanceOf, smooth } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import { type Box, openVisionModels, type VisionModels } from '@/engine/vision/models'
+import { type Box, type Face, openVisionModels, type VisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 
 /** One face with the measures that all work on it is sized by. */
@@ -61,14 +61,19 @@ export async function studied(picture: Picture, contentFolder: string): Promise<
   const found = await models.findPerson(pixels, faces)
   const person = new Float32Array(found.length)
   for (let at = 0; at < person.length; at++) person[at] = found[at]! / 255
-  return {
-    picture,
-    faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
-    profiles: faces.flatMap(({ landmarks, box }) => (landmarks ? [] : [box])),
-    person,
-    light: luminanceOf(picture),
-  }
+  return { picture, ...headsOf(faces), person, light: luminanceOf(picture) }
 }
+
+export type Heads = Pick<Study, 'faces' | 'profiles'>
+
+/** Only who is in the picture, which takes a fraction of the time. */
+export const headsIn = async (picture: Picture, contentFolder: string): Promise<Heads> =>
+  headsOf(await visionModels(contentFolder).findFaces(toPixels(picture)))
+
+const headsOf = (faces: Face[]): Heads => ({
+  faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
+  profiles: faces.flatMap(({ landmarks, box }) => (landmarks ? [] : [box])),
+})
 
 export function faceStudy(landmarks: Float32Array): FaceStudy {
   const at = (index: number) => pointAt(landmarks, index)

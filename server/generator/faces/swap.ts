@@ -1,5 +1,5 @@
 import { lips, oval, place, pointsAt } from '@server/generator/faces/landmarks'
-import { type FaceParts, type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
+import { type FaceParts, type FaceStudy, type Heads, partsOf, type Study } from '@server/generator/faces/study'
 import { joined } from '@server/generator/pixels/blend'
 import { colourMatched } from '@server/generator/pixels/colour'
 import { meshed } from '@server/generator/pixels/mesh'
@@ -215,7 +215,7 @@ function filledAround(top: Picture, bottom: Picture): Picture {
  * The face at a point of the picture, or else the nearest one within about a face's length. Cheek to cheek the one whose
  * outline holds the point is meant, however large its neighbour is.
  */
-export function faceAt({ faces, profiles = [] }: Study, point: Point): FaceStudy | undefined {
+export function faceAt({ faces, profiles = [] }: Heads, point: Point): FaceStudy | undefined {
   const found = [
     ...faces.map((face) => {
       const outline = pointsAt(face.landmarks, oval)

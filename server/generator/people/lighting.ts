@@ -222,10 +222,11 @@ export function bodyDepth(study: Study, unit: number): Values {
   return blurred(depth, width, height, unit * 0.026)
 }
 
-function addFace(depth: Values, width: number, height: number, face: FaceStudy): void {
+/** The heights of a face's landmarks and all that lies between them; `cover` tells where that is. */
+export function reliefOf(face: FaceStudy, width: number, height: number): { relief: Values; cover: Values } {
   const points = Array.from({ length: 468 }, (_, index) => face.at(index))
-  const relief = new Float32Array(depth.length)
-  const cover = new Float32Array(depth.length)
+  const relief = new Float32Array(width * height)
+  const cover = new Float32Array(width * height)
   for (const [one, two, three] of triangulated(points)) {
     const [a, b, c] = [points[one]!, points[two]!, points[three]!]
     const [za, zb, zc] = [one, two, three].map((index) => -face.landmarks[index * 3 + 2]!) as [number, number, number]
@@ -249,6 +250,11 @@ function addFace(depth: Values, width: number, height: number, face: FaceStudy):
       }
     }
   }
+  return { relief, cover }
+}
+
+function addFace(depth: Values, width: number, height: number, face: FaceStudy): void {
+  const { relief, cover } = reliefOf(face, width, height)
   // The face grows out of the head where its outline lies: a step there would catch light like an edge.
   let step = 0
   for (const index of oval) {

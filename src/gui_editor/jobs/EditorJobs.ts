@@ -66,6 +66,8 @@ export interface EditorJobRequest extends Pick<TrackedJobRequest, 'steps' | 'par
 export class EditorJobs {
   /** What an archive has brought, for the tool that lets a person choose. */
   readonly pictures = new ValueNotifier<readonly string[]>([])
+  /** The job whose result is there, but does not show yet. */
+  readonly arriving = new ValueNotifier<JobRecord | null>(null)
   /** Results of the open tool by what was chosen for them. */
   readonly #kept = new Map<string, { path: string; jobId: string }>()
   #choice: string | null = null
@@ -104,7 +106,7 @@ export class EditorJobs {
 
   /** Sends the picture that the open tool began with, and what goes with it. */
   async start(kind: JobKind, request: EditorJobRequest): Promise<void> {
-    if (this.job || this.#isStarting) return
+    if (this.job || this.arriving.value || this.#isStarting) return
     this.#isStarting = true
     try {
       await this.#begin(kind, request)
@@ -222,14 +224,19 @@ export class EditorJobs {
     const open = state.value.tool
     // Whoever is busy with another tool gets the result afterwards.
     if (pending && open && open.kind !== pending.feature) return
-    await backgroundJobs().stopTrackingJob(job.id)
-    if (!pending) return
-    await writePendingEditorJob(folder, { ...pending, jobId: job.id })
-    if (!open) await session.begin(pending.feature)
-    if (job.outputPath.endsWith('.zip')) {
-      this.pictures.value = await plainPictures(job.outputPath, keptFolder(folder))
-      if (this.pictures.value[0]) await this.choose(this.pictures.value[0])
-    } else await this.#show()
+    this.arriving.value = pending && job
+    try {
+      await backgroundJobs().stopTrackingJob(job.id)
+      if (!pending) return
+      await writePendingEditorJob(folder, { ...pending, jobId: job.id })
+      if (!open) await session.begin(pending.feature)
+      if (job.outputPath.endsWith('.zip')) {
+        this.pictures.value = await plainPictures(job.outputPath, keptFolder(folder))
+        if (this.pictures.value[0]) await this.choose(this.pictures.value[0])
+      } else await this.#show()
+    } finally {
+      this.arriving.value = null
+    }
     if (job.standIn) void showMessageBar(textsOf('common').sampleExplained, { success: true, maxLines: 6 })
   }
 

@@ -91,6 +91,18 @@ async function started(choice = 'round') {
   return { session, jobs, close }
 }
 
+it('takes no second order while a result is on its way into the picture', async () => {
+  const { session, jobs } = await started()
+  const orders: Promise<void>[] = []
+  jobs.arriving.listen((job) => {
+    if (job) orders.push(jobs.start('glass', { choice: 'square' }))
+  })
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+  await Promise.all(orders)
+  expect([orders.length, jobIds().length]).toEqual([1, 1])
+})
+
 it('makes the result a step of its tool, and the same choice again costs nothing', async () => {
   const { session, jobs } = await started()
   await jobs.start('glass', { choice: 'square' })

@@ -112,7 +112,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'retake',
-    help: { text: 'common.retakeThePhotoToOpenClosedEyes', pictures: ['retake', 'retake1'] },
+    help: { text: 'common.retakeExplained', pictures: ['retake', 'retake1'] },
     name: 'common.retake',
     group: 'photoAiEdit',
     featureFlagKey: 'is_retake',

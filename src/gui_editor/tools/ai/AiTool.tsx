@@ -17,10 +17,12 @@ import { useValue } from '@/platform/notifier'
 /** The panel of an AI tool. While a job of the picture runs, whichever tool began it, it shows that job and starts none. */
 export function AiTool({ children }: { children: ReactNode }) {
   const jobs = editorJobs(useSession())
-  const job = useSyncExternalStore(
+  const tracked = useSyncExternalStore(
     (listener) => backgroundJobs().listen(listener),
     () => jobs.job,
   )
+  const arriving = useValue(jobs.arriving)
+  const job = tracked ?? arriving ?? undefined
   return (
     <>
       <div className={styles.tool} inert={job !== undefined}>
@@ -33,7 +35,7 @@ export function AiTool({ children }: { children: ReactNode }) {
               <JobTile job={job} aspectRatio={0} ground="surface" />
             </div>
           ) : (
-            <ProcessingOverlay job={job} onCancel={() => void jobs.cancel()} />
+            <ProcessingOverlay job={job} onCancel={arriving ? null : () => void jobs.cancel()} />
           )}
         </OverStage>
       )}

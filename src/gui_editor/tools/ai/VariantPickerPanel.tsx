@@ -11,6 +11,7 @@ import { AiTool, ApplyThenAdjust, useOpenTool, useStart } from '@/gui_editor/too
 import { choiceOf, flowRequest, type PromptTool } from '@/gui_editor/tools/ai/requests'
 import styles from '@/gui_editor/tools/ai/VariantPickerPanel.module.css'
 import { useLoaded } from '@/gui_widgets/useLoaded'
+import { useValue } from '@/platform/notifier'
 
 interface VariantsProps {
   kind: PromptTool
@@ -27,6 +28,8 @@ function Variants({ kind, folder, face }: VariantsProps) {
   const [chosen, setChosen] = useState<MediaItem | null>(null)
   const wish = { prompt: (chosen && itemEnglishTitle(chosen)) ?? '', face }
   const upright = usePortraitLayout()
+  // What was chosen for the result is known once it shows.
+  useValue(jobs.arriving)
   const applied = !chosen || jobs.choice === choiceOf(wish)
   return (
     <>
