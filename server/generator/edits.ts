@@ -6,7 +6,7 @@ import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
 import { madeUp } from '@server/generator/faces/makeup'
 import { partsSeen } from '@server/generator/faces/seenParts'
-import { type FaceStudy, mainFace, partsOf, type Study, studied } from '@server/generator/faces/study'
+import { type FaceStudy, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
   cutSubject,
@@ -278,7 +278,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
   const old = wish.colours.length > 1 ? wish.colours[0] : undefined
   const done = {
     hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
-    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
+    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, bench.shop.contentFolder, colour)),
     clothes: async () => bench.put(await dyedClothes(bench, wish, colour, old)),
     background: async () => {
       const { picture } = bench.study
@@ -321,9 +321,10 @@ async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop, seed } = bench
   const other = await studied(shop.others[0]!, shop.contentFolder)
   const theirs = mainFace(other)
-  if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
+  if (theirs && wish.has('swap', 'face'))
+    return bench.each(wish, (face) => swapped(other, theirs, bench.study, face, shop.contentFolder))
   if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
-    return bench.put(await together(bench.study, other, seed), true)
+    return bench.put(await together(bench.study, other, seed, shop.contentFolder), true)
   return false
 }
 
@@ -352,7 +353,7 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   // A pattern lies on the clothes that are there; other clothes cannot be put on in a photo without showing it.
   if (named.includes('clothes') && wish.find(patterns)) await work((face) => patterned(bench, face, wish))
   if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
-    await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
+    await work((face) => madeUp(bench.study, face, bench.shop.contentFolder, ...wish.colours.slice(0, 2)))
   return done
 }
 
@@ -399,7 +400,7 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
     (wish.has('color', 'colour') && isGrey(bench.study.picture))
   )
-    await put(await colourised(bench.study, seed, shop.contentFolder))
+    await put(await colourised(bench.study.picture, seed, shop.contentFolder))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
     await put(await enhanced(bench.study.picture, 1, shop.contentFolder))
@@ -416,14 +417,15 @@ export async function hairByWords(
   { contentFolder }: Pick<Workshop, 'contentFolder'>,
 ): Promise<Edited> {
   const [colour, ends] = wish.colours
+  const { hair } = await partsSeen(study, face, contentFolder)
   const asked = {
     colour,
     ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
-    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong(study, face),
+    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong(study, face, hair),
     volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
   }
   // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
-  const longer = wish.has('long', 'extensions') && !isLong(study, face)
+  const longer = wish.has('long', 'extensions') && !isLong(study, face, hair)
   const cut = wish.has(
     'short',
     'bob',
@@ -445,7 +447,6 @@ export async function hairByWords(
     'slicked',
   )
   const known = asked.colour || asked.waves || asked.volume
-  const { hair } = await partsSeen(study, face, contentFolder)
   // Under a hat, or on a bald head, nothing would change.
   if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
@@ -456,9 +457,8 @@ export async function hairByWords(
 }
 
 /** Hair that lies beside the neck already. */
-function isLong(study: Study, face: FaceStudy): boolean {
-  const { hair } = partsOf(study, face)
-  const { width, height } = study.picture
+function isLong({ picture }: Study, face: FaceStudy, hair: Values): boolean {
+  const { width, height } = picture
   return [-0.55, -0.45, 0.45, 0.55].some((right) => {
     const { x, y } = face.from(face.centre, right, 0.75)
     return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
@@ -583,7 +583,7 @@ export function softBehind({ picture, person }: Study): Picture {
 }
 
 /** The person of another photo, set behind the shoulder of the one in this photo, at the same scale. */
-async function together(study: Study, other: Study, seed: number): Promise<Picture | null> {
+async function together(study: Study, other: Study, seed: number, contentFolder: string): Promise<Picture | null> {
   const [face, theirs] = [mainFace(study), mainFace(other)]
   if (!face || !theirs) return null
   const { width, height } = study.picture
@@ -593,7 +593,7 @@ async function together(study: Study, other: Study, seed: number): Promise<Pictu
   const head = headOf(other, theirs, Math.round(face.size * 0.97))
   const beside = { x: chin.x + side * face.size * 1.95, y: chin.y + face.size * 0.12 }
   const light = { key: [1.08, 1.02, 0.95], fill: [0.5, 0.54, 0.6] } as const
-  const skin = partsOf(other, theirs).skinColour
+  const skin = (await partsSeen(other, theirs, contentFolder)).skinColour
   const guest = await bust(head, 'shirt', fromHsl((seed % 12) / 12, 0.45, 0.4), skin, light, width, height, beside)
   const near = study.person.map(
     (value, at) => value * smooth(1.7, 1.3, Math.abs((at % width) - face.centre.x) / face.size),
