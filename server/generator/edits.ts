@@ -301,7 +301,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
       return bench.put(thing && repainted(bench.study.picture, mainPart(bench.study.picture, thing.mask), colour))
     },
     hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
-    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
+    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, bench.shop.contentFolder, colour)),
     clothes: async () => {
       const cloth = clothIn(wish)
       // "White and navy stripes" need both colours.
@@ -336,7 +336,8 @@ async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop } = bench
   const other = await studied(shop.others[0]!, shop.contentFolder)
   const theirs = mainFace(other)
-  if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
+  if (theirs && wish.has('swap', 'face'))
+    return bench.each(wish, (face) => swapped(other, theirs, bench.study, face, shop.contentFolder))
   if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
     return bench.put(await together(bench.study, other, shop.contentFolder), true)
   return false
@@ -373,7 +374,7 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const cloth = named.includes('clothes') ? clothIn(wish) : {}
   if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done
   if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
-    await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
+    await work((face) => madeUp(bench.study, face, bench.shop.contentFolder, ...wish.colours.slice(0, 2)))
   return done
 }
 
@@ -431,7 +432,7 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
     (wish.has('color', 'colour') && isGrey(bench.study.picture))
   )
-    await put(await colourised(bench.study, seed, shop.contentFolder))
+    await put(await colourised(bench.study.picture, seed, shop.contentFolder))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
     await put(await enhanced(bench.study.picture, 1, shop.contentFolder))

@@ -99,7 +99,7 @@ export const flows: Record<string, Flow> = {
   colorize: async ({ picture, contentFolder, seed }) =>
     exact(
       isGrey(picture)
-        ? await colourised(await studied(picture, contentFolder), seed, contentFolder)
+        ? await colourised(picture, seed, contentFolder)
         : graded(await inBetterLight(picture, contentFolder), { saturation: 1.12 }),
     ),
   restoreold: async ({ picture, contentFolder, watch }) => exact(await restored(picture, contentFolder, watch)),

@@ -322,7 +322,7 @@ async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
     throw new GenerationError(415, 'no_face', 'No face can be seen from the front at the chosen places.')
   for (const [index, one] of [...new Set(chosen)].entries()) {
     if (!canWear(face, one)) continue
-    target = { ...target, picture: swapped(source, face, target, one) }
+    target = { ...target, picture: await swapped(source, face, target, one, request.assetsFolder) }
     request.onProgress(0.3 + (0.6 * (index + 1)) / chosen.length)
   }
   return saved(request, { picture: target.picture })

@@ -1,24 +1,30 @@
-import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
+import { peopleSeen } from '@server/generator/faces/seenPeople'
+import { type FaceStudy, outlinesOf, type Study } from '@server/generator/faces/study'
 import { tinted } from '@server/generator/pixels/blend'
 import { hex, recoloured } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { spot } from '@server/generator/pixels/shapes'
+import { product } from '@server/generator/pixels/values'
 
 /** Lipstick, blush and eye shadow in one range of colours. */
-export function madeUp(
+export async function madeUp(
   study: Study,
   face: FaceStudy,
+  contentFolder: string,
   lips: Colour = hex('#b8324a'),
   eyes: Colour = hex('#7a4a68'),
-): Picture {
+): Promise<Picture> {
   const { width, height } = study.picture
-  const parts = partsOf(study, face)
+  const outlines = outlinesOf(face, width, height)
+  // Hair, glasses and hands before the face stay as they are.
+  const seen = (await peopleSeen(study, contentFolder)).face
+  const skin = seen.map((value, at) => value * (1 - outlines.eyes[at]!) * (1 - outlines.brows[at]! * 0.9))
   const angle = Math.atan2(face.right.y, face.right.x)
-  const onSkin = (mask: Values) => mask.map((value, at) => value * parts.skin[at]!)
+  const onSkin = (mask: Values) => product(mask, skin)
   let picture = recoloured(
     study.picture,
     lips,
-    parts.lips.map((value, at) => value * (1 - parts.mouth[at]!)),
+    outlines.lips.map((value, at) => value * (1 - outlines.mouth[at]!) * seen[at]!),
     0.72,
   )
   for (const side of [-1, 1]) {

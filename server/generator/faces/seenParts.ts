@@ -92,7 +92,13 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string, isLoos
 }
 
 /** A box around a face, in shares of its size, as far as the picture goes. */
-function around(face: FaceStudy, picture: Picture, beside: number, above: number, below: number): Box {
+export function around(
+  face: Pick<FaceStudy, 'centre' | 'size'>,
+  picture: Picture,
+  beside: number,
+  above: number,
+  below: number,
+): Box {
   const { centre, size } = face
   const [x, y] = [Math.max(0, Math.floor(centre.x - beside * size)), Math.max(0, Math.floor(centre.y - above * size))]
   return {
@@ -108,12 +114,30 @@ async function twoLooks(picture: Picture, face: FaceStudy, area: Box, contentFol
   const scale = Math.min(1, seenSize / face.size)
   const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
   const person = await bodyPartsIn(picture, area, width, height, contentFolder)
-  const close = around(face, picture, 1.15, 1.2, 1.2)
+  await seenCloser(person, picture, area, scale, around(face, picture, 1.15, 1.2, 1.2), face.size, 0.65, contentFolder)
+  for (const kind of Object.keys(person) as (keyof BodyParts)[])
+    person[kind] = stretchedValues(person[kind], width, height, area.width, area.height)
+  return person
+}
+
+/** Lays a closer look at one box into `parts`, which show `area` in the given scale. */
+export async function seenCloser(
+  parts: BodyParts,
+  picture: Picture,
+  area: Box,
+  scale: number,
+  close: Box,
+  size: number,
+  trust: number,
+  contentFolder: string,
+  twice = false,
+): Promise<void> {
+  const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
   const [w, h] = [Math.ceil(close.width * scale), Math.ceil(close.height * scale)]
-  const head = await bodyPartsIn(picture, close, w, h, contentFolder)
+  const head = await bodyPartsIn(picture, close, w, h, contentFolder, twice)
   const [left, top] = [Math.floor((close.x - area.x) * scale), Math.floor((close.y - area.y) * scale)]
-  const fade = face.size * scale * 0.25
-  for (const kind of Object.keys(person) as (keyof BodyParts)[]) {
+  const fade = size * scale * 0.25
+  for (const kind of Object.keys(parts) as (keyof BodyParts)[]) {
     for (let y = 0; y < h && top + y < height; y++) {
       for (let x = 0; x < w && left + x < width; x++) {
         const rim = Math.min(
@@ -123,12 +147,10 @@ async function twoLooks(picture: Picture, face: FaceStudy, area: Box, contentFol
           close.y + close.height < area.y + area.height ? h - y : fade,
         )
         const at = (top + y) * width + left + x
-        person[kind][at]! += (head[kind][y * w + x]! - person[kind][at]!) * 0.65 * smooth(0, fade, rim)
+        parts[kind][at]! += (head[kind][y * w + x]! - parts[kind][at]!) * trust * smooth(0, fade, rim)
       }
     }
-    person[kind] = stretchedValues(person[kind], width, height, area.width, area.height)
   }
-  return person
 }
 
 /** Where others stand near, only what belongs to this person counts. */

@@ -1,5 +1,7 @@
 import { lips, oval, place, pointsAt } from '@server/generator/faces/landmarks'
-import { type FaceParts, type FaceStudy, type Heads, partsOf, type Study } from '@server/generator/faces/study'
+import { peopleSeen } from '@server/generator/faces/seenPeople'
+import { type FaceStudy, type Heads, outlinesOf, type Study } from '@server/generator/faces/study'
+import type { BodyParts } from '@server/generator/models/bodyParts'
 import { joined } from '@server/generator/pixels/blend'
 import { colourMatched } from '@server/generator/pixels/colour'
 import { meshed } from '@server/generator/pixels/mesh'
@@ -10,10 +12,22 @@ import { blurred, clamp, combine, luminanceOf, mix, smooth } from '@server/gener
 import type { Point } from '@server/generator/pixels/warp'
 
 /** Puts the face of one picture onto one person of another; shape, light and colour are those of the new place. */
-export function swapped(source: Study, sourceFace: FaceStudy, target: Study, targetFace: FaceStudy): Picture {
+export async function swapped(
+  source: Study,
+  sourceFace: FaceStudy,
+  target: Study,
+  targetFace: FaceStudy,
+  contentFolder: string,
+): Promise<Picture> {
   const part = around(target, targetFace)
   const { study, face, left, top } = part
-  const worn = wornFace(source, sourceFace, study, face, partsOf(study, face))
+  const [hair, covered] = [
+    overFace(await peopleSeen(source, contentFolder), source, sourceFace).loose,
+    overFace(await peopleSeen(target, contentFolder), target, targetFace).all,
+  ]
+  const { width: w, height: h } = study.picture
+  const kept = cutValues(covered, target.picture.width, target.picture.height, left, top, w, h)
+  const worn = wornFace(source, sourceFace, hair, study, face, kept)
   const result = {
     ...target.picture,
     red: target.picture.red.slice(),
@@ -58,24 +72,48 @@ function around(target: Study, face: FaceStudy): { study: Study; face: FaceStudy
   return { study, face: moved, left, top }
 }
 
-function wornFace(source: Study, sourceFace: FaceStudy, target: Study, face: FaceStudy, parts: FaceParts): Picture {
+/** What lies over a face, such as hair, glasses, hands and leaves; a beard belongs to it. */
+function overFace({ hair, things, body, background }: BodyParts, { picture }: Study, face: FaceStudy) {
+  const { width, height } = picture
+  const outline = pointsAt(face.landmarks, oval)
+  const [whole, middle] = [1.05, 1].map((by) => filled(width, height, grown(outline, by), face.size * 0.02)) as [
+    Values,
+    Values,
+  ]
+  const nose = face.at(place.noseBase)
+  const loose = hair.map((value, at) => {
+    const leaf = background[at]! * middle[at]!
+    if (!value || !whole[at]) return Math.max(value, leaf)
+    const below = ((at % width) - nose.x) * face.down.x + (Math.floor(at / width) - nose.y) * face.down.y
+    return Math.max(leaf, value * (1 - whole[at]! * smooth(-0.08, 0.02, below / face.size)))
+  })
+  return { loose, all: loose.map((value, at) => Math.min(1, value + things[at]! + body[at]!)) }
+}
+
+/** `hair` is what hangs over the face that is taken, `covered` what lies over the one that it comes onto. */
+function wornFace(
+  source: Study,
+  sourceFace: FaceStudy,
+  hair: Values,
+  target: Study,
+  face: FaceStudy,
+  covered: Values,
+): Picture {
   const { width, height } = target.picture
   // Hair over the forehead stays behind: its alpha is 0, and the new place shows its own forehead there.
-  const hair = blurred(
-    partsOf(source, sourceFace).hair,
-    source.picture.width,
-    source.picture.height,
-    sourceFace.size * 0.05,
-  )
+  const hidden = blurred(hair, source.picture.width, source.picture.height, sourceFace.size * 0.05)
   const bare = bareForehead(source, sourceFace)
-  const worn = { ...source.picture, alpha: combine(hair, bare, (value, open) => smooth(0.14, 0.01, value) * open) }
+  const worn = { ...source.picture, alpha: combine(hidden, bare, (value, open) => smooth(0.14, 0.01, value) * open) }
   const laid = meshed(worn, meshPoints(sourceFace), meshPoints(face), width, height)
   const cover = blurred(laid.alpha!, width, height, face.size * 0.02)
   // A mouth opens and closes with the cheeks around it: where the two differ, the place keeps its own expression.
   const [laughs, laughed] = [isMouthOpen(face), isMouthOpen(sourceFace)]
-  const kept = laughs === laughed ? parts.mouth : filled(width, height, grown(pointsAt(face.landmarks, lips), 2.05), 1)
+  const kept =
+    laughs === laughed
+      ? outlinesOf(face, width, height).mouth
+      : filled(width, height, grown(pointsAt(face.landmarks, lips), 2.05), 1)
   const open = laughs || laughed ? blurred(kept, width, height, face.size * (laughs === laughed ? 0.006 : 0.06)) : null
-  const mask = faceMask(target, face, parts).map(
+  const mask = faceMask(target, face, covered).map(
     (value, at) => value * smooth(0.55, 1, cover[at]!) * (1 - (open ? smooth(0.2, 0.7, open[at]!) : 0)),
   )
   const inner = filled(width, height, grown(pointsAt(face.landmarks, oval), 0.8), face.size * 0.01).map(
@@ -164,11 +202,11 @@ function meshPoints(face: FaceStudy): Point[] {
 }
 
 /** What of the face may change: not where hair or a hand lies over it. */
-function faceMask(target: Study, face: FaceStudy, parts: FaceParts): Values {
+function faceMask(target: Study, face: FaceStudy, covered: Values): Values {
   const { width, height } = target.picture
   const outline = grown(pointsAt(face.landmarks, oval), 0.93)
   const mask = filled(width, height, outline, face.size * 0.025)
-  for (let at = 0; at < mask.length; at++) mask[at]! *= 1 - parts.hair[at]!
+  for (let at = 0; at < mask.length; at++) mask[at]! *= 1 - covered[at]!
   return blurred(mask, width, height, face.size * 0.008)
 }
 

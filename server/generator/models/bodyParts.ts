@@ -27,31 +27,32 @@ function modelIn(contentFolder: string): Promise<Model> {
   return model
 }
 
-/** Looks at one box of the picture, and answers in the size `width` × `height`. */
+/** Looks at one box of the picture, and answers in the size `width` × `height`. `twice` asks the mirrored picture too. */
 export async function bodyPartsIn(
   picture: Picture,
   box: Box,
   width: number,
   height: number,
   contentFolder: string,
+  twice = false,
 ): Promise<BodyParts> {
   const part = cropped(picture, box.x, box.y, box.width, box.height)
   const planes = planesOf(part).map((plane) => {
     const [w, h] = [Math.min(side, box.width), Math.min(side, box.height)]
     return stretchedValues(reducedValues(plane, box.width, box.height, w, h), w, h, side, side)
   })
-  const input = new Float32Array(side * side * 3)
-  for (let at = 0; at < input.length; at++) input[at] = planes[at % 3]![Math.floor(at / 3)]!
-  const [answer] = await (await modelIn(contentFolder))(input, [1, side, side, 3])
+  const model = await modelIn(contentFolder)
   const shares = kinds.map(() => new Float32Array(side * side))
-  for (let at = 0; at < side * side; at++) {
-    let sum = 0
-    for (let kind = 0; kind < kinds.length; kind++) {
-      const value = Math.exp(answer![at * kinds.length + kind]!)
-      shares[kind]![at] = value
-      sum += value
+  for (const mirrored of twice ? [false, true] : [false]) {
+    const seen = (at: number) => (mirrored ? at - 2 * (at % side) + side - 1 : at)
+    const input = new Float32Array(side * side * 3)
+    for (let at = 0; at < input.length; at++) input[at] = planes[at % 3]![seen(Math.floor(at / 3))]!
+    const [answer] = await model(input, [1, side, side, 3])
+    for (let at = 0; at < side * side; at++) {
+      const values = kinds.map((_, kind) => Math.exp(answer![at * kinds.length + kind]!))
+      const sum = values.reduce((all, value) => all + value, 0) * (twice ? 2 : 1)
+      for (const [kind, value] of values.entries()) shares[kind]![seen(at)]! += value / sum
     }
-    for (const share of shares) share[at]! /= sum
   }
   return Object.fromEntries(
     kinds.map((kind, index) => [kind, stretchedValues(shares[index]!, side, side, width, height)]),

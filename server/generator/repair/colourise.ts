@@ -1,273 +1,154 @@
-import { place } from '@server/generator/faces/landmarks'
-import { type FaceStudy, merged, partsOf, type Study } from '@server/generator/faces/study'
-import { smallCopy } from '@server/generator/found'
-import { objectMasks } from '@server/generator/models/photos'
-import { greyOf, hex, mixed } from '@server/generator/pixels/colour'
-import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
+import { pointsAt } from '@server/generator/faces/landmarks'
+import { type Head, headsOf, peopleSeen } from '@server/generator/faces/seenPeople'
+import { type FaceStudy, merged, outlinesOf, type Study, studied } from '@server/generator/faces/study'
+import { greyOf } from '@server/generator/pixels/colour'
+import type { Picture, Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
-import { filled } from '@server/generator/pixels/shapes'
+import { filled, grown, spot } from '@server/generator/pixels/shapes'
 import {
   blurred,
   clamp,
   combine,
+  curveOf,
   luminanceOf,
   mix,
-  reducedValues,
+  onCurve,
+  product,
   smooth,
-  statisticsOf,
-  stretchedValues,
 } from '@server/generator/pixels/values'
-import type { Point } from '@server/generator/pixels/warp'
 import { unfaded } from '@server/generator/repair/enhance'
 import { skyOf } from '@server/generator/repair/sky'
+import { cloths, hairTint, skin, type Tint, tints } from '@server/generator/repair/tints'
+import { irises } from '@/engine/vision/faceDetails'
 
-/** Tones from black to white that a material really shows; only their colour is used, the light is the photo's own. */
-type Scale = Colour[]
-
-const scales = {
-  skin: ['#17110e', '#5a4238', '#af8572', '#e2bfab', '#fbf1ea'].map(hex),
-  fair: ['#1b1510', '#5f4b3a', '#a78d70', '#d9c7aa', '#faf5eb'].map(hex),
-  dark: ['#0e0b0a', '#352821', '#6b5647', '#a39384', '#f0ebe6'].map(hex),
-  beige: ['#15110e', '#54433b', '#a38a7b', '#d8c6ba', '#faf7f4'].map(hex),
-  lips: ['#220d0d', '#703636', '#b4686a', '#dfa29d', '#fbe6e1'].map(hex),
-  sky: ['#1c2c40', '#4b6d8c', '#86aac6', '#bfd5e3', '#f6fafc'].map(hex),
-  leaves: ['#10140c', '#3f4a2b', '#737f4c', '#a9b285', '#f2f3e4'].map(hex),
-  room: ['#100f0e', '#47443f', '#87837b', '#c4c0b8', '#fbfaf7'].map(hex),
-} satisfies Record<string, Scale>
-
-/** Quiet cloth: a wrong colour is forgiven when it is hardly one. */
-const cloths = [
-  ['#0d0f14', '#39424f', '#707c8c', '#b2bbc6', '#f9fafb'],
-  ['#110f0e', '#47403c', '#80756d', '#bdb3ab', '#fbf9f8'],
-  ['#0e110f', '#3c4640', '#737f76', '#b4bdb4', '#fafbf9'],
-  ['#12100d', '#48413a', '#857a6c', '#c2b9ab', '#fbfaf7'],
-].map((scale) => scale.map(hex))
-
-/**
- * Gives a black-and-white picture the colours of what it shows, softly, as prints were once tinted by hand. Without the
- * content folder it does without the slow models that know sky and clothes, as the frames of a film need.
- */
-export async function colourised(photo: Study, seed: number, contentFolder?: string): Promise<Picture> {
-  const picture = greyOf(unfaded(photo.picture))
-  const study = { ...photo, picture, light: picture.red }
-  const { person } = photo
-  const { width, height } = picture
-  const light = picture.red
-  // A faded photo gets half of its contrast back; the rest is for those who restore it.
-  const shown = combine(photo.light, light, (old, full) => (old + full) / 2)
-  const random = randomFrom(seed)
-  const masks: { mask: Values; scale: Scale }[] = []
-  const sky = contentFolder ? await skyOf(study, contentFolder) : null
-  if (sky) {
-    masks.push({ mask: sky, scale: scales.sky })
-    masks.push({ mask: leavesOf(light, person, sky, width, height), scale: scales.leaves })
-  }
-  const people = await Promise.all(study.faces.map((face) => partsOfPerson(study, face, light, contentFolder)))
-  // Everyone's clothes first, then what is nearer to the face: in a group the masks of neighbours overlap.
-  for (const { clothes, isPale } of people) {
-    const scale = cloths[Math.floor(random() * cloths.length)]!
-    masks.push({ mask: clothes, scale: isPale ? scales.beige : scale })
-  }
-  for (const { hair, hairTone } of people) masks.push({ mask: hair, scale: hairTone })
-  for (const { skin, brows, lips, eyes } of people) {
-    masks.push({ mask: skin, scale: scales.skin }, { mask: brows, scale: scales.dark })
-    masks.push({ mask: lips, scale: scales.lips }, { mask: eyes, scale: scales.room })
-  }
-  const planes = [0, 1, 2].map(() => new Float32Array(light.length))
-  for (let at = 0; at < light.length; at++) {
-    const tone = toneOf(scales.room, shown[at]!)
-    for (let index = 0; index < 3; index++) planes[index]![at] = tone[index]!
-  }
-  for (const { mask, scale } of masks) {
-    for (let at = 0; at < light.length; at++) {
-      if (mask[at]! < 0.01) continue
-      const tone = toneOf(scale, shown[at]!)
-      for (let index = 0; index < 3; index++) planes[index]![at]! += (tone[index]! - planes[index]![at]!) * mask[at]!
-    }
-  }
-  // Only the colour is new: the light stays exact.
-  const [red, green, blue] = planes as [Values, Values, Values]
-  for (let at = 0; at < light.length; at++) {
-    const shift = shown[at]! - (0.299 * red[at]! + 0.587 * green[at]! + 0.114 * blue[at]!)
-    red[at] = clamp(red[at]! + shift)
-    green[at] = clamp(green[at]! + shift)
-    blue[at] = clamp(blue[at]! + shift)
-  }
-  return { ...picture, red, green, blue }
-}
-interface Tinted {
-  skin: Values
-  clothes: Values
-  hair: Values
-  hairTone: Scale
-  isPale: boolean
-  brows: Values
-  lips: Values
-  eyes: Values
+/** A picture that gets its colours one after the other; its light stays exact. */
+interface Canvas {
+  light: Values
+  red: Values
+  blue: Values
 }
 
-async function partsOfPerson(study: Study, face: FaceStudy, light: Values, contentFolder?: string): Promise<Tinted> {
-  const { picture, person } = study
-  const { width, height } = picture
-  const parts = partsOf(study, face)
-  const near = nearestTo(study, face)
-  const { worn, body } = contentFolder
-    ? await outlinesOf(study, face, contentFolder)
-    : { worn: parts.clothes, body: person }
-  // Of a small face hardly anything may be left as skin.
-  const meanOn = (values: Values, mask: Values) => Math.max(0.01, statisticsOf(values, mask).mean)
-  const [own, hairs, cloth] = [parts.skin, parts.hair, worn].map((mask) => meanOn(light, mask)) as [
-    number,
-    number,
-    number,
-  ]
-  const { spread } = statisticsOf(light, parts.skin)
-  const [darkest, brightest] = [Math.max(own - spread * 2, own * 0.45), own + spread]
-  // Without colours, shadows on skin look like hair: of dark hair only what is dark counts.
-  const isDark = smooth(0.62, 0.45, hairs / own)
-  const even = blurred(light, width, height, face.size * 0.012)
-  const rough = blurred(
-    combine(light, even, (one, other) => Math.abs(one - other)),
-    width,
-    height,
-    face.size * 0.03,
-  )
-  const chin = face.at(place.chin)
-  // A bald head is as smooth as its face.
-  const [strands, pores] = [meanOn(rough, parts.hair), meanOn(rough, parts.skin)]
-  const isBald = smooth(1.7, 1.3, strands / pores) * smooth(0.75, 0.9, hairs / own)
-  const neck = filled(width, height, neckOf(face), face.size * 0.06)
-  const [bare, hair] = [new Float32Array(light.length), new Float32Array(light.length)]
-  for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) {
-      const at = y * width + x
-      const inside = Math.max(parts.face[at]!, neck[at]!)
-      const shade = smooth(darkest, darkest * 0.7, light[at]!)
-      // Fair hair is as bright as skin: above the chin all that frames the face is hair.
-      const below = ((x - chin.x) * face.down.x + (y - chin.y) * face.down.y) / face.size
-      const framing = body[at]! * smooth(0.05, -0.1, below) * (1 - isBald)
-      const beside = Math.abs((x - face.centre.x) * face.right.x + (y - face.centre.y) * face.right.y) / face.size
-      const strand = parts.hair[at]! * Math.max(shade, smooth(pores, pores * 1.6, rough[at]!))
-      const likely = mix(
-        Math.max(parts.hair[at]! * (1 - isBald), framing),
-        Math.max(strand, framing * smooth(0.52, 0.62, beside) * smooth(1.1, 0.9, beside)),
-        isDark,
-      )
-      hair[at] = likely * near[at]! * (1 - inside)
-      const free = body[at]! * near[at]! * (1 - hair[at]!) * (1 - parts.face[at]!)
-      // Neck, shoulders and hands: as bright as the face, as smooth, and not far away.
-      const away = Math.hypot(x - face.centre.x, y - face.centre.y) / face.size
-      const alike = (1 - shade) * smooth(brightest + 0.12, brightest + 0.03, light[at]!)
-      const smoothly = Math.max(smooth(0.06, 0.03, rough[at]!), smooth(0.95, 0.75, away))
-      // A wall seen under an arm is smoother than any skin.
-      const isWall = smooth(pores * 0.2, pores * 0.1, rough[at]!)
-      // Further from the neck it may as well be cloth: a little warmth suits both.
-      const sure = mix(1, 0.45, smooth(0.8, 1.1, away)) * smooth(3.4, 2.4, away)
-      bare[at] = free * alike * smoothly * (1 - worn[at]!) * (1 - isWall) * sure
-    }
-  }
-  // Thin rims along clothes and walls are no skin.
-  const broad = blurred(bare, width, height, face.size * 0.05)
-  const skin = parts.face.map((value, at) =>
-    Math.max(value * (1 - parts.eyes[at]!) * (1 - parts.lips[at]!), bare[at]! * smooth(0.15, 0.3, broad[at]!)),
-  )
-  const tone = meanOn(light, hair) / own
-  return {
-    skin,
-    clothes: worn.map((value, at) => value * near[at]!),
-    hair,
-    // Fair hair is darker than the face that it frames; what is brighter is white.
-    hairTone: tone > 1.05 ? scales.room : tone > 0.58 ? scales.fair : scales.dark,
-    // As bright as skin it may be a bare arm: beige suits both.
-    isPale: cloth > own - 0.15 && cloth < own + 0.06,
-    brows: parts.brows,
-    lips: parts.lips.map((value, at) => value * (1 - parts.mouth[at]!)),
-    eyes: merged(parts.eyes, parts.mouth),
-  }
-}
+const canvasOf = (light: Values): Canvas => ({
+  light,
+  red: new Float32Array(light.length),
+  blue: new Float32Array(light.length),
+})
 
-const neckOf = (face: FaceStudy) =>
-  (
-    [
-      [-0.24, -0.1],
-      [0.24, -0.1],
-      [0.2, 0.32],
-      [-0.2, 0.32],
-    ] as const
-  ).map(([right, down]) => face.from(place.chin, right, down))
-
-/** Where clothes may be seen, from the chin in shares of the face's width. */
-const wornAt = [
-  [0, 0.75],
-  [0, 0.5],
-  [-0.6, 0.5],
-  [0.6, 0.5],
-  [-1, 0.75],
-  [1, 0.75],
-  [0, 1.4],
-] as const
-
-/** The whole person and what is worn below the chin: without colours only outlines tell cloth, skin and wall apart. */
-async function outlinesOf({ picture, person }: Study, face: FaceStudy, contentFolder: string) {
-  const small = await smallCopy(picture)
-  const scale = small.width / picture.width
-  const around = reducedValues(person, picture.width, picture.height, small.width, small.height)
-  const at = ({ x, y }: Point) =>
-    Math.min(small.height - 1, Math.round(y)) * small.width + Math.min(small.width - 1, Math.round(x))
-  const spot = (right: number, down: number) => {
-    const { x, y } = face.from(place.chin, right, down)
-    return { x: x * scale, y: y * scale, inside: true }
-  }
-  const middle = { x: face.centre.x * scale, y: face.centre.y * scale, inside: true }
-  const isSeen = ({ x, y }: Point) => x > 1 && y > 1 && x < small.width - 2 && y < small.height - 2
-  const chest = [spot(0, 0.6)].filter(isSeen)
-  const [whole] = await objectMasks(small, [middle, ...chest], contentFolder)
-  const body = combine(around, whole!, (one, other) => Math.min(one, other))
-  const bare = [at(middle), at(spot(0, 0.12))]
-  const even = blurred(luminanceOf(small), small.width, small.height, face.size * scale * 0.015)
-  /** From the neck to a bare shoulder nothing ends; a collar is a step. */
-  const isBare = (to: Point) => {
-    const from = spot(0, 0.14)
-    const way = Array.from({ length: 21 }, (_, step) => {
-      const share = step / 20
-      return even[at({ x: mix(from.x, to.x, share), y: mix(from.y, to.y, share) })]!
+function lay({ light, red, blue }: Canvas, tint: Tint, mask?: Values): void {
+  const curve = (steps: readonly number[]) =>
+    curveOf((value) => {
+      const place = clamp(value) * 4.9999
+      const step = Math.floor(place)
+      return mix(steps[step]!, steps[step + 1]!, place - step) / 100
     })
-    return way.every((value, step) => step === 0 || Math.abs(value - way[step - 1]!) < 0.055)
+  const [toRed, toBlue] = [curve(tint.red), curve(tint.blue)]
+  for (let at = 0; at < light.length; at++) {
+    const share = mask ? mask[at]! : 1
+    if (share < 0.01) continue
+    red[at]! += (onCurve(toRed, light[at]!) - red[at]!) * share
+    blue[at]! += (onCurve(toBlue, light[at]!) - blue[at]!) * share
   }
-  let worn: Values = new Float32Array(body.length)
-  for (const place of wornAt.map(([right, down]) => spot(right, down)).filter(isSeen)) {
-    if (around[at(place)]! < 0.6 || worn[at(place)]! > 0.5 || isBare(place)) continue
-    const found = await objectMasks(small, [place, { ...middle, inside: false }], contentFolder)
-    const cloth = found.find((mask) => bare.every((one) => mask[one]! < 0.4))
-    if (cloth)
-      worn = merged(
-        worn,
-        combine(cloth, around, (one, other) => one * other),
-      )
-  }
-  const large = (mask: Values) => stretchedValues(mask, small.width, small.height, picture.width, picture.height)
-  return { worn: large(worn), body: large(body) }
 }
 
-/** 1 where this face is the nearest one. */
-function nearestTo({ faces, picture }: Study, face: FaceStudy): Float32Array {
+function painted({ light, red, blue }: Canvas): Pick<Picture, 'red' | 'green' | 'blue'> {
+  const lit = (shift: Values) => combine(light, shift, (value, by) => clamp(value + by))
+  return { red: lit(red), green: lit(combine(red, blue, (r, b) => -(0.299 * r + 0.114 * b) / 0.587)), blue: lit(blue) }
+}
+
+/** Gives a black-and-white picture the colours of what it shows. The frames of a film do without the slow search for a sky. */
+export async function colourised(
+  photo: Picture,
+  seed: number,
+  contentFolder: string,
+  isFrame = false,
+): Promise<Picture> {
+  const picture = greyOf(unfaded(photo))
+  const light = picture.red
   const { width, height } = picture
+  // Without colours a hand passes for cloth, and a dark coat for a wall: people are looked for in a picture that is all skin.
+  const allSkin = canvasOf(light)
+  lay(allSkin, skin)
+  const study = await studied({ ...picture, ...painted(allSkin) }, contentFolder)
+  const parts = await peopleSeen(study, contentFolder, isFrame)
+  // A faded photo gets half of its contrast back; the rest is for those who restore it.
+  const canvas = canvasOf(combine(luminanceOf(photo), light, (old, full) => (old + full) / 2))
+  lay(canvas, tints.room)
+  const sky = isFrame ? null : await skyOf({ ...study, picture }, contentFolder)
+  if (sky) {
+    lay(canvas, tints.sky, sky)
+    lay(canvas, tints.leaves, leavesOf(light, study.person, sky, width, height))
+  }
+  const heads = headsOf(study)
+  // Of small people not every arm and leg is known: something warm suits all that they show.
+  const farAway = smooth(0.14, 0.1, Math.max(0, ...heads.map(({ size }) => size)) / Math.max(width, height))
+  if (farAway)
+    lay(
+      canvas,
+      skin,
+      study.person.map((value) => smooth(0.7, 1, value) * farAway * 0.5),
+    )
+  lay(canvas, tints.things, parts.things)
+  const cloth =
+    heads.length === 1 && !isFrame ? cloths[Math.floor(randomFrom(seed)() * cloths.length)]! : tints.anyCloth
+  lay(canvas, cloth, parts.clothes)
+  for (const near of heads.length > 1 ? heads.map((head) => nearestTo(heads, head, width, height)) : [null]) {
+    const [hair, face] = [parts.hair, parts.face].map((mask) => (near ? product(mask, near) : mask)) as [Values, Values]
+    lay(canvas, hairTint(meanOn(light, hair), meanOn(light, face)), hair)
+  }
+  const flesh = combine(parts.face, parts.body, (one, other) => Math.min(1, (one + other) * 1.7))
+  lay(canvas, skin, flesh)
+  for (const face of study.faces) colourFace(canvas, study, face, flesh, parts.things)
+  return { ...picture, ...painted(canvas) }
+}
+
+/** Warm cheeks, lips and eyes: what makes a face alive. */
+function colourFace(canvas: Canvas, { picture, light }: Study, face: FaceStudy, flesh: Values, things: Values): void {
+  const { width, height } = picture
+  const { size, landmarks } = face
+  const outlines = outlinesOf(face, width, height)
+  const angle = Math.atan2(face.right.y, face.right.x)
+  for (const [place, wide, high] of [
+    [205, 0.17, 0.12],
+    [425, 0.17, 0.12],
+    [4, 0.09, 0.08],
+  ] as const)
+    lay(canvas, tints.cheeks, product(spot(width, height, face.at(place), size * wide, size * high, angle), flesh))
+  lay(canvas, tints.lips, product(outlines.lips, flesh))
+  const open = things.map((value) => (1 - value) * 0.85)
+  lay(canvas, tints.room, product(outlines.mouth, open))
+  const eyes = product(outlines.eyes, open)
+  lay(canvas, tints.room, eyes)
+  if (landmarks.length <= irises.left[0] * 3) return
+  const rings = [irises.left, irises.right].map(([, ...rim]) =>
+    filled(width, height, grown(pointsAt(landmarks, rim), 1.1), size * 0.006),
+  )
+  const seen = product(merged(...rings), eyes)
+  // Behind dark glasses there is nothing to colour.
+  if (meanOn(things, outlines.eyes) > 0.15) return
+  lay(canvas, meanOn(light, seen) > 0.3 ? tints.blueEyes : tints.brownEyes, seen)
+}
+
+function meanOn(values: Values, mask: Values): number {
+  let [sum, count] = [1e-4, 2e-4]
+  for (let at = 0; at < mask.length; at++) {
+    if (mask[at]! < 0.5) continue
+    sum += values[at]!
+    count++
+  }
+  return sum / count
+}
+
+/** 1 where this head is the nearest one. */
+function nearestTo(heads: Head[], head: Head, width: number, height: number): Values {
   const mask = new Float32Array(width * height)
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
-      const away = (one: FaceStudy) => ((x - one.centre.x) ** 2 + ((y - one.centre.y) * 0.45) ** 2) / one.size ** 2
-      const mine = away(face)
-      if (faces.every((other) => other === face || away(other) >= mine)) mask[y * width + x] = 1
+      const away = (one: Head) => ((x - one.centre.x) ** 2 + ((y - one.centre.y) * 0.45) ** 2) / one.size ** 2
+      const mine = away(head)
+      if (heads.every((other) => other === head || away(other) >= mine)) mask[y * width + x] = 1
     }
   }
-  return blurred(mask, width, height, face.size * 0.03)
-}
-
-/** The colour of a scale whose brightness is the wanted one. */
-function toneOf(scale: Scale, light: number): Colour {
-  const at = clamp(light) * (scale.length - 1)
-  const index = Math.min(scale.length - 2, Math.floor(at))
-  return mixed(scale[index]!, scale[index + 1]!, at - index)
+  return blurred(mask, width, height, head.size * 0.03)
 }
 
 /** Leaves and grass are the finely uneven, middle-grey parts outside of people and sky. */
@@ -280,11 +161,14 @@ function leavesOf(
 ): Float32Array {
   const spread = Math.max(width, height)
   const even = blurred(light, width, height, spread * 0.003)
-  const uneven = blurred(
-    combine(light, even, (one, other) => Math.abs(one - other)),
-    width,
-    height,
-    spread * 0.02,
+  // The edge of somebody's hat is no leaf.
+  const free = blurred(person, width, height, spread * 0.006).map((value) => smooth(0.15, 0.02, value))
+  const rough = combine(light, even, (one, other) => Math.abs(one - other))
+  const around = blurred(free, width, height, spread * 0.02)
+  const uneven = combine(
+    blurred(product(rough, free), width, height, spread * 0.02),
+    around,
+    (value, share) => value / (share + 0.02),
   )
   return uneven.map(
     (value, at) => smooth(0.022, 0.05, value) * (1 - person[at]!) * (1 - sky[at]!) * smooth(0.9, 0.6, light[at]!),

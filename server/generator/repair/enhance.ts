@@ -1,9 +1,19 @@
-import { partsOf, studied } from '@server/generator/faces/study'
+import { peopleSeen } from '@server/generator/faces/seenPeople'
+import { outlinesOf, studied } from '@server/generator/faces/study'
 import { cleaned, lightened, sharpened as unshaken } from '@server/generator/models/photos'
 import { blended } from '@server/generator/pixels/blend'
 import { tones, untoned } from '@server/generator/pixels/colour'
 import { mapPlanes, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, guided, luminanceOf, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
+import {
+  blurred,
+  clamp,
+  guided,
+  luminanceOf,
+  mix,
+  product,
+  smooth,
+  statisticsOf,
+} from '@server/generator/pixels/values'
 import type { Watch } from '@/platform/errors'
 
 /** Above this, noise is what people see first. */
@@ -38,9 +48,11 @@ export async function enhanced(
 export async function inBetterLight(before: Picture, contentFolder: string): Promise<Picture> {
   const after = await lightened(unfaded(before), contentFolder)
   const study = await studied(before, contentFolder)
+  if (!study.faces.length) return after
   const light = luminanceOf(after)
+  const parts = await peopleSeen(study, contentFolder)
   const tooMuch = study.faces.map((face) => {
-    const { skin } = partsOf(study, face)
+    const skin = product(outlinesOf(face, before.width, before.height).face, parts.face)
     const old = statisticsOf(study.light, skin).mean + 0.01
     const gain = (statisticsOf(light, skin).mean + 0.01) / old
     // A face that is hardly seen was in the dark, whatever its tone.

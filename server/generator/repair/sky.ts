@@ -1,4 +1,5 @@
-import { partsOf, type Study } from '@server/generator/faces/study'
+import { peopleSeen } from '@server/generator/faces/seenPeople'
+import type { Study } from '@server/generator/faces/study'
 import { smallCopy } from '@server/generator/found'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { blended, over } from '@server/generator/pixels/blend'
@@ -35,7 +36,7 @@ export async function skyOf(study: Study, contentFolder: string): Promise<Values
     sky[place.y * small.width + place.x] = 1
   }
   const seen = stretchedValues(sky, small.width, small.height, width, height)
-  return withGaps(study, seen)
+  return withGaps(study, seen, contentFolder)
 }
 
 /** How much each place looks like the sky nearby, from 0 to 1; `reach` is the difference that is too much. */
@@ -77,26 +78,23 @@ const meanOf = (values: Values, mask: Values): number => {
 }
 
 /** Through branches, fences and loose hair the same sky is seen. */
-function withGaps(study: Study, sky: Values): Values {
+async function withGaps(study: Study, sky: Values, contentFolder: string): Promise<Values> {
   const { picture, person, faces } = study
   const { width, height } = picture
   const alike = alikeTo(picture, sky, 0.19)
   const near = blurred(sky, width, height, width / 20)
   const lowest = lowestOf(sky, width)
   const firm = person.slice()
-  for (const face of faces) {
-    const { hair, face: inside, hairColour } = partsOf(study, face)
+  if (faces.length) {
+    const { hair, background } = await peopleSeen(study, contentFolder)
     const colour = planesOf(picture).map((plane) => meanOf(plane, sky))
-    // White hair before a white sky cannot be told from it.
-    if (Math.hypot(...colour.map((value, index) => value - hairColour[index]!)) < 0.35) continue
-    for (let y = 0; y < height; y++) {
-      for (let x = 0; x < width; x++) {
-        const at = y * width + x
-        const [right, down] = [x - face.centre.x, y - face.centre.y]
-        const away = Math.hypot(right, down) / face.size
-        if (away < 1.3 && down < face.size * 0.4) firm[at] = Math.min(firm[at]!, inside[at]!)
-        else if (hair[at]! > 0.3) firm[at] = Math.min(firm[at]!, 1 - hair[at]!)
-      }
+    for (const { centre, size } of faces) {
+      const isNear = (at: number) => Math.hypot((at % width) - centre.x, Math.floor(at / width) - centre.y) < size * 1.3
+      const own = hair.map((value, at) => (value > 0.9 && isNear(at) ? 1 : 0))
+      // White hair before a white sky cannot be told from it.
+      if (Math.hypot(...planesOf(picture).map((plane, index) => colour[index]! - meanOf(plane, own))) < 0.35) continue
+      for (let at = 0; at < firm.length; at++)
+        if (hair[at]! > 0.3 || isNear(at)) firm[at] = Math.min(firm[at]!, 1 - Math.max(hair[at]!, background[at]!))
     }
   }
   return sky.map((value, at) =>

@@ -127,7 +127,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
         const frame = fromPixels(pixels!)
         return toFrame(
           isGrey(frame)
-            ? await colourised(await studied(frame, work.contentFolder), work.seed)
+            ? await colourised(frame, work.seed, work.contentFolder, true)
             : looked(frame, 'vivid', work.seed),
         )
       }
