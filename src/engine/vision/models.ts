@@ -1,7 +1,9 @@
+import { findBodies } from '@/engine/vision/bodies'
 import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces } from '@/engine/vision/faces'
 import { modelPart } from '@/engine/vision/modelPart'
 import { findPerson } from '@/engine/vision/person'
+import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { compileModel, type Model } from '@/engine/vision/runtime'
 import type { Pixels } from '@/platform/codec'
 
@@ -38,6 +40,8 @@ export interface VisionModels {
    * itself unless it gets them.
    */
   findPerson(picture: Pixels, faces?: Face[], breathe?: Breathe): Promise<Uint8ClampedArray>
+  /** How much each place of a box shows somebody, from 0 to 1: also people from behind, with all that they wear and carry. */
+  findBodies(picture: Pixels, box: Box): Promise<CoarseMask>
 }
 
 const withoutPause: Breathe = async () => {}
@@ -74,5 +78,6 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
       const segmenter = await model('selfie_segmenter.onnx')
       return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, breathe)
     },
+    findBodies: async (picture, box) => findBodies(picture, box, await model('body_parts.tflite')),
   }
 }

@@ -81,6 +81,7 @@ export interface VisionSession {
   samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
 
   // Marked parts: a mask is a picture in the shape of the base, white on black
+  readyToFill(): Promise<void> // loads what fills holes while a person still marks them
   eraseMarked(mask: Blob, staying?: Blob): Promise<void> // filled as the rest goes on, without who stays beside it
   eraseWriting(mask: Blob): Promise<void> // only the writing under the marks
   cutOutMarked(mask: Blob): Promise<void> // the rest becomes transparent

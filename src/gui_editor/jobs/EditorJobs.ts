@@ -249,11 +249,14 @@ export class EditorJobs {
     if (!platform().files.has(jobResultOf(folder, pending, result).start))
       pending.stackActiveId = shownStep(this.session.state.value.history).id
     const whole = shown.value!.width
-    await this.session.make(async (vision) => {
-      const { width, height } = await vision.size()
-      // The copy that a screen needs gets a result of its own size.
-      await vision.takeResult(jobResultOf(folder, pending, result), width < whole ? width * height : undefined)
-    }, pending.jobId)
+    await this.session.make(
+      async (vision) => {
+        const { width, height } = await vision.size()
+        // The copy that a screen needs gets a result of its own size.
+        await vision.takeResult(jobResultOf(folder, pending, result), width < whole ? width * height : undefined)
+      },
+      { job: pending.jobId },
+    )
     this.#shown = pending.jobId
     this.#choice = this.#asked
     await madeBefore(folder).clear()

@@ -10,7 +10,7 @@ import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 
 const markTools: readonly MarkTool[] = ['touch', 'brush', 'lasso', 'erase']
@@ -23,7 +23,7 @@ interface MarkupPanelProps {
   /** Says what happens to the marked part; without it there is no such button. */
   action?: string
   /** Gets the mask, white on black in the shape of the picture. The marks go when it succeeds. */
-  onDone?: (mask: Blob) => unknown
+  onDone?: (mask: Blob, signal: AbortSignal) => Promise<unknown>
   /** Called after every change with what is marked now; nothing when that is nothing. */
   onChange?: (mask: Blob | null) => void
   /** Stands above the tools, such as further choices. */
@@ -35,15 +35,15 @@ export function MarkupPanel({ tools = markTools, action, onDone, onChange, child
   const { session } = useEditor()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const names = useMarkNames()
-  const { marks, changes, usable, tool, choose, touch } = useMarking({ tools, onChange })
+  const { marks, changes, isUsable, tool, choose, touch } = useMarking({ tools, onChange })
   const [brush, setBrush] = useState(50)
   const [sizing, setSizing] = useState(false)
   const across = finest + ((widest - finest) * brush) / 100
 
   const finish = () =>
     runWithBusyIndicator(async () => {
-      await onDone!(await maskOf(session.shown.value!, marks.shown))
-      marks.clear()
+      const mask = await maskOf(session.shown.value!, marks.shown)
+      if (await unlessGivenUp((signal) => onDone!(mask, signal))) marks.clear()
     })
 
   return (
@@ -67,11 +67,11 @@ export function MarkupPanel({ tools = markTools, action, onDone, onChange, child
       </div>
       <div className={styles.tools}>
         <OptionIconStrip
-          options={usable.map((key) => ({
+          options={tools.map((key) => ({
             key,
             label: names[key],
             icon: markIcons[key],
-            disabled: key === 'erase' && !changes.at,
+            disabled: !isUsable(key),
           }))}
           selected={tool}
           onSelect={choose}

@@ -24,7 +24,7 @@ interface MarkupStripProps {
 export function MarkupStrip({ label, expanded, onExpand, onChange }: MarkupStripProps) {
   const { reset } = useTexts('common')
   const names = useMarkNames()
-  const { marks, changes, usable, tool, choose, touch } = useMarking({ tools, open: expanded, onChange })
+  const { marks, changes, isUsable, tool, choose, touch } = useMarking({ tools, open: expanded, onChange })
   const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor' })
   return (
     <>
@@ -47,7 +47,7 @@ export function MarkupStrip({ label, expanded, onExpand, onChange }: MarkupStrip
                 label={names[key]}
                 active={key === tool}
                 className={styles.cell}
-                disabled={!usable.includes(key) || (key === 'erase' && !changes.at)}
+                disabled={!isUsable(key)}
                 onClick={() => choose(key)}
               />
             ))}

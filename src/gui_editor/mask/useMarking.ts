@@ -40,16 +40,19 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   const ready = useValue(things.ready)
   const [chosen, setChosen] = useState<MarkTool | null>(null)
   const changes = useValue(marks.changes)
-  const usable = tools.filter((one) => one !== 'touch' || ready)
+  const isUsable = (one: MarkTool) => (one === 'touch' ? ready : one !== 'erase' || changes.at > 0)
   // What a person has begun with stays, also when touching works meanwhile.
-  const tool = chosen && usable.includes(chosen) ? chosen : usable[0]!
+  const tool = chosen && isUsable(chosen) ? chosen : tools.find(isUsable)!
 
   // Where nothing is marked, nothing can be taken away.
   useEffect(() => {
-    if (changes.at === 0) setChosen((last) => (last === 'erase' ? 'brush' : last))
-  }, [changes])
+    setChosen((last) => (changes.at ? (last ?? tool) : last === 'erase' ? 'brush' : last))
+  }, [changes, tool])
   useEffect(() => {
-    if (tools.includes('touch')) void things.study(session)
+    if (!tools.includes('touch')) return
+    void things.study(session)
+    // After each step at once, while the person looks at it.
+    return session.shown.listen(() => void things.study(session))
   }, [session, things, tools])
   useEffect(() => {
     if (!open) return
@@ -81,5 +84,5 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
       },
       { showAfter: 600 },
     )
-  return { marks, changes, usable, tool, choose, touch }
+  return { marks, changes, isUsable, tool, choose, touch }
 }

@@ -35,6 +35,7 @@ function openVision() {
     },
     size: async () => ({ width: 2, height: 2 }),
     output: async () => platform.codec.decode(await platform.codec.encode(pixel(value), 'png')),
+    cancel: async () => {},
     close: async () => {},
   }
 }
@@ -184,5 +185,26 @@ it('keeps paid work unconfirmed without a connection, and takes its price once f
   await Promise.all([session.confirm(), session.confirm()])
   await stored(session)
   await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
+  expect(pictures()).toEqual([0, 1])
+})
+
+it('makes nothing of what a person gave up, and goes on with the next', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await session.begin('eraser')
+  const given = new AbortController()
+  const making = session.make(
+    async (vision) => {
+      await paint(7)(vision)
+      given.abort()
+    },
+    { signal: given.signal },
+  )
+  await making
+  expect(shownValue(session)).toBe(1)
+  expect(session.canStep(-1)).toBe(false)
+  await session.make(paint(3))
+  expect(shownValue(session)).toBe(3)
+  await session.confirm()
+  await stored(session)
   expect(pictures()).toEqual([0, 1])
 })

@@ -261,10 +261,15 @@ export class EditSession {
     })
   }
 
-  /** Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. */
-  async make(edit: Edit, job?: string): Promise<void> {
+  /**
+   * Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. By
+   * `signal` a person gives it up while it is tried on the small copy.
+   */
+  async make(edit: Edit, { job, signal }: { job?: string; signal?: AbortSignal } = {}): Promise<void> {
     const { tool } = this.state.value
-    if (!tool) return
+    if (!tool || signal?.aborted) return
+    const stop = () => void this.#draft.cancel()
+    signal?.addEventListener('abort', stop)
     this.#edit = null
     const work = this.#work
     const from = shownStep(tool.work)
@@ -283,7 +288,8 @@ export class EditSession {
         distorted: before.width !== after.width || before.height !== after.height,
       }
     })
-    if (!this.state.value.tool || this.#work !== work) return
+    signal?.removeEventListener('abort', stop)
+    if (signal?.aborted || !this.state.value.tool || this.#work !== work) return
     const step: Step = { id, tool: tool.kind, distorted, job }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
     this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }

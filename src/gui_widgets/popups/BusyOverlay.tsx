@@ -24,6 +24,7 @@ export function BusyOverlay() {
   }, [busy])
 
   if (!busy) return null
+  const label = step?.share === undefined ? texts.pleaseWait : texts.uploading
   const place = anchor?.isConnected ? anchor.getBoundingClientRect() : null
   const cover = place && {
     inset: 'auto',
@@ -38,10 +39,10 @@ export function BusyOverlay() {
     <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.cover} style={cover ?? undefined}>
         <span className={`${styles.card} ${step ? styles.step : ''}`}>
-          <ProgressRing size={40} stroke={3} share={step?.share} label={step ? texts.uploading : texts.pleaseWait} />
+          <ProgressRing size={40} stroke={3} share={step?.share} label={label} />
           {step && (
             <>
-              <span>{texts.uploading}</span>
+              <span>{label}</span>
               <Button size="small" icon="cancel" onClick={step.cancel}>
                 {texts.cancel}
               </Button>

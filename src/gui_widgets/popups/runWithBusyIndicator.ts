@@ -11,10 +11,10 @@ interface BusyState {
 
 export const busyState = service(() => new ValueNotifier<BusyState>({ busy: false, anchor: null }))
 
-/** A part of what a person waits for that takes long enough to show how far it is, and to be given up. */
+/** A part of what a person waits for that takes long enough to be given up. */
 interface BusyStep {
-  /** 0 to 1. */
-  share: number
+  /** How much of an upload is done, 0 to 1; other work does not tell. */
+  share?: number
   cancel: () => void
 }
 
@@ -31,6 +31,30 @@ export const errorPresenter = service(() => ({
     return false
   }) as ErrorPresenter,
 }))
+
+/**
+ * Does something that a person may give up: they go on at once, while the work ends when it notices. Answers whether it was
+ * done.
+ */
+export async function unlessGivenUp(work: (signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+  const given = new AbortController()
+  const { signal } = given
+  const stopped = new Promise<false>((resolve) => signal.addEventListener('abort', () => resolve(false)))
+  const step = { cancel: () => given.abort() }
+  busyStep().value = step
+  const done = work(signal).then(
+    () => true,
+    (error) => {
+      if (!signal.aborted) throw error
+      return false
+    },
+  )
+  try {
+    return await Promise.race([done, stopped])
+  } finally {
+    if (busyStep().value === step) busyStep().value = null
+  }
+}
 
 interface BusyOptions {
   /** Called after a failure was shown, with the presenter's answer. Without it, what was solved runs again by itself. */

@@ -17,8 +17,8 @@ export function erased(
   return filled(picture, hole, sessions, wishes)
 }
 
-/** Loose hair is matted on a copy of this size. */
-const hairSide = 1000
+/** Loose hair is matted on a copy of this size: of a hole only the border counts. */
+const hairSide = 500
 
 /** Marks on a person with the hair that stands off. `reach` is how far it does, in shares of the longer side. */
 export async function withHair(

@@ -1,6 +1,6 @@
 import { evened, isDrawn } from '@/engine/vision/fill/drawn'
 import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
-import { likeness } from '@/engine/vision/fill/likeness'
+import { halved, halvedKnown, likeness } from '@/engine/vision/fill/likeness'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { placesBetween, reducedMask, stretched, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
@@ -9,6 +9,12 @@ import type { Pixels } from '@/platform/codec'
 /** The network sees squares of this size. */
 export const seenSide = 512
 const count = seenSide * seenSide
+
+/** A first run also compiles, which takes as long as several later ones. */
+export async function warmedUp(sessions: Sessions): Promise<void> {
+  const network = await sessions('filler-512')
+  await network({ x: { data: new Float32Array(4 * count), shape: [1, 4, seenSide, seenSide] } })
+}
 
 /** In pixels of a copy of 400. */
 const hiddenRim = 8
@@ -76,6 +82,8 @@ function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels):
 
 /** Each time the network sees more of what it painted well, and less of what it invented. */
 const thoughts = 2
+/** So much of the hole is worth another one, which takes a second. */
+const worthThought = [0.01, 0.15]
 /** What differs more from everything in the photo was invented. */
 const mostStrange = 0.1
 
@@ -98,7 +106,7 @@ async function thoughtOver(
       again++
       return 0
     })
-    if (again < holes * 0.01 || again > holes * 0.85) break
+    if (again < holes * worthThought[round]! || again > holes * 0.85) break
     painted = await ask({ colours: painted, known: kept })
   }
   return painted
@@ -107,13 +115,8 @@ async function thoughtOver(
 /** Above 0 in and around what looks like nothing in the known part. */
 function strangeness(painted: Float32Array[], known: Uint8Array): Float32Array {
   const side = seenSide / 2
-  const mean = (values: Float32Array | Uint8Array) =>
-    Float32Array.from({ length: side * side }, (_, at) => {
-      const from = Math.floor(at / side) * 2 * seenSide + (at % side) * 2
-      return (values[from]! + values[from + 1]! + values[from + seenSide]! + values[from + seenSide + 1]!) / 4
-    })
-  const clear = Uint8Array.from(mean(known), (value) => (value === 1 ? 1 : 0))
-  const { difference } = likeness(painted.map(mean), clear, side)
+  const small = painted.map((plane) => halved(plane, seenSide))
+  const { difference } = likeness(small, halvedKnown(known, seenSide), side)
   const means = (values: Float32Array, reach: number) => windowMeans(values, side, side, reach)
   const strange = means(difference, 2).map((value) => (value > mostStrange ? 1 : 0))
   return stretched(means(means(strange, 3), 3), side, side, seenSide, seenSide)

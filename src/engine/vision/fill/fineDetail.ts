@@ -1,4 +1,4 @@
-import { likeness } from '@/engine/vision/fill/likeness'
+import { halved, halvedKnown, likeness } from '@/engine/vision/fill/likeness'
 import type { View } from '@/engine/vision/fill/views'
 import { placesBetween } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
@@ -20,7 +20,10 @@ export function fineDetail(
   known: Uint8Array,
   side: number,
 ): Detail {
-  const { place, difference } = likeness(painted, known, side)
+  // Half the size finds the same places in a quarter of the time.
+  const half = side / 2
+  const small = painted.map((plane) => halved(plane, side))
+  const { place, difference } = likeness(small, halvedKnown(known, side), half)
   const [columns, rows] = [placesBetween(view.width, side), placesBetween(view.height, side)]
   const [scaleX, scaleY] = [view.width / side, view.height / side]
   return (x, y, added) => {
@@ -29,13 +32,15 @@ export function fineDetail(
     for (let corner = 0; corner < 4; corner++) {
       const column = corner & 1 ? columns.second[x]! : columns.first[x]!
       const row = corner >> 1 ? rows.second[y]! : rows.first[y]!
-      const at = row * side + column
+      if (known[row * side + column]) continue
+      const [cellX, cellY] = [column >> 1, row >> 1]
+      const at = cellY * half + cellX
       const like = place[at]!
       if (like < 0) continue
       const weight =
         (corner & 1 ? columns.share[x]! : 1 - columns.share[x]!) * (corner >> 1 ? rows.share[y]! : 1 - rows.share[y]!)
-      const fromX = Math.round(x + ((like % side) - column) * scaleX)
-      const fromY = Math.round(y + (Math.floor(like / side) - row) * scaleY)
+      const fromX = Math.round(x + ((like % half) - cellX) * 2 * scaleX)
+      const fromY = Math.round(y + (Math.floor(like / half) - cellY) * 2 * scaleY)
       if (fromX < 0 || fromY < 0 || fromX >= view.width || fromY >= view.height) continue
       squares += weight * weight
       const strength = weight / (1 + difference[at]! / mostDifference)

@@ -7,7 +7,7 @@ export interface Likeness {
 
 /** Surroundings are compared at so many points to each side, with gaps between them. */
 const gap = 3
-const rounds = 5
+const rounds = 3
 
 /** The points that are compared, as steps from the middle. */
 export const surroundings = (side: number): number[] =>
@@ -18,8 +18,12 @@ export const surroundings = (side: number): number[] =>
  * tries what those before it found, and some places at random, ever closer.
  */
 export function likeness(colours: Float32Array[], known: Uint8Array, side: number): Likeness {
-  const [red, green, blue] = colours as [Float32Array, Float32Array, Float32Array]
   const points = surroundings(side)
+  // Together the three colours of a place are read at once, which is where the time goes.
+  const values = new Float32Array(known.length * 3)
+  for (const [channel, plane] of colours.entries())
+    for (let at = 0, to = channel; at < plane.length; at++, to += 3) values[to] = plane[at]!
+  const steps = Int32Array.from(points, (point) => point * 3)
   const isSource = new Uint8Array(known.length)
   const sources: number[] = []
   const places: number[] = []
@@ -39,15 +43,20 @@ export function likeness(colours: Float32Array[], known: Uint8Array, side: numbe
 
   let state = 1
   const random = (below: number) => {
-    state = (state * 48_271) % 2_147_483_647
-    return state % below
+    state ^= state << 13
+    state ^= state >>> 17
+    state ^= state << 5
+    return (((state >>> 0) * below) / 4_294_967_296) | 0
   }
   const differ = (one: number, other: number, most: number): number => {
     let sum = 0
     for (let index = 0; index < 9 && sum < most; index++) {
-      const [a, b] = [one + points[index]!, other + points[index]!]
-      const [r, g, b2] = [red[a]! - red[b]!, green[a]! - green[b]!, blue[a]! - blue[b]!]
-      sum += r * r + g * g + b2 * b2
+      const a = one * 3 + steps[index]!
+      const b = other * 3 + steps[index]!
+      const red = values[a]! - values[b]!
+      const green = values[a + 1]! - values[b + 1]!
+      const blue = values[a + 2]! - values[b + 2]!
+      sum += red * red + green * green + blue * blue
     }
     return sum
   }
@@ -66,9 +75,11 @@ export function likeness(colours: Float32Array[], known: Uint8Array, side: numbe
     const way = round & 1 ? -1 : 1
     for (let index = 0; index < places.length; index++) {
       const at = places[way > 0 ? index : places.length - 1 - index]!
-      for (const step of [way, way * side]) if (place[at - step]! >= 0) attempt(at, place[at - step]! + step)
+      if (place[at - way]! >= 0) attempt(at, place[at - way]! + way)
+      if (place[at - way * side]! >= 0) attempt(at, place[at - way * side]! + way * side)
       for (let reach = side >> 1; reach > 0; reach >>= 1) {
-        const [x, y] = [place[at]! % side, Math.floor(place[at]! / side)]
+        const x = place[at]! % side
+        const y = (place[at]! - x) / side
         const column = x + random(2 * reach + 1) - reach
         const row = y + random(2 * reach + 1) - reach
         if (column >= 0 && row >= 0 && column < side && row < side) attempt(at, row * side + column)
@@ -77,3 +88,14 @@ export function likeness(colours: Float32Array[], known: Uint8Array, side: numbe
   }
   return { place, difference }
 }
+
+/** A square at half its size: the means of four values each. */
+export const halved = (values: Float32Array | Uint8Array, side: number): Float32Array =>
+  Float32Array.from({ length: (side * side) / 4 }, (_, at) => {
+    const from = Math.floor((at * 2) / side) * 2 * side + ((at * 2) % side)
+    return (values[from]! + values[from + 1]! + values[from + side]! + values[from + side + 1]!) / 4
+  })
+
+/** Where all four values are known. */
+export const halvedKnown = (known: Uint8Array, side: number): Uint8Array =>
+  Uint8Array.from(halved(known, side), (value) => (value === 1 ? 1 : 0))

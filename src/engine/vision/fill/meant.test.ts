@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { peopleMeant, thingMeant, whoStays } from '@/engine/vision/fill/meant'
+import { peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
 
 const size = { width: 100, height: 1 }
 const row = (from: number, until: number) =>
@@ -21,6 +21,16 @@ test.each([
   const { mask } = peopleMeant(marked, [left, right], size)
   expect([...mask]).toEqual([...whole])
   expect(whoStays(mask, [left, right])).toEqual(staying)
+})
+
+test('whoever was only brushed beside a marked person stays whole', () => {
+  const marked = row(14, 65)
+  const { mask } = peopleMeant(marked, [left, right], size)
+  const goes = withoutOthers(marked, mask, [left, right])
+  expect(goes).toEqual(row(30, 65))
+  expect(whoStays(goes, [left, right])).toEqual(left)
+  // A spot on somebody is about them.
+  expect(withoutOthers(row(10, 15), row(10, 15), [left, right])).toEqual(row(10, 15))
 })
 
 test('a cup goes with its handle and without the table that was painted over, but not for a spot on it', () => {

@@ -2,6 +2,8 @@ import { windowMeans } from '@/engine/vision/trained/colourFit'
 
 /** Whoever is marked by so much goes as a whole: nobody paints exactly up to every hair. */
 const wholePerson = 0.4
+/** Beside somebody who is marked better a neighbour was only brushed, if the mark has less than this share of theirs. */
+const brushed = 0.75
 /** A mark that lies on a person by so much is about them: a scar, a bag. Their skin and clothes then go on under it. */
 const onPerson = 0.2
 /** A thing is meant as a whole when the mark and the thing share so much of what both of them cover. */
@@ -25,9 +27,15 @@ interface Size {
 /** Which people one rough mark means. */
 export function peopleMeant(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[], size: Size): Meant {
   const area = sumOf(marked)
-  const going = people.filter((person) => shared(marked, person) > wholePerson * sumOf(person))
+  const going = whoGoes(marked, people)
   const onSomebody = people.some((person) => shared(marked, person) > onPerson * area)
   return { mask: going.length ? closelyMarked(marked, going, size) : marked, people: going.length > 0 || onSomebody }
+}
+
+function whoGoes(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[]): Uint8ClampedArray[] {
+  const shares = people.map((person) => shared(marked, person) / Math.max(1, sumOf(person)))
+  const least = Math.max(wholePerson, brushed * Math.max(0, ...shares))
+  return people.filter((_, index) => shares[index]! > least)
 }
 
 /** A mark that covers most of a thing, and little else, means the thing. */
@@ -35,6 +43,20 @@ export function thingMeant(marked: Uint8ClampedArray, thing: Uint8ClampedArray, 
   const both = shared(marked, thing)
   const isMeant = both > wholeThing * (sumOf(marked) + sumOf(thing) - both)
   return isMeant ? closelyMarked(marked, [thing], size) : marked
+}
+
+/** All that was painted goes, with what it means, but nothing of those who only stand beside a marked person. */
+export function withoutOthers(
+  marked: Uint8ClampedArray,
+  meant: Uint8ClampedArray,
+  people: readonly Uint8ClampedArray[],
+): Uint8ClampedArray {
+  const all = marked.map((value, at) => Math.max(value, meant[at]!))
+  const going = whoGoes(marked, people)
+  if (!going.length) return all
+  for (const person of people)
+    if (!going.includes(person)) for (let at = 0; at < all.length; at++) all[at] = Math.min(all[at]!, 255 - person[at]!)
+  return all
 }
 
 /** Everybody whom no mark is about; null when there is nobody. */

@@ -1,4 +1,5 @@
 import type { MarkedPart } from '@/engine/vision/fill/hole'
+import { titleIn } from '@/engine/vision/fill/title'
 import { resized } from '@/engine/vision/sampling'
 import { windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
@@ -19,6 +20,11 @@ export function writingIn(picture: Pixels, { width, height, values }: MarkedPart
   const longer = Math.max(width, height)
   const reach = Math.max(2, Math.round(widestStroke * longer))
   const marked = values.map((value) => (value > 0.3 ? 1 : 0))
+  const title = titleIn(small, marked, width, height, reach)
+  if (title) {
+    const rim = windowMeans(title, width, height, Math.max(2, Math.round(longer * outline)))
+    return { width, height, values: rim.map((value, at) => (value > 0 && marked[at] ? 1 : 0)) }
+  }
   const differences = [0, 1, 2].map((channel) => {
     const plane = Float32Array.from({ length: width * height }, (_, at) => small[at * 4 + channel]! / 255)
     const around = windowMeans(windowMeans(plane, width, height, reach), width, height, reach)

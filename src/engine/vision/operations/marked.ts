@@ -18,6 +18,7 @@ import { PlatformError } from '@/platform/errors'
 /** How far loose hair stands off a head, in shares of the face's height; other things have a harder edge. */
 const hairReach = 0.12
 const edgeReach = 0.004
+
 /** The marked thing goes with its hair and its shadow. Nobody in `staying` is touched, or painted on. */
 export async function eraseMarked(session: SessionState, mask: Blob, staying?: Blob): Promise<void> {
   const base = session.needBase()

@@ -19,6 +19,15 @@ export function pieceAt(inside: Uint8Array, width: number, height: number, place
   return kept
 }
 
+/** The connected pieces of a shape that touch any of the seeds. */
+export function piecesOn(inside: Uint8Array, seeds: Uint8Array, width: number, height: number): Uint8Array {
+  const kept = new Uint8Array(inside.length)
+  for (let start = 0; start < inside.length; start++)
+    if (seeds[start] && inside[start] && !kept[start])
+      for (const at of connected(inside, width, height, start)) kept[at] = 1
+  return kept
+}
+
 /** Without crumbs: every connected piece that has at least a twentieth of the largest one. */
 export function mainPieces(inside: Uint8Array, width: number, height: number): Uint8Array {
   const rest = inside.slice()

@@ -58,7 +58,10 @@ export function CropStage({ image, sides, cut, ratio, least, onChange }: CropSta
   useLayoutEffect(() => {
     const { current } = stage
     if (!current) return
-    const watch = new ResizeObserver(() => setSize({ width: current.clientWidth, height: current.clientHeight }))
+    const measure = () => setSize({ width: current.clientWidth, height: current.clientHeight })
+    // The picture beneath is covered: the first frame has to show it in its place already.
+    measure()
+    const watch = new ResizeObserver(measure)
     watch.observe(current)
     return () => watch.disconnect()
   }, [])
@@ -167,7 +170,7 @@ export function CropStage({ image, sides, cut, ratio, least, onChange }: CropSta
         onPointerUp={up}
         onPointerCancel={up}
       >
-        <Picture image={image} style={picture} />
+        {size.width > 0 && <Picture image={image} style={picture} />}
         {/* biome-ignore lint/a11y/useSemanticElements: no element of the page is moved about */}
         <div
           role="group"

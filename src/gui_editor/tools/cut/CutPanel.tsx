@@ -21,9 +21,9 @@ export function Panel() {
   const photo = useRef<ImageBitmap | null>(null)
   const [tries, setTries] = useState(0)
 
-  const cut = (mask: Blob) => {
+  const cut = (mask: Blob, signal?: AbortSignal) => {
     photo.current = session.shown.value!.image
-    return session.make((vision) => vision.cutOutMarked(mask))
+    return session.make((vision) => vision.cutOutMarked(mask), { signal })
   }
   const cutPeople = () =>
     runWithBusyIndicator(async () => {

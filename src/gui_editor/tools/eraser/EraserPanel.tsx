@@ -1,6 +1,7 @@
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import type { MarkTool } from '@/gui_editor/mask/marks'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
+import { useReadyToFill } from '@/gui_editor/mask/useReadyToFill'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -10,13 +11,14 @@ const tools: readonly MarkTool[] = ['brush', 'touch', 'lasso', 'erase']
 export function Panel() {
   const session = useSession()
   const texts = useTexts('editor')
+  useReadyToFill(session)
   return (
     <MarkupPanel
       tools={tools}
       action={texts.eraseMarked}
-      onDone={async (marks) => {
+      onDone={async (marks, signal) => {
         const { mask, staying } = await touchedThings().meant(session, marks)
-        await session.make((vision) => vision.eraseMarked(mask, staying))
+        await session.make((vision) => vision.eraseMarked(mask, staying), { signal })
       }}
     />
   )

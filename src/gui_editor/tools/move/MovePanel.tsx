@@ -4,6 +4,7 @@ import type { Placement } from '@/engine/vision/visionEngine'
 import { BoxHandles } from '@/gui_editor/canvas/BoxHandles'
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
+import { useReadyToFill } from '@/gui_editor/mask/useReadyToFill'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
 import { useEditor } from '@/gui_editor/session/useSession'
@@ -24,14 +25,18 @@ export function Panel() {
   const { session } = useEditor()
   const texts = useTexts('editor')
   const [lifted, setLifted] = useState<Lifted | null>(null)
-  const lift = async (marks: Blob) => {
+  useReadyToFill(session)
+  const lift = async (marks: Blob, signal: AbortSignal) => {
     const { mask, staying } = await touchedThings().meant(session, marks, true)
     const path = `${session.place.folder}${nextTimeMs()}.png`
     let from: Placement | undefined
-    await session.make(async (vision) => {
-      from = await vision.liftMarked(mask, path, staying)
-    })
-    if (from) setLifted({ path, from, image: await platform().codec.decode(path) })
+    await session.make(
+      async (vision) => {
+        from = await vision.liftMarked(mask, path, staying)
+      },
+      { signal },
+    )
+    if (from && !signal.aborted) setLifted({ path, from, image: await platform().codec.decode(path) })
   }
   return lifted ? (
     <Transform lifted={lifted} onBack={() => setLifted(null)} />

@@ -1,5 +1,6 @@
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import type { MarkTool } from '@/gui_editor/mask/marks'
+import { useReadyToFill } from '@/gui_editor/mask/useReadyToFill'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -9,11 +10,12 @@ const tools: readonly MarkTool[] = ['brush', 'lasso', 'erase']
 export function Panel() {
   const session = useSession()
   const texts = useTexts('editor')
+  useReadyToFill(session)
   return (
     <MarkupPanel
       tools={tools}
       action={texts.eraseMarked}
-      onDone={(mask) => session.make((vision) => vision.eraseWriting(mask))}
+      onDone={(mask, signal) => session.make((vision) => vision.eraseWriting(mask), { signal })}
     />
   )
 }

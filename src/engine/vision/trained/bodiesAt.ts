@@ -1,0 +1,134 @@
+import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { piecesOn } from '@/engine/vision/trained/pieces'
+import type { Sessions } from '@/engine/vision/trained/session'
+import type { Studied } from '@/engine/vision/trained/studied'
+import { answersTo, edgesOf } from '@/engine/vision/trained/tapModel'
+
+/** Bodies are put together at this size. */
+const side = 640
+/** Around what is known so much more is looked at, in shares of its size. A narrower look sees finer. */
+const rooms = [1.2, 0.4]
+const leastShare = 0.4
+/** What adds more than this to somebody is somebody else, or what they sit on. */
+const mostAdded = 0.5
+/** What the tap model adds it has to be sure of: shoes and hats are, rocks beside a head are not. */
+const claimed = 3
+/** Where the tap model is so sure that nobody is, a face would have to tell otherwise. */
+const denied = 1
+/** Whoever is marked by less was only brushed. */
+const leastMarked = 0.2
+/** Fewer places than this are no person. */
+const leastBody = 60
+
+/**
+ * Everybody in a marked part. Those who are known by their faces get what was missed of them, such as white shoes on white
+ * ground; whoever shows no face comes last.
+ */
+export async function bodiesAt(
+  mark: Uint8ClampedArray,
+  people: readonly Uint8ClampedArray[],
+  all: Studied,
+  sessions: Sessions,
+): Promise<Uint8ClampedArray[]> {
+  const { picture, seenPicture } = all
+  const scale = Math.min(1, side / Math.max(picture.width, picture.height))
+  const [width, height] = [Math.round(picture.width * scale), Math.round(picture.height * scale)]
+  const small = (mask: Uint8ClampedArray) =>
+    Uint8Array.from(reducedMask(mask, picture.width, wholeOf(picture), width, height), (value) => (value > 0.5 ? 1 : 0))
+  const marked = small(mark)
+  if (!sizeOf(marked)) return [...people]
+
+  const share = await bodyShares(mark, all, width, height)
+  const known = people.map(small)
+  const taken = new Uint8Array(marked.length)
+  for (const one of known) for (let at = 0; at < taken.length; at++) taken[at]! |= one[at]!
+  const free = (values: Float32Array, least: number) =>
+    Uint8Array.from(values, (value, at) => (value > least && !taken[at] ? 1 : 0))
+  const edges = edgesOf(picture)
+
+  /** With everything of the shape that touches the body, unless that is too much to be a part of it. */
+  const joined = (body: Uint8Array, shape: Uint8Array) => {
+    // Over a thin gap, too, such as the hem of trousers.
+    const near = windowMeans(Float32Array.from(body), width, height, 3)
+    const beside = Uint8Array.from(near, (value) => (value > 0 ? 1 : 0))
+    const rest = shape.map((value, at) => (body[at] ? 0 : value))
+    const touching = piecesOn(rest, beside, width, height)
+    // What is thin all over only fills the gap to a neighbour.
+    const depth = windowMeans(Float32Array.from(touching), width, height, 4)
+    const thick = Uint8Array.from(depth, (value) => (value > 0.95 ? 1 : 0))
+    const added = piecesOn(touching, thick, width, height)
+    return sizeOf(added) > mostAdded * sizeOf(body) ? body : body.map((value, at) => value | added[at]!)
+  }
+  /** The tap model knows what belongs together once it is told where somebody is. */
+  const completed = async (body: Uint8Array, denies = 0) => {
+    const { box, middle } = placeOf(body, width, height)
+    const grown = 0.04 * Math.max(box.width, box.height)
+    const left = Math.max(0, box.x - grown)
+    const top = Math.max(0, box.y - grown)
+    const around = {
+      x: left / scale,
+      y: top / scale,
+      width: (Math.min(width, box.x + box.width + grown) - left) / scale,
+      height: (Math.min(height, box.y + box.height + grown) - top) / scale,
+    }
+    const point = { x: middle.x / scale, y: middle.y / scale, inside: true }
+    const answer = (await answersTo(seenPicture, [point], sessions, around)).at(-1)!
+    const values = stretched(answer.values, answer.width, answer.height, width, height)
+    const sure = denies ? body.map((value, at) => (values[at]! < -denies ? 0 : value)) : body
+    return joined(sizeOf(sure) * 2 > sizeOf(body) ? sure : body, free(values, claimed))
+  }
+
+  const parts = free(share, leastShare)
+  const whole: Uint8ClampedArray[] = []
+  for (const [index, person] of people.entries()) {
+    const own = known[index]!
+    if (sizeOf(own.map((value, at) => value & marked[at]!)) < leastMarked * sizeOf(own)) {
+      whole.push(person)
+      continue
+    }
+    const body = await completed(joined(own, parts))
+    for (let at = 0; at < body.length; at++) if (body[at]) [parts[at], taken[at]] = [0, 1]
+    const more = edges(Float32Array.from(body.map((value, at) => value & ~own[at]!)), width, height)
+    whole.push(person.map((value, at) => Math.max(value, more[at]!)))
+  }
+  const faceless = piecesOn(parts, marked, width, height)
+  if (sizeOf(faceless) >= leastBody)
+    whole.push(edges(Float32Array.from(await completed(faceless, denied)), width, height))
+  return whole
+}
+
+/** How much each place in and around a marked part shows somebody. */
+async function bodyShares(mark: Uint8ClampedArray, { picture, models }: Studied, width: number, height: number) {
+  const scale = width / picture.width
+  const share = new Float32Array(width * height)
+  const part = partOf(mark, picture.width, picture.height, 0)!
+  for (const room of rooms) {
+    const box = partOf(mark, picture.width, picture.height, Math.round(room * Math.max(part.width, part.height)))!
+    const [left, top] = [Math.floor(box.x * scale), Math.floor(box.y * scale)]
+    const across = Math.min(width - left, Math.max(1, Math.round(box.width * scale)))
+    const down = Math.min(height - top, Math.max(1, Math.round(box.height * scale)))
+    const seen = await models.findBodies(picture, box)
+    const values = stretched(seen.data, seen.width, seen.height, across, down)
+    for (let y = 0, from = 0; y < down; y++)
+      for (let x = 0, at = (top + y) * width + left; x < across; x++, at++, from++)
+        share[at] = Math.max(share[at]!, values[from]!)
+  }
+  return share
+}
+
+const sizeOf = (inside: Uint8Array) => inside.reduce((sum, value) => sum + value, 0)
+
+/** The box of a shape, and the place that lies deepest in it. */
+function placeOf(body: Uint8Array, width: number, height: number) {
+  const box = partOf(
+    Uint8ClampedArray.from(body, (value) => value * 255),
+    width,
+    height,
+    0,
+  )!
+  const reach = Math.max(2, Math.round(Math.sqrt(sizeOf(body)) / 4))
+  const depth = windowMeans(Float32Array.from(body), width, height, reach)
+  let deepest = 0
+  for (let at = 0; at < body.length; at++) if (body[at] && depth[at]! > depth[deepest]!) deepest = at
+  return { box, middle: { x: deepest % width, y: Math.floor(deepest / width) } }
+}
