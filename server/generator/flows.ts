@@ -4,11 +4,13 @@ import { seedFor } from '@server/generator/characters/sitter'
 import {
   beardByWords,
   chosenFace,
+  chosenWearer,
   clothesByWords,
   type Edited,
   editedByWords,
   glassesByWords,
   hairByWords,
+  noFace,
   portraitSize,
   type Workshop,
 } from '@server/generator/edits'
@@ -53,12 +55,7 @@ const exact = (picture: Picture): Edited => ({ picture })
 
 function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
   const face = chosenFace(study, point)
-  if (!face)
-    throw new GenerationError(
-      415,
-      'no_face',
-      'No face can be seen in this photo; use one that shows the face from the front.',
-    )
+  if (!face) throw noFace()
   return face
 }
 
@@ -140,7 +137,7 @@ export const flows: Record<string, Flow> = {
   },
   dress: async ({ picture, words, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
-    return clothesByWords(study, faceOf(study, point), readWish(words), contentFolder)
+    return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words), contentFolder)
   },
   skypaint: async ({ picture, words, contentFolder, seed }) => {
     const { daylight } = planScene(readWish(`${words} sky`))

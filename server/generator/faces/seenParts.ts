@@ -1,4 +1,11 @@
-import { type FaceParts, type FaceStudy, medianOf, outlinesOf, type Study } from '@server/generator/faces/study'
+import {
+  type FaceParts,
+  type FaceStudy,
+  medianOf,
+  outlinesOf,
+  type Study,
+  type Wearer,
+} from '@server/generator/faces/study'
 import { personWith } from '@server/generator/found'
 import { type BodyParts, bodyPartsIn } from '@server/generator/models/bodyParts'
 import { personMasks, softened } from '@server/generator/models/photos'
@@ -33,7 +40,7 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string): Promi
   const { picture } = study
   const { width, height } = picture
   const { size } = face
-  const area = around(face, picture, 2.2, 1.5, 3.6)
+  const area = boxAround(face, picture, 2.2, 1.5, 3.6)
   const looks = await twoLooks(picture, face, area, contentFolder)
   const own = await ownShare(study, face, contentFolder)
   const part = cropped(picture, area.x, area.y, area.width, area.height)
@@ -79,7 +86,7 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string): Promi
 }
 
 /** A box around a face, in shares of its size, as far as the picture goes. */
-function around(face: FaceStudy, picture: Picture, beside: number, above: number, below: number): Box {
+export function boxAround(face: Wearer, picture: Picture, beside: number, above: number, below: number): Box {
   const { centre, size } = face
   const [x, y] = [Math.max(0, Math.floor(centre.x - beside * size)), Math.max(0, Math.floor(centre.y - above * size))]
   return {
@@ -95,7 +102,7 @@ async function twoLooks(picture: Picture, face: FaceStudy, area: Box, contentFol
   const scale = Math.min(1, seenSize / face.size)
   const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
   const person = await bodyPartsIn(picture, area, width, height, contentFolder)
-  const close = around(face, picture, 1.15, 1.2, 1.2)
+  const close = boxAround(face, picture, 1.15, 1.2, 1.2)
   const [w, h] = [Math.ceil(close.width * scale), Math.ceil(close.height * scale)]
   const head = await bodyPartsIn(picture, close, w, h, contentFolder)
   const [left, top] = [Math.floor((close.x - area.x) * scale), Math.floor((close.y - area.y) * scale)]

@@ -1,5 +1,5 @@
 import { cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { mix, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import { compileModel, type Model } from '@/engine/vision/runtime'
@@ -12,6 +12,7 @@ type Kind = (typeof kinds)[number]
 export type BodyParts = Record<Kind, Values>
 
 const side = 256
+const skinTint = [1, 0.82, 0.7] as const
 
 const opened = new Map<string, Promise<Model>>()
 
@@ -42,6 +43,13 @@ export async function bodyPartsIn(
   })
   const input = new Float32Array(side * side * 3)
   for (let at = 0; at < input.length; at++) input[at] = planes[at % 3]![Math.floor(at / 3)]!
+  // Without colours it does not know skin.
+  const isGrey = input.every((value, at) => at % 3 === 0 || Math.abs(value - input[at - 1]!) < 0.03)
+  if (isGrey) for (let at = 0; at < input.length; at++) input[at]! *= skinTint[at % 3]!
+  // A black suit in a dark room is nothing to the model, until its shadows are lifted.
+  const dark = input.reduce((sum, value) => sum + (value < 0.12 ? 1 : 0), 0) / input.length
+  const lift = mix(1, 0.5, smooth(0.08, 0.35, dark))
+  if (lift < 1) for (let at = 0; at < input.length; at++) input[at] = Math.max(0, input[at]!) ** lift
   const [answer] = await (await modelIn(contentFolder))(input, [1, side, side, 3])
   const shares = kinds.map(() => new Float32Array(side * side))
   for (let at = 0; at < side * side; at++) {
