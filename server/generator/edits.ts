@@ -7,7 +7,7 @@ import { withHair } from '@server/generator/faces/hair'
 import { impressionOf } from '@server/generator/faces/impression'
 import { madeUp } from '@server/generator/faces/makeup'
 import { partsSeen } from '@server/generator/faces/seenParts'
-import { type FaceStudy, mainFace, type Study, studied } from '@server/generator/faces/study'
+import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { faceAt, swapped } from '@server/generator/faces/swap'
 import {
   cutSubject,
@@ -24,7 +24,7 @@ import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
 import { cleaned, cutOutOf, lightened, type PersonMask, personMasks } from '@server/generator/models/photos'
 import { type Cloth, clothed, repainted } from '@server/generator/people/cloth'
-import { garmentOf } from '@server/generator/people/garment'
+import { garmentOf, type Meant } from '@server/generator/people/garment'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended, over, stamp } from '@server/generator/pixels/blend'
 import { graded, greyOf, hex } from '@server/generator/pixels/colour'
@@ -35,7 +35,7 @@ import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { enhanced, enlargedPortrait } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
-import { inLightOf, withSky } from '@server/generator/repair/sky'
+import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
@@ -56,6 +56,7 @@ import {
 } from '@server/generator/words/vocabulary'
 import { ageIn, partsOfWish, readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
+import type { Box } from '@/engine/vision/models'
 import type { Watch } from '@/platform/errors'
 
 export interface Edited {
@@ -81,6 +82,28 @@ export interface Workshop {
 export function chosenFace(study: Study, point: Workshop['point']): FaceStudy | undefined {
   const { width, height } = study.picture
   return point ? faceAt(study, { x: point.x * width, y: point.y * height }) : mainFace(study)
+}
+
+export const noFace = () =>
+  new GenerationError(415, 'no_face', 'No face can be seen in this photo; use one that shows the face from the front.')
+
+/** Whose clothes are meant: also somebody's who is seen from the side. */
+export function chosenWearer(study: Study, point: Workshop['point']): Wearer | undefined {
+  const { width, height } = study.picture
+  const isMeant = (box: Box) =>
+    !point ||
+    (Math.abs(point.x * width - box.x - box.width / 2) < box.width &&
+      Math.abs(point.y * height - box.y - box.height / 2) < box.height)
+  const [side] = (study.profiles ?? []).filter(isMeant).sort((one, other) => other.height - one.height)
+  const middle = side && side.x + side.width / 2
+  return (
+    chosenFace(study, point) ??
+    (side && {
+      size: side.height,
+      centre: { x: middle!, y: side.y + side.height / 2 },
+      chin: { x: middle!, y: side.y + side.height },
+    })
+  )
 }
 
 /** A photo while a sentence changes it, taken apart as far as somebody asked. */
@@ -125,9 +148,9 @@ class Bench {
     return (await this.people()).length ? null : thingIn(this.study.picture, this.shop.contentFolder)
   }
 
-  async garment(face: FaceStudy, colour?: Colour): Promise<Values | null> {
+  async garment(face: Wearer, meant: Meant): Promise<Values | null> {
     const person = personWith(await this.people(), face)
-    return person ? garmentOf(this.study, face, person.mask, this.shop.contentFolder, colour) : null
+    return person ? garmentOf(this.study, face, person.mask, this.shop.contentFolder, meant) : null
   }
 
   /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
@@ -164,6 +187,10 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
     } else missing.push(...wish.meant())
   }
   missing.push(...bench.unmet)
+  const isAboutSomebody = readWish(prompt)
+    .all(parts)
+    .some((part) => ['hair', 'beard', 'glasses', 'lips', 'clothes'].includes(part))
+  if (!done && isAboutSomebody && !bench.study.faces.length) throw noFace()
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture, shop.contentFolder))
@@ -323,12 +350,16 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
   const { study } = bench
   const wearer = old && (await wearerOf(study, old))
   let picture: Picture | null = null
-  for (const face of wearer ? [wearer] : bench.faces(wish)) {
-    const mask = await bench.garment(face, old)
+  const seen: Wearer[] = wearer ? [wearer] : bench.faces(wish)
+  const side = seen.length ? undefined : chosenWearer(study, bench.shop.point)
+  const faces = side ? [side] : seen
+  for (const face of faces) {
+    const mask = await bench.garment(face, { colour: old, layer: layerIn(wish) })
     if (!mask) continue
-    const colour = cloth.colour ?? meanColour(study.picture, mask)
+    const colour = cloth.colour ?? usualColour(study.picture, mask, cloth)
     picture = clothed({ ...study, picture: picture ?? study.picture }, face, mask, { ...cloth, colour })
   }
+  if (faces.length && !picture) throw noClothes()
   return picture
 }
 
@@ -400,8 +431,9 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting'))) {
     const { daylight } = planScene(wish)
     const outside = await withSky(study, daylight, seed, shop.contentFolder)
+    if (!outside && !wish.find(times)) throw noSky()
     // Indoors an hour of the day is seen by its light alone.
-    done = await bench.put(outside ?? (wish.find(times) ? inLightOf(study.picture, daylight, study.person) : null))
+    done = await bench.put(outside ?? inLightOf(study.picture, daylight, study.person))
   }
   if (season && !done) done = await bench.put(inSeason(bench.study.picture, study.person, season))
   if (wish.has('light', 'lighting', 'lit', 'spotlight')) {
@@ -448,9 +480,12 @@ export async function hairByWords(
   seed: number,
   { contentFolder }: Pick<Workshop, 'contentFolder'>,
 ): Promise<Edited> {
-  const [colour, ends] = wish.colours
   const { hair } = await partsSeen(study, face, contentFolder)
-  const isLong = hangs(study, face, hair)
+  // Under a hat, or on a bald head, nothing would change.
+  if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
+    throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
+  const isLong = hangsBeside(study, face, hair)
+  const [colour, ends] = wish.colours
   const asked = {
     colour,
     ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
@@ -481,17 +516,15 @@ export async function hairByWords(
   )
   wish.all(parts)
   const known = asked.colour || asked.waves || asked.volume
-  // Under a hat, or on a bald head, nothing would change.
-  if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
-    throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
   return {
     picture: withHair(study, face, known ? asked : { volume: true }, seed, hair),
     missing: known ? wish.missing() : wish.meant(),
   }
 }
 
-/** Hair that lies beside the neck already. */
-function hangs({ picture: { width, height } }: Study, face: FaceStudy, hair: Values): boolean {
+/** Long hair lies beside the neck already. */
+function hangsBeside(study: Study, face: FaceStudy, hair: Values): boolean {
+  const { width, height } = study.picture
   return [-0.55, -0.45, 0.45, 0.55].some((right) => {
     const { x, y } = face.from(face.centre, right, 0.75)
     return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
@@ -538,26 +571,32 @@ export async function beardByWords(
 /** Cloth and pattern that a wish names; its words stand for nothing else then. */
 const clothIn = (wish: Wish): Partial<Cloth> => ({ fabric: wish.spend(fabrics), pattern: wish.spend(patterns) })
 
+/** Clothes keep their colour, but nobody who asks for denim means red. */
+const usualColour = (picture: Picture, mask: Values, { fabric }: Partial<Cloth>): Colour =>
+  fabric === 'denim' ? hex('#4a6fa0') : meanColour(picture, mask)
+
+/** "His jacket" is not the shirt below it. */
+function layerIn(wish: Wish): Meant['layer'] {
+  if (wish.has('jacket', 'coat', 'blazer', 'suit', 'cardigan')) return 'outer'
+  return wish.has('shirt', 't-shirt', 'tshirt', 'tee', 'blouse') ? 'inner' : undefined
+}
+
+const noClothes = () => new GenerationError(422, 'no_clothes', 'Hardly any clothes can be seen in this photo.')
+
 /** The clothes in the photo in other colours, cloth and patterns; they keep their cut. */
-export async function clothesByWords(
-  study: Study,
-  face: FaceStudy,
-  wish: Wish,
-  contentFolder: string,
-): Promise<Edited> {
+export async function clothesByWords(study: Study, face: Wearer, wish: Wish, contentFolder: string): Promise<Edited> {
   const cloth = clothIn(wish)
   const [colour, second] = wish.colours
   if (!colour && !cloth.fabric && !cloth.pattern) throw unknownWish(wish.meant())
   const { people } = await personMasks(study.picture, contentFolder)
   const person = personWith(people, face)
-  const mask = person && (await garmentOf(study, face, person.mask, contentFolder))
-  if (!mask)
-    throw new GenerationError(
-      415,
-      'bad_media',
-      'No clothes can be seen on this person; use a photo that shows more of them.',
-    )
-  const picture = clothed(study, face, mask, { ...cloth, colour: colour ?? meanColour(study.picture, mask), second })
+  const mask = person && (await garmentOf(study, face, person.mask, contentFolder, { layer: layerIn(wish) }))
+  if (!mask) throw noClothes()
+  const picture = clothed(study, face, mask, {
+    ...cloth,
+    colour: colour ?? usualColour(study.picture, mask, cloth),
+    second,
+  })
   wish.all(parts)
   return { picture, missing: wish.missing() }
 }

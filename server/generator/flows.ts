@@ -4,16 +4,18 @@ import { seedFor } from '@server/generator/characters/sitter'
 import {
   beardByWords,
   chosenFace,
+  chosenWearer,
   clothesByWords,
   type Edited,
   editedByWords,
   glassesByWords,
   hairByWords,
+  noFace,
   portraitSize,
   type Workshop,
 } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
-import { closeUp, faceIn, noFace } from '@server/generator/faces/closeUp'
+import { closeUp, faceIn } from '@server/generator/faces/closeUp'
 import { moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { retaken } from '@server/generator/faces/retake'
@@ -142,7 +144,7 @@ export const flows: Record<string, Flow> = {
     ),
   dress: async ({ picture, words, point, contentFolder }) => {
     const study = await studied(picture, contentFolder)
-    return clothesByWords(study, faceOf(study, point), readWish(words), contentFolder)
+    return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words), contentFolder)
   },
   skypaint: async ({ picture, words, contentFolder, seed }) => {
     const { daylight } = planScene(readWish(`${words} sky`))

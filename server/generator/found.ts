@@ -1,5 +1,5 @@
 import { place } from '@server/generator/faces/landmarks'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
+import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
 import { cutOutOf, objectMasks, type PersonMask, personMasks } from '@server/generator/models/photos'
 import { type Colour, type Picture, planesOf, type Values, within } from '@server/generator/pixels/picture'
 import { blurred, combine, smooth } from '@server/generator/pixels/values'
@@ -162,7 +162,7 @@ export function hueDistance(one: Colour, other: Colour): number {
 }
 
 /** The person whose face this is. */
-export const personWith = (people: PersonMask[], face: FaceStudy): PersonMask | undefined =>
+export const personWith = (people: PersonMask[], face: Pick<Wearer, 'centre'>): PersonMask | undefined =>
   people.find(
     ({ face: box }) =>
       face.centre.x > box.x &&

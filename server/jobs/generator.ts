@@ -46,6 +46,7 @@ export type GenerationErrorCode =
   | 'no_sky'
   | 'no_face'
   | 'no_hair'
+  | 'no_clothes'
   | 'no_beard'
   | 'long_beard'
   | 'eyes_hidden'

@@ -12,6 +12,7 @@ export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'erro
   if (errorCode === 'price_changed') return texts.priceHasChanged
   if (errorCode === 'no_face') return texts.noFaceSeen
   if (errorCode === 'no_hair') return texts.noHairSeen
+  if (errorCode === 'no_clothes') return texts.noClothesSeen
   if (errorCode === 'no_beard') return texts.noBeardSeen
   if (errorCode === 'long_beard') return texts.beardIsTooLong
   if (errorCode === 'eyes_closed') return texts.eyesAreClosed

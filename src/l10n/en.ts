@@ -535,6 +535,7 @@ export const en = {
     eyesAreClosed:
       "Closed eyes can't be opened in this photo, so nothing was charged. Choose one in which they are open.",
     noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
+    noClothesSeen: 'Hardly any clothes can be seen in this photo, so nothing was charged. Choose one that shows more.',
     beardIsTooLong:
       'This beard is too long to be shaved off in a photo, so nothing was charged. A longer one can still be chosen.',
     noFaceSeen:

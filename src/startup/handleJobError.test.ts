@@ -30,6 +30,7 @@ it.each([
   ['a cancelled job', new JobCancelledException('x'), 'Process is cancelled.'],
   ['a refused file', new JobFailedException('x', '1', 415, 'bad_media'), 'This file could not be used'],
   ['a photo without a sky', new JobFailedException('x', '1', 415, 'no_sky'), 'No sky can be seen'],
+  ['a photo without clothes', new JobFailedException('x', '1', 422, 'no_clothes'), 'Hardly any clothes'],
   ['a face that is missing', new JobFailedException('x', '1', 415, 'no_face'), 'shows the face from the front'],
   ['a failed job', new JobFailedException('x', '1', 500, 'internal'), 'your credits are back'],
   [

@@ -1,4 +1,11 @@
-import { type FaceParts, type FaceStudy, medianOf, outlinesOf, type Study } from '@server/generator/faces/study'
+import {
+  type FaceParts,
+  type FaceStudy,
+  medianOf,
+  outlinesOf,
+  type Study,
+  type Wearer,
+} from '@server/generator/faces/study'
 import { personWith } from '@server/generator/found'
 import { type BodyParts, bodyPartsIn } from '@server/generator/models/bodyParts'
 import { personMasks, softened } from '@server/generator/models/photos'
@@ -42,7 +49,7 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string, isLoos
   const { picture } = study
   const { width, height } = picture
   const { size } = face
-  const area = around(face, picture, 2.2, 1.5, 3.6)
+  const area = boxAround(face, picture, 2.2, 1.5, 3.6)
   const looks = await twoLooks(picture, face, area, contentFolder)
   const own = await ownShare(study, face, contentFolder)
   const part = cropped(picture, area.x, area.y, area.width, area.height)
@@ -92,14 +99,13 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string, isLoos
 }
 
 /** A box around a face, in shares of its size, as far as the picture goes. */
-export function around(
-  face: Pick<FaceStudy, 'centre' | 'size'>,
+export function boxAround(
+  { centre, size }: Pick<Wearer, 'centre' | 'size'>,
   picture: Picture,
   beside: number,
   above: number,
   below: number,
 ): Box {
-  const { centre, size } = face
   const [x, y] = [Math.max(0, Math.floor(centre.x - beside * size)), Math.max(0, Math.floor(centre.y - above * size))]
   return {
     x,
@@ -114,7 +120,16 @@ async function twoLooks(picture: Picture, face: FaceStudy, area: Box, contentFol
   const scale = Math.min(1, seenSize / face.size)
   const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
   const person = await bodyPartsIn(picture, area, width, height, contentFolder)
-  await seenCloser(person, picture, area, scale, around(face, picture, 1.15, 1.2, 1.2), face.size, 0.65, contentFolder)
+  await seenCloser(
+    person,
+    picture,
+    area,
+    scale,
+    boxAround(face, picture, 1.15, 1.2, 1.2),
+    face.size,
+    0.65,
+    contentFolder,
+  )
   for (const kind of Object.keys(person) as (keyof BodyParts)[])
     person[kind] = stretchedValues(person[kind], width, height, area.width, area.height)
   return person

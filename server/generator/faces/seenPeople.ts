@@ -1,4 +1,4 @@
-import { around, seenCloser } from '@server/generator/faces/seenParts'
+import { boxAround, seenCloser } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { type BodyParts, bodyPartsIn } from '@server/generator/models/bodyParts'
 import type { Values } from '@server/generator/pixels/picture'
@@ -62,11 +62,11 @@ async function seen(study: Study, contentFolder: string, isQuick: boolean): Prom
     for (const y of [0, height - high, Math.floor((height - high) / 2)])
       for (const x of [0, width - wide, Math.floor((width - wide) / 2)])
         await closer({ x, y, width: wide, height: high }, wide / 2, 0.5)
-    for (const head of heads) await closer(around(head, picture, 3.5, 1.2, 7), head.size, 0.65)
+    for (const head of heads) await closer(boxAround(head, picture, 3.5, 1.2, 7), head.size, 0.65)
   }
   for (const head of heads)
-    if (head.size * 4 < width) await closer(around(head, picture, 2.2, 1.5, 3.6), head.size, 0.8)
-  if (!isQuick) for (const head of heads) await closer(around(head, picture, 1.15, 1.2, 1.2), head.size, 0.65)
+    if (head.size * 4 < width) await closer(boxAround(head, picture, 2.2, 1.5, 3.6), head.size, 0.8)
+  if (!isQuick) for (const head of heads) await closer(boxAround(head, picture, 1.15, 1.2, 1.2), head.size, 0.65)
   const reach = Math.max(2, Math.max(width / 100, largest) * 0.02)
   const large = (values: Values) => stretchedValues(values, w, h, width, height)
   const small = (values: Values) => reducedValues(values, width, height, w, h)

@@ -18,12 +18,17 @@ import type { Point } from '@server/generator/pixels/warp'
 import { type Box, type Face, openVisionModels, type VisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 
-/** One face with the measures that all work on it is sized by. */
-export interface FaceStudy {
-  landmarks: Float32Array
+/** What clothes are measured by; a head seen from the side tells as much. */
+export interface Wearer {
   /** From ear to ear; wrinkles, brushes and shifts are shares of it. */
   size: number
   centre: Point
+  chin: Point
+}
+
+/** One face with the measures that all work on it is sized by. */
+export interface FaceStudy extends Wearer {
+  landmarks: Float32Array
   /** Unit vectors to the picture's right and down, leaning with the head. */
   right: Point
   down: Point
@@ -36,7 +41,7 @@ export interface FaceStudy {
 export interface Study {
   picture: Picture
   faces: FaceStudy[]
-  /** Heads seen from the side: nothing can be done with them, but a tap on one means nobody else. */
+  /** Heads seen from the side: only their clothes can be changed, and a tap on one means nobody else. */
   profiles?: Box[]
   person: Values
   light: Values
@@ -94,7 +99,7 @@ export function faceStudy(landmarks: Float32Array): FaceStudy {
       y: point.y + (right.y * toRight + down.y * toDown) * size,
     }
   }
-  return { landmarks, size, centre: centreOf(outline), right, down, at, from }
+  return { landmarks, size, centre: centreOf(outline), chin, right, down, at, from }
 }
 
 /** The largest face; the others stand behind or beside. */

@@ -91,6 +91,10 @@ export async function softened(picture: Picture, mask: Values, reach: number): P
   return valuesOf(await matted(toPixels(picture), bytesOf(mask), reach))
 }
 
+/** A coarse mask of `width` × `height` places, brought to the photo's own edges. */
+export const fitted = (picture: Picture, mask: Values, width: number, height: number): Values =>
+  valuesOf(edgesOf(toPixels(picture))(mask, width, height))
+
 /** Better light and colour; the strength goes from 0 to 1. */
 export async function lightened(picture: Picture, contentFolder: string, strength?: number): Promise<Picture> {
   const pixels = toPixels(picture)
@@ -127,14 +131,13 @@ function bytesOf(mask: Values): Uint8ClampedArray {
   return bytes
 }
 
-/** Coarse looks at a picture: many cheap questions, and at the end one shape that is fitted to the photo's edges. */
+/** Coarse looks at a picture: many cheap questions. */
 export interface Probe {
   /** The size of all coarse answers. */
   width: number
   height: number
   /** The readings of a tap, the likeliest first; above 0 is inside. */
   ask(points: TapPoint[]): Promise<Values[]>
-  fitted(shape: Values): Values
 }
 
 export async function probeOf(picture: Picture, contentFolder: string): Promise<Probe> {
@@ -150,6 +153,5 @@ export async function probeOf(picture: Picture, contentFolder: string): Promise<
         .map((answer) => ({ values: answer.values, worth: worthOf(answer) }))
         .sort((one, other) => other.worth - one.worth)
         .map(({ values }) => values),
-    fitted: (shape) => valuesOf(edgesOf(pixels)(shape, width, height)),
   }
 }

@@ -1,5 +1,4 @@
-import { place } from '@server/generator/faces/landmarks'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
+import type { Study, Wearer } from '@server/generator/faces/study'
 import { knitAt, type Pattern, patternAt, sequinAt } from '@server/generator/people/patterns'
 import { withoutPrint } from '@server/generator/people/print'
 import { mixed } from '@server/generator/pixels/colour'
@@ -57,12 +56,12 @@ function put(picture: Picture, at: number, base: Colour, light: number, gleam: n
 }
 
 /** New cloth in the folds, the light and the cut of the old. */
-export function clothed(study: Study, face: FaceStudy, mask: Values, cloth: Cloth): Picture {
+export function clothed(study: Study, face: Wearer, mask: Values, cloth: Cloth): Picture {
   const { picture } = study
   const { width } = picture
   const fabric = cloth.fabric ?? 'cotton'
   // A new colour lets an old print show through, as dye does; new cloth does not.
-  const isNew = cloth.fabric || (cloth.pattern && cloth.pattern !== 'plain')
+  const isNew = cloth.fabric || cloth.pattern
   const light = isNew ? withoutPrint(picture, study.light, face.size, mask) : study.light
   const folds = foldsOf(picture, light, face.size, mask)
   const target = linear(fabric === 'denim' ? mixed(cloth.colour, [0.22, 0.27, 0.36], 0.5) : cloth.colour)
@@ -122,7 +121,7 @@ function brightestOn(light: Values, person?: Values): number {
 }
 
 /** Where each pixel lies on the cloth, in sizes of the face: round the body, and shifted by the folds. */
-function surfaceOf({ picture }: Study, face: FaceStudy, mask: Values, folds: Values): { u: Values; v: Values } {
+function surfaceOf({ picture }: Study, face: Wearer, mask: Values, folds: Values): { u: Values; v: Values } {
   const { width, height } = picture
   const [lefts, rights] = [new Float32Array(height), new Float32Array(height)]
   let last = { left: face.centre.x - face.size, right: face.centre.x + face.size }
@@ -146,7 +145,7 @@ function surfaceOf({ picture }: Study, face: FaceStudy, mask: Values, folds: Val
     face.size * 0.025,
   )
   const [u, v] = [new Float32Array(mask.length), new Float32Array(mask.length)]
-  const chin = face.at(place.chin)
+  const chin = face.chin
   const reach = Math.max(1, Math.round(face.size * 0.02))
   for (let y = 0; y < height; y++) {
     const half = Math.max(1, (to[y]! - from[y]!) / 2)

@@ -1,178 +1,243 @@
-import { place } from '@server/generator/faces/landmarks'
-import { partsSeen } from '@server/generator/faces/seenParts'
-import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { probeOf } from '@server/generator/models/photos'
-import { type Body, bodyOf, frameOf } from '@server/generator/people/body'
-import { type Piece, piecesOf } from '@server/generator/people/pieces'
+import type { Study, Wearer } from '@server/generator/faces/study'
+import { fitted, type Probe, probeOf } from '@server/generator/models/photos'
+import { clothDistance, type Worn, wornBy } from '@server/generator/people/worn'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, smooth } from '@server/generator/pixels/values'
-import { filledHoles } from '@/engine/vision/trained/pieces'
+import { blurred, combine, reducedValues, smooth } from '@server/generator/pixels/values'
 
 /** Colours no further apart are the same cloth in another light. */
-const sameCloth = 0.27
-/** A smaller share in another colour is a print or a button, a larger one other clothes. */
-const ownCloth = 0.09
+const sameCloth = 0.3
+/** A cloth of so many colours has no one colour that others could differ from. */
+const motley = 0.35
+/** Below so many sizes of the face trousers begin. */
+const hip = 3.3
+
+/** Which of several clothes is meant: the one most like a colour, what is worn on top, or what is seen below that. */
+export interface Meant {
+  colour?: Colour
+  layer?: 'outer' | 'inner'
+}
 
 /** Several changes to one photo ask for the same clothes. */
-const known = new WeakMap<FaceStudy, Promise<Values | null>>()
+const known = new WeakMap<Values, Promise<Worn>>()
 
 /**
- * What one person wears on the upper body: all that is neither skin nor hair, without other clothes over or under it. Of
- * several clothes it is the largest one, or the one that is most like `colour`.
+ * What one person wears on the upper body, without other clothes over or under it. Of several clothes it is the
+ * largest one, unless another is meant.
  */
-export function garmentOf(
+export async function garmentOf(
   study: Study,
-  face: FaceStudy,
+  face: Wearer,
   person: Values,
   contentFolder: string,
-  colour?: Colour,
+  meant: Meant = {},
 ): Promise<Values | null> {
-  if (colour) return found(study, face, person, contentFolder, colour)
-  let garment = known.get(face)
-  if (!garment) {
-    garment = found(study, face, person, contentFolder)
-    known.set(face, garment)
+  let all = known.get(person)
+  if (!all) {
+    all = wornBy(study, face, person, contentFolder)
+    known.set(person, all)
   }
-  return garment
+  const worn = await all
+  const { area, mask } = worn
+  if (mask.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.03) return null
+  const shape = await garmentAmong(worn, study, face, contentFolder, meant)
+  const whole = new Float32Array(study.picture.red.length)
+  for (let from = 0; from < mask.length; from++) {
+    const at = (Math.floor(from / area.width) + area.y) * study.picture.width + (from % area.width) + area.x
+    whole[at] = mask[from]! * (shape ? shape[from]! : 1)
+  }
+  return whole
 }
 
-async function found(
-  study: Study,
-  face: FaceStudy,
-  person: Values,
+/** The clothes on a coarse grid. */
+interface Grid {
+  width: number
+  height: number
+  inside: Uint8Array
+  colourAt(at: number): Colour
+  /** How far a place lies below the chin, beside it, and from the middle of the chest, in sizes of the face. */
+  down(at: number): number
+  aside(at: number): number
+  away(at: number): number
+}
+
+interface Piece {
+  inside: Uint8Array
+  size: number
+  colour: Colour
+  /** How far its colours lie from their mean. */
+  variety: number
+  down: number
+  aside: number
+  weight: number
+}
+
+/** One garment's share of each place of the area; `null` when there is only one. */
+async function garmentAmong(
+  { area, picture, mask }: Worn,
+  _study: Study,
+  face: Wearer,
   contentFolder: string,
-  colour?: Colour,
+  meant: Meant = {},
 ): Promise<Values | null> {
-  const { picture } = study
-  if (picture.height - face.at(place.chin).y < face.size * 0.12) return null
-  const frame = frameOf(study, face)
-  const probe = await probeOf(frame.picture, contentFolder)
-  const { hair } = await partsSeen(study, face, contentFolder)
-  const body = bodyOf(study, face, frame, { person, hair }, probe)
-  const centre = { x: face.centre.x - frame.left, y: face.centre.y - frame.top }
-  const shape = shapeOf(body, await piecesOf(body, probe, centre), colour)
-  if (!shape) return null
-
-  const fitted = probe.fitted(shape)
-  const mask = new Float32Array(picture.red.length)
-  const [red, green, blue] = planesOf(frame.picture)
-  for (let from = 0; from < fitted.length; from++) {
-    const [x, y] = [from % frame.picture.width, Math.floor(from / frame.picture.width)]
-    const at = (y + frame.top) * picture.width + x + frame.left
-    if (!fitted[from] || !person[at]) continue
-    const isLock = body.hasLongHair && hair[at]! > 0
-    const away = isLock ? body.apart([red[from]!, green[from]!, blue[from]!], body.hairColour) : 1
-    mask[at] = fitted[from]! * (1 - hair[at]! * smooth(0.5, 0.3, away)) * smooth(0.15, 0.6, person[at]!)
+  const scale = Math.min(1, 256 / Math.max(area.width, area.height))
+  const [width, height] = [Math.max(1, Math.round(area.width * scale)), Math.max(1, Math.round(area.height * scale))]
+  const coarse = (values: Values) => reducedValues(values, area.width, area.height, width, height)
+  const [red, green, blue] = planesOf(picture).map(coarse) as [Values, Values, Values]
+  const share = coarse(mask)
+  const inside = Uint8Array.from(share, (value) => (value > 0.6 ? 1 : 0))
+  const chin = face.chin
+  const from = (at: number) => {
+    const [x, y] = [(at % width) / scale + area.x - chin.x, Math.floor(at / width) / scale + area.y - chin.y]
+    return [x / face.size, y / face.size] as const
   }
-  return mask
-}
-
-/** The pieces that make up one garment, on the body's grid. */
-function shapeOf(body: Body, pieces: Piece[], colour?: Colour): Values | null {
-  const { width, height, unit, open } = body
-  const cloth = clothAmong(pieces, unit)
-  const total = sizeOf(cloth)
-  if (total < unit * unit * 0.04 || total < open.filter(Boolean).length * 0.15) return null
-  const main = mainOf(body, cloth, colour)
-  const variety = varietyOf(body, main)
-  const around = blurred(Float32Array.from(main.inside), width, height, unit * 0.15)
-  const shape = new Uint8Array(open.length)
-  for (const piece of pieces)
-    if (piece === main || belongs(body, piece, main, { variety, total, around }))
-      for (let at = 0; at < shape.length; at++) shape[at]! |= piece.inside[at]!
-
-  const covered = new Uint8Array(open.length)
-  for (const { inside } of pieces) for (let at = 0; at < covered.length; at++) covered[at]! |= inside[at]!
-  // Locks over the cloth, and prints as dark as them, stay what they are.
-  const showsLocks = body.hasLongHair && body.apart(main.colour, body.hairColour) > 0.4
-  for (let at = 0; at < shape.length; at++) {
-    if (open[at] && !covered[at] && around[at]! > (variety > motley ? 0.2 : 0.05)) {
-      const away = body.apart(body.colourAt(at), main.colour)
-      const isCloth =
-        variety > motley ? body.bareAway[at]! > 0.2 : away < Math.min(body.bareAway[at]!, sameCloth) + variety
-      if (isCloth) shape[at] = 1
+  const grid: Grid = {
+    ...{ width, height, inside },
+    colourAt: (at) => [red[at]!, green[at]!, blue[at]!],
+    down: (at) => from(at)[1],
+    aside: (at) => Math.abs(from(at)[0]),
+    away: (at) => Math.hypot(from(at)[0], from(at)[1] - 0.9),
+  }
+  if (
+    !meant.colour &&
+    isOneCloth(grid, softColours([red, green, blue], share, width, height, face.size * scale * 0.16))
+  )
+    return null
+  const probe = await probeOf(picture, contentFolder)
+  const middle = { x: face.centre.x - area.x, y: face.centre.y - area.y, inside: false }
+  const pieces = await piecesOf(grid, probe, middle, scale, face.size * scale)
+  if (pieces.length < 2) return null
+  const main = mainOf(pieces, meant)
+  const garment = Float32Array.from(main.inside)
+  const others = new Set(pieces.filter((piece) => piece !== main))
+  for (let isGrowing = true; isGrowing; ) {
+    const near = blurred(garment, width, height, face.size * scale * 0.15)
+    const next = [...others].filter((piece) => belongs(piece, main, near, sizeOf(pieces)))
+    for (const piece of next) {
+      others.delete(piece)
+      for (let at = 0; at < garment.length; at++) garment[at]! += piece.inside[at]!
     }
-    if (showsLocks && body.hairAway[at]! < 0.13) shape[at] = 0
+    isGrowing = next.length > 0
   }
-  const bare = bareOn(body, cloth, main, variety)
-  const whole = filledHoles(shape, width, height, unit * unit * 0.15)
-  const clean = Float32Array.from(shape, (value, at) => (bare[at] ? 0 : value || whole[at]!))
-  return blurred(clean, width, height, 1.2).map((value) => smooth(0.3, 0.6, value))
+  // Beyond the clothes' edge the garment beside it goes on, so that the edge stays the photo's own.
+  const all = blurred(Float32Array.from(inside), width, height, 2)
+  const own = blurred(garment, width, height, 2)
+  const shape = garment.map((value, at) => (inside[at] ? value : own[at]! > all[at]! * 0.5 ? 1 : 0))
+  return fitted(picture, blurred(shape, width, height, 0.7), width, height)
+}
+
+/** Prints and stripes seen from afar: one colour again. */
+function softColours(planes: Values[], share: Values, width: number, height: number, spread: number) {
+  const weight = blurred(share, width, height, spread)
+  const soft = planes.map((plane) =>
+    blurred(
+      combine(plane, share, (value, own) => value * own),
+      width,
+      height,
+      spread,
+    ),
+  )
+  return (at: number) => soft.map((plane) => plane[at]! / (weight[at]! + 0.001)) as unknown as Colour
+}
+
+/** A shirt in one colour needs no closer look; where trousers may begin, one colour tells nothing. */
+function isOneCloth({ inside, down }: Grid, colourAt: Grid['colourAt']): boolean {
+  const places: number[] = []
+  for (let at = 0; at < inside.length; at++) if (inside[at]) places.push(at)
+  const some = places.filter((_, index) => index % Math.ceil(places.length / 400) === 0)
+  if (some.filter((at) => down(at) > hip).length > some.length * 0.04) return false
+  const colours = some.map(colourAt)
+  const alike = colours.map((one) => colours.filter((other) => clothDistance(one, other) < sameCloth * 0.75).length)
+  return Math.max(...alike) > colours.length * 0.95
+}
+
+/** Taps the clothes from the chest outwards, until every place belongs to something. */
+async function piecesOf(
+  grid: Grid,
+  probe: Probe,
+  face: { x: number; y: number; inside: boolean },
+  scale: number,
+  unit: number,
+): Promise<Piece[]> {
+  const { width, inside } = grid
+  const covered = new Uint8Array(inside.length)
+  const step = Math.max(3, Math.round(unit * 0.25))
+  const deep = blurred(Float32Array.from(inside), width, grid.height, Math.max(1, unit * 0.05))
+  const taps = [...inside.keys()]
+    .filter((at) => deep[at]! > 0.9 && (at % width) % step === step >> 1 && Math.floor(at / width) % step === step >> 1)
+    .sort((one, other) => grid.away(one) - grid.away(other))
+  const pieces: Piece[] = []
+  for (const tap of taps) {
+    if (pieces.length >= mostPieces) break
+    if (covered[tap]) continue
+    const [x, y] = [(tap % width) / scale, Math.floor(tap / width) / scale]
+    const readings = await probe.ask([{ x, y, inside: true }, face])
+    const found = readings.flatMap((values) => {
+      let [all, own] = [0, 0]
+      for (let at = 0; at < values.length; at++) {
+        if (values[at]! <= 0) continue
+        all++
+        if (inside[at] && !covered[at]) own++
+      }
+      // The person with arms and head is a good reading, too, but not of clothes.
+      return values[tap]! > 0 && own > all * 0.65 ? values : []
+    })
+    const [reading] = found
+    covered[tap] = 1
+    if (!reading) continue
+    const own = inside.map((value, at) => (value && reading[at]! > 0 && (!covered[at] || at === tap) ? 1 : 0))
+    for (let at = 0; at < own.length; at++) covered[at]! |= own[at]!
+    pieces.push(judged(grid, own))
+  }
+  if (!pieces.length) return []
+  // What no reading held goes with the clothes of its colour.
+  const grown = pieces.map((piece) => piece.inside.slice())
+  for (let at = 0; at < inside.length; at++) {
+    if (!inside[at] || pieces.some((piece) => piece.inside[at])) continue
+    const away = pieces.map((piece) => clothDistance(piece.colour, grid.colourAt(at)))
+    grown[away.indexOf(Math.min(...away))]![at] = 1
+  }
+  return grown.map((piece) => judged(grid, piece))
+}
+
+const mostPieces = 8
+
+function judged(grid: Grid, inside: Uint8Array): Piece {
+  const places = [...inside.keys()].filter((at) => inside[at])
+  const size = places.length
+  const mean = (value: (at: number) => number) => places.reduce((sum, at) => sum + value(at), 0) / size
+  const colour = [0, 1, 2].map((index) => mean((at) => grid.colourAt(at)[index]!)) as unknown as Colour
+  return {
+    ...{ inside, size, colour },
+    variety: mean((at) => clothDistance(grid.colourAt(at), colour)),
+    down: mean(grid.down),
+    aside: mean(grid.aside),
+    weight: size * mean((at) => smooth(2.2, 0.6, grid.away(at))),
+  }
 }
 
 const sizeOf = (pieces: Piece[]): number => pieces.reduce((sum, { size }) => sum + size, 0)
 
-/** People wear beige and rose, too: where nothing else is on the chest, it is bare only if it goes on to the neck. */
-function clothAmong(pieces: Piece[], unit: number): Piece[] {
-  const isDressed = sizeOf(pieces.filter(({ kind, onChest }) => kind === 'cloth' && onChest)) > unit * unit * 0.3
-  if (!isDressed)
-    for (const piece of pieces) if (piece.kind === 'skin' && piece.onChest && !piece.onNeck) piece.kind = 'cloth'
-  return pieces.filter(({ kind }) => kind === 'cloth')
-}
-
-function mainOf({ apart }: Body, cloth: Piece[], colour?: Colour): Piece {
-  const upper = cloth.filter(({ down }) => down < 2.6)
+function mainOf(pieces: Piece[], { colour, layer }: Meant): Piece {
+  const large = pieces.filter(({ size }) => size > sizeOf(pieces) * 0.08)
   const worth = (piece: Piece) =>
     colour
-      ? -apart(piece.colour, colour)
-      : cloth.reduce((sum, other) => sum + (apart(piece.colour, other.colour) < sameCloth ? other.weight : 0), 0) +
-        piece.weight * 0.2
-  return (upper.length ? upper : cloth).reduce((best, piece) => (worth(piece) > worth(best) ? piece : best))
+      ? -clothDistance(piece.colour, colour)
+      : layer
+        ? piece.aside * (layer === 'outer' ? 1 : -1)
+        : pieces.reduce(
+            (sum, other) => sum + (clothDistance(piece.colour, other.colour) < sameCloth ? other.weight : 0),
+            0,
+          ) +
+          piece.weight * 0.2
+  return large.reduce((best, piece) => (worth(piece) > worth(best) ? piece : best))
 }
 
-/** A cloth of so many colours has no one colour that others could differ from. */
-const motley = 0.35
-
-/** How far the colours within a piece lie from its mean. */
-function varietyOf({ apart, colourAt }: Body, { inside, colour, size }: Piece): number {
-  let sum = 0
-  for (let at = 0; at < inside.length; at++) if (inside[at]) sum += apart(colourAt(at), colour)
-  return sum / size
-}
-
-/** Whether a piece is of the same garment as the main one. */
-function belongs(
-  body: Body,
-  piece: Piece,
-  main: Piece,
-  { variety, total, around }: { variety: number; total: number; around: Values },
-): boolean {
-  const { inside, size, kind } = piece
-  const isMotley = variety > motley
-  const away = body.apart(piece.colour, main.colour)
-  const isBeside = around.some((value, at) => value > 0.08 && inside[at])
-  if (kind === 'hair') return false
-  // Sleeves of a beige sweater look like arms, but more like the sweater.
-  if (kind === 'skin' && !(piece.bare < 0.9 && variety < 0.2 && away < body.toSkin(piece.colour) * 0.6)) return false
-  if (!piece.onChest && piece.shady > 0.5 && away > 0.25) return false
-  if (!isMotley && away > sameCloth + variety * 0.5) {
-    const within = around.reduce((sum, value, at) => sum + (inside[at] ? value : 0), 0)
-    if (size > total * ownCloth || within < size * 0.3) return false
-  }
-  // Trousers are another garment, the skirt of a printed dress is not.
-  if (piece.down > 2.6 && (isMotley ? !isBeside : variety < 0.3 || away > sameCloth)) return false
-  const isFar = piece.weight < size * 0.05
-  return !isFar || (isBeside && (isMotley || away < sameCloth))
-}
-
-/** Neck and hands that the model took for a part of the clothes. */
-function bareOn(body: Body, cloth: Piece[], main: Piece, variety: number): boolean[] {
-  const { width, height, unit, open, bareAway } = body
-  const isPlain = variety < 0.25
-  const skin = new Float32Array(open.length)
-  if (!isPlain || body.toSkin(main.colour) > 0.25)
-    for (let at = 0; at < skin.length; at++)
-      if (
-        open[at] &&
-        bareAway[at]! < 0.16 &&
-        (!isPlain || bareAway[at]! < body.apart(body.colourAt(at), main.colour) * 0.6)
-      )
-        skin[at] = 1
-  // A plain shirt that ends below the neck was told from the skin by its edge.
-  if (isPlain)
-    for (const { onChest, onNeck, inside } of cloth)
-      if (onChest && !onNeck) for (let at = 0; at < skin.length; at++) if (inside[at]) skin[at] = 0
-  // Narrow stripes in the colour of skin belong to the cloth.
-  const broad = blurred(skin, width, height, isPlain ? 1.5 : unit * 0.08)
-  return Array.from(broad, (value, at) => value > (isPlain ? 0.55 : body.from(at).down < 0.4 ? 0.4 : 0.7))
+/** Whether a piece is of the same garment as the main one: a sleeve, a print, a collar. */
+function belongs(piece: Piece, main: Piece, near: Values, total: number): boolean {
+  const isLower = piece.down > hip !== main.down > hip
+  const beside = near.reduce((sum, value, at) => sum + (piece.inside[at] ? value : 0), 0) / piece.size
+  const isPrinted = piece.variety > motley * 0.8
+  if (main.variety > motley) return isPrinted || (beside > 0.02 && (!isLower || piece.size < total * 0.08))
+  if (clothDistance(piece.colour, main.colour) < sameCloth + main.variety * 0.5) return !isLower
+  return piece.size < total * 0.08 && beside > 0.35
 }

@@ -217,7 +217,7 @@ export const parts: Words<Part> = {
   hair: 'hair hairstyle haircut',
   lips: 'lip lipstick mouth',
   clothes:
-    'clothes clothing outfit dress gown skirt shirt t-shirt blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
+    'clothes clothing outfit dress gown skirt shirt t-shirt tshirt tee polo jersey blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
   people: 'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by',
   /** What a photo without people can be of. */
   thing: 'car taxi boat ship sofa couch chair armchair bottle cup mug vase bag shoe flower cake ball book',

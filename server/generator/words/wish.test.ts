@@ -1,5 +1,5 @@
 import { hex } from '@server/generator/pixels/colour'
-import { parts, patterns, places, removing, subjects } from '@server/generator/words/vocabulary'
+import { parts, patterns, places, removing, subjects, times } from '@server/generator/words/vocabulary'
 import { partsOfWish, readWish } from '@server/generator/words/wish'
 import { expect, it } from 'vitest'
 
@@ -12,6 +12,16 @@ it.each([
   ['a castle above a green valley', [undefined], [green]],
 ])('knows whose colour it is: %s', (prompt, own, free) => {
   expect(readWish(prompt).coloursOf(subjects)).toEqual({ own, free })
+})
+
+it('takes the words of a shade for nothing else', () => {
+  const [jacket, suit, scarf] = ['a dark red jacket', 'a navy blue suit', 'a pale blue scarf'].map((text) =>
+    readWish(text),
+  )
+  const [navy, blue] = ['#1e2f5c', '#2f6cc8'].map(hex)
+  expect([jacket!.colours[0]![0] < red![0], jacket!.find(times)]).toEqual([true, undefined])
+  expect(suit!.colours).toEqual([navy])
+  expect(scarf!.colours[0]![0]).toBeGreaterThan(blue![0])
 })
 
 it.each([

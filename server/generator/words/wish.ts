@@ -1,4 +1,4 @@
-import { hex } from '@server/generator/pixels/colour'
+import { hex, mixed } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
 import { asWritten, inEnglish } from '@server/generator/words/languages'
 import { isMisspelt } from '@server/generator/words/spelling'
@@ -89,7 +89,20 @@ export function readWish(prompt: string, written = prompt): Wish {
       }
     },
     get colours() {
-      return all(colours).map(hex)
+      const named = placed(colours)
+      return (
+        named
+          // "Navy blue" is one colour.
+          .filter(({ at }) => !named.some((before) => before.at === at - 1))
+          .map(({ meaning, at }) => {
+            const shade = shades[tokens[at - 1] ?? '']
+            // "The light blue" may be about a lamp.
+            if (!shade || tokens[at - 2] === 'the') return hex(meaning)
+            known.add(tokens[at - 1]!)
+            spent.add(tokens[at - 1]!)
+            return mixed(hex(meaning), shade, 0.45)
+          })
+      )
     },
     coloursOf: (words) => {
       const free = placed(colours)
@@ -105,6 +118,12 @@ export function readWish(prompt: string, written = prompt): Wish {
     meant: () => phrases(() => false),
   }
 }
+
+const [deep, pale]: Colour[] = [
+  [0.03, 0.03, 0.04],
+  [0.97, 0.97, 0.97],
+]
+const shades: Record<string, Colour | undefined> = { dark: deep, deep, light: pale, pale, pastel: pale, baby: pale }
 
 const isFiller = (token: string): boolean =>
   fillers.has(token) || [...fillers].some((filler) => isMisspelt(token, filler))
