@@ -1,5 +1,6 @@
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { aged } from '@server/generator/faces/age'
+import { appearanceOf } from '@server/generator/faces/appearance'
 import { type Beard, withBeard } from '@server/generator/faces/beard'
 import { expressed } from '@server/generator/faces/expressions'
 import { withGlasses } from '@server/generator/faces/glasses'
@@ -323,7 +324,7 @@ async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const theirs = mainFace(other)
   if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
   if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
-    return bench.put(await together(bench.study, other, seed), true)
+    return bench.put(await together(bench.study, other, seed, shop.contentFolder), true)
   return false
 }
 
@@ -514,7 +515,8 @@ export async function clothesByWords(
   const costume = wish.find(costumes)
   const colour = wish.colours[0] ?? (costume && usualColours[costume])
   if (costume && !everyday.includes(costume)) {
-    const outfit = await newOutfit(study, face, costume, colour ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4))
+    const own = colour ?? fromHsl((seedOf(wish.text) % 24) / 24, 0.5, 0.4)
+    const outfit = await newOutfit(study, face, costume, own, contentFolder)
     if (outfit) return { picture: outfit, missing: wish.missing() }
   }
   const { people } = await personMasks(study.picture, contentFolder)
@@ -583,18 +585,27 @@ export function softBehind({ picture, person }: Study): Picture {
 }
 
 /** The person of another photo, set behind the shoulder of the one in this photo, at the same scale. */
-async function together(study: Study, other: Study, seed: number): Promise<Picture | null> {
+async function together(study: Study, other: Study, seed: number, contentFolder: string): Promise<Picture | null> {
   const [face, theirs] = [mainFace(study), mainFace(other)]
   if (!face || !theirs) return null
   const { width, height } = study.picture
   const side = face.centre.x > width / 2 ? -1 : 1
   const chin = face.at(152)
   // Photos mostly end below the chin; the guest gets shoulders and clothes that go on to the lower edge.
-  const head = headOf(other, theirs, Math.round(face.size * 0.97))
+  const parts = await appearanceOf(other, theirs, contentFolder)
+  const head = headOf(other, theirs, parts, Math.round(face.size * 0.97))
   const beside = { x: chin.x + side * face.size * 1.95, y: chin.y + face.size * 0.12 }
   const light = { key: [1.08, 1.02, 0.95], fill: [0.5, 0.54, 0.6] } as const
-  const skin = partsOf(other, theirs).skinColour
-  const guest = await bust(head, 'shirt', fromHsl((seed % 12) / 12, 0.45, 0.4), skin, light, width, height, beside)
+  const guest = await bust(
+    head,
+    'shirt',
+    fromHsl((seed % 12) / 12, 0.45, 0.4),
+    parts.skinColour,
+    light,
+    width,
+    height,
+    beside,
+  )
   const near = study.person.map(
     (value, at) => value * smooth(1.7, 1.3, Math.abs((at % width) - face.centre.x) / face.size),
   )

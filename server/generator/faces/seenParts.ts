@@ -14,14 +14,25 @@ export interface SeenParts extends FaceParts {
   facial: Values
 }
 
-/** Several steps of one job ask for the same face. */
-const known = new WeakMap<FaceStudy, Promise<SeenParts>>()
+/** Finding every loose hair takes longer than all the rest: whoever only looks at people does without. */
+type HairEnds = 'loose' | 'plain'
 
-export function partsSeen(study: Study, face: FaceStudy, contentFolder: string): Promise<SeenParts> {
-  let parts = known.get(face)
+/** Several steps of one job ask for the same face. */
+const known = {
+  loose: new WeakMap<FaceStudy, Promise<SeenParts>>(),
+  plain: new WeakMap<FaceStudy, Promise<SeenParts>>(),
+}
+
+export function partsSeen(
+  study: Study,
+  face: FaceStudy,
+  contentFolder: string,
+  ends: HairEnds = 'loose',
+): Promise<SeenParts> {
+  let parts = known.loose.get(face) ?? known[ends].get(face)
   if (!parts) {
-    parts = seen(study, face, contentFolder)
-    known.set(face, parts)
+    parts = seen(study, face, contentFolder, ends)
+    known[ends].set(face, parts)
   }
   return parts
 }
@@ -29,7 +40,7 @@ export function partsSeen(study: Study, face: FaceStudy, contentFolder: string):
 /** The two looks are laid together at this many pixels for a face. */
 const seenSize = 160
 
-async function seen(study: Study, face: FaceStudy, contentFolder: string): Promise<SeenParts> {
+async function seen(study: Study, face: FaceStudy, contentFolder: string, ends: HairEnds): Promise<SeenParts> {
   const { picture } = study
   const { width, height } = picture
   const { size } = face
@@ -49,7 +60,11 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string): Promi
     return own ? combine(whole, own, (value, share) => value * share) : whole
   }
   // What is left of a haze around the hair would show as a rim in its new colour.
-  const hair = spread((await softened(part, looks.hair, size * 0.085)).map((value) => smooth(0.08, 0.97, value)))
+  const hair = spread(
+    ends === 'plain'
+      ? fine(looks.hair)
+      : (await softened(part, looks.hair, size * 0.085)).map((value) => smooth(0.08, 0.97, value)),
+  )
   const [flesh, clothes, things] = [
     spread(fine(combine(looks.face, looks.body, (one, other) => one + other))),
     spread(fine(looks.clothes)),

@@ -1,24 +1,19 @@
+import { appearanceOf } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
-import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Costume } from '@server/generator/people/costumes'
 import { headOf } from '@server/generator/people/head'
 import { bust } from '@server/generator/people/portrait'
 import { over } from '@server/generator/pixels/blend'
 import { mixed } from '@server/generator/pixels/colour'
-import { type Colour, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, luminanceOf, smooth, statisticsOf } from '@server/generator/pixels/values'
 
 export type Pattern = 'plain' | 'stripes' | 'dots' | 'checks' | 'flowers' | 'leopard' | 'sequins'
 
 /** The clothes in another colour or cloth; folds and shadows stay those of the photo. */
-export function recloaked(
-  study: Study,
-  face: FaceStudy,
-  colour: Colour,
-  pattern: Pattern,
-  clothes = partsOf(study, face).clothes,
-): Picture {
+export function recloaked(study: Study, face: FaceStudy, colour: Colour, pattern: Pattern, clothes: Values): Picture {
   const { picture } = study
   const { width, height } = picture
   const light = luminanceOf(picture)
@@ -79,14 +74,15 @@ export async function newOutfit(
   face: FaceStudy,
   costume: Costume,
   colour: Colour,
+  contentFolder: string,
 ): Promise<Picture | null> {
   const { picture } = study
   const { width, height } = picture
   const chin = face.at(place.chin)
   const below = (height - chin.y) / face.size
   if (below > 3.4 || below < 0.25) return null
-  const parts = partsOf(study, face)
-  const head = headOf(study, face, face.size)
+  const parts = await appearanceOf(study, face, contentFolder)
+  const head = headOf(study, face, parts, face.size)
   const lightness = statisticsOf(study.light, parts.skin).mean
   const gain = clamp(lightness / 0.56, 0.5, 1.2)
   const body = await bust(

@@ -1,5 +1,5 @@
 import { place } from '@server/generator/faces/landmarks'
-import { type FaceStudy, partsOf, type Study } from '@server/generator/faces/study'
+import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
 import { type Colour, emptyPicture, type Picture, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { blurred, clamp, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
@@ -21,9 +21,9 @@ export interface HeadWishes {
 }
 
 /** The crops that arrive here often cut hair off at their edges: it is completed above and runs out softly elsewhere. */
-export function headOf(study: Study, face: FaceStudy, size: number, wishes: HeadWishes = {}): Head {
+export function headOf(study: Study, face: FaceStudy, parts: FaceParts, size: number, wishes: HeadWishes = {}): Head {
   const { picture } = study
-  const mask = headMask(study, face, wishes)
+  const mask = headMask(study, face, parts, wishes)
   const pad = Math.ceil(face.size * 0.55)
   const tall = extended({ ...picture, alpha: mask }, pad, face)
   const width = Math.round(size * 3)
@@ -36,7 +36,6 @@ export function headOf(study: Study, face: FaceStudy, size: number, wishes: Head
   const from = { x: face.centre.x, y: face.centre.y + pad }
   const map = { a, b, x: centre.x - a * from.x + b * from.y, y: centre.y - b * from.x - a * from.y }
   const chin = face.at(place.chin)
-  const parts = partsOf(study, face)
   const hangs = [-0.42, -0.34, 0.34, 0.42].filter((side) => {
     const { x, y } = face.from(chin, side, 0.06)
     return (
@@ -56,10 +55,9 @@ export function headOf(study: Study, face: FaceStudy, size: number, wishes: Head
   }
 }
 
-function headMask(study: Study, face: FaceStudy, { short }: HeadWishes): Values {
+function headMask(study: Study, face: FaceStudy, parts: FaceParts, { short }: HeadWishes): Values {
   const { picture, person } = study
   const { width, height } = picture
-  const parts = partsOf(study, face)
   const strands = hangingStrands(parts.hair, width, height, face)
   const noise = noiseFrom(11)
   const chin = face.at(place.chin)
