@@ -39,9 +39,18 @@ describe('a character like somebody in a picture', () => {
   ]
 
   it.each([
-    ['a bearded man with glasses in blue', man, { ...bearded, glasses: true, cap: false, dark: false }],
-    ['a woman with long fair hair in red', woman, { ...shaven, glasses: false, cap: false, dark: false }],
-    ['a dark man with a yellow cap', capped, { ...bearded, glasses: false, cap: true, dark: true }],
+    ['a bearded man with glasses in blue', man, { ...bearded, glasses: true, cap: null, dark: false }],
+    ['a woman with long fair hair in red', woman, { ...shaven, glasses: false, cap: null, dark: false }],
+    [
+      'a woman under a wide black hat',
+      {
+        ...woman,
+        headwear: { kind: 'hat', colours: ['#17151c', '#3a3338'] },
+        turn: { yaw: 0, pitch: 9, roll: 0 },
+      } as Person,
+      { ...shaven, glasses: false, cap: 'hat', dark: false },
+    ],
+    ['a dark man with a yellow cap', capped, { ...bearded, glasses: false, cap: 'beanie', dark: true }],
   ])(
     'reads %s',
     async (_, drawn, expected) => {
@@ -56,10 +65,10 @@ describe('a character like somebody in a picture', () => {
         strong: read.shape.strong > 0.5,
         long: ['long', 'wavy', 'curly'].includes(read.hair.style),
         blue: ofBlue(read.clothes[0]) > 1,
-        cap: read.headwear !== null,
+        cap: read.headwear?.kind ?? null,
         dark: light(read.skin) < 0.6,
       }).toEqual(expected)
-      expect(light(read.hair.light) > 0.5).toBe(drawn === woman)
+      expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)
     },
     120_000,
   )

@@ -34,21 +34,25 @@ const naturalSkin = (light: number): Colour => {
 export async function skinTone(
   { picture, light }: Study,
   { face, skin, skinColour }: FaceParts,
-  hairColour: Colour,
+  hairColour: Colour | null,
   contentFolder: string,
 ): Promise<Colour> {
   const places: number[] = []
   for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9 && face[at]! > 0.9) places.push(at)
   places.sort((one, other) => light[one]! - light[other]!)
-  const middle = places.slice(Math.floor(places.length * 0.35), Math.ceil(places.length * 0.6))
+  const middle = places.slice(Math.floor(places.length * 0.45), Math.ceil(places.length * 0.7))
   const { red, green, blue } = await lightened({ ...picture, alpha: undefined }, contentFolder, 0.5)
   const of = (plane: Values) => mean(middle.map((at) => plane[at]!))
   const seen: Colour = middle.length ? [of(red), of(green), of(blue)] : skinColour
   const warmth = clamp(0.2 * (1.85 - seen[0] / Math.max(0.05, seen[2])), -0.04, 0.05)
-  const own = brightness(seen) + warmth + mix(-0.05, 0.08, smooth(0.12, 0.32, Math.max(...hairColour)))
+  // Nobody with dark skin has fair hair, unless it is dyed.
+  const fair = hairColour ? mix(-0.05, 0.16, smooth(0.17, 0.27, hairColour[1])) : 0
+  // In dim light fair skin looks brown, but redder than brown skin does.
+  const ruddy = 0.09 * smooth(1.48, 1.57, skinColour[0] / skinColour[1]) * smooth(0.45, 0.5, brightness(skinColour))
+  const own = brightness(seen) + warmth + fair + ruddy
   // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
   const shade = 0.1 * smooth(0.2, 0.4, own) * smooth(0.62, 0.42, own)
-  const tone = clamp(mix(own * 0.95 + shade, 0.8, smooth(0.58, 0.72, own)), 0.2, 0.8)
+  const tone = clamp(mix(own * 0.95 + shade, 0.8, smooth(0.58, 0.72, own)), 0.24, 0.8)
   return mixed(scaled(seen, tone / Math.max(0.05, brightness(seen))), naturalSkin(tone), 0.65)
 }
 

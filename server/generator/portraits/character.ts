@@ -1,7 +1,6 @@
 import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
-import { luminanceOf } from '@server/generator/pixels/values'
 import { placeFor } from '@server/generator/portraits/place'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import type { PortraitStyle, Role } from '@server/generator/portraits/style'
@@ -33,10 +32,7 @@ export async function charactersOf(
   const { role } = style
   const wishes = { seed, ...(role && { costume: role, clothes: usualClothes[role] }) }
   const people = []
-  for (const { picture, face } of sitters) {
-    const study = { picture, faces: [face], person: picture.alpha!, light: luminanceOf(picture) }
-    people.push(await characterOf({ study, face }, contentFolder, wishes))
-  }
+  for (const { photo, face } of sitters) people.push(await characterOf({ study: photo, face }, contentFolder, wishes))
   const { ground } = await placeFor(style, width, height, seed)
   // Hats and helmets belong into the picture as well.
   const room = role && { near: people.length > 1 ? 0.66 : 0.84, up: 3 }

@@ -35,7 +35,7 @@ function portrait(hairColour: Colour, wall: Colour, spot: Colour) {
     inner[at] = inFace ? 1 : 0
     for (const [channel, plane] of [picture.red, picture.green, picture.blue].entries()) plane[at] = colour[channel]!
   }
-  const parts = { face: inner, hair, hairColour, skinColour: [0.8, 0.6, 0.5] } as unknown as FaceParts
+  const parts = { face: inner, allSkin: inner, hair, hairColour, skinColour: [0.8, 0.6, 0.5] } as unknown as FaceParts
   return withoutPlace(picture, faceStudy(landmarks), parts)
 }
 

@@ -77,7 +77,10 @@ export function naturalColours(picture: Picture, skin: Values, tone: Colour, siz
   const light = 0.299 * tone[0] + 0.587 * tone[1] + 0.114 * tone[2]
   const fair = smooth(0.25, 0.8, light)
   const wanted = [mix(1.5, 1.24, fair), 1, mix(0.72, 0.85, fair)]
-  const gains = wanted.map((value, index) => (value / (tone[index]! / tone[1])) ** 0.7)
+  const [red, , blue] = wanted.map((value, index) => Math.log(value / (tone[index]! / tone[1]))) as unknown as Colour
+  // Some people are warmer or paler than others: only what is clearly too much comes from a lamp.
+  const own = clamp((red - blue) / 2, -0.08, 0.08)
+  const gains = [Math.exp((red - own) * 0.8), 1, Math.exp((blue + own) * 0.8)]
   const norm = light / (0.299 * tone[0] * gains[0]! + 0.587 * tone[1] * gains[1]! + 0.114 * tone[2] * gains[2]!)
   // Dark photos are lifted half of the way; more would only show their noise.
   const exposure = clamp(mix(0.62, light, 0.55) / light, 0.85, 1.5)
@@ -139,7 +142,7 @@ export function withoutPlace(picture: Picture, face: FaceStudy, parts: FaceParts
 function withoutWall(
   picture: Picture,
   face: FaceStudy,
-  { face: inner, skinColour, hairColour }: FaceParts,
+  { face: inner, allSkin, hair, skinColour, hairColour }: FaceParts,
   { near, colours: wall, unrest }: Surroundings,
 ): Picture {
   const { width } = picture
@@ -150,16 +153,24 @@ function withoutWall(
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   const kept = picture.alpha!.slice()
   for (let at = 0; at < kept.length; at++) {
-    if (kept[at]! < 0.02 || near[at]! < 0.004 || inner[at]! > 0.05) continue
+    if (kept[at]! < 0.02 || near[at]! < 0.004 || inner[at]! > 0.05 || allSkin[at]! > 0.5) continue
     const [x, y] = [at % width, Math.floor(at / width)]
     if (below(x, y, chin) > 0 || (below(x, y, brow) < face.size * 0.3 && near[at]! < 0.36)) continue
     const own = planes.map((plane) => plane[at]!) as unknown as Colour
     const behind = wall.map((plane) => plane[at]!) as unknown as Colour
-    if (unrest[at]! > 0.007 || between(behind, skinColour) < 0.12 || between(behind, hairColour) < 0.5) continue
+    // Between locks a vivid wall is known again in their shade as well.
+    const isBetween = hair[at]! < 0.4 && Math.min(...behind) < Math.max(...behind) * 0.7
+    if (
+      unrest[at]! > (isBetween ? 0.02 : 0.007) ||
+      between(behind, skinColour) < 0.12 ||
+      between(behind, hairColour) < 0.5
+    )
+      continue
     // Dark hair has the colour of any dark wall.
-    if (Math.max(...behind) < 0.45 || Math.max(...own) < Math.max(...behind) * 0.6) continue
+    if (Math.max(...behind) < 0.45 || Math.max(...own) < Math.max(...behind) * (isBetween ? 0.35 : 0.6)) continue
     // The person may shade the wall a little.
-    const away = Math.min(between(own, behind), between(own, scaled(behind, 0.8)))
+    const shade = isBetween ? Math.max(...own) / Math.max(...behind) : 0.8
+    const away = Math.min(between(own, behind), between(own, scaled(behind, shade)))
     const kin = Math.min(between(own, skinColour), between(own, hairColour))
     const share = smooth(0.22, 0.45, away / (away + kin))
     kept[at]! *= share

@@ -18,7 +18,7 @@ import { placeFor } from '@server/generator/portraits/place'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
-import { coversHair, isTall, wearing } from '@server/generator/portraits/worn'
+import { coversHair, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.31, x: 0.5, y: 0.57 }
@@ -41,7 +41,8 @@ export async function portraitOf(
   { width, height }: { width: number; height: number },
   seed: number,
 ): Promise<Picture> {
-  const { worn, scene, light, colours } = style
+  const { scene, light, colours } = style
+  const worn = style.worn && sitters.every((sitter) => keepsOwn(style.worn!, sitter)) ? undefined : style.worn
   // Prints forgive poor photos: they are what comes when nothing else is asked for.
   const look = style.look ?? (scene || light ? 'cinema' : 'pop')
   const stands = sitters.length > 1 ? pair : [worn && isTall(worn) ? underHat : alone]

@@ -1,15 +1,8 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
-import {
-  type FaceStudy,
-  faceStudy,
-  mainFace,
-  partsOf,
-  type Study,
-  studied,
-  visionModels,
-} from '@server/generator/faces/study'
+import { type FaceStudy, faceStudy, mainFace, type Study, studied, visionModels } from '@server/generator/faces/study'
 import { cutOutOf, objectMasks, personMasks } from '@server/generator/models/photos'
 import { connected } from '@server/generator/people/connected'
 import { bodyDepth } from '@server/generator/people/lighting'
@@ -23,6 +16,7 @@ import {
   within,
 } from '@server/generator/pixels/picture'
 import { blurred, smooth } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import { naturalColours, withCleanEdges, withoutPlace, withoutRedEyes } from '@server/generator/portraits/mended'
 import { enlargedPortrait } from '@server/generator/repair/enhance'
 
@@ -30,13 +24,17 @@ import { enlargedPortrait } from '@server/generator/repair/enhance'
 export interface Sitter {
   picture: Picture
   face: FaceStudy
-  /** Face, neck and ears. */
+  /** Bare, of face, neck and ears. */
   skin: Values
   hair: Values
   /** Heights in pixels, whose slopes tell where light falls. */
   depth: Values
   /** Where the photo itself cuts the person off; nothing of a scene may show there. */
   cut: { left: boolean; right: boolean; top: boolean; bottom: boolean }
+  /** The own things, which nothing of the same kind is put on top of. */
+  wears: { glasses: boolean; hat: boolean }
+  /** The photo as it was taken, in which the face lies at the same place as in `picture` at first. */
+  photo: Study
 }
 
 /** A photo is mostly tried in several styles, and cutting out takes longer than any of them. */
@@ -90,20 +88,43 @@ async function sitterIn(photo: Picture, contentFolder: string): Promise<Sitter |
 
 async function taken(study: Study, face: FaceStudy, contentFolder: string): Promise<Sitter> {
   const { picture } = study
-  const mask = await personAt(study, face, contentFolder)
+  const { width, height } = picture
+  const looks = await appearanceOf(study, face, contentFolder)
+  const mask = completed(await personAt(study, face, contentFolder), study, face, looks)
   const cutOut = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
-  const whole = connected(cutOut.alpha!, picture.width, picture.height, face.centre)
-  const parts = partsOf({ ...study, person: whole }, face)
-  const clean = withoutPlace({ ...cutOut, alpha: whole }, face, parts)
+  const whole = connected(cutOut.alpha!, width, height, face.centre)
+  const clean = withoutPlace({ ...cutOut, alpha: whole }, face, looks)
   const alpha = clean.alpha!
   return {
-    picture: naturalColours(withCleanEdges(clean, face.size), parts.allSkin, parts.skinColour, face.size),
+    picture: naturalColours(withCleanEdges(clean, face.size), looks.allSkin, looks.skinColour, face.size),
     face,
-    skin: parts.allSkin,
-    hair: parts.hair,
+    skin: looks.allSkin,
+    hair: looks.hair,
     depth: bodyDepth({ ...study, person: alpha }, face.size),
-    cut: cutSides(alpha, picture.width, picture.height, face),
+    cut: cutSides(alpha, width, height, face),
+    wears: { glasses: looks.eyeWear !== null, hat: looks.hat !== null },
+    photo: study,
   }
+}
+
+/**
+ * Neck and clothes are there as a whole; lamps and walls beside the head are not. Dark places stay, as black hats and
+ * jackets are easily taken for a dark room.
+ */
+function completed(mask: Values, { picture, light }: Study, face: FaceStudy, looks: Appearance): Values {
+  const { width, height } = picture
+  const { allSkin, hair, clothes, things, face: inner } = looks
+  const own = mask.map((_, at) => Math.min(1, allSkin[at]! + hair[at]! + clothes[at]! + things[at]! + inner[at]!))
+  const near = blurred(own, width, height, face.size * 0.03)
+  const [top, chin] = [face.at(place.top), face.at(place.chin)]
+  const below = (at: number, from: Point) =>
+    (((at % width) - from.x) * face.down.x + (Math.floor(at / width) - from.y) * face.down.y) / face.size
+  return mask.map((value, at) => {
+    const beside = looks.hat ? smooth(0.25, 0.35, below(at, top)) : 1
+    const strange = beside * smooth(0.1, 0.02, near[at]!) * smooth(0.25, 0.4, light[at]!)
+    const body = smooth(0.9, 0.98, Math.min(near[at]!, allSkin[at]! + clothes[at]!)) * smooth(0, 0.05, below(at, chin))
+    return Math.max(value * (1 - strange), body)
+  })
 }
 
 /** Neighbours in the photo are left out. */

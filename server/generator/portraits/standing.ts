@@ -47,6 +47,7 @@ export function standing(sitter: Sitter, width: number, height: number, stand: S
   const masks = placed({ ...picture, red: skin, green: hair, blue: depth, alpha: undefined }, map, width, height)
   const landmarks = face.landmarks.map((value, at) => value * scale + ([map.x, map.y, 0][at % 3] ?? 0))
   return {
+    ...sitter,
     picture: placed(picture, map, width, height),
     face: faceStudy(landmarks),
     skin: masks.red,

@@ -2,13 +2,12 @@ import { costumed } from '@server/generator/characters/costumes'
 import { glasses, headwear } from '@server/generator/characters/extras'
 import { canon, type FaceForm } from '@server/generator/characters/face'
 import { headMesh } from '@server/generator/characters/head'
-import { wearsGlasses } from '@server/generator/characters/sitter'
 import { skull } from '@server/generator/characters/skull'
 import { solid } from '@server/generator/characters/surfaces'
 import { leftEye } from '@server/generator/faces/landmarks'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { fromPixels, planesOf } from '@server/generator/pixels/picture'
-import { blurred, clamp, luminanceOf, mix, smooth } from '@server/generator/pixels/values'
+import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
 import type { SceneLight } from '@server/generator/portraits/light'
 import { type Pose, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
@@ -62,18 +61,21 @@ export const isTall = (thing: Worn): boolean => ['santa', 'wizard', 'graduate', 
 /** Under these nobody sees whether the photo cut the hair off. */
 export const coversHair = (thing: Worn): boolean => 'covers' in wardrobe[thing]
 
+/** Nobody wears two hats, and only dark glasses go over one's own. */
+export const keepsOwn = (worn: Worn, { wears }: Pick<Sitter, 'wears'>): boolean =>
+  'onHair' in wardrobe[worn] ? wears.hat : wears.glasses && worn !== 'sunglasses'
+
 /** Puts a thing from the wardrobe onto a person who is already lit: turned as the head is, with its shadow on skin and hair. */
 export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light: SceneLight): Promise<Picture> {
   const { width, height } = person
   const thing: Thing = wardrobe[worn]
-  const { face, hair } = sitter
-  const spectacled = !thing.onHair && wearsGlasses({ picture: person, light: luminanceOf(sitter.picture) }, face)
-  if (spectacled && worn !== 'sunglasses') return person
+  const { face, hair, wears } = sitter
+  if (keepsOwn(worn, sitter)) return person
   const pose = poseOf(face.landmarks)
   const form = formOf(face.landmarks, pose)
   const [eye] = form.eyes
   // Drawn faces have larger eyes than people, and less hair than some. Dark glasses hide those that somebody wears.
-  const size = thing.onHair ? hairSize(person.alpha!, width, height, pose) : spectacled ? 1.08 : 0.9
+  const size = thing.onHair ? hairSize(person.alpha!, width, height, pose) : wears.glasses ? 1.08 : 0.9
   const seat: Vec = thing.onHair ? [0, browHeight, skull.centre[2]] : [0, drawnEyes, 0]
   const lift: Vec = [0, thing.covers ? -0.9 : thing.onHair ? 0 : eye.centre[1] - drawnEyes, 0]
   const seated = (place: Vec): Vec => plus(plus(times(minus(place, seat), size), seat), lift)

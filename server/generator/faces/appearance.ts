@@ -1,0 +1,136 @@
+import { type EyeWear, eyeWearOf } from '@server/generator/faces/bareEyes'
+import { place } from '@server/generator/faces/landmarks'
+import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
+import { partsSeen, type SeenParts } from '@server/generator/faces/seenParts'
+import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
+import { blurred, combine, smooth } from '@server/generator/pixels/values'
+
+export interface Hat {
+  colour: Colour
+  /** Stands out beside the head. */
+  hasBrim: boolean
+}
+
+/** What somebody looks like: `skin` and `allSkin` are bare, without the beard. */
+export interface Appearance extends SeenParts {
+  /** Null for a shadow as well. */
+  beard: OwnBeard | null
+  eyeWear: EyeWear | null
+  hat: Hat | null
+}
+
+const known = new WeakMap<FaceStudy, Promise<Appearance>>()
+
+export function appearanceOf(study: Study, face: FaceStudy, contentFolder: string): Promise<Appearance> {
+  let appearance = known.get(face)
+  if (!appearance) {
+    appearance = partsSeen(study, face, contentFolder, 'close').then((parts) => seenOn(study, face, parts))
+    known.set(face, appearance)
+  }
+  return appearance
+}
+
+function seenOn(study: Study, face: FaceStudy, parts: SeenParts): Appearance {
+  const found = ownBeard(study, face, parts)
+  const beard = found.cover > 0.16 ? found : null
+  const bare = (skin: Values) => (beard ? combine(skin, beard.hairs, (value, hairs) => value * (1 - hairs)) : skin)
+  const skin = bare(parts.skin)
+  return {
+    ...parts,
+    skin,
+    allSkin: bare(parts.allSkin),
+    skinColour: colourIn(study.picture, skin) ?? parts.skinColour,
+    beard,
+    eyeWear: reachesBelowEyes(study, face, parts) ? eyeWearOf(study, face, parts) : null,
+    hat: hatOf(study, face, parts),
+    clothes: clothesOf(study, face, parts),
+  }
+}
+
+/** Glasses do on both sides; the brim of a hat does not. */
+function reachesBelowEyes({ picture: { width } }: Study, face: FaceStudy, { things }: SeenParts): boolean {
+  const bridge = face.at(168)
+  let [left, right] = [0, 0]
+  for (let at = 0; at < things.length; at++) {
+    if (things[at]! < 0.1) continue
+    const [dx, dy] = [((at % width) - bridge.x) / face.size, (Math.floor(at / width) - bridge.y) / face.size]
+    const [aside, below] = [dx * face.right.x + dy * face.right.y, dx * face.down.x + dy * face.down.y]
+    if (Math.abs(aside) > 0.42 || below < 0.02 || below > 0.25) continue
+    if (aside < 0) left += things[at]!
+    else right += things[at]!
+  }
+  return Math.min(left, right) > face.size * face.size * 0.0008
+}
+
+/** Below the chin all of a person that is neither skin nor hair: black jackets are only seen in parts. */
+function clothesOf({ picture, person }: Study, face: FaceStudy, { clothes, hair, allSkin, things }: SeenParts): Values {
+  const chin = face.at(place.chin)
+  return clothes.map((value, at) => {
+    const [dx, dy] = [(at % picture.width) - chin.x, Math.floor(at / picture.width) - chin.y]
+    if (dx * face.down.x + dy * face.down.y < face.size * 0.25) return value
+    return Math.max(value, smooth(0.5, 0.9, person[at]! - hair[at]! - allSkin[at]! - things[at]!))
+  })
+}
+
+/** Whatever belongs to the person above the brows and is neither hair nor skin: dark brims are hardly seen as things. */
+function hatOf(
+  { picture, person }: Study,
+  face: FaceStudy,
+  { things, hair, allSkin, face: inner }: SeenParts,
+): Hat | null {
+  const hat = new Float32Array(person.length)
+  const top = face.at(place.top)
+  let [whole, left, right] = [0, 0, 0]
+  for (let at = 0; at < hat.length; at++) {
+    const [dx, dy] = [(at % picture.width) - top.x, Math.floor(at / picture.width) - top.y]
+    const aside = (dx * face.right.x + dy * face.right.y) / face.size
+    const below = (dx * face.down.x + dy * face.down.y) / face.size
+    if (Math.abs(aside) > 1.2 || below > 0.3) continue
+    const other = smooth(0.5, 0.8, person[at]! - hair[at]! - allSkin[at]! - inner[at]!)
+    hat[at] = Math.max(other, things[at]! * smooth(0.15, 0.05, below))
+    whole += hat[at]!
+    if (aside < -0.6) left += hat[at]!
+    if (aside > 0.6) right += hat[at]!
+  }
+  const area = face.size * face.size
+  if (whole < area * 0.3) return null
+  return { colour: colourIn(picture, hat)!, hasBrim: Math.min(left, right) > area * 0.012 }
+}
+
+/** How much hair runs in one direction wherever one looks closely: 0.9 is smooth, 0.4 is curly, 0 is no hair at all. */
+export function straightnessOf(
+  { picture: { width, height }, light }: Study,
+  { size }: FaceStudy,
+  hair: Values,
+): number {
+  const fine = blurred(light, width, height, size * 0.006)
+  const [across, along, both] = [0, 1, 2].map(() => new Float32Array(light.length)) as [Values, Values, Values]
+  for (let at = width; at < light.length - width; at++) {
+    if (hair[at]! < 0.9) continue
+    const shade = fine[at]! + 0.04
+    const [x, y] = [(fine[at + 1]! - fine[at - 1]!) / shade, (fine[at + width]! - fine[at - width]!) / shade]
+    across[at] = x * x
+    along[at] = y * y
+    both[at] = x * y
+  }
+  const [xx, yy, xy] = [across, along, both].map((values) => blurred(values, width, height, size * 0.035)) as [
+    Values,
+    Values,
+    Values,
+  ]
+  let [directed, all] = [0, 1e-6]
+  for (let at = 0; at < light.length; at += 7) {
+    if (hair[at]! < 0.9) continue
+    directed += Math.hypot(xx[at]! - yy[at]!, 2 * xy[at]!)
+    all += xx[at]! + yy[at]!
+  }
+  return directed / all
+}
+
+function colourIn(picture: Picture, mask: Values): Colour | null {
+  const found: Colour[] = []
+  for (let at = 0; at < mask.length; at += 5)
+    if (mask[at]! > 0.9) found.push([picture.red[at]!, picture.green[at]!, picture.blue[at]!])
+  return found.length > 10 ? medianOf(found) : null
+}
