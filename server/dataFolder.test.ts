@@ -38,6 +38,8 @@ it('keeps everybody’s files when it is started without its database, and still
   Date.now = () => now() + 3 * 3_600_000
   const leftover = `${file!.slice(0, -4)}left`
   writeFileSync(leftover, 'nobody’s')
+  // The clock of files can lag behind by some milliseconds.
+  await utimes(leftover, new Date(now() + 1000), new Date(now() + 1000))
   await (await open()).close()
   Date.now = now
   expect([existsSync(file!), existsSync(leftover)]).toEqual([true, false])
