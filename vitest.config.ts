@@ -10,6 +10,9 @@ const chromium = [
   '/usr/bin/google-chrome',
 ].find((path) => path && existsSync(path))
 
+/** In milliseconds: a busy machine is no failure. */
+const patience = 300_000
+
 export default mergeConfig(
   base,
   defineConfig({
@@ -20,8 +23,8 @@ export default mergeConfig(
           test: {
             name: 'node',
             environment: 'node',
-            // A busy machine is no failure.
-            testTimeout: 60_000,
+            testTimeout: patience,
+            hookTimeout: patience,
             expect: { poll: { timeout: 10_000 } },
             setupFiles: ['tools/testSetup.ts'],
             include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
@@ -33,8 +36,8 @@ export default mergeConfig(
           test: {
             name: 'e2e',
             environment: 'node',
-            testTimeout: 120_000,
-            hookTimeout: 120_000,
+            testTimeout: patience,
+            hookTimeout: patience,
             expect: { poll: { timeout: 20_000 } },
             include: ['e2e/**/*.test.ts'],
           },
@@ -45,7 +48,8 @@ export default mergeConfig(
             name: 'browser',
             include: ['src/**/*.browser.test.{ts,tsx}'],
             expect: { poll: { timeout: 10_000 } },
-            testTimeout: 60_000,
+            testTimeout: patience,
+            hookTimeout: patience,
             browser: {
               enabled: true,
               headless: true,

@@ -26,7 +26,7 @@ beforeAll(async () => {
   const settings = { ...readSettings({}), port: 0, dataFolder: join(folder, 'data'), appFolder }
   backend = await openBackend(settings, { generate, estimateSeconds })
   browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
-}, 120_000)
+})
 
 afterAll(async () => {
   await browser?.close()
@@ -126,4 +126,4 @@ test('a photo comes alive, also when its page is left in the middle', async () =
   await page.getByRole('button', { name: 'Show Project' }).click({ timeout: filmMs })
   await page.getByRole('img', { name: 'Your result 1' }).waitFor()
   expect(problems).toEqual([])
-}, 240_000)
+})

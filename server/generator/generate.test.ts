@@ -193,7 +193,7 @@ describe('pictures', { timeout: 240_000 }, () => {
     // One stands before the other: both are seen, and neither is much smaller.
     expect(faces.map(({ box }) => box.width > 180 && box.width < 340)).toEqual([true, true])
     expect(faces[1]!.box.x - faces[0]!.box.x).toBeGreaterThan(200)
-  }, 240_000)
+  })
 
   it('show another person for each age', async () => {
     const aged = (prompt: string) =>
@@ -214,7 +214,7 @@ it('makes another little figure each time the same is asked for again', async ()
   }
   const [first, again] = [await figure(), await figure(1)]
   expect(again).not.toBe(first)
-}, 120_000)
+})
 
 describe('films', () => {
   let film: Film | null = null

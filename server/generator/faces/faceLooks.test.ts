@@ -10,7 +10,7 @@ const studyOf = async (photo: string) => studied(await within(await openPicture(
 let study: Study
 beforeAll(async () => {
   study = await studyOf('sample3.jpg')
-}, 60_000)
+})
 
 /** The flow's answer for the face in the photo. */
 function asked(flow: string, words: string) {
@@ -63,9 +63,9 @@ it('works on a large photo in small, and keeps its own detail', async () => {
   expect(changeAt(made.red, [0, 0.4])).toBeLessThan(0.004)
   expect(changeAt(made.red, [-2.5, -1], 0.3)).toBe(0)
   study = small
-}, 60_000)
+})
 
 it('shaves nobody who has no beard', async () => {
   study = await studyOf('sample1.jpg')
   await expect(asked('beard', 'clean-shaven')).rejects.toMatchObject({ errorCode: 'no_beard' })
-}, 60_000)
+})

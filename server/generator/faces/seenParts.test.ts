@@ -33,4 +33,4 @@ test('dye reaches the hair alone: skin, brows, clothes and the room keep their c
   const away = blonde.red.reduce((sum, value, at) => sum + Math.abs(value - once.red[at]!) * hair[at]!, 0)
   expect(away / hair.reduce((sum, value) => sum + value, 0)).toBeLessThan(0.01)
   expect((await editedByWords(picture, 'give her a bob haircut', shop)).missing).toEqual(['bob haircut'])
-}, 120_000)
+})

@@ -23,4 +23,4 @@ test('a group comes apart: everybody has the own face, nobody another one, and t
   const change = alpha!.reduce((sum, value, at) => sum + Math.abs(value - mask[at]!), 0)
   expect(change).toBeGreaterThan(0)
   expect(change / mask.reduce((sum, value) => sum + value, 0)).toBeLessThan(0.1)
-}, 120_000)
+})

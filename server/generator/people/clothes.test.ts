@@ -24,7 +24,7 @@ beforeAll(async () => {
   const face = mainFace(study)!
   const { people } = await personMasks(study.picture, 'public')
   dress = (await garmentOf(study, face, personWith(people, face)!.mask, 'public'))!
-}, 300_000)
+})
 
 it.each([
   ['the dress', 210, 595, 1],

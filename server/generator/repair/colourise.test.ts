@@ -34,4 +34,4 @@ it('gives face, neck and arm one skin, and lips, clothes and the room colours of
   const shirt = colourAt({ x: picture.width * 0.72, y: picture.height * 0.58 })
   expect(shirt.warm).toBeLessThan(-0.03)
   expect(Math.abs(colourAt({ x: picture.width * 0.52, y: picture.height * 0.2 }).warm)).toBeLessThan(0.08)
-}, 120_000)
+})

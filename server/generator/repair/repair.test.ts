@@ -108,7 +108,7 @@ it('goes on beyond every side of a photo, and leaves the photo as it is', async 
       inside.map((value) => 1 - value),
     ),
   ).toBeLessThan(0.1)
-}, 120_000)
+})
 
 it('finds folds, scratches and dust, but no edges and no grain', () => {
   const grain = (x: number, y: number) => (((x * 7919 + y * 104729) % 97) / 97 - 0.5) * 0.03

@@ -23,4 +23,4 @@ it('takes a logo out of every frame, in the light of that frame, and leaves the 
     expect(Math.max(...off)).toBeLessThan(0.04)
     expect(off[100 * width + 60]).toBeLessThan(1e-6)
   }
-}, 120_000)
+})

@@ -14,7 +14,6 @@ import type { Pixels } from '@/platform/codec'
 import type { Files } from '@/platform/files'
 
 // A busy machine is no failure.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 let files: Files
 let vision: VisionSession

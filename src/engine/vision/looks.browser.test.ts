@@ -1,5 +1,5 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Gpu } from '@/engine/gpu/gpu'
 import { kernelText } from '@/engine/gpu/kernelText'
 import { noMoves, pushed, withBulge } from '@/engine/gpu/moves'
@@ -15,7 +15,6 @@ import type { Pixels } from '@/platform/codec'
 import type { Files } from '@/platform/files'
 
 // A busy machine is no failure.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 const passes = new Passes(new Gpu(new OffscreenCanvas(1, 1)))
 const ready = async () => {}

@@ -114,7 +114,7 @@ test('a touch takes a whole person, the next one a part of them; an empty wall h
   await things.study(await createImageBitmap(new ImageData(wall.data as Uint8ClampedArray<ArrayBuffer>, width, height)))
   expect(await things.people()).toBeNull()
   expect((await things.at({ x: 0.5, y: 0.5 }))!.share).toBeCloseTo(0.047, 2)
-}, 300_000)
+})
 
 async function faceIn() {
   const { width, height } = await vision.setBase('tmp/people.jpg')

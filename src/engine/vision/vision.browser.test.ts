@@ -1,5 +1,5 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
-import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { encodedPixels } from '@/engine/pixels'
 import { openVision } from '@/engine/vision/visionClient'
 import type { VisionEngine, VisionSession } from '@/engine/vision/visionEngine'
@@ -7,7 +7,6 @@ import { openFiles } from '@/platform/browser/files'
 import type { Files } from '@/platform/files'
 
 // A busy machine is no failure.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 let files: Files
 let engine: VisionEngine

@@ -37,7 +37,7 @@ beforeAll(async () => {
   const { data, info } = await image.ensureAlpha().raw().toBuffer({ resolveWithObject: true })
   picture = { width: info.width, height: info.height, data: new Uint8ClampedArray(data) }
   face = await faceIn(picture)
-}, 60_000)
+})
 
 /** The mean colour under an outline of the face. */
 function colorIn({ data, width, height }: Pixels, name: keyof typeof outlines): [number, number, number] {

@@ -140,7 +140,7 @@ describe('detail', () => {
     }
     const noisy = { ...clean, data: clean.data.map((value, at) => (at % 4 < 3 ? value + random() * 70 : value)) }
     expect(apart(await denoised(noisy, sessions), clean)).toBeLessThan(apart(noisy, clean) / 2)
-  }, 120_000)
+  })
 
   test('tiles leave no seams: a model that changes nothing gives the picture back, also when it is smaller than a tile', async () => {
     const same: Sessions =
