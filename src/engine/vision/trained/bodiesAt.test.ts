@@ -58,3 +58,10 @@ test('somebody seen from behind is found whole, and a thing is nobody', async ()
   expect([covers(found, coat), covers(found, shoes), others.length]).toEqual([true, true, 0])
   expect(await bodiesAt(maskOf(coat), [], ...scene([], [coat]))).toEqual([])
 })
+
+test('a gap between two people is nobody', async () => {
+  const gap: Place = [100, 60, 103, 160]
+  const [left, right] = [maskOf(coat), maskOf([103, 40, 150, 200])]
+  const [all, sessions] = scene([coat, gap, [103, 40, 150, 200]], [gap])
+  expect(await bodiesAt(maskOf([85, 60, 120, 160]), [left, right], all, sessions)).toHaveLength(2)
+})

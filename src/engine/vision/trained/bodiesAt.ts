@@ -17,8 +17,8 @@ const claimed = 3
 const denied = 1
 /** Whoever is marked by less was only brushed. */
 const leastMarked = 0.2
-/** Fewer places than this are no person. */
-const leastBody = 60
+/** What takes up less of a mark than this is a gap between people, and nobody. */
+const leastBody = 0.15
 
 /**
  * Everybody in a marked part. Those who are known by their faces get what was missed of them, such as white shoes on white
@@ -92,7 +92,7 @@ export async function bodiesAt(
     whole.push(person.map((value, at) => Math.max(value, more[at]!)))
   }
   const faceless = piecesOn(parts, marked, width, height)
-  if (sizeOf(faceless) >= leastBody)
+  if (sizeOf(faceless) > leastBody * sizeOf(marked))
     whole.push(edges(Float32Array.from(await completed(faceless, denied)), width, height))
   return whole
 }
