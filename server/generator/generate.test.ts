@@ -72,7 +72,7 @@ const size = async (bytes: Buffer) => {
 }
 
 // The models share the machine with whatever else runs on it.
-describe('pictures', { timeout: 240_000 }, () => {
+describe('pictures', () => {
   it('paint the same scene for the same words, another one for others, in the size that was asked for', async () => {
     const outputs = [{ ratio: '1:4' }]
     const scene = (prompt: string) => made({ parameters: step(prompt, [], { outputs }) })

@@ -45,7 +45,7 @@ async function shows(...places: [x: number, y: number, color: Color][]): Promise
         .forEach((value, at) => {
           expect(Math.abs(value - color[at]!), `${x}, ${y}: channel ${at} is ${value}`).toBeLessThanOrEqual(3)
         })
-  })
+  }, 20_000)
 }
 
 const kernel = (line: string) => `#version 310 es

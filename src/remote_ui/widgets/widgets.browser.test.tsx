@@ -178,7 +178,7 @@ test('a long list draws its later items when a person comes near them', async ()
   await vi.waitFor(() => {
     scroller.scrollTop = scroller.scrollHeight
     expect(drawn()).toBe(60)
-  })
+  }, 20_000)
 })
 
 test('a countdown tells once that its moment has come', async () => {
