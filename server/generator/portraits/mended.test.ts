@@ -31,7 +31,7 @@ function portrait(hairColour: Colour, wall: Colour, spot: Colour) {
     const inSpot = Math.hypot(x - 170, y - 130) < 6 || Math.hypot(x - 120, y - 68) < 6
     const colour = inFace ? ([0.8, 0.6, 0.5] as const) : inSpot ? spot : inHair ? hairColour : wall
     picture.alpha[at] = inHair ? 1 : 0
-    hair[at] = inHair && !inFace ? 1 : 0
+    hair[at] = inHair && !inFace && !inSpot ? 1 : 0
     inner[at] = inFace ? 1 : 0
     for (const [channel, plane] of [picture.red, picture.green, picture.blue].entries()) plane[at] = colour[channel]!
   }

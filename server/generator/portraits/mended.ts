@@ -153,7 +153,9 @@ function withoutWall(
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   const kept = picture.alpha!.slice()
   for (let at = 0; at < kept.length; at++) {
-    if (kept[at]! < 0.02 || near[at]! < 0.004 || inner[at]! > 0.05 || allSkin[at]! > 0.5) continue
+    // Shining hair can have the colour of the wall.
+    const isOwn = inner[at]! > 0.05 || allSkin[at]! > 0.5 || hair[at]! > 0.8
+    if (kept[at]! < 0.02 || near[at]! < 0.004 || isOwn) continue
     const [x, y] = [at % width, Math.floor(at / width)]
     if (below(x, y, chin) > 0 || (below(x, y, brow) < face.size * 0.3 && near[at]! < 0.36)) continue
     const own = planes.map((plane) => plane[at]!) as unknown as Colour

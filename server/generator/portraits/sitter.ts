@@ -55,6 +55,8 @@ export async function sitterFrom(file: string, contentFolder: string): Promise<S
 
 /** From ear to ear, in pixels: fine enough for a portrait that fills the frame. */
 const faceSize = 300
+/** A smaller face gains nothing from more pixels, which would only take time. */
+const enlargedSize = 240
 
 /** Of smaller faces nothing is left that anybody would know again. */
 const smallestFace = 40
@@ -75,7 +77,7 @@ async function sitterIn(photo: Picture, contentFolder: string): Promise<Sitter |
   const right = Math.min(photo.width, Math.round(x + size * reach.beside))
   const bottom = Math.min(photo.height, Math.round(y + size * reach.below))
   const near = cropped({ ...photo, alpha: undefined }, left, top, right - left, bottom - top)
-  const enlarged = faceSize / size
+  const enlarged = Math.max(Math.min(1, faceSize / size), enlargedSize / size)
   const picture =
     enlarged > 1.2
       ? await enlargedPortrait(near, enlarged)
@@ -89,8 +91,12 @@ async function sitterIn(photo: Picture, contentFolder: string): Promise<Sitter |
 async function taken(study: Study, face: FaceStudy, contentFolder: string): Promise<Sitter> {
   const { picture } = study
   const { width, height } = picture
-  const looks = await appearanceOf(study, face, contentFolder)
-  const mask = completed(await personAt(study, face, contentFolder), study, face, looks)
+  // Side by side: the one mostly waits for its model.
+  const [person, looks] = await Promise.all([
+    personAt(study, face, contentFolder),
+    appearanceOf(study, face, contentFolder),
+  ])
+  const mask = completed(person, study, face, looks)
   const cutOut = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
   const whole = connected(cutOut.alpha!, width, height, face.centre)
   const clean = withoutPlace({ ...cutOut, alpha: whole }, face, looks)
