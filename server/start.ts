@@ -15,7 +15,6 @@ export async function start(entry: URL): Promise<void> {
     const settings = readSettings()
     const pool = new GeneratorPool(entry, settings.generator)
     const backend = await openBackend(settings, pool)
-    console.log(`Tavimo is ready: ${backend.origin}`)
     const stop = async () => {
       setTimeout(() => process.exit(1), stopWithinMs).unref()
       await backend.close()
@@ -24,6 +23,8 @@ export async function start(entry: URL): Promise<void> {
     }
     process.once('SIGTERM', stop)
     process.once('SIGINT', stop)
+    // Last: whoever reads it may stop the server at once.
+    console.log(`Tavimo is ready: ${backend.origin}`)
   } catch (error) {
     const { code, port, message } = error as NodeJS.ErrnoException & { port?: number }
     console.error(code === 'EADDRINUSE' ? `Port ${port} is taken: stop the other program or set TAVIMO_PORT` : message)
