@@ -2,14 +2,10 @@ import { childhoodOf, childOf } from '@server/generator/characters/child'
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { seedFor } from '@server/generator/characters/sitter'
 import {
-  beardByWords,
   chosenFace,
   chosenWearer,
-  clothesByWords,
   type Edited,
   editedByWords,
-  glassesByWords,
-  hairByWords,
   noFace,
   portraitSize,
   type Workshop,
@@ -37,6 +33,7 @@ import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { beards, lights, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, readWish } from '@server/generator/words/wish'
+import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 
 /** What a flow works on. */

@@ -1,0 +1,143 @@
+import type { Edited, Workshop } from '@server/generator/edits'
+import { type Beard, withBeard } from '@server/generator/faces/beard'
+import { withGlasses } from '@server/generator/faces/glasses'
+import { withHair } from '@server/generator/faces/hair'
+import { partsSeen } from '@server/generator/faces/seenParts'
+import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
+import { meanColour, personWith } from '@server/generator/found'
+import { personMasks } from '@server/generator/models/photos'
+import { type Cloth, clothed } from '@server/generator/people/cloth'
+import { garmentOf, type Meant } from '@server/generator/people/garment'
+import { hex } from '@server/generator/pixels/colour'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
+import { fabrics, frames, parts, patterns } from '@server/generator/words/vocabulary'
+import type { Wish } from '@server/generator/words/wish'
+import { GenerationError, unknownWish } from '@server/jobs/generator'
+
+export async function hairByWords(
+  study: Study,
+  face: FaceStudy,
+  wish: Wish,
+  seed: number,
+  { contentFolder }: Pick<Workshop, 'contentFolder'>,
+): Promise<Edited> {
+  const { hair } = await partsSeen(study, face, contentFolder)
+  // Under a hat, or on a bald head, nothing would change.
+  if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
+    throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
+  const isLong = hangsBeside(study, face, hair)
+  const [colour, ends] = wish.colours
+  const asked = {
+    colour,
+    ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
+    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong,
+    volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
+  }
+  // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
+  if (!isLong) wish.unmet('long', 'longer', 'extensions', 'wavy', 'curly', 'waves', 'curls')
+  wish.unmet(
+    'short',
+    'bob',
+    'pixie',
+    'buzz',
+    'bald',
+    'bun',
+    'ponytail',
+    'fringe',
+    'bangs',
+    'mohawk',
+    'straight',
+    'undercut',
+    'updo',
+    'braid',
+    'braids',
+    'dreadlocks',
+    'mullet',
+    'slicked',
+  )
+  wish.all(parts)
+  const known = asked.colour || asked.waves || asked.volume
+  return {
+    picture: withHair(study, face, known ? asked : { volume: true }, seed, hair),
+    missing: known ? wish.missing() : wish.meant(),
+  }
+}
+
+/** Long hair lies beside the neck already. */
+function hangsBeside(study: Study, face: FaceStudy, hair: Values): boolean {
+  const { width, height } = study.picture
+  return [-0.55, -0.45, 0.45, 0.55].some((right) => {
+    const { x, y } = face.from(face.centre, right, 0.75)
+    return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
+  })
+}
+
+export async function glassesByWords(
+  study: Study,
+  face: FaceStudy,
+  wish: Wish,
+  { contentFolder }: Pick<Workshop, 'contentFolder'>,
+): Promise<Picture> {
+  const frame = wish.find(frames) ?? 'square'
+  const sun =
+    wish.has('sunglasses', 'sun', 'dark', 'shades', 'mirrored', 'tinted') || frame === 'aviator' || frame === 'sport'
+  const [colour, lens] = wish.colours
+  const usual = {
+    round: '#b58f3c',
+    aviator: '#c9a24a',
+    square: '#1d1d20',
+    cat: '#7c2636',
+    heart: '#d8305c',
+    sport: '#22262c',
+  }[frame]
+  const glasses = {
+    frame,
+    colour: colour ?? hex(usual),
+    lens: sun ? (lens ?? hex(frame === 'heart' ? '#7a1238' : '#1b1d22')) : null,
+  }
+  return withGlasses(study, face, await partsSeen(study, face, contentFolder, 'close'), glasses, contentFolder)
+}
+
+export async function beardByWords(
+  study: Study,
+  face: FaceStudy,
+  beard: Beard,
+  seed: number,
+  { contentFolder }: Pick<Workshop, 'contentFolder'>,
+  colour?: Colour,
+): Promise<Picture> {
+  return withBeard(study, face, await partsSeen(study, face, contentFolder, 'close'), beard, seed, colour)
+}
+
+/** Cloth and pattern that a wish names; its words stand for nothing else then. */
+export const clothIn = (wish: Wish): Partial<Cloth> => ({ fabric: wish.spend(fabrics), pattern: wish.spend(patterns) })
+
+/** Clothes keep their colour, but nobody who asks for denim means red. */
+export const usualColour = (picture: Picture, mask: Values, { fabric }: Partial<Cloth>): Colour =>
+  fabric === 'denim' ? hex('#4a6fa0') : meanColour(picture, mask)
+
+/** "His jacket" is not the shirt below it. */
+export function layerIn(wish: Wish): Meant['layer'] {
+  if (wish.has('jacket', 'coat', 'blazer', 'suit', 'cardigan')) return 'outer'
+  return wish.has('shirt', 't-shirt', 'tshirt', 'tee', 'blouse') ? 'inner' : undefined
+}
+
+export const noClothes = () => new GenerationError(422, 'no_clothes', 'Hardly any clothes can be seen in this photo.')
+
+/** The clothes in the photo in other colours, cloth and patterns; they keep their cut. */
+export async function clothesByWords(study: Study, face: Wearer, wish: Wish, contentFolder: string): Promise<Edited> {
+  const cloth = clothIn(wish)
+  const [colour, second] = wish.colours
+  if (!colour && !cloth.fabric && !cloth.pattern) throw unknownWish(wish.meant())
+  const { people } = await personMasks(study.picture, contentFolder)
+  const person = personWith(people, face)
+  const mask = person && (await garmentOf(study, face, person.mask, contentFolder, { layer: layerIn(wish) }))
+  if (!mask) throw noClothes()
+  const picture = clothed(study, face, mask, {
+    ...cloth,
+    colour: colour ?? usualColour(study.picture, mask, cloth),
+    second,
+  })
+  wish.all(parts)
+  return { picture, missing: wish.missing() }
+}
