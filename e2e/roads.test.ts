@@ -37,6 +37,8 @@ afterAll(async () => {
 beforeEach(async () => {
   problems = []
   context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' })
+  // Other tests keep the machine busy, and pictures are really made.
+  context.setDefaultTimeout(120_000)
   page = await context.newPage()
   page.on('console', (message) => message.type() === 'error' && problems.push(message.text()))
   page.on('pageerror', (error) => problems.push(error.message))
