@@ -46,6 +46,8 @@ export default defineConfig({
   },
   server: {
     host: '127.0.0.1',
+    // As the backend sends it with the built app.
+    headers: { 'document-isolation-policy': 'isolate-and-credentialless' },
     proxy: {
       '/v1': { target: backend, ws: true },
       '/cdn': backend,

@@ -29,6 +29,8 @@ describe('content', () => {
   it('serves the app at every address that is none of a file', async () => {
     for (const path of ['/', '/page_home', '/some/where?x=1'])
       expect(await (await get(path)).text()).toContain('Tavimo')
+    // Without this header its models run on one thread.
+    expect((await get('/')).headers.get('document-isolation-policy')).toBe('isolate-and-credentialless')
     for (const path of ['/missing.js', '/v1/none', '/cdn/none/x']) expect((await get(path)).status).toBe(404)
   })
 

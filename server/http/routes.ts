@@ -261,6 +261,8 @@ async function app({ app }: Services, request: IncomingMessage, response: Server
   if (/\.[a-z0-9]+$/i.test(path)) return notThere()
   if (!(await app.has('index.html')))
     throw new PlatformError('unavailable', 'The app is not built yet: start it with "npm start"')
+  // Keeps the page apart from others, so that its workers may share memory; sign-in windows still answer it.
+  response.setHeader('document-isolation-policy', 'isolate-and-credentialless')
   await app.send(request, response, 'index.html', asked)
 }
 

@@ -18,7 +18,7 @@ export function erased(
 }
 
 /** Loose hair is matted on a copy of this size: of a hole only the border counts. */
-const hairSide = 500
+const hairSide = 360
 
 /** Marks on a person with the hair that stands off. `reach` is how far it does, in shares of the longer side. */
 export async function withHair(

@@ -1,6 +1,9 @@
-import runtimeAddress from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url'
+import runtimeScript from 'onnxruntime-web/ort-wasm-simd-threaded.mjs?url'
+import runtimeBinary from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url'
 import { sourceFile } from '@/engine/sourceFile'
 import { keptSessions } from '@/engine/vision/trained/session'
+
+const mostThreads = 8
 
 /** For workers only: a model blocks its thread for seconds. */
 export const browserSessions = keptSessions(async (file) => {
@@ -8,9 +11,9 @@ export const browserSessions = keptSessions(async (file) => {
     import('onnxruntime-web/wasm'),
     sourceFile(`assets/models/${file}`).then((blob) => blob.arrayBuffer()),
   ])
-  env.wasm.wasmPaths = { wasm: runtimeAddress }
-  // More threads need a page that is cut off from others, and sign-in windows would stop working there.
-  env.wasm.numThreads = 1
+  env.wasm.wasmPaths = { mjs: runtimeScript, wasm: runtimeBinary }
+  // Threads share memory, which browsers allow only on a page that they keep apart from others.
+  env.wasm.numThreads = crossOriginIsolated ? Math.min(mostThreads, navigator.hardwareConcurrency) : 1
   const session = await InferenceSession.create(new Uint8Array(bytes), {
     executionProviders: ['wasm'],
     enableCpuMemArena: false,

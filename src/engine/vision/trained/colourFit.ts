@@ -100,32 +100,47 @@ export function colourWindows({ width, height, red, green, blue }: Planes, reach
 
 /** The mean around every value, `reach` to each side; windows end at the border. */
 export function windowMeans(values: Float32Array, width: number, height: number, reach: number): Float32Array {
+  // Cutting out hair does little else than this, so the inner loops test nothing.
   const rows = new Float32Array(values.length)
+  const shares = windowShares(width, reach)
+  const [grows, shrinks] = [Math.max(0, width - reach), Math.min(width, reach + 1)]
   for (let y = 0; y < height; y++) {
     const start = y * width
     let sum = 0
     for (let x = 0; x < Math.min(reach, width); x++) sum += values[start + x]!
-    for (let x = 0; x < width; x++) {
-      if (x + reach < width) sum += values[start + x + reach]!
-      if (x > reach) sum -= values[start + x - reach - 1]!
-      rows[start + x] = sum / (Math.min(width - 1, x + reach) - Math.max(0, x - reach) + 1)
+    let x = 0
+    for (; x < Math.min(grows, shrinks); x++) {
+      sum += values[start + x + reach]!
+      rows[start + x] = sum * shares[x]!
+    }
+    for (; x < shrinks; x++) rows[start + x] = sum * shares[x]!
+    for (; x < grows; x++) {
+      sum += values[start + x + reach]! - values[start + x - reach - 1]!
+      rows[start + x] = sum * shares[x]!
+    }
+    for (; x < width; x++) {
+      sum -= values[start + x - reach - 1]!
+      rows[start + x] = sum * shares[x]!
     }
   }
   const means = new Float32Array(values.length)
   const sums = new Float64Array(width)
+  const downwards = windowShares(height, reach)
   for (let y = 0; y < Math.min(reach, height); y++) for (let x = 0; x < width; x++) sums[x]! += rows[y * width + x]!
   for (let y = 0; y < height; y++) {
-    const share = 1 / (Math.min(height - 1, y + reach) - Math.max(0, y - reach) + 1)
+    const [share, start] = [downwards[y]!, y * width]
     const entering = y + reach < height ? (y + reach) * width : -1
     const leaving = y > reach ? (y - reach - 1) * width : -1
-    for (let x = 0; x < width; x++) {
-      if (entering >= 0) sums[x]! += rows[entering + x]!
-      if (leaving >= 0) sums[x]! -= rows[leaving + x]!
-      means[y * width + x] = sums[x]! * share
-    }
+    if (entering >= 0) for (let x = 0; x < width; x++) sums[x]! += rows[entering + x]!
+    if (leaving >= 0) for (let x = 0; x < width; x++) sums[x]! -= rows[leaving + x]!
+    for (let x = 0; x < width; x++) means[start + x] = sums[x]! * share
   }
   return means
 }
+
+/** For each place of a row one through the number of places that its window holds. */
+const windowShares = (length: number, reach: number): Float64Array =>
+  Float64Array.from({ length }, (_, at) => 1 / (Math.min(length - 1, at + reach) - Math.max(0, at - reach) + 1))
 
 /** Where each of `count` pixels lies between the `from` values of a smaller row. */
 export function placesBetween(count: number, from: number) {

@@ -51,10 +51,14 @@ export async function matted(
   const fitted = colourWindows(guide, 2, 1e-5)
   const restOf = (values: Float32Array) => {
     const [red, green, blue, base] = fitted(values).factors
-    return values.map(
-      (value, at) =>
-        value - red[at]! * guide.red[at]! - green[at]! * guide.green[at]! - blue[at]! * guide.blue[at]! - base[at]!,
-    )
+    for (let at = 0; at < values.length; at++)
+      base[at] =
+        values[at]! -
+        red[at]! * guide.red[at]! -
+        green[at]! * guide.green[at]! -
+        blue[at]! * guide.blue[at]! -
+        base[at]!
+    return base
   }
   const solved = await solve(known, old, restOf, breathe)
   // The solution leaves a haze over the background and over the person.
@@ -123,8 +127,16 @@ async function solve(
 ): Promise<Float32Array> {
   const weights = known.map((value) => (value >= 0 ? certainty : habit))
   const wanted = known.map((value, at) => (value >= 0 ? value : old[at]!))
-  const applied = (values: Float32Array) => restOf(values).map((rest, at) => rest + weights[at]! * values[at]!)
-  const eased = (values: Float32Array) => values.map((value, at) => value / (1 + weights[at]!))
+  const applied = (values: Float32Array) => {
+    const rest = restOf(values)
+    for (let at = 0; at < rest.length; at++) rest[at]! += weights[at]! * values[at]!
+    return rest
+  }
+  const eased = (values: Float32Array) => {
+    const result = new Float32Array(values.length)
+    for (let at = 0; at < result.length; at++) result[at] = values[at]! / (1 + weights[at]!)
+    return result
+  }
 
   const result = wanted.slice()
   const missing = applied(result).map((value, at) => weights[at]! * wanted[at]! - value)

@@ -2,6 +2,7 @@ import { bitmapOf, encodedPixels, maskPixels, pixelsOf } from '@/engine/pixels'
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import { browserSessions } from '@/engine/vision/trained/browserSessions'
+import { wholeOf } from '@/engine/vision/trained/colourFit'
 import { meantBy, type Studied, study, thingAt } from '@/engine/vision/trained/studied'
 import { type FoundThing, type MeantThing, type ThingFinder, veil } from '@/engine/vision/trained/things'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
@@ -34,6 +35,8 @@ const handlers = {
     const found = await study(pixelsOf(image), models, browserSessions)
     // Another picture may have been asked for meanwhile.
     if (look === looks) studied = found
+    // The first touch would wait until this model is loaded.
+    if (look === 1) void models.findBodies(found.picture, wholeOf(found.picture)).catch(() => {})
   },
 
   async at(place: { x: number; y: number }, partOf?: number): Promise<Moved<FoundThing> | null> {
