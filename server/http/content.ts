@@ -14,6 +14,9 @@ const largestCompressed = 33_554_432
 const smallestCompressed = 1024
 /** A good deal smaller than at the usual levels, and done once. */
 const brotliQuality = 9
+/** Of files above so many bytes nearly as small, while somebody waits for them. */
+const large = 2_000_000
+const quickQuality = 5
 
 /** Files that everybody may read and that only a new build changes. */
 export class Content {
@@ -66,9 +69,10 @@ export class Content {
     const key = `${file} ${etag}`
     let body = this.#compressed.get(key)
     if (!body) {
-      body = readFile(file).then((bytes) =>
-        brotli(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: brotliQuality } }),
-      )
+      body = readFile(file).then((bytes) => {
+        const quality = bytes.length > large ? quickQuality : brotliQuality
+        return brotli(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } })
+      })
       body.catch(() => this.#compressed.delete(key))
       this.#compressed.set(key, body)
     }
