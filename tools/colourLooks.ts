@@ -26,7 +26,7 @@ const sections = Object.entries(groups).map(([name, { title, looks }]) => {
       ),
     )
     writeFileSync(`${folder}/${file}`, `TITLE "${look}"\nLUT_3D_SIZE ${size}\n${rows.join('\n')}\n`)
-    return [file, { name: texts(look), attachments: [file] }] as const
+    return [file, { name: texts(`${look} (filter)`), attachments: [file] }] as const
   })
   return [name, { title, cards: Object.fromEntries(cards) }] as const
 })

@@ -74,7 +74,7 @@ export async function sceneFilm(request: GenerationRequest, { prompt, output }: 
   const make = frameMaker(work)
   await make({ seconds: 1 / newFilmRate })
   if (work.later) await make({ seconds: newFilmSeconds })
-  wish.has('walk', 'flight', 'drive', 'ride', 'goes', 'becomes', 'turns')
+  wish.has('walk', 'flight', 'drive', 'ride', 'goes', 'becomes', 'turns', 'rises', 'past', 'wind')
   request.onProgress(0.1)
   const sound = output.audio ? soundOf(ambienceOf(plan, newFilmSeconds), ambienceRate) : null
   await writeFilm(file, newFrames(request, work, newFilmSeconds), sound)

@@ -1,13 +1,22 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import ideas from '@server/generator/words/ideas.json'
+import titles from './titles.json'
 
-const languages = ['en', 'de', 'fr', 'es', 'it', 'pt'] as const
+const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'ar', 'hi', 'ja', 'ko', 'ru', 'tr', 'zh', 'zh-Hant'] as const
+const translations: Record<string, string> = { ...titles, ...ideas }
 
-/** One text in all languages we write ourselves: `English|Deutsch|français|español|italiano|português`. */
+/**
+ * One text in all complete languages: `English|Deutsch|français|español|italiano|português`, or only its English.
+ * `titles.json` has the other languages by the English text. "Black (beard)" shows as "Black": the brackets tell apart
+ * what is one word in English only.
+ */
 export function texts(all: string): Record<string, string> {
-  const parts = all.split('|')
-  if (parts.length !== 1 && parts.length !== languages.length)
-    throw new Error(`"${all}" must come in one or in ${languages.length} languages`)
+  const [name = '', ...own] = all.split('|')
+  const others = translations[name]?.split('|') ?? []
+  const parts = [name.replace(/ \(.*\)$/, ''), ...own, ...others]
+  if (parts.length !== languages.length)
+    throw new Error(`titles.json must have "${name}" in ${languages.length - 1 - own.length} languages`)
   return Object.fromEntries(parts.map((part, index) => [languages[index]!, part]))
 }
 

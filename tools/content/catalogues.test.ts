@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JsonObject } from '@/app/json'
@@ -6,6 +6,7 @@ import { pageIds } from '@/app/routing/pageId'
 import { type ContentData, parseContentFile, parseContentSections } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { completeLanguages } from '../languages'
 
 beforeAll(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
 
@@ -38,6 +39,24 @@ describe('the bundled catalogues', () => {
         expect(routes.filter((page) => !pageIds.includes(page as never))).toEqual([])
       }
     }
+  })
+
+  it('name everything in every complete language', () => {
+    // Simplified Chinese shows "zh".
+    const codes = completeLanguages('src/l10n/texts').filter((code) => code !== 'zh_Hans')
+    const files = readdirSync('public', { recursive: true, encoding: 'utf8' })
+    const absent = files
+      .filter((file) => /(config|content|suggestions)\.json$/.test(file))
+      .flatMap((file) => {
+        const found: string[] = []
+        JSON.parse(readFileSync(`public/${file}`, 'utf8'), (key, value) => {
+          if (/^(name|title|subtitle|label)$/.test(key) && value.en)
+            found.push(...codes.filter((code) => !value[code.replace('_', '-')]).map((code) => `${value.en}: ${code}`))
+          return value
+        })
+        return found
+      })
+    expect(absent).toEqual([])
   })
 
   it('give every avatar the category of its section, which links and result pages look for', () => {

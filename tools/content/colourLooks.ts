@@ -6,7 +6,7 @@ interface Group {
   looks: Record<string, Grading>
 }
 
-/** The looks of the filters by their names, which are the same in all languages. */
+/** The looks of the filters by their names. */
 export const groups: Record<string, Group> = {
   portrait: {
     title: 'Portrait|Porträt|Portrait|Retrato|Ritratto|Retrato',
@@ -90,7 +90,7 @@ export const effects: Record<string, { title: string; names: Record<string, stri
     title: 'Film|Film|Argentique|Película|Pellicola|Filme',
     names: {
       grain: 'Grain|Korn|Grain|Grano|Grana|Grão',
-      leak: 'Light leak|Lichteinfall|Fuite de lumière|Fuga de luz|Infiltrazione|Vazamento de luz',
+      leak: 'Light leak|Lichteinfall|Voilage|Fuga de luz|Infiltrazione|Luz vazada',
       dust: 'Dust|Staub|Poussière|Polvo|Polvere|Poeira',
       halation: 'Red halo|Roter Hof|Halo rouge|Halo rojo|Alone rosso|Halo vermelho',
     },
@@ -100,9 +100,9 @@ export const effects: Record<string, { title: string; names: Record<string, stri
     names: {
       glow: 'Glow|Leuchten|Éclat|Brillo|Bagliore|Brilho',
       dream: 'Soft focus|Weichzeichner|Flou doux|Enfoque suave|Effetto flou|Foco suave',
-      sunbeams: 'Sunbeams|Sonnenstrahlen|Rayons de soleil|Rayos de sol|Raggi di sole|Raios de sol',
+      sunbeams: 'Sunbeams|Strahlen|Rayons|Rayos de sol|Raggi di sole|Raios de sol',
       rainbow: 'Rainbow|Regenbogen|Arc-en-ciel|Arcoíris|Arcobaleno|Arco-íris',
-      lights: 'City lights|Lichter|Lumières|Luces|Luci|Luzes',
+      lights: 'City lights (effect)|Lichter|Lumières|Luces|Luci|Luzes',
       snow: 'Snow|Schnee|Neige|Nieve|Neve|Neve',
     },
   },

@@ -21,24 +21,20 @@ export const glasses: Looks = {
     title: 'Everyday|Alltag|Au quotidien|Diario|Ogni giorno|Dia a dia',
     looks: {
       goldRound: look(
-        'Gold wire|Golddraht|Fil d’or|Alambre dorado|Filo d’oro|Fio dourado',
+        'Gold wire|Golddraht|Fil d’or|Dorado fino|Filo d’oro|Fio dourado',
         'thin round gold wire glasses',
         'ines',
       ),
-      blackSquare: look('Black|Schwarz|Noir|Negro|Nero|Preto', 'square black glasses', 'tom'),
+      blackSquare: look('Black (glasses)|Schwarz|Noir|Negro|Nero|Preto', 'square black glasses', 'tom'),
       tortoise: look('Tortoise|Schildpatt|Écaille|Carey|Tartaruga|Tartaruga', 'square brown tortoise glasses', 'lena'),
-      blackRound: look(
-        'Black round|Schwarz, rund|Rond noir|Redondo negro|Tondo nero|Redondo preto',
-        'round black glasses',
-        'kofi',
-      ),
+      blackRound: look('Black round|Schwarz, rund|Rond noir|Redondo|Tondo nero|Redondo', 'round black glasses', 'kofi'),
       redCat: look(
-        'Red cat eye|Rote Katze|Papillon rouge|Gato rojo|Gatto rosso|Gatinho vermelho',
+        'Red cat eye|Rote Katze|Papillon rouge|Gato rojo|Gatto rosso|Gatinho',
         'red cat-eye glasses',
         'maya',
       ),
-      blueSquare: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'square blue glasses', 'dario'),
-      silverRound: look('Silver|Silber|Argent|Plata|Argento|Prata', 'round silver glasses', 'mei'),
+      blueSquare: look('Blue (glasses)|Blau|Bleu|Azul|Blu|Azul', 'square blue glasses', 'dario'),
+      silverRound: look('Silver (glasses)|Silber|Argent|Plata|Argento|Prata', 'round silver glasses', 'mei'),
       greenSquare: look('Olive|Oliv|Olive|Oliva|Oliva|Oliva', 'square olive glasses', 'priya'),
     },
   },
@@ -62,14 +58,14 @@ export const glasses: Looks = {
         'white cat-eye sunglasses',
         'ada',
       ),
-      brownSquare: look('Brown|Braun|Brun|Marrón|Marrone|Marrom', 'square brown sunglasses', 'viktor'),
+      brownSquare: look('Brown (glasses)|Braun|Brun|Marrón|Marrone|Marrom', 'square brown sunglasses', 'viktor'),
     },
   },
   fun: {
     title: 'Sport and party|Sport und Party|Sport et fête|Deporte y fiesta|Sport e festa|Esporte e festa',
     looks: {
       redHeart: look(
-        'Red heart|Rotes Herz|Cœur rouge|Corazón rojo|Cuore rosso|Coração vermelho',
+        'Red heart|Rotes Herz|Cœur rouge|Corazón rojo|Cuore rosso|Coração',
         'red heart sunglasses',
         'yuki',
       ),
@@ -79,7 +75,7 @@ export const glasses: Looks = {
         'sam',
       ),
       whiteSport: look(
-        'White sport|Sport, weiß|Sport blanc|Deporte blanco|Sport bianco|Esporte branco',
+        'White sport|Sport, weiß|Sport blanc|Deportivo|Sport bianco|Esportivo',
         'white sport sunglasses with orange lenses',
         'viktor',
       ),
@@ -116,17 +112,17 @@ export const hairs: Looks = {
     title: 'Two tones|Zwei Töne|Deux tons|Dos tonos|Due toni|Dois tons',
     looks: {
       blondeEnds: look(
-        'Blonde ends|Blonde Spitzen|Pointes blondes|Puntas rubias|Punte bionde|Pontas loiras',
+        'Blonde ends|Blonde Spitzen|Bouts blonds|Puntas rubias|Punte bionde|Pontas loiras',
         'brown hair with blonde ends, ombre',
         'ines',
       ),
       blueEnds: look(
-        'Blue ends|Blaue Spitzen|Pointes bleues|Puntas azules|Punte blu|Pontas azuis',
+        'Blue ends|Blaue Spitzen|Bouts bleus|Puntas azules|Punte blu|Pontas azuis',
         'black hair with blue ends, ombre',
         'priya',
       ),
       pinkEnds: look(
-        'Pink ends|Rosa Spitzen|Pointes roses|Puntas rosas|Punte rosa|Pontas rosa',
+        'Pink ends|Rosa Spitzen|Bouts roses|Puntas rosas|Punte rosa|Pontas rosa',
         'blonde hair with pink ends, ombre',
         'lena',
       ),
@@ -151,21 +147,21 @@ export const beards: Looks = {
       handlebar: look('Handlebar|Zwirbelbart|Guidon|Manillar|A manubrio|Guidão', 'handlebar moustache', 'viktor'),
       goatee: look('Goatee|Kinnbart|Bouc|Perilla|Pizzetto|Cavanhaque', 'goatee', 'kofi'),
       greyGoatee: look(
-        'Grey goatee|Grauer Kinnbart|Bouc gris|Perilla gris|Pizzetto grigio|Cavanhaque grisalho',
+        'Grey goatee|Kinnbart grau|Bouc gris|Perilla gris|Pizzetto grigio|Grisalho',
         'grey goatee',
         'omar',
       ),
     },
   },
   full: {
-    title: 'Full|Voll|Pleine|Poblada|Piena|Cheia',
+    title: 'Full (beard)|Voll|Pleine|Poblada|Piena|Cheia',
     looks: {
-      full: look('Full|Vollbart|Barbe pleine|Completa|Piena|Cheia', 'trimmed full beard', 'tom'),
-      fullBlack: look('Black|Schwarz|Noire|Negra|Nera|Preta', 'full black beard', 'dario'),
-      fullBrown: look('Brown|Braun|Brune|Castaña|Castana|Castanha', 'full brown beard', 'omar'),
-      fullGinger: look('Ginger|Rot|Rousse|Pelirroja|Rossa|Ruiva', 'full ginger beard', 'viktor'),
-      fullBlonde: look('Blonde|Blond|Blonde|Rubia|Bionda|Loira', 'full blonde beard', 'viktor'),
-      fullSilver: look('Silver|Silber|Argentée|Plateada|Argento|Prateada', 'full silver beard', 'kofi'),
+      full: look('Full (beard)|Vollbart|Barbe pleine|Completa|Piena|Cheia', 'trimmed full beard', 'tom'),
+      fullBlack: look('Black (beard)|Schwarz|Noire|Negra|Nera|Preta', 'full black beard', 'dario'),
+      fullBrown: look('Brown (beard)|Braun|Brune|Castaña|Castana|Castanha', 'full brown beard', 'omar'),
+      fullGinger: look('Ginger (beard)|Rot|Rousse|Pelirroja|Rossa|Ruiva', 'full ginger beard', 'viktor'),
+      fullBlonde: look('Blonde (beard)|Blond|Blonde|Rubia|Bionda|Loira', 'full blonde beard', 'viktor'),
+      fullSilver: look('Silver (beard)|Silber|Argentée|Plateada|Argento|Prateada', 'full silver beard', 'kofi'),
     },
   },
   long: {
@@ -173,12 +169,12 @@ export const beards: Looks = {
     looks: {
       viking: look('Viking|Wikinger|Viking|Vikingo|Vichingo|Viking', 'long viking beard', 'tom'),
       gingerViking: look(
-        'Red viking|Roter Wikinger|Viking roux|Vikingo rojo|Vichingo rosso|Viking ruivo',
+        'Red viking|Rotbart|Viking roux|Vikingo rojo|Vichingo rosso|Viking ruivo',
         'long ginger viking beard',
         'viktor',
       ),
       wizard: look('Wizard|Zauberer|Sorcier|Mago|Mago|Mago', 'long white wizard beard', 'dario'),
-      blueBeard: look('Blue|Blau|Bleue|Azul|Blu|Azul', 'long blue beard', 'omar'),
+      blueBeard: look('Blue (beard)|Blau|Bleue|Azul|Blu|Azul', 'long blue beard', 'omar'),
     },
   },
 }
@@ -230,30 +226,26 @@ export const skies: Looks = {
     looks: {
       clear: look('Blue sky|Blauer Himmel|Ciel bleu|Cielo azul|Cielo sereno|Céu azul', 'clear blue sky at noon', 'tom'),
       clouds: look(
-        'White clouds|Weiße Wolken|Nuages blancs|Nubes blancas|Nuvole bianche|Nuvens brancas',
+        'White clouds|Weiße Wolken|Nuages blancs|Nubes blancas|Nubi bianche|Nuvens',
         'white clouds on a summer day',
         'tom',
       ),
-      dawn: look('Sunrise|Sonnenaufgang|Aube|Amanecer|Alba|Amanhecer', 'soft sky at sunrise', 'tom'),
+      dawn: look('Sunrise|Morgenrot|Aube|Amanecer|Alba|Amanhecer', 'soft sky at sunrise', 'tom'),
       teal: look('Turquoise|Türkis|Turquoise|Turquesa|Turchese|Turquesa', 'clear turquoise sky at noon', 'tom'),
     },
   },
   evening: {
     title: 'Evening|Abend|Soir|Tarde|Sera|Tarde',
     looks: {
-      sunset: look('Sunset|Sonnenuntergang|Coucher de soleil|Atardecer|Tramonto|Pôr do sol', 'golden sunset', 'tom'),
-      red: look('Red evening|Abendrot|Soir rouge|Tarde roja|Sera rossa|Tarde vermelha', 'red sunset', 'tom'),
+      sunset: look('Sunset|Abendsonne|Couchant|Atardecer|Tramonto|Pôr do sol', 'golden sunset', 'tom'),
+      red: look('Red evening|Abendrot|Soir rouge|Tarde roja|Sera rossa|Arrebol', 'red sunset', 'tom'),
       pink: look(
         'Pink clouds|Rosa Wolken|Nuages roses|Nubes rosas|Nuvole rosa|Nuvens rosa',
         'pink cloudy sunset',
         'tom',
       ),
       dusk: look('Dusk|Dämmerung|Crépuscule|Crepúsculo|Crepuscolo|Crepúsculo', 'dusk, blue hour', 'tom'),
-      purple: look(
-        'Purple dusk|Lila Dämmerung|Soir violet|Crepúsculo morado|Sera viola|Anoitecer roxo',
-        'purple dusk',
-        'tom',
-      ),
+      purple: look('Purple dusk|Lila Abend|Soir violet|Cielo lila|Sera viola|Anoitecer roxo', 'purple dusk', 'tom'),
     },
   },
   night: {
@@ -261,12 +253,12 @@ export const skies: Looks = {
     looks: {
       stars: look('Stars|Sterne|Étoiles|Estrellas|Stelle|Estrelas', 'starry night', 'tom'),
       aurora: look(
-        'Northern lights|Nordlicht|Aurore boréale|Aurora boreal|Aurora boreale|Aurora boreal',
+        'Northern lights (sky)|Nordlicht|Aurores|Aurora boreal|Aurora|Aurora boreal',
         'aurora at night',
         'tom',
       ),
       moonlit: look(
-        'Cloudy night|Wolkennacht|Nuit nuageuse|Noche nublada|Notte nuvolosa|Noite nublada',
+        'Cloudy night|Wolkennacht|Nuit nuageuse|Luna y nubes|Notte velata|Noite nublada',
         'cloudy night in moonlight',
         'tom',
       ),
@@ -279,7 +271,7 @@ export const skies: Looks = {
       storm: look('Storm|Gewitter|Orage|Tormenta|Tempesta|Tempestade', 'stormy sky', 'tom'),
       fog: look('Fog|Nebel|Brouillard|Niebla|Nebbia|Neblina', 'foggy morning', 'tom'),
       snow: look(
-        'Snow clouds|Schneewolken|Nuages de neige|Nubes de nieve|Nuvole di neve|Nuvens de neve',
+        'Snow clouds|Schneewolken|Ciel de neige|Nevada|Nuvole di neve|Céu de neve',
         'snowing winter sky',
         'tom',
       ),
@@ -298,7 +290,7 @@ export const lights: Looks = {
       red: look('Red|Rot|Rouge|Roja|Rossa|Vermelha', 'red studio light', 'ada'),
       blue: look('Blue|Blau|Bleu|Azul|Blu|Azul', 'blue studio light', 'viktor'),
       twoLamps: look(
-        'Orange and blue|Orange und Blau|Orange et bleu|Naranja y azul|Arancio e blu|Laranja e azul',
+        'Orange and blue|Orange-Blau|Orange-bleu|Naranja y azul|Arancio e blu|Laranja e azul',
         'orange and blue studio light',
         'maya',
       ),
@@ -308,12 +300,12 @@ export const lights: Looks = {
     title: 'Outdoors|Draußen|Dehors|Al aire libre|All’aperto|Ao ar livre',
     looks: {
       golden: look(
-        'Golden hour|Goldene Stunde|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
+        'Golden hour|Abendgold|Heure dorée|Hora dorada|Ora d’oro|Hora dourada',
         'golden sunset light',
         'priya',
       ),
       leaves: look(
-        'Under leaves|Unter Blättern|Sous les feuilles|Bajo las hojas|Sotto le foglie|Sob as folhas',
+        'Under leaves|Unter Blättern|Feuillage|Bajo las hojas|Sotto le foglie|Sob as folhas',
         'dappled light through leaves',
         'tom',
       ),

@@ -36,9 +36,18 @@ describe('the same scene in every language', () => {
     ['a red car in the city at night', 'ja', '夜の街の赤い車'],
     ['a red car in the city at night', 'ko', '밤의 도시에 있는 빨간 자동차'],
     ['a red car in the city at night', 'zh', '夜晚城市里的紅色汽車'],
+    ['a green dragon in the red canyon', 'ru', 'Зелёный дракон в красном каньоне'],
+    ['a small house by a mountain lake, sunset', 'tr', 'gün batımında dağ gölünün yanında küçük bir ev'],
+    ['a cat on the moon, as an oil painting', 'ja', '月の上の猫, as an oil painting'],
+    ['a fox in the forest, noir, black-and-white', 'de', 'ein Fuchs im Wald, noir, black-and-white'],
   ])('%s (%s)', (english, _language, prompt) => {
     expect(sceneOf(prompt)).toEqual(sceneOf(english))
   })
+})
+
+it('gives an idea of the app the same picture in every language', () => {
+  expect(inEnglish('Лиса в снежном лесу, as an oil painting')).toBe('A fox in a snowy forest, as an oil painting')
+  expect(inEnglish('雪の森のキツネ')).toBe('A fox in a snowy forest')
 })
 
 it.each([

@@ -1,3 +1,4 @@
+import ideas from '@server/generator/words/ideas.json'
 import { ar } from '@server/generator/words/languages/ar'
 import { de } from '@server/generator/words/languages/de'
 import { es } from '@server/generator/words/languages/es'
@@ -85,11 +86,19 @@ const scripts: [RegExp, Reader][] = [
   [/\p{Script=Devanagari}/u, reader(hi)],
 ]
 
+/** The ideas that the app offers, from all languages: whoever takes one gets the very picture that it shows. */
+const englishIdeas = new Map(
+  Object.entries(ideas).flatMap(([english, others]) => others.split('|').map((idea) => [idea, english])),
+)
+
 /**
  * A prompt with its sentences in other languages put into the painter's English words. English sentences stay as they
  * are, to the letter: the same words have to give the same picture for ever.
  */
 export function inEnglish(prompt: string): string {
+  const [start = '', ...style] = prompt.split(',')
+  const idea = englishIdeas.get(start.trim())
+  if (idea) return [idea, ...style].join()
   return prompt
     .split(/(?<=[.:;!?\n。।؟！？：；])/)
     .map((sentence) => {
@@ -100,11 +109,14 @@ export function inEnglish(prompt: string): string {
 }
 
 function languageOf(sentence: string): Reader | undefined {
-  // Asked before accents are taken away: "thé" is no article.
-  if (/(?<!\p{L})(the|of|with|and|by|for|from|without)(?!\p{L})/iu.test(sentence.normalize())) return undefined
   const script = scripts.find(([letters]) => letters.test(sentence))
-  // "Kanji 愛 on a wall" is English too.
-  if (script) return /\b(an?|on|in|at|is)\b/i.test(sentence) ? undefined : script[1]
+  // "Kanji 愛 on a wall" is English, but "雪の森, as an oil painting" only goes on with the name of a style.
+  if (script) {
+    const own = sentence.split(',').filter((phrase) => script[0].test(phrase))
+    return /\b(an?|on|in|at|is|the|of|with|and|by|for|from|without)\b/i.test(own.join()) ? undefined : script[1]
+  }
+  // Asked before accents are taken away: "thé" is no article. "Black-and-white" is the name of a style, too.
+  if (/(?<![\p{L}-])(the|of|with|and|by|for|from|without)(?![\p{L}-])/iu.test(sentence.normalize())) return undefined
   const phrases = sentence.split(',')
   const [best] = latin
     .filter((language) => phrases.some((phrase) => isIn(phrase, language)))

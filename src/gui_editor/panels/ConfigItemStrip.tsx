@@ -48,7 +48,9 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture }: Confi
             <span className={styles.thumb}>
               {picture ? picture(item) : <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />}
             </span>
-            <KitText maxLines={1}>{itemName(item)}</KitText>
+            <KitText mode="fit" minSize={9}>
+              {itemName(item)}
+            </KitText>
           </button>
         ))}
       </div>

@@ -95,8 +95,13 @@ function fitInto(element: HTMLElement, minSize: number, size?: number): void {
   element.style.fontSize = `${fitted}px`
 }
 
-const fits = (element: HTMLElement) =>
-  element.scrollWidth <= element.clientWidth && element.scrollHeight <= element.clientHeight + 1
+/** Scroll sizes are whole pixels, but a tenth of one too much already cuts the text. */
+function fits(element: HTMLElement): boolean {
+  const text = document.createRange()
+  text.selectNodeContents(element)
+  const isNarrow = text.getBoundingClientRect().width < element.getBoundingClientRect().width + 0.05
+  return isNarrow && element.scrollWidth <= element.clientWidth && element.scrollHeight <= element.clientHeight + 1
+}
 
 /** The first size from `start` down in steps of a half that fits; half a step below `min` when none does. */
 function fitTextSize(start: number, min: number, fitsAt: (size: number) => boolean): number {

@@ -6,7 +6,7 @@ import { generate } from '@server/generator/generate'
 import type { Look } from '@server/generator/looks/looks'
 import sharp from 'sharp'
 import { as } from '../cast'
-import { sectionOf, updatedAt, writeJson, writeStyles } from '../catalogue'
+import { sectionOf, texts, updatedAt, writeJson, writeStyles } from '../catalogue'
 import { styled } from '../looks'
 import { changedBy, save } from '../plate'
 import { pictured } from '../scene'
@@ -187,7 +187,7 @@ export const create: Task[] = [
               `${key}.webp`,
               {
                 aspectRatio: ratio === '1:1' ? 1 : 0.75,
-                prompt: { en: prompt },
+                prompt: texts(prompt),
                 style: { default: style ? english(styles[style]!.name) : '-' },
               },
             ]),

@@ -5,7 +5,7 @@ import { openVisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import type { Pixels } from '@/platform/codec'
 import { as, type Name } from '../cast'
-import { sectionsOf, updatedAt, writeJson } from '../catalogue'
+import { sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
 import { pictured } from '../scene'
 import type { Task } from '../task'
 
@@ -128,7 +128,7 @@ export const makeUp: readonly Task[] = [
     path: `${root}config.json`,
     make: async (path) => {
       const sections = Object.entries(areas).map(([area, { title, names }]) => {
-        const cards = names.map((name, index) => [`${area}/${index + 1}.webp`, { name: { en: name } }])
+        const cards = names.map((name, index) => [`${area}/${index + 1}.webp`, { name: texts(`${name} (${area})`) }])
         return [area, { title, cards: Object.fromEntries(cards) }]
       })
       writeJson(path, { updatedAt, ...sectionsOf(Object.fromEntries(sections)) })

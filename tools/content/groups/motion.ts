@@ -266,9 +266,9 @@ function catalogue() {
             'Get inspired|Lass dich inspirieren|Trouvez l’inspiration|Inspírate|Lasciati ispirare|Inspire-se',
             'Tap a picture and make it yours|Tippe auf ein Bild und mach es zu deinem|Touchez une image et faites-la vôtre|Toca una imagen y hazla tuya|Tocca un’immagine e falla tua|Toque em uma imagem e deixe-a com a sua cara',
             Object.fromEntries(
-              Object.entries(ideas)
-                .filter(([, { moves }]) => moves)
-                .map(([key, { moves }]) => [`${key}.webp`, { prompt: { en: moves } }]),
+              Object.entries(ideas).flatMap(([key, { moves }]) =>
+                moves ? [[`${key}.webp`, { prompt: texts(moves) }]] : [],
+              ),
             ),
           ),
         }),

@@ -1,7 +1,8 @@
 import type { Language } from '@server/generator/words/languages'
 
 export const tr: Language = {
-  endings: /^(l[ae]r)?([iu]|[ae]|y[aeiu]|s[iu]|s?[iu]nd[ae]|n?[iu]n|[dt][ae]n?|[dt][ae]ki|y?l[ae]|l[iu])?$/,
+  endings:
+    /^(l[ae]r)?([iu]|[ae]|y[aeiu]|s[iu]|s?[iu]nd[ae]|nd[ae]|n?[iu]n|[iu]n[iu]n|[dt][ae]n?|[dt][ae]ki|y?l[ae]|l[iu])?$/,
   lookalikes: 'karı karısı gülle yazı yazısı ata',
   words: {
     left: 'soldaki solda',
@@ -206,5 +207,16 @@ export const tr: Language = {
     contrast: 'kontrast',
     skirt: 'etek',
     blouse: 'bluz',
+    dusk: 'alacakaranlık',
+    coast: 'kıyı',
+    poppy: 'gelincik',
+    canyon: 'kanyon',
+    cafe: 'kafe',
+    tropical: 'tropik',
+    calm: 'sakin',
+    full: 'dolu',
+    dune: 'kumul',
+    clear: 'açık',
+    teddy: 'oyuncak',
   },
 }
