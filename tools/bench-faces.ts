@@ -22,6 +22,7 @@ const breathe = async () => {}
 
 const tools: Record<string, (picture: Pixels, face: MeasuredFace) => unknown> = {
   'finding faces': (picture) => models.findFaces(picture),
+  'hair, hands and glasses before a face': (picture, face) => models.findSurface(picture, face),
   sculpt: (picture, face) =>
     sculpted(picture, face, { faceHorSize: -50, eyesSize: 50, rotationHorizontal: 50 }, breathe),
   makeUp: (picture, face) => madeUp(picture, face, { sets: { look: 3, strength: 1 } }, breathe),
@@ -42,7 +43,8 @@ for (const [width, height] of [
   const head = sharp(photo).extract({ left: 1240, top: 40, width: 640, height: 480 })
   const { data } = await head.resize(width, height).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
   const picture: Pixels = { width, height, data: new Uint8ClampedArray(data) }
-  const face = (await models.findFaces(picture)).find(isMeasured)!
+  const found = (await models.findFaces(picture)).find(isMeasured)!
+  const face = { ...found, surface: await models.findSurface(picture, found) }
   for (const [name, tool] of Object.entries(tools)) {
     await tool(picture, face)
     const start = performance.now()

@@ -1,18 +1,12 @@
 import { cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { mix, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { type BodyKind, bodyKinds, bodyKindsIn, bodyKindsSide as side } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import { compileModel, type Model } from '@/engine/vision/runtime'
 
-/** What a place of a photo shows, in the model's own order. */
-const kinds = ['background', 'hair', 'body', 'face', 'clothes', 'things'] as const
-type Kind = (typeof kinds)[number]
-
-/** How surely each place of a box shows something; all kinds together make 1. `things` are glasses, hats, headphones. */
-export type BodyParts = Record<Kind, Values>
-
-const side = 256
-const skinTint = [1, 0.82, 0.7] as const
+/** How surely each place of a box shows something; all kinds together make 1. */
+export type BodyParts = Record<BodyKind, Values>
 
 const opened = new Map<string, Promise<Model>>()
 
@@ -44,26 +38,18 @@ export async function bodyPartsIn(
   })
   const seen = new Float32Array(side * side * 3)
   for (let at = 0; at < seen.length; at++) seen[at] = planes[at % 3]![Math.floor(at / 3)]!
-  // Without colours it does not know skin.
-  const isGrey = seen.every((value, at) => at % 3 === 0 || Math.abs(value - seen[at - 1]!) < 0.03)
-  if (isGrey) for (let at = 0; at < seen.length; at++) seen[at]! *= skinTint[at % 3]!
-  // A black suit in a dark room is nothing to the model, until its shadows are lifted.
-  const dark = seen.reduce((sum, value) => sum + (value < 0.12 ? 1 : 0), 0) / seen.length
-  const lift = mix(1, 0.5, smooth(0.08, 0.35, dark))
-  if (lift < 1) for (let at = 0; at < seen.length; at++) seen[at] = Math.max(0, seen[at]!) ** lift
   const model = await modelIn(contentFolder)
-  const shares = kinds.map(() => new Float32Array(side * side))
-  for (const mirrored of twice ? [false, true] : [false]) {
-    const place = (at: number) => (mirrored ? at - 2 * (at % side) + side - 1 : at)
-    const input = mirrored ? seen.map((_, at) => seen[place(Math.floor(at / 3)) * 3 + (at % 3)]!) : seen
-    const [answer] = await model(input, [1, side, side, 3])
-    for (let at = 0; at < side * side; at++) {
-      const values = kinds.map((_, kind) => Math.exp(answer![at * kinds.length + kind]!))
-      const sum = values.reduce((all, value) => all + value, 0) * (twice ? 2 : 1)
-      for (const [kind, value] of values.entries()) shares[kind]![place(at)]! += value / sum
-    }
+  const shares = await bodyKindsIn(seen, model)
+  if (twice) {
+    const place = (at: number) => at - 2 * (at % side) + side - 1
+    const mirrored = await bodyKindsIn(
+      seen.map((_, at) => seen[place(Math.floor(at / 3)) * 3 + (at % 3)]!),
+      model,
+    )
+    for (const kind of bodyKinds)
+      shares[kind] = shares[kind].map((value, at) => (value + mirrored[kind][place(at)]!) / 2)
   }
   return Object.fromEntries(
-    kinds.map((kind, index) => [kind, stretchedValues(shares[index]!, side, side, width, height)]),
+    bodyKinds.map((kind) => [kind, stretchedValues(shares[kind], side, side, width, height)]),
   ) as BodyParts
 }

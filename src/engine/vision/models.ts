@@ -1,4 +1,5 @@
 import { findBodies } from '@/engine/vision/bodies'
+import { type Surface, surfaceOf } from '@/engine/vision/face/surface'
 import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces } from '@/engine/vision/faces'
 import { modelPart } from '@/engine/vision/modelPart'
@@ -42,6 +43,8 @@ export interface VisionModels {
   findPerson(picture: Pixels, faces?: Face[], breathe?: Breathe): Promise<Uint8ClampedArray>
   /** How much each place of a box shows somebody, from 0 to 1: also people from behind, with all that they wear and carry. */
   findBodies(picture: Pixels, box: Box): Promise<CoarseMask>
+  /** What can be seen of a face, and what lies before it. */
+  findSurface(picture: Pixels, face: Face): Promise<Surface>
 }
 
 const withoutPause: Breathe = async () => {}
@@ -79,5 +82,6 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
       return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, breathe)
     },
     findBodies: async (picture, box) => findBodies(picture, box, await model('body_parts.tflite')),
+    findSurface: async (picture, face) => surfaceOf(picture, face, await model('body_parts.tflite')),
   }
 }

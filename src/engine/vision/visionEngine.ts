@@ -39,6 +39,7 @@ export interface FacePlace {
 /** What a tool can work on. */
 export interface FaceTraits {
   turnedAway: boolean // a full profile: only its place is known
+  lids: boolean // an eye shows, open or closed: no dark glasses
   eyes: boolean // at least one is open
   teeth: boolean
 }

@@ -1,10 +1,12 @@
-import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
 import { OverPicture } from '@/gui_editor/canvas/OverPicture'
+import { useStrokes } from '@/gui_editor/canvas/useStrokes'
 import { ApplyButtonBar } from '@/gui_editor/panels/ApplyButtonBar'
 import styles from '@/gui_editor/panels/panels.module.css'
-import { useSession } from '@/gui_editor/session/useSession'
+import { useEditor } from '@/gui_editor/session/useSession'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
@@ -20,7 +22,7 @@ interface FacePickerPanelProps {
 
 /** Lets a person tap the face that a tool works on. A single one is chosen by itself. */
 export function FacePickerPanel({ many = false, children }: FacePickerPanelProps) {
-  const session = useSession()
+  const { session, overlay } = useEditor()
   const common = useTexts('common')
   const texts = useTexts('editor')
   const faces = useLoaded(() => session.ask(findFaces), [session])
@@ -36,15 +38,28 @@ export function FacePickerPanel({ many = false, children }: FacePickerPanelProps
     }
   }, [faces, session, common])
 
-  const [first, ...others] = chosen
-  if (done && first) return children([first, ...others])
-  if (!faces?.length) return <ProgressRing size={32} className={styles.waiting} />
+  const hint = many ? texts.tapFaces : texts.tapFace
   const tap = (face: FacePlace) => {
     if (!many) {
       setChosen([face])
       setDone(true)
     } else setChosen(chosen.includes(face) ? chosen.filter((one) => one !== face) : [...chosen, face])
   }
+  // Small faces are hard to hit: a tap beside one means it as well.
+  const touched = useRef<Point>({ x: 0, y: 0 })
+  const tapBeside = () => {
+    const near = overlay && faceNear(touched.current, faces!, overlay.offsetWidth / overlay.offsetHeight)
+    if (near) tap(near)
+    else void showMessageBar(hint)
+  }
+  const start = (at: Point) => {
+    touched.current = at
+  }
+  useStrokes(faces?.length && !done ? { start, move: () => {}, end: tapBeside, cancel: () => {} } : null)
+
+  const [first, ...others] = chosen
+  if (done && first) return children([first, ...others])
+  if (!faces?.length) return <ProgressRing size={32} className={styles.waiting} />
   return (
     <>
       <OverPicture>
@@ -60,10 +75,18 @@ export function FacePickerPanel({ many = false, children }: FacePickerPanelProps
           />
         ))}
       </OverPicture>
-      <p className={styles.hint}>{many ? texts.tapFaces : texts.tapFace}</p>
+      <p className={styles.hint}>{hint}</p>
       {many && <ApplyButtonBar label={common.apply} disabled={!first} onApply={() => setDone(true)} />}
     </>
   )
+}
+
+/** The face whose middle is nearest, no further away than the face is large. `aspect` is the picture's width by its height. */
+export function faceNear(at: Point, faces: readonly FacePlace[], aspect: number): FacePlace | undefined {
+  const away = ({ x, y }: FacePlace) => Math.hypot((x - at.x) * aspect, y - at.y)
+  return faces
+    .filter((face) => away(face) < Math.max(face.width * aspect, face.height))
+    .toSorted((one, other) => away(one) - away(other))[0]
 }
 
 const percent = (share: number): string => `${share * 100}%`

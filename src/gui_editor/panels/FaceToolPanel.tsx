@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react'
+import type { FaceTraits } from '@/engine/vision/visionEngine'
 import { holdFaceClose } from '@/gui_editor/canvas/faceZoom'
 import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerPanel'
 import styles from '@/gui_editor/panels/panels.module.css'
@@ -9,7 +10,8 @@ import { useTexts } from '@/l10n/useTexts'
 interface FaceToolPanelProps {
   /** What the tool works on, besides the face. */
   needs?: 'eyes' | 'teeth'
-  children: (face: FacePlace) => ReactNode
+  /** The traits are known a moment later than the face. */
+  children: (face: FacePlace, traits: FaceTraits | undefined) => ReactNode
 }
 
 /** The panel of a tool for one face. Where the face does not show what the tool needs, it says so. */
@@ -17,13 +19,13 @@ export const FaceToolPanel = ({ needs, children }: FaceToolPanelProps) => (
   <FacePickerPanel>
     {([face]) => (
       <Shown face={face} needs={needs}>
-        {children(face)}
+        {children}
       </Shown>
     )}
   </FacePickerPanel>
 )
 
-function Shown({ face, needs, children }: { face: FacePlace; needs?: 'eyes' | 'teeth'; children: ReactNode }) {
+function Shown({ face, needs, children }: FaceToolPanelProps & { face: FacePlace }) {
   const { session, overlay, zoom } = useEditor()
   const texts = useTexts('editor')
   useEffect(() => (overlay ? holdFaceClose(face, overlay, zoom) : undefined), [face, overlay, zoom])
@@ -35,5 +37,5 @@ function Shown({ face, needs, children }: { face: FacePlace; needs?: 'eyes' | 't
       : needs === 'eyes' && !traits.eyes
         ? texts.noOpenEyes
         : needs === 'teeth' && !traits.teeth && texts.noTeeth)
-  return missing ? <p className={styles.hint}>{missing}</p> : children
+  return missing ? <p className={styles.hint}>{missing}</p> : children(face, traits)
 }

@@ -132,6 +132,24 @@ it('keeps what shows when a person just goes on', async () => {
   expect(session.state.value.tool?.kind).toBe('tune')
 })
 
+it('takes back what only shows, and brings it again', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await session.begin('tune')
+  session.preview(paint(7))
+  await expect.poll(() => shownValue(session)).toBe(7)
+  await session.step(-1)
+  expect([shownValue(session), session.canStep(-1), session.canStep(1)]).toEqual([1, false, true])
+  await session.step(1)
+  await expect.poll(() => shownValue(session)).toBe(7)
+  expect(session.canStep(1)).toBe(false)
+  await session.step(-1)
+  session.preview(paint(8))
+  expect(session.canStep(1)).toBe(false)
+  await session.confirm()
+  await stored(session)
+  expect(shownValue(session)).toBe(8)
+})
+
 it('lets the oldest step go at the limit, never the photo, and closes the gap of a page that was killed meanwhile', async () => {
   const session = await EditSession.create('picked/a.png')
   for (let step = 1; step <= mostSteps; step++) await edited(session, step + 1)

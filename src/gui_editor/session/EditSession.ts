@@ -101,6 +101,8 @@ export class EditSession {
   #liveCalls = 0
   #toolCalls = 0
   #edit: Edit | null = null
+  /** Shows once more what was taken back. */
+  #redo = () => {}
   #confirming: Promise<void> | null = null
   /** Draws that edit in a live picture. */
   #showLive: ((still: StillCompositor) => void) | null = null
@@ -203,8 +205,8 @@ export class EditSession {
     if (!tool) return
     this.#edit = edit
     this.#showLive = live ?? null
-    const previews = edit !== null
-    if (tool.previews !== previews) this.state.value = { ...this.state.value, tool: { ...tool, previews } }
+    this.#redo = () => this.preview(edit, live)
+    this.#showPreviews(tool, edit !== null)
     if (live && this.live.value) {
       live(this.live.value)
       this.live.value.process()
@@ -216,7 +218,13 @@ export class EditSession {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = edit
-    if (!tool.previews) this.state.value = { ...this.state.value, tool: { ...tool, previews: true } }
+    this.#redo = () => this.keepAtConfirm(edit)
+    this.#showPreviews(tool, true)
+  }
+
+  #showPreviews(tool: OpenTool, previews: boolean): void {
+    if (tool.previews !== previews || tool.undone)
+      this.state.value = { ...this.state.value, tool: { ...tool, previews, undone: false } }
   }
 
   readonly #try = newestOnly((edit: Edit | null) =>
@@ -292,7 +300,10 @@ export class EditSession {
     if (signal?.aborted || !this.state.value.tool || this.#work !== work) return
     const step: Step = { id, tool: tool.kind, distorted, job }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
-    this.state.value = { ...this.state.value, tool: { ...tool, work: withStep(tool.work, step), previews: false } }
+    this.state.value = {
+      ...this.state.value,
+      tool: { ...tool, work: withStep(tool.work, step), previews: false, undone: false },
+    }
     this.shown.value = {
       image,
       ...(distorted ? { width: image.width, height: image.height } : { width, height }),
@@ -405,8 +416,11 @@ export class EditSession {
 
   async step(by: -1 | 1): Promise<void> {
     const { value } = this.state
+    if (by > 0 && value.tool?.undone) return this.#redo()
     const undoesPreview = by < 0 && value.tool?.previews === true
-    const next = undoesPreview ? { ...value, tool: { ...value.tool!, previews: false } } : stepped(value, by)
+    const next = undoesPreview
+      ? { ...value, tool: { ...value.tool!, previews: false, undone: true } }
+      : stepped(value, by)
     // Loaded first: the picture and the buttons change at once.
     const shown = await this.#shownAt(next)
     if (this.state.value !== value) return

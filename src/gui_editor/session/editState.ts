@@ -24,6 +24,8 @@ export interface OpenTool {
   readonly work: History
   /** Whether the canvas shows something that is not stored yet, such as a moved slider. */
   readonly previews: boolean
+  /** Whether such a thing was taken back, and can come again. */
+  readonly undone?: boolean
 }
 
 export interface EditState {
@@ -60,13 +62,13 @@ export function stepped(state: EditState, by: -1 | 1): EditState {
   const at = active.at + by
   if (at < 0 || at >= active.steps.length) return state
   return state.tool
-    ? { ...state, tool: { ...state.tool, work: atStep(active, at), previews: false } }
+    ? { ...state, tool: { ...state.tool, work: atStep(active, at), previews: false, undone: false } }
     : { ...state, history: atStep(active, at) }
 }
 
 export const canStep = (state: EditState, by: -1 | 1): boolean =>
   // The first thing to take back is what only shows.
-  (by < 0 && state.tool?.previews === true) || stepped(state, by) !== state
+  (by < 0 && state.tool?.previews === true) || (by > 0 && state.tool?.undone === true) || stepped(state, by) !== state
 
 export const opened = (state: EditState, kind: JobKind): EditState => ({
   ...state,

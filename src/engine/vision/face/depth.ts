@@ -1,4 +1,4 @@
-import { between, type FaceFrame, type Point } from '@/engine/vision/face/geometry'
+import { between, type FaceFrame, type Point, valueAt } from '@/engine/vision/face/geometry'
 
 const cells = 40
 
@@ -40,11 +40,7 @@ export function reliefOf(frame: FaceFrame): Relief {
       const column = ((x - middle.x) / size + 0.5) * (cells - 1)
       const row = ((y - middle.y) / size + 0.5) * (cells - 1)
       if (column < 0 || row < 0 || column >= cells - 1 || row >= cells - 1) return 0
-      const cell = Math.floor(row) * cells + Math.floor(column)
-      const [tx, ty] = [column % 1, row % 1]
-      const upper = heights[cell]! * (1 - tx) + heights[cell + 1]! * tx
-      const lower = heights[cell + cells]! * (1 - tx) + heights[cell + cells + 1]! * tx
-      return upper * (1 - ty) + lower * ty
+      return valueAt(heights, cells, column, row)
     },
   }
 }

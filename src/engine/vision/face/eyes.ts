@@ -11,6 +11,7 @@ import {
   sides,
 } from '@/engine/vision/face/geometry'
 import { lightOf, skinNear } from '@/engine/vision/face/paint'
+import { uncovered } from '@/engine/vision/face/surface'
 import { irises } from '@/engine/vision/faceDetails'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
@@ -24,8 +25,11 @@ export interface Eye {
   readonly inside: (x: number, y: number) => number
 }
 
-/** An eye that is flatter than this share of its width is closed. */
-const leastOpen = 0.1
+/**
+ * An eye that is flatter than this share of its width is closed. Lashes on closed lids look like a narrow eye, so the one
+ * that is nearer to the viewer has to be surely open.
+ */
+const leastOpen = { nearer: 0.175, each: 0.1 }
 /** Corners of the eyes: outer and inner; and the lids, from the outer to the inner corner. */
 const lids = {
   right: { upper: [33, 246, 161, 160, 159, 158, 157, 173, 133], lower: [33, 7, 163, 144, 145, 153, 154, 155, 133] },
@@ -38,26 +42,59 @@ const drifts = { covered: 0.4, whites: 0.2, doubt: 0.06 }
 /** The eyes of a face that are open, turned to the viewer and uncovered. */
 export const eyesOf = (picture: Pixels, face: MeasuredFace): Eye[] => {
   const frame = new FaceFrame(face.landmarks)
-  return sides.flatMap((side) => {
-    if (!frame.showsEye(side) || eyeShare(picture, face, frame, side) < 0.5) return []
-    const { upper, lower } = lids[side]
-    const width = distanceOf(frame.at(upper[0]), frame.at(upper[8]))
-    const open = distanceOf(frame.at(upper[4]), frame.at(lower[4]))
-    if (width < 4 || open < width * leastOpen) return []
-    return [{ side, opening: openingOf(frame, side), inside: insideLids(frame, side), iris: irisOf(frame, side) }]
-  })
+  const widthOf = (side: Side) => distanceOf(frame.at(lids[side].upper[0]), frame.at(lids[side].upper[8]))
+  const openness = (side: Side) =>
+    distanceOf(frame.at(lids[side].upper[4]), frame.at(lids[side].lower[4])) / widthOf(side)
+  const seen = seenEyes(picture, face)
+  const [nearer] = seen.toSorted((one, other) => frame.seen[other] - frame.seen[one])
+  if (!nearer || openness(nearer) < leastOpen.nearer) return []
+  return seen
+    .filter((side) => widthOf(side) >= 4 && openness(side) > leastOpen.each)
+    .map((side) => ({
+      side,
+      opening: openingOf(frame, side),
+      inside: insideLids(frame, side),
+      iris: irisOf(frame, side),
+    }))
+}
+
+/** So much of an eye has to show. */
+const leastSeen = 0.5
+
+/** The eyes, open or closed, that are turned to the viewer and uncovered. */
+export function seenEyes(picture: Pixels, face: MeasuredFace): Side[] {
+  const frame = new FaceFrame(face.landmarks)
+  const turned = sides.filter(frame.showsEye)
+  const seen = turned.filter((side) => eyeShare(picture, face, frame, side) >= leastSeen)
+  // Dark or mirroring glasses that hide one eye leave little of the other one.
+  const isHidden = seen.length < turned.length && turned.some((side) => isBehindGlasses(face, frame, side))
+  return isHidden ? [] : seen
+}
+
+function isBehindGlasses({ surface = uncovered }: MeasuredFace, frame: FaceFrame, side: Side): boolean {
+  const middle = between(frame.at(lids[side].upper[0]), frame.at(lids[side].upper[8]))
+  const reach = distanceOf(frame.at(lids[side].upper[0]), middle)
+  let worn = 0
+  for (let step = 0; step < 16; step++)
+    for (const away of [0.6, 1, 1.4, 1.8, 2.2]) {
+      const angle = (step * Math.PI) / 8
+      const [u, v] = [Math.cos(angle) * away * reach, Math.sin(angle) * away * reach]
+      worn += surface.wornAt(middle.x + u, middle.y + v) / 80
+    }
+  return worn > 0.1
 }
 
 /** How surely an eye, open or closed, can be seen: 0 behind hair, a hand or dark glasses. */
-export function eyeShare(picture: Pixels, face: MeasuredFace, frame: FaceFrame, side: Side): number {
+function eyeShare(picture: Pixels, face: MeasuredFace, frame: FaceFrame, side: Side): number {
+  const { surface = uncovered } = face
+  const bare = openingOf(frame, side).reduce((sum, { x, y }) => sum + surface.bareAt(x, y) / 16, 0)
+  if (bare < leastSeen) return bare
   const drift = 1 - (face.clear?.[side] ?? 1)
   if (drift < drifts.covered - drifts.doubt) return 1
   const skin = Math.max(1, lightOf(skinNear(picture, frame, frame.at(lids[side].upper[4]))))
   const iris = irisOf(frame, side)
-  const [dark, pale] = [
-    { sum: 0, count: 1e-6 },
-    { sum: 0, count: 1e-6 },
-  ]
+  const dark: number[] = []
+  const pale: number[] = []
   for (let index = 1; index < 8; index += 0.25) {
     const [from, share] = [Math.floor(index), index % 1]
     const [top, bottom] = (['upper', 'lower'] as const).map((lid) =>
@@ -66,15 +103,14 @@ export function eyeShare(picture: Pixels, face: MeasuredFace, frame: FaceFrame, 
     for (const down of [0.3, 0.5, 0.7]) {
       const place = between(top, bottom, down)
       const away = distanceOf(place, iris) / iris.radius
-      const part = away < 0.8 ? dark : away > 1.15 ? pale : null
-      if (!part) continue
-      part.sum += lightAt(picture, place.x, place.y)
-      part.count++
+      if (away < 0.8) dark.push(lightAt(picture, place.x, place.y))
+      else if (away > 1.15) pale.push(lightAt(picture, place.x, place.y))
     }
   }
-  const white = pale.sum / pale.count
-  const contrast = (white - dark.sum / dark.count) / Math.max(1, white)
-  const limit = drifts.covered + drifts.whites * smoothStep((contrast * white) / skin, 0.4, 0.5)
+  // A light that is reflected in the iris does not make it light.
+  const white = pale.reduce((sum, light) => sum + light, 0) / Math.max(1, pale.length)
+  const irisLight = dark.sort((one, other) => one - other)[Math.floor(dark.length / 3)] ?? white
+  const limit = drifts.covered + drifts.whites * smoothStep((white - irisLight) / skin, 0.4, 0.5)
   return 1 - smoothStep(drift, limit - drifts.doubt, limit)
 }
 

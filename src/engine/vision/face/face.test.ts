@@ -29,7 +29,7 @@ let face: MeasuredFace
 async function faceIn(pixels: Pixels): Promise<MeasuredFace> {
   const [found] = await models.findFaces(pixels)
   if (!found || !isMeasured(found)) throw new Error('The photo shows no face')
-  return found
+  return { ...found, surface: await models.findSurface(pixels, found) }
 }
 
 beforeAll(async () => {
@@ -129,6 +129,14 @@ test('nothing is painted on what covers an eye', async () => {
   const worn = await madeUp(covered, found, { eyeShadow: { look: 8, strength: 1 } }, quiet)
   const at = (Math.round(eye.y) * picture.width + Math.round(eye.x)) * 4
   expect(worn.data.slice(at, at + 4)).toEqual(covered.data.slice(at, at + 4))
+})
+
+test('what lies before a face stays as it is', async () => {
+  const hidden = { ...face, surface: { bareAt: () => 0, wornAt: () => 1 } }
+  expect((await madeUp(picture, hidden, { sets: { look: 4, strength: 1 } }, quiet)).data).toEqual(picture.data)
+  const shaped = await sculpted(picture, hidden, { eyesSize: 50, noseBridgeHorSize: 50 }, quiet)
+  expect(shaped.data).toEqual(picture.data)
+  expect(eyesOf(picture, hidden)).toEqual([])
 })
 
 test('teeth lose their yellow, lips keep their red', () => {

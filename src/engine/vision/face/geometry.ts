@@ -1,13 +1,15 @@
+import type { Surface } from '@/engine/vision/face/surface'
 import type { Box, Face } from '@/engine/vision/models'
 import { outlines } from '@/engine/vision/outlines'
+import { clamp } from '@/platform/numbers'
 
 export interface Point {
   readonly x: number
   readonly y: number
 }
 
-/** A face whose landmarks are known. */
-export type MeasuredFace = Face & { readonly landmarks: Float32Array }
+/** A face whose landmarks are known, and perhaps what lies before it. */
+export type MeasuredFace = Face & { readonly landmarks: Float32Array; readonly surface?: Surface }
 
 export const isMeasured = (face: Face): face is MeasuredFace => face.landmarks !== null
 
@@ -87,6 +89,15 @@ export function boundsOf(points: readonly Point[]): Box {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
   const [x, y] = [Math.min(...xs), Math.min(...ys)]
   return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}
+
+/** What a square plane of values holds between its places. */
+export function valueAt(plane: Float32Array, side: number, column: number, row: number): number {
+  const [x, y] = [clamp(column, 0, side - 1.001), clamp(row, 0, side - 1.001)]
+  const at = Math.floor(y) * side + Math.floor(x)
+  const upper = plane[at]! * (1 - (x % 1)) + plane[at + 1]! * (x % 1)
+  const lower = plane[at + side]! * (1 - (x % 1)) + plane[at + side + 1]! * (x % 1)
+  return upper * (1 - (y % 1)) + lower * (y % 1)
 }
 
 /** A closed line through the points without their corners. */

@@ -1,5 +1,5 @@
 import type { makeUpAreas } from '@/engine/vision/codes'
-import { eyeShare } from '@/engine/vision/face/eyes'
+import { seenEyes } from '@/engine/vision/face/eyes'
 import {
   between,
   distanceOf,
@@ -12,6 +12,8 @@ import {
   sides,
 } from '@/engine/vision/face/geometry'
 import { applyPaint, colorOf, type Paint } from '@/engine/vision/face/paint'
+import { softnessOf } from '@/engine/vision/face/sharpness'
+import { uncovered } from '@/engine/vision/face/surface'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
@@ -61,7 +63,7 @@ const lipstick =
   (hex: string, finish: Finish = 'satin', { liner, stain = false }: { liner?: string; stain?: boolean } = {}): Look =>
   (frame) => {
     const outline = rounded(outlines.lips.map((landmark) => frame.at(landmark)))
-    const opens = distanceOf(frame.at(13), frame.at(14)) > frame.height * 0.03
+    const opens = distanceOf(frame.at(13), frame.at(14)) > frame.height * 0.012
     const lips: Paint = {
       shapes: [outline],
       soft: frame.width * (stain ? 0.035 : 0.012),
@@ -111,7 +113,7 @@ const blush =
         draped: oval(between(apple, bone, 0.3), between(bone, temple, 0.45), frame.width * 0.13),
         sun: oval(between(apple, bone, -0.5), between(apple, bone, 0.6), frame.width * 0.12),
       }
-      return { ...powder(frame, [shapes[shape]], hex, 0.28, 0.12), gain: 0.94 }
+      return { ...powder(frame, [shapes[shape]], hex, 0.32, 0.12), gain: 0.94 }
     })
     if (shape !== 'sun') return cheeks
     const nose = oval(frame.moved(frame.at(5), -0.1, 0), frame.moved(frame.at(5), 0.1, 0), frame.height * 0.05)
@@ -239,13 +241,14 @@ function lidLine(
     [
       ...lidIndexes.toReversed().map((index) => lid.moved(lid.lash[index]!, 0, -0.008)),
       tip,
-      ...lidIndexes.slice(1).map(edge),
+      // A wing grows out of the line without a waist.
+      ...lidIndexes.slice(wing ? 2 : 1).map(edge),
     ],
     4,
   )
   const line: Paint = {
     shapes: [upper],
-    soft: lid.width * (smudged ? 0.07 : 0.026),
+    soft: lid.width * (smudged ? 0.07 : 0.018),
     color: colorOf(hex),
     strength: smudged ? 0.8 : 0.92,
     cover: 0.85,
@@ -439,7 +442,7 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     blush('#e8667c'),
     blush('#f0805f'),
     blush('#d9667a', 'lifted'),
-    blush('#c96a52', 'lifted'),
+    blush('#c4503a', 'lifted'),
     blush('#b8506e', 'draped'),
     blush('#e07a5f', 'sun'),
     blush('#c25a8c', 'draped'),
@@ -488,7 +491,7 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
   eyeShadow: [
     eyeShadow('#b8836a', { height: 1.2, strength: 0.65 }),
     eyeShadow('#c58a84', { outer: '#8f5458', middle: '#eecabb', shine: 1.15 }),
-    eyeShadow('#b5763a', { outer: '#7a4426', middle: '#e0aa60', shine: 1.2 }),
+    eyeShadow('#b86e3e', { outer: '#7a4028', middle: '#e2a26c', shine: 1.2 }),
     eyeShadow('#52392e', { height: 1.4, outer: '#2a1a14', under: true }),
     eyeShadow('#7a4a38', { height: 1.4, outer: '#3f2420', under: true, wing: 0.5 }),
     eyeShadow('#8a6aa8', { outer: '#4f3a70', middle: '#cdb4de' }),
@@ -514,7 +517,7 @@ const looks: { readonly [area in Exclude<MakeUpArea, 'sets'>]: readonly Look[] }
     lipstick('#7a1f38', 'matt'),
     lipstick('#d8705a'),
     lipstick('#b03a78'),
-    lipstick('#b58070', 'matt', { liner: '#7a4638' }),
+    lipstick('#c08272', 'matt', { liner: '#86483c' }),
     lipstick('#c0364c', 'satin', { stain: true }),
     lipstick('#8a4a3a', 'satin'),
     lipstick('#5a1f3c', 'gloss'),
@@ -538,9 +541,8 @@ export async function madeUp(
   const frame = new FaceFrame(face.landmarks)
   const whole = makeUp.sets && sets[makeUp.sets.look - 1]
   const result = { width: picture.width, height: picture.height, data: picture.data.slice() }
-  const eyes = { right: eyeShare(picture, face, frame, 'right'), left: eyeShare(picture, face, frame, 'left') }
-  // Dark glasses cover both eyes; hair or a hand over one of them covers the cheek and the brow as well.
-  const besideHair = sides.every(frame.shows) && Math.max(eyes.right, eyes.left) > 0.9
+  const softness = softnessOf(picture, frame)
+  const eyes = seenEyes(picture, face)
   const covered = smoothStep(1 - (face.clear?.lips ?? 1), 0.2, 0.28)
   for (const area of order) {
     const number = whole?.[area]
@@ -549,9 +551,13 @@ export async function madeUp(
     if (!look) continue
     for (const paint of look(frame)) {
       await breathe()
-      const seen = paint.side && (onEyes.has(area) || besideHair) ? eyes[paint.side] : 1
-      if (seen > 0)
-        applyPaint(result, picture, frame, { ...paint, covered, strength: paint.strength * worn.strength * seen })
+      if (paint.side && onEyes.has(area) && !eyes.includes(paint.side)) continue
+      applyPaint(result, picture, frame, face.surface ?? uncovered, {
+        ...paint,
+        covered,
+        soft: Math.max(paint.soft, softness),
+        strength: paint.strength * worn.strength,
+      })
     }
   }
   return result

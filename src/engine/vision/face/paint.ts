@@ -1,8 +1,9 @@
 import { between, boundsOf, type FaceFrame, type Point, roomAround, type Side } from '@/engine/vision/face/geometry'
+import type { Surface } from '@/engine/vision/face/surface'
 import type { Box } from '@/engine/vision/models'
 import { filledShapes } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export type Color = readonly [red: number, green: number, blue: number]
 
@@ -74,6 +75,12 @@ export function skinNear(picture: Pixels, frame: FaceFrame, place: Point): Color
     }
   }
   return sum.map((value) => value / (whole || 1)) as unknown as Color
+}
+
+/** The colour of the light that falls on skin, by what it does to plain skin. */
+export const lightOn = (skin: Color): Color => {
+  const light = Math.max(4, lightOf(skin))
+  return skin.map((value, channel) => value / light / plainSkin[channel]!) as unknown as Color
 }
 
 /** A soft mask over a box: one value from 0 to 1 for each of its own pixels, which may be larger than the picture's. */
@@ -165,10 +172,21 @@ export function blendRow(plane: Float32Array, width: number, height: number, pla
 const colorOfLight = (red: number, green: number, blue: number): number =>
   smoothStep(Math.max(red, green, blue) / Math.max(0.1, Math.min(red, green, blue)), 1.5, 2.1)
 
+/** Takes out of a mask what is not the face itself. */
+function keepToFace({ box, width, height, data }: Mask, surface: Surface): void {
+  for (let at = 0; at < data.length; at++) {
+    if (!data[at]) continue
+    const x = box.x + (((at % width) + 0.5) * box.width) / width
+    const y = box.y + ((Math.floor(at / width) + 0.5) * box.height) / height
+    data[at]! *= surface.bareAt(x, y)
+  }
+}
+
 /** Paints in place, under the light that falls on the person there. `bare` is the face without any paint. */
-export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, paint: Paint): void {
+export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, surface: Surface, paint: Paint): void {
   const mask = softMask(paint, picture)
   if (!mask) return
+  keepToFace(mask, surface)
   const { data } = picture
   const { color, strength, cover, shine = 1, gain = 1, tone = 1, on, mouth, covered = 0 } = paint
   const { box } = mask
@@ -176,43 +194,55 @@ export function applyPaint(picture: Pixels, bare: Pixels, frame: FaceFrame, pain
   if (on === 'lips' && covered > 0) keepToLips(mask, frame, bare, covered)
   if (mouth) keepTeeth(mask, mouth, bare)
   const skinLight = Math.max(4, lightOf(skin))
-  let [sum, whole] = [0, 1e-6]
+  const under = [0, 0, 0]
+  let whole = 1e-6
   eachPixel(mask, picture, (at, share) => {
-    sum += share * (0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!)
+    for (let channel = 0; channel < 3; channel++) under[channel]! += share * data[at + channel]!
     whole += share
   })
-  const mean = Math.max(2, sum / whole)
+  const mean = Math.max(2, lightOf(under as unknown as Color) / whole)
+  const usual = under.map((value) => Math.max(0.05, value / whole / mean))
+  // Ink lies on dark lashes and light skin alike: the skin tells how light it is there.
+  const lit = cover > 0.8 ? Math.max(mean, skinLight) : mean
   const colorLight = Math.max(3, lightOf(color))
   // Pigment reflects the light that is there: its colour and its strength show on the skin beside.
   const opaque = colorLight * (skinLight / fairSkin) ** 0.75
-  const cast = skin.map((value, channel) => value / skinLight / plainSkin[channel]!)
+  const cast = lightOn(skin)
   // Pale skin differs a little from plain skin in white light too; what differs much is coloured light.
-  const follows = 0.5 + 0.4 * colorOfLight(cast[0]!, cast[1]!, cast[2]!)
+  const follows = 0.5 + 0.4 * colorOfLight(...cast)
   const pigment = color.map((value, channel) => (value / colorLight) * cast[channel]! ** follows) as unknown as Color
   // Powder lets the skin through: in coloured light, which often comes from one side, it tints what is there.
   const tint = color.map((value, channel) => (value / colorLight / plainSkin[channel]!) ** tone)
   const depth = gain ** -0.9
-  const brightest = 250 / Math.max(...pigment)
+  // Powder shows less on dark skin.
+  const deeper = cover === 0 ? 2 - Math.min(1, skinLight / fairSkin) : 1
+  const brightest = Math.min(250 / Math.max(...pigment), cover > 0 ? 1.6 * lit ** (1 - cover) * opaque ** cover : 255)
+  const sheen = cover > 0 ? clamp(shine - 0.4) : 0
   eachPixel(mask, picture, (at, share) => {
     const light = 0.2126 * data[at]! + 0.7152 * data[at + 1]! + 0.0722 * data[at + 2]!
-    let part = Math.min(1, share * strength)
-    if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7)
+    let part = Math.min(1, share * strength * deeper)
+    // Powder does not show where the skin shines white.
+    if (on === 'skin') part *= smoothStep(light / mean, 0.35, 0.7) * (1 - 0.7 * smoothStep(light, 205, 245))
     else if (on === 'hair') part *= 1 - 0.75 * smoothStep(light / skinLight, 0.68, 0.95)
     const own = gain * (shine === 1 ? light : mean * (light / mean) ** shine)
-    const wanted = own ** (1 - cover) * (opaque * (0.35 + (0.65 * own) / mean)) ** cover
-    // A strong colour can only be so light; highlights stay white instead of becoming a flat colour.
+    const wanted = own ** (1 - cover) * (opaque * (0.35 + (0.65 * own) / lit)) ** cover
+    // A strong colour can only be so light; what is lighter is a reflection, and white.
     const target = wanted / (1 + (wanted / brightest) ** 4) ** 0.25
-    const pale = 1 - Math.min(1, opaque / target) ** (0.85 * cover) * (1 - 0.7 * smoothStep(light / mean, 1.3, 2.2))
+    const pale = 1 - Math.min(1, opaque / target) ** (0.85 * cover)
+    const reflection = sheen * (wanted - target)
     const tinted =
       cover === 0
         ? colorOfLight(data[at]! / plainSkin[0], data[at + 1]! / plainSkin[1], data[at + 2]! / plainSkin[2])
         : 0
+    // What lies in the shade gets light of another colour, and so does the paint on it.
+    const shade = 0.8 * cover * (1 - smoothStep(light / mean, 0.45, 0.85))
     for (let channel = 0; channel < 3; channel++) {
       // Skin in the shade is more colourful, not greyer.
       const skinTone = (data[at + channel]! / Math.max(1, light)) ** depth
-      const painted = skinTone + (pigment[channel]! - skinTone) * tone
+      const shaded = clamp(data[at + channel]! / Math.max(1, light) / usual[channel]!, 0.5, 1.6) ** shade
+      const painted = skinTone + (pigment[channel]! * shaded - skinTone) * tone
       const hue = painted + (skinTone * tint[channel]! - painted) * tinted
-      data[at + channel]! += (target * (hue + (1 - hue) * pale) - data[at + channel]!) * part
+      data[at + channel]! += (target * (hue + (1 - hue) * pale) + reflection - data[at + channel]!) * part
     }
   })
 }

@@ -9,10 +9,13 @@ import {
   type Point,
   roomAround,
   type Side,
+  valueAt,
 } from '@/engine/vision/face/geometry'
+import { blurred } from '@/engine/vision/face/paint'
+import { type Surface, uncovered } from '@/engine/vision/face/surface'
 import { type Move, warped } from '@/engine/vision/face/warp'
 import type { Pixels } from '@/platform/codec'
-import { clamp } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** How much each part of a face changes, from -50 to 50; what is absent stays. */
 export type FaceShape = { readonly [code in (typeof faceCodes)[number]]?: number }
@@ -20,8 +23,8 @@ export type FaceShape = { readonly [code in (typeof faceCodes)[number]]?: number
 /** A round part of the picture that is moved, stretched or turned, all the less the further from its middle. */
 interface Push {
   readonly at: Point
-  /** How far it reaches, in shares of the face's width and height. */
-  readonly reach: readonly [across: number, down: number]
+  /** How far it reaches, in shares of the face's width and height; upwards as far as down, unless it says so. */
+  readonly reach: readonly [across: number, down: number, up?: number]
   /** In the same shares. */
   readonly move?: readonly [across: number, down: number]
   /** 0.1 makes it a tenth larger. */
@@ -66,9 +69,16 @@ const ears = ({ frame }: Parts, push: (at: Point, out: number) => Push): Push[] 
 
 /** What the full value of each code does; below 0 it does the opposite. */
 const pushes: { readonly [code in keyof FaceShape]: (parts: Parts, share: number) => Push[] } = {
-  faceForeheadSize: ({ frame }, k) => [{ at: frame.at(10), reach: [0.75, 0.42], move: [0, -0.07 * k] }],
+  // The hairline moves, and the brows stay.
+  faceForeheadSize: ({ frame }, k) => [
+    { at: frame.moved(frame.at(10), 0, -0.03), reach: [0.8, 0.27, 0.18], move: [0, -0.062 * k] },
+  ],
   faceCheekboneSize: (parts, k) =>
-    both(parts, [116, 345], (at, out) => ({ at, reach: [0.3, 0.22], move: [0.058 * k * out, 0] })),
+    both(parts, [116, 345], (at, out) => ({
+      at: parts.frame.moved(at, 0.05 * out, 0.03),
+      reach: [0.3, 0.36],
+      move: [0.038 * k * out, 0],
+    })),
   faceHorSize: (parts, k) => [
     ...both(parts, [93, 323], (at, out) => ({ at, reach: [0.36, 0.4], move: [0.05 * k * out, 0] })),
     ...both(parts, [172, 397], (at, out) => ({ at, reach: [0.32, 0.32], move: [0.035 * k * out, 0] })),
@@ -123,13 +133,13 @@ function moveOf(
   { at, reach, move = [0, 0], grow = [0, 0], turn = 0 }: Push,
   { across, down, width, height }: FaceFrame,
 ): Move {
-  const [reachAcross, reachDown] = [reach[0] * width, reach[1] * height]
+  const [reachAcross, reachDown, reachUp] = [reach[0] * width, reach[1] * height, (reach[2] ?? reach[1]) * height]
   const [moveAcross, moveDown] = [move[0] * width, move[1] * height]
   const [cos, sin] = [Math.cos(turn) - 1, Math.sin(turn)]
   return (x, y, shift) => {
     const u = (x - at.x) * across.x + (y - at.y) * across.y
     const v = (x - at.x) * down.x + (y - at.y) * down.y
-    const away = (u / reachAcross) ** 2 + (v / reachDown) ** 2
+    const away = (u / reachAcross) ** 2 + (v / (v > 0 ? reachDown : reachUp)) ** 2
     if (away >= 1) return
     const pull = (1 - away) ** 2
     const du = pull * (moveAcross + grow[0] * u + cos * u - sin * v)
@@ -168,6 +178,35 @@ function turned({ frame }: Parts, right: number, up: number): Move {
   }
 }
 
+/** How far glasses and hats hold what is around them, in widths of the face. */
+const holdSoftness = 0.045
+const holdCells = 96
+
+/** The same moves for skin only: glasses keep their shape. */
+function besideWorn(moves: readonly Move[], { frame }: Parts, surface: Surface = uncovered): Move {
+  const middle = frame.at(5)
+  const size = 2 * Math.max(frame.width, frame.height)
+  const worn = Float32Array.from({ length: holdCells ** 2 }, (_, cell) => {
+    const u = ((cell % holdCells) / (holdCells - 1) - 0.5) * size
+    const v = (Math.floor(cell / holdCells) / (holdCells - 1) - 0.5) * size
+    // An earring goes along with the cheek.
+    const below = (u * frame.down.x + v * frame.down.y) / frame.height
+    return surface.wornAt(middle.x + u, middle.y + v) * (1 - smoothStep(below, 0.08, 0.16))
+  })
+  const reach = Math.max(1, Math.round((holdSoftness * frame.width * holdCells) / size))
+  const held = blurred(blurred(worn, holdCells, holdCells, reach), holdCells, holdCells, reach)
+  const cellOf = (away: number) => (away / size + 0.5) * (holdCells - 1)
+  const own = { x: 0, y: 0 }
+  return (x, y, shift) => {
+    own.x = own.y = 0
+    for (const move of moves) move(x, y, own)
+    if (own.x === 0 && own.y === 0) return
+    const free = 1 - smoothStep(valueAt(held, holdCells, cellOf(x - middle.x), cellOf(y - middle.y)), 0, 0.1)
+    shift.x += own.x * free
+    shift.y += own.y * free
+  }
+}
+
 /** The picture with one face in another shape. Hair, neck and background stay where they are. */
 export async function sculpted(
   picture: Pixels,
@@ -179,10 +218,15 @@ export async function sculpted(
   const share = (code: keyof FaceShape) => clamp((shape[code] ?? 0) / 50, -1, 1)
   const looks = share('eyesBallHor') !== 0 || share('eyesBallVer') !== 0
   const parts = { frame, eyes: looks ? eyesOf(picture, face) : [] }
-  const moves = Object.entries(pushes).flatMap(([code, push]) => {
-    const k = share(code as keyof FaceShape)
-    return k === 0 ? [] : push(parts, k).map((one) => moveOf(one, frame))
-  })
+  const movesOf = (codes: readonly (keyof FaceShape)[]) =>
+    codes.flatMap((code) => {
+      const k = share(code)
+      return k === 0 ? [] : pushes[code]!(parts, k).map((one) => moveOf(one, frame))
+    })
+  // Glasses are as wide as the face.
+  const moves = movesOf(['faceHorSize'])
+  const onSkin = movesOf((Object.keys(pushes) as (keyof FaceShape)[]).filter((code) => code !== 'faceHorSize'))
+  if (onSkin.length) moves.push(besideWorn(onSkin, parts, face.surface))
   if (looks) moves.push(...gaze(parts, share('eyesBallHor'), -share('eyesBallVer')))
   const [right, up] = [share('rotationHorizontal'), share('rotationVertical')]
   if (right !== 0 || up !== 0) moves.push(turned(parts, right, up))

@@ -24,7 +24,11 @@ function whiten(picture: Pixels, { places, shares }: Whites, strength: number, l
   })
   const whole = Math.max(1, lightOf(sum as unknown as Color))
   // White under the light that is there: pure grey would look like paint.
-  const white = sum.map((value, channel) => (value / whole / naturalWhite[channel]!) ** 0.5)
+  const white = sum.map((value, channel) => {
+    const own = value / whole
+    // What is white already must not turn blue.
+    return Math.min((own / naturalWhite[channel]!) ** 0.5, Math.max(1, own))
+  })
   const even = lightOf(white as unknown as Color)
   places.forEach((at, index) => {
     const light = lightOf([data[at]!, data[at + 1]!, data[at + 2]!])

@@ -1,5 +1,5 @@
 import { blurFace } from '@/engine/vision/face/blur'
-import { eyesOf } from '@/engine/vision/face/eyes'
+import { eyesOf, seenEyes } from '@/engine/vision/face/eyes'
 import { isMeasured, type MeasuredFace, roomAround } from '@/engine/vision/face/geometry'
 import { withEyeColor } from '@/engine/vision/face/irisColor'
 import { type Bust, bustOf, relit } from '@/engine/vision/face/light'
@@ -49,6 +49,29 @@ const movedFace = (face: Face, x: number, y: number): Face => ({
   landmarks: face.landmarks?.map((value, at) => value + ([x, y, 0][at % 3] ?? 0)) ?? null,
 })
 
+/** A slider or a lamp that a finger moves asks the same about a face again and again. */
+function remembered<T>(): (face: Face, find: () => Promise<T>) => Promise<T> {
+  const known = new WeakMap<Face, Promise<T>>()
+  return (face, find) => {
+    const answer = known.get(face) ?? find()
+    known.set(face, answer)
+    answer.catch(() => known.delete(face))
+    return answer
+  }
+}
+const busts = remembered<Bust>()
+const seenFaces = remembered<MeasuredFace>()
+
+/** With what lies before it. Without a network that model may be missing: the tools work all the same, less carefully. */
+const seenFace = ({ models }: SessionState, picture: Pixels, face: MeasuredFace): Promise<MeasuredFace> =>
+  seenFaces(face, async () => ({ ...face, surface: await models.findSurface(picture, face) })).catch(() => face)
+
+export async function lookAtFirstFace(session: SessionState): Promise<void> {
+  const base = session.needBase()
+  const face = (await base.faces()).find(isMeasured)
+  if (face) await seenFace(session, base.pixels, face)
+}
+
 /** Edits a face whose landmarks are known; one in full profile stays as it is. */
 async function editFace(
   session: SessionState,
@@ -57,16 +80,18 @@ async function editFace(
 ): Promise<void> {
   const { pixels } = session.needBase()
   const face = await faceAt(session, place)
-  const edited = isMeasured(face) ? await edit(pixels, face) : pixels
+  const edited = isMeasured(face) ? await edit(pixels, await seenFace(session, pixels, face)) : pixels
   session.output = edited === pixels ? null : edited
 }
 
 export async function faceTraits(session: SessionState, place: FacePlace): Promise<FaceTraits> {
   const { pixels } = session.needBase()
-  const face = await faceAt(session, place)
-  if (!isMeasured(face)) return { turnedAway: true, eyes: false, teeth: false }
+  const found = await faceAt(session, place)
+  if (!isMeasured(found)) return { turnedAway: true, lids: false, eyes: false, teeth: false }
+  const face = await seenFace(session, pixels, found)
   return {
     turnedAway: false,
+    lids: seenEyes(pixels, face).length > 0,
     eyes: eyesOf(pixels, face).length > 0,
     teeth: showsTeeth(pixels, face),
   }
@@ -100,9 +125,6 @@ export const whitenEyes = (session: SessionState, place: FacePlace, strength: nu
 export const whitenTeeth = (session: SessionState, place: FacePlace, strength: number): Promise<void> =>
   editFace(session, place, (picture, face) => withWhiterTeeth(picture, face, clamp(strength)))
 
-/** A lamp that a finger moves asks for the same person again and again. */
-const busts = new WeakMap<Face, Promise<Bust>>()
-
 export const lightFace = (
   session: SessionState,
   place: FacePlace,
@@ -111,9 +133,7 @@ export const lightFace = (
 ): Promise<void> =>
   editFace(session, place, async (picture, face) => {
     const { models, tasks } = session
-    const bust = busts.get(face) ?? bustOf(picture, face, models, tasks.breathe)
-    busts.set(face, bust)
-    bust.catch(() => busts.delete(face))
+    const bust = await busts(face, () => bustOf(picture, face, models, tasks.breathe))
     const light = { x: lamp.x * picture.width, y: lamp.y * picture.height }
-    return relit(picture, face, await bust, light, clamp(strength), tasks.breathe)
+    return relit(picture, face, bust, light, clamp(strength), tasks.breathe)
   })

@@ -1,4 +1,5 @@
 import { encodedPixels } from '@/engine/pixels'
+import { lookAtFirstFace } from '@/engine/vision/operations/faces'
 import { cropped, cutOut, faceCrop, greys } from '@/engine/vision/pictures'
 import type { SessionState } from '@/engine/vision/session'
 import type { Analysis, FaceCrop } from '@/engine/vision/visionEngine'
@@ -6,6 +7,8 @@ import type { Analysis, FaceCrop } from '@/engine/vision/visionEngine'
 export async function prepare(session: SessionState, ...analyses: Analysis[]): Promise<void> {
   const base = session.needBase()
   for (const analysis of analyses) await base[analysis]()
+  // Face tools begin with it, and its model takes a while to load.
+  if (analyses.includes('faces')) void lookAtFirstFace(session)
 }
 
 export async function personMask(session: SessionState): Promise<Blob> {

@@ -17,10 +17,14 @@ import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
 const config = 'packages/gui_editor/assets/makeup/config.json'
+/** What nobody sees behind dark glasses. */
+const onLids: ReadonlySet<MakeUpArea> = new Set(['eyeShadow', 'eyeliner', 'eyelashes'])
 /** In percent. */
 const firstStrength = 78
 
-export const Panel = () => <FaceToolPanel>{(face) => <Looks face={face} />}</FaceToolPanel>
+export const Panel = () => (
+  <FaceToolPanel>{(face, traits) => <Looks face={face} showsLids={traits?.lids ?? true} />}</FaceToolPanel>
+)
 
 interface Worn {
   readonly item: MediaItem
@@ -30,7 +34,7 @@ interface Worn {
 }
 
 /** The looks of nine areas, which can be worn together; the slider belongs to the last one that was chosen. */
-function Looks({ face }: { face: FacePlace }) {
+function Looks({ face, showsLids }: { face: FacePlace; showsLids: boolean }) {
   const session = useSession()
   const common = useTexts('common')
   const texts = useTexts('editor')
@@ -50,6 +54,7 @@ function Looks({ face }: { face: FacePlace }) {
   const choose = (now: MediaItem | null, item: MediaItem) => {
     const place = placeOf(item)
     if (!place) return void showMessageBar(texts.lookNotAvailable)
+    if (now && !showsLids && onLids.has(place.area)) return void showMessageBar(texts.noOpenEyes)
     const before = worn.find(({ area }) => area === place.area)
     const others = worn.filter((one) => one !== before)
     wear(now ? [...others, { item, ...place, percent: before?.percent ?? firstStrength }] : others)

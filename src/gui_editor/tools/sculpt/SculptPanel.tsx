@@ -6,6 +6,9 @@ import { useTexts } from '@/l10n/useTexts'
 
 type Code = keyof FaceShape
 
+const gaze: readonly Code[] = ['eyesBallHor', 'eyesBallVer']
+const eyes: readonly Code[] = ['eyesSize', 'eyesVerSize', 'eyesSeperation', 'eyesAngle', ...gaze]
+
 /** The shape of a face and its parts. */
 export function Panel() {
   const session = useSession()
@@ -65,10 +68,18 @@ export function Panel() {
   ]
   return (
     <FaceToolPanel>
-      {(face) => {
+      {(face, traits) => {
+        // Dark glasses leave nothing to change, and closed eyes do not look aside.
+        const hidden = traits?.eyes === false ? (traits.lids ? gaze : eyes) : []
         const change = (shape: Adjustments<Code>) =>
           session.preview(Object.keys(shape).length ? (vision) => vision.sculptFace(face, shape) : null)
-        return <TuneAdjustPanel options={options} initial="faceForeheadSize" onChange={change} />
+        return (
+          <TuneAdjustPanel
+            options={options.filter(({ key }) => !hidden.includes(key))}
+            initial="faceForeheadSize"
+            onChange={change}
+          />
+        )
       }}
     </FaceToolPanel>
   )
