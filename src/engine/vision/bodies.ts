@@ -16,10 +16,15 @@ export async function findBodies(picture: Pixels, box: Box, model: Model): Promi
   })
   const [answer] = await model(input, [1, seenSide, seenSide, 3])
   const shares = new Float32Array(seenSide * seenSide)
+  let [shown, carried] = [0, 0]
   for (let at = 0; at < shares.length; at++) {
     let sum = 0
     for (let kind = 0; kind < kinds; kind++) sum += Math.exp(answer![at * kinds + kind]!)
     shares[at] = 1 - Math.exp(answer![at * kinds]!) / sum
+    if (shares[at]! < 0.5) continue
+    shown++
+    carried += Math.exp(answer![at * kinds + kinds - 1]!) / sum
   }
-  return { width: seenSide, height: seenSide, data: shares }
+  // Things that nobody wears or carries, such as berries on a plate, show nobody.
+  return { width: seenSide, height: seenSide, data: carried > shown / 3 ? shares.fill(0) : shares }
 }

@@ -22,8 +22,11 @@ interface MarkupPanelProps {
   tools?: readonly MarkTool[]
   /** Says what happens to the marked part; without it there is no such button. */
   action?: string
-  /** Gets the mask, white on black in the shape of the picture. The marks go when it succeeds. */
-  onDone?: (mask: Blob, signal: AbortSignal) => Promise<unknown>
+  /**
+   * Gets the mask, white on black in the shape of the picture, and whether it is exact or drawn roughly. The marks go
+   * when it succeeds.
+   */
+  onDone?: (mask: Blob, signal: AbortSignal, exact: boolean) => Promise<unknown>
   /** Called after every change with what is marked now; nothing when that is nothing. */
   onChange?: (mask: Blob | null) => void
   /** Stands above the tools, such as further choices. */
@@ -43,7 +46,7 @@ export function MarkupPanel({ tools = markTools, action, onDone, onChange, child
   const finish = () =>
     runWithBusyIndicator(async () => {
       const mask = await maskOf(session.shown.value!, marks.shown)
-      if (await unlessGivenUp((signal) => onDone!(mask, signal))) marks.clear()
+      if (await unlessGivenUp((signal) => onDone!(mask, signal, marks.isExact))) marks.clear()
     })
 
   return (

@@ -46,6 +46,11 @@ export class Marks implements StepHistory {
     return !this.shown.some(({ tool }) => tool !== 'erase')
   }
 
+  /** Whether they say to the pixel what is meant: rough strokes alone don't. */
+  get isExact(): boolean {
+    return this.shown.some(({ tool }) => tool === 'touch' || tool === 'erase')
+  }
+
   add(mark: Mark): void {
     const { marks, at } = this.changes.value
     this.changes.value = { marks: [...marks.slice(0, at), mark], at: at + 1 }

@@ -43,14 +43,23 @@ class TouchedThings {
     return engine().vision.things.people()
   }
 
-  /** The whole people and things that marks mean; the marks themselves when nothing can be found. */
-  async meant(session: EditSession, marks: Blob, loosely = false): Promise<MeantThing> {
+  /**
+   * The whole people and things that rough marks mean; `alone` leaves out what was painted around them. Exact marks stay as
+   * they are, and so does what nothing can be found in.
+   */
+  async meant(session: EditSession, marks: Blob, { exact = false, alone = false }): Promise<MeantThing> {
     await this.study(session)
-    return this.ready.value ? engine().vision.things.meant(marks, loosely) : { mask: marks }
+    const { things } = engine().vision
+    if (!this.ready.value) return { mask: marks }
+    if (!exact && !alone) return things.meant(marks)
+    const mask = exact ? marks : await things.outlined(marks)
+    return { mask, staying: await things.staying(mask) }
   }
 
   /** A mark over the thing at a place; on a thing that is marked already over the part of it. */
-  async markAt(at: Point, marks: readonly Mark[]): Promise<Mark | null> {
+  async markAt(session: EditSession, at: Point, marks: readonly Mark[]): Promise<Mark | null> {
+    await this.study(session)
+    if (!this.ready.value) return null
     const instead = marks.findLast(({ thing }) => thing && covers(thing.mask, at))
     const { things } = engine().vision
     // A part of the smallest part is none: then the whole thing is meant again.

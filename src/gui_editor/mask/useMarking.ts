@@ -6,7 +6,7 @@ import { useEditor } from '@/gui_editor/session/useSession'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -40,9 +40,9 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   const ready = useValue(things.ready)
   const [chosen, setChosen] = useState<MarkTool | null>(null)
   const changes = useValue(marks.changes)
-  const isUsable = (one: MarkTool) => (one === 'touch' ? ready : one !== 'erase' || changes.at > 0)
-  // What a person has begun with stays, also when touching works meanwhile.
-  const tool = chosen && isUsable(chosen) ? chosen : tools.find(isUsable)!
+  const isUsable = (one: MarkTool) => one !== 'erase' || changes.at > 0
+  // What a person has begun with stays, also when a touch is answered at once meanwhile.
+  const tool = chosen && isUsable(chosen) ? chosen : tools.find((one) => (one === 'touch' ? ready : isUsable(one)))!
 
   // Where nothing is marked, nothing can be taken away.
   useEffect(() => {
@@ -51,8 +51,16 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   useEffect(() => {
     if (!tools.includes('touch')) return
     void things.study(session)
-    // After each step at once, while the person looks at it.
-    return session.shown.listen(() => void things.study(session))
+    // After each step while the person looks at it, unless marking ended with that.
+    let timer: ReturnType<typeof setTimeout>
+    const forget = session.shown.listen(() => {
+      clearTimeout(timer)
+      timer = setTimeout(() => void things.study(session), 1000)
+    })
+    return () => {
+      clearTimeout(timer)
+      forget()
+    }
   }, [session, things, tools])
   useEffect(() => {
     if (!open) return
@@ -77,11 +85,13 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   }
   const touch = (at: Point) =>
     runWithBusyIndicator(
-      async () => {
-        const mark = await things.markAt(at, marks.shown)
-        if (mark) marks.add(mark)
-        else await showMessageBar(nothingThere)
-      },
+      () =>
+        unlessGivenUp(async (signal) => {
+          const mark = await things.markAt(session, at, marks.shown)
+          if (signal.aborted) return
+          if (mark) marks.add(mark)
+          else void showMessageBar(nothingThere)
+        }),
       { showAfter: 600 },
     )
   return { marks, changes, isUsable, tool, choose, touch }

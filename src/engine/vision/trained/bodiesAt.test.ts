@@ -16,8 +16,8 @@ const maskOf = (...places: Place[]) =>
     places.some((place) => isIn(place, at % side, Math.floor(at / side))) ? 255 : 0,
   )
 
-/** `bodies` is what the body model sees, `together` what the tap model takes for one thing. */
-function scene(bodies: Place[], together: Place[]): [Studied, Sessions] {
+/** `bodies` is what the body model sees, `together` what the tap model takes for one thing; the rest it denies. */
+function scene(bodies: Place[], together: Place[], denied = -4): [Studied, Sessions] {
   const data = new Uint8ClampedArray(side * side * 4).fill(255)
   const shown = maskOf(coat, shoes, neighbour)
   for (let at = 0; at < shown.length; at++) data.fill(shown[at] ? 40 : 200, at * 4, at * 4 + 3)
@@ -30,7 +30,7 @@ function scene(bodies: Place[], together: Place[]): [Studied, Sessions] {
       return bodies.some((place) => isIn(place, x, y)) ? 1 : 0
     }),
   })
-  const answer = Float32Array.from(maskOf(...together), (value) => (value ? 10 : -10))
+  const answer = Float32Array.from(maskOf(...together), (value) => (value ? 10 : denied))
   const decoder = async (_: Record<string, Numbers>) => [answer, Float32Array.of(1)]
   const seenPicture = { width: side, height: side, features: new Float32Array() }
   return [{ picture, seenPicture, models: { findBodies } } as unknown as Studied, async () => decoder]
@@ -40,11 +40,12 @@ const covers = (mask: Uint8ClampedArray | undefined, [left, top, right, bottom]:
   mask ? mask[Math.floor((top + bottom) / 2) * side + Math.floor((left + right) / 2)]! > 127 : null
 
 test.each([
-  ['shoes that only the tap model sees', [coat], [coat, shoes], true],
-  ['shoes that only the body model sees', [coat, shoes], [coat], true],
-  ['no shoes where neither sees any', [coat], [coat], false],
-])('somebody with a face gets %s, and nothing of a neighbour', async (_name, bodies, together, expected) => {
-  const [all, sessions] = scene([...bodies, neighbour], [...together, neighbour])
+  ['shoes that only the tap model sees', [coat], [coat, shoes], -4, true],
+  ['shoes that only the body model sees', [coat, shoes], [coat], -4, true],
+  ['no shoes where neither sees any', [coat], [coat], -4, false],
+  ['no shoes of somebody behind', [coat, shoes], [coat], -10, false],
+])('somebody with a face gets %s, and nothing of a neighbour', async (_name, bodies, together, denied, expected) => {
+  const [all, sessions] = scene([...bodies, neighbour], [...together, neighbour], denied)
   const people = await bodiesAt(maskOf(coat), [maskOf(coat), maskOf(neighbour)], all, sessions)
   expect(people.map((mask) => [covers(mask, coat), covers(mask, shoes), covers(mask, neighbour)])).toEqual([
     [true, expected, false],

@@ -1,5 +1,5 @@
 import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
-import { piecesOn } from '@/engine/vision/trained/pieces'
+import { pieceFrom, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { answersTo, edgesOf } from '@/engine/vision/trained/tapModel'
@@ -15,6 +15,8 @@ const mostAdded = 0.5
 const claimed = 3
 /** Where the tap model is so sure that nobody is, a face would have to tell otherwise. */
 const denied = 1
+/** What it denies by this much belongs to a neighbour whose face is not seen. */
+const neighbours = -5
 /** Whoever is marked by less was only brushed. */
 const leastMarked = 0.2
 /** What takes up less of a mark than this is a gap between people, and nobody. */
@@ -59,10 +61,10 @@ export async function bodiesAt(
     const added = piecesOn(touching, thick, width, height)
     return sizeOf(added) > mostAdded * sizeOf(body) ? body : body.map((value, at) => value | added[at]!)
   }
-  /** The tap model knows what belongs together once it is told where somebody is. */
-  const completed = async (body: Uint8Array, denies = 0) => {
+  /** What the tap model takes for one thing once it is told where somebody is; `room` is left around, in shares of the body. */
+  const together = async (body: Uint8Array, room: number) => {
     const { box, middle } = placeOf(body, width, height)
-    const grown = 0.04 * Math.max(box.width, box.height)
+    const grown = room * Math.max(box.width, box.height)
     const left = Math.max(0, box.x - grown)
     const top = Math.max(0, box.y - grown)
     const around = {
@@ -73,20 +75,39 @@ export async function bodiesAt(
     }
     const point = { x: middle.x / scale, y: middle.y / scale, inside: true }
     const answer = (await answersTo(seenPicture, [point], sessions, around)).at(-1)!
-    const values = stretched(answer.values, answer.width, answer.height, width, height)
+    return stretched(answer.values, answer.width, answer.height, width, height)
+  }
+  const completed = async (body: Uint8Array, denies = 0) => {
+    const values = await together(body, 0.04)
     const sure = denies ? body.map((value, at) => (values[at]! < -denies ? 0 : value)) : body
     return joined(sizeOf(sure) * 2 > sizeOf(body) ? sure : body, free(values, claimed))
+  }
+
+  /** With what the body model sees beside somebody, except a neighbour's. */
+  const withParts = async (own: Uint8Array) => {
+    const body = joined(own, parts)
+    const rest = body.map((value, at) => value & ~own[at]!)
+    if (!sizeOf(rest)) return own
+    const values = await together(own, 0)
+    const kept = own.slice()
+    for (let at = 0; at < rest.length; at++) {
+      if (!rest[at]) continue
+      const piece = pieceFrom(rest, width, height, at)
+      const sum = piece.reduce((total, place) => total + values[place]!, 0)
+      for (const place of piece) [rest[place], kept[place]] = [0, sum > neighbours * piece.length ? 1 : 0]
+    }
+    return kept
   }
 
   const parts = free(share, leastShare)
   const whole: Uint8ClampedArray[] = []
   for (const [index, person] of people.entries()) {
     const own = known[index]!
-    if (sizeOf(own.map((value, at) => value & marked[at]!)) < leastMarked * sizeOf(own)) {
+    if (sizeOf(own.map((value, at) => value & marked[at]!)) <= leastMarked * sizeOf(own)) {
       whole.push(person)
       continue
     }
-    const body = await completed(joined(own, parts))
+    const body = await completed(await withParts(own))
     for (let at = 0; at < body.length; at++) if (body[at]) [parts[at], taken[at]] = [0, 1]
     const more = edges(Float32Array.from(body.map((value, at) => value & ~own[at]!)), width, height)
     whole.push(person.map((value, at) => Math.max(value, more[at]!)))

@@ -1,6 +1,6 @@
 import type { Face } from '@/engine/vision/models'
-import { reducedMask, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
-import { filledHoles, mainPieces } from '@/engine/vision/trained/pieces'
+import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { filledHoles, mainPieces, pieceFrom } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import {
   type Answer,
@@ -24,6 +24,10 @@ export interface PeopleMasks {
 const looks = 3
 /** How much a place speaks for a person, or against all of them, where everybody is or is not. */
 const weight = 20
+/** People behind somebody alone take up at least so much of what the segmenter sees; a hand can be less. */
+const leastPasser = 0.05
+/** What the tap model denies by this much is not part of a person. */
+const denied = -5
 
 /** One person alone is everybody that the segmenter sees, and needs no further model. */
 export const withoutNeighbours = (faces: Face[], person: Uint8ClampedArray): PeopleMasks => ({
@@ -42,7 +46,10 @@ export async function peopleApart(
   person: Uint8ClampedArray,
   sessions: Sessions,
 ): Promise<PeopleMasks> {
-  if (faces.length < 2) return withoutNeighbours(faces, person)
+  const [face] = faces
+  if (!face) return withoutNeighbours(faces, person)
+  if (faces.length < 2)
+    return withoutNeighbours(faces, await withoutPassers(picture, seenPicture, face, person, sessions))
   const { width, height } = answerSizeOf(seenPicture)
   const everybody = await everybodyIn(seenPicture, faces, sessions)
   const segmented = reducedMask(person, picture.width, wholeOf(picture), width, height)
@@ -87,18 +94,50 @@ export async function peopleApart(
   return { people, nobody }
 }
 
+/** The segmenter also sees the people in the street behind somebody. What the tap model surely denies is theirs. */
+async function withoutPassers(
+  picture: Pixels,
+  seenPicture: SeenPicture,
+  face: Face,
+  person: Uint8ClampedArray,
+  sessions: Sessions,
+): Promise<Uint8ClampedArray> {
+  const { values, width, height } = await allOf([face], seenPicture, sessions)
+  const inside = Uint8Array.from(values, (value) => (value > 0 ? 1 : 0))
+  const near = windowMeans(Float32Array.from(inside), width, height, 3)
+  const segmented = reducedMask(person, picture.width, wholeOf(picture), width, height)
+  const rest = Uint8Array.from(segmented, (value, at) => (value > 0.5 && !near[at] ? 1 : 0))
+  const least = leastPasser * segmented.reduce((sum, value) => sum + value, 0)
+  const passers = new Float32Array(rest.length)
+  for (let start = 0; start < rest.length; start++) {
+    if (!rest[start]) continue
+    const piece = pieceFrom(rest, width, height, start)
+    const sum = piece.reduce((total, at) => total + values[at]!, 0)
+    const isPasser = piece.length > least && sum < denied * piece.length
+    for (const at of piece) [rest[at], passers[at]] = [0, isPasser ? 1 : 0]
+  }
+  if (!passers.includes(1)) return person
+  const around = stretched(windowMeans(passers, width, height, 5), width, height, picture.width, picture.height)
+  const own = edgesOf(picture)(shareOf(values, inside), width, height)
+  return person.map((value, at) => (around[at]! > 0 ? Math.min(value, own[at]!) : value))
+}
+
 /**
  * How much each place belongs to the group as a whole, from 0 to 1: asked for all at once, the model tells people from
  * the sofa they sit on, which the segmenter does not.
  */
 async function everybodyIn(seenPicture: SeenPicture, faces: Face[], sessions: Sessions): Promise<Float32Array> {
+  const { values, width, height } = await allOf(faces, seenPicture, sessions)
+  return windowMeans(values, width, height, 2).map((value) => 1 / (1 + Math.exp(-value - 0.5)))
+}
+
+async function allOf(faces: Face[], seenPicture: SeenPicture, sessions: Sessions): Promise<Answer> {
   const points = faces.flatMap((face) => placesOf(face, seenPicture.height, true))
   let widest: Answer | undefined
   // The last of the four answers is the one that takes in most.
   for (let look = 0; look < looks; look++)
     widest = (await answersTo(seenPicture, points, sessions, undefined, widest)).at(-1)
-  const { values, width, height } = widest!
-  return windowMeans(values, width, height, 2).map((value) => 1 / (1 + Math.exp(-value - 0.5)))
+  return widest!
 }
 
 /** By how much one claim is above all others and above what speaks against everybody. */

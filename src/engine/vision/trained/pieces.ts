@@ -14,7 +14,7 @@ export function pieceAt(inside: Uint8Array, width: number, height: number, place
       const away = ((at % width) + 0.5 - x) ** 2 + (Math.floor(at / width) + 0.5 - y) ** 2
       if (away < nearest) [start, nearest] = [at, away]
     }
-    if (start >= 0 && !kept[start]) for (const at of connected(inside, width, height, start)) kept[at] = 1
+    if (start >= 0 && !kept[start]) for (const at of pieceFrom(inside, width, height, start)) kept[at] = 1
   }
   return kept
 }
@@ -24,7 +24,7 @@ export function piecesOn(inside: Uint8Array, seeds: Uint8Array, width: number, h
   const kept = new Uint8Array(inside.length)
   for (let start = 0; start < inside.length; start++)
     if (seeds[start] && inside[start] && !kept[start])
-      for (const at of connected(inside, width, height, start)) kept[at] = 1
+      for (const at of pieceFrom(inside, width, height, start)) kept[at] = 1
   return kept
 }
 
@@ -34,7 +34,7 @@ export function mainPieces(inside: Uint8Array, width: number, height: number): U
   const pieces: number[][] = []
   for (let at = 0; at < rest.length; at++) {
     if (!rest[at]) continue
-    const piece = connected(rest, width, height, at)
+    const piece = pieceFrom(rest, width, height, at)
     for (const place of piece) rest[place] = 0
     pieces.push(piece)
   }
@@ -54,7 +54,7 @@ export function largestPieces(
   const pieces: number[][] = []
   for (let at = 0; at < rest.length; at++) {
     if (!rest[at]) continue
-    const piece = connected(rest, width, height, at)
+    const piece = pieceFrom(rest, width, height, at)
     for (const place of piece) rest[place] = 0
     pieces.push(piece)
   }
@@ -73,7 +73,7 @@ export function filledHoles(inside: Uint8Array, width: number, height: number, m
   const filled = inside.slice()
   for (let at = 0; at < outside.length; at++) {
     if (!outside[at]) continue
-    const gap = connected(outside, width, height, at)
+    const gap = pieceFrom(outside, width, height, at)
     for (const place of gap) outside[place] = 0
     const open = gap.some((place) => {
       const x = place % width
@@ -85,7 +85,7 @@ export function filledHoles(inside: Uint8Array, width: number, height: number, m
 }
 
 /** Every place that can be reached from `start` without leaving the shape. */
-function connected(inside: Uint8Array, width: number, height: number, start: number): number[] {
+export function pieceFrom(inside: Uint8Array, width: number, height: number, start: number): number[] {
   const reached = new Uint8Array(inside.length)
   const found = [start]
   reached[start] = 1

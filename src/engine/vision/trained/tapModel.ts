@@ -129,7 +129,7 @@ export async function objectAt(
   const edges = edgesOf(picture)
   const found: { inside: Uint8Array; object: FoundObject }[] = []
   for (const { answer, worth } of readings) {
-    const inside = cleaned(answer, seenPicture, points)
+    const inside = pieceUnder(answer, seenPicture, points)
     const area = inside.reduce((sum, value) => sum + value, 0)
     if (!area || found.some((other) => overlap(inside, other.inside) > 0.85)) continue
     if (found.length && worth < leastWorth) continue
@@ -140,17 +140,24 @@ export async function objectAt(
 }
 
 /** A good answer is one that hardly changes when the border between inside and outside is drawn elsewhere. */
-export function worthOf({ values, quality }: Answer): number {
+export const worthOf = (answer: Answer): number => answer.quality * steadinessOf(answer) ** 0.7
+
+/** From 0 to 1: how little an answer changes when the border between inside and outside is drawn elsewhere. */
+export function steadinessOf({ values }: Answer): number {
   let [sure, possible] = [0, 0]
   for (const value of values) {
     if (value > 1) sure++
     if (value > -1) possible++
   }
-  return possible ? quality * (sure / possible) ** 0.7 : 0
+  return possible ? sure / possible : 0
 }
 
 /** One piece under each tap, without small holes. */
-function cleaned({ values, width, height }: Answer, seenPicture: SeenPicture, points: TapPoint[]): Uint8Array {
+export function pieceUnder(
+  { values, width, height }: Answer,
+  seenPicture: SeenPicture,
+  points: TapPoint[],
+): Uint8Array {
   const smooth = windowMeans(values, width, height, 1)
   const inside = Uint8Array.from(smooth, (value) => (value > 0 ? 1 : 0))
   const taps = points

@@ -1,9 +1,12 @@
 import { bitmapOf, encodedPixels, maskPixels, pixelsOf } from '@/engine/pixels'
+import { whoStays } from '@/engine/vision/fill/meant'
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import { browserSessions } from '@/engine/vision/trained/browserSessions'
 import { wholeOf } from '@/engine/vision/trained/colourFit'
-import { meantBy, type Studied, study, thingAt } from '@/engine/vision/trained/studied'
+import { meantBy, outlined } from '@/engine/vision/trained/roughMarks'
+import { type Studied, study } from '@/engine/vision/trained/studied'
+import { thingAt } from '@/engine/vision/trained/tapped'
 import { type FoundThing, type MeantThing, type ThingFinder, veil } from '@/engine/vision/trained/things'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
@@ -21,6 +24,16 @@ async function found(mask: Uint8ClampedArray, { picture }: Studied): Promise<Mov
   const image = await bitmapOf(veil(mask, picture))
   return new Moved({ mask: image, share: shareOf(mask) }, [image])
 }
+
+async function valuesOf(marks: Blob, { picture }: Studied): Promise<Uint8ClampedArray> {
+  const { data } = await maskPixels(marks, picture)
+  const marked = new Uint8ClampedArray(picture.width * picture.height)
+  for (let at = 0; at < marked.length; at++) marked[at] = data[at * 4]!
+  return marked
+}
+
+const encoded = (mask: Uint8ClampedArray, { picture }: Studied): Promise<Blob> =>
+  encodedPixels(veil(mask, picture), 'image/png')
 
 function shareOf(mask: Uint8ClampedArray): number {
   let sum = 0
@@ -54,15 +67,21 @@ const handlers = {
     )
   },
 
-  async meant(marks: Blob, loosely: boolean): Promise<MeantThing> {
+  async meant(marks: Blob): Promise<MeantThing> {
     const all = needStudied()
-    const { picture } = all
-    const { data } = await maskPixels(marks, picture)
-    const marked = new Uint8ClampedArray(picture.width * picture.height)
-    for (let at = 0; at < marked.length; at++) marked[at] = data[at * 4]!
-    const { mask, staying } = await meantBy(marked, loosely, all, browserSessions)
-    const encoded = (values: Uint8ClampedArray) => encodedPixels(veil(values, picture), 'image/png')
-    return { mask: await encoded(mask), staying: staying ? await encoded(staying) : undefined }
+    const { mask, staying } = await meantBy(await valuesOf(marks, all), all, browserSessions)
+    return { mask: await encoded(mask, all), staying: staying ? await encoded(staying, all) : undefined }
+  },
+
+  async outlined(marks: Blob): Promise<Blob> {
+    const all = needStudied()
+    return encoded(await outlined(await valuesOf(marks, all), all, browserSessions), all)
+  },
+
+  async staying(marks: Blob): Promise<Blob | undefined> {
+    const all = needStudied()
+    const staying = whoStays(await valuesOf(marks, all), all.people.people)
+    return staying ? encoded(staying, all) : undefined
   },
 } satisfies Record<keyof ThingFinder, unknown>
 

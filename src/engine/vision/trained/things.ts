@@ -17,11 +17,12 @@ export interface ThingFinder {
   at(place: { x: number; y: number }, partOf?: number): Promise<FoundThing | null>
   /** Everybody in the picture, without what stands between them; null when there is nobody. */
   people(): Promise<FoundThing | null>
-  /**
-   * What rough marks mean: whole people and things. Marks are white on black in the shape of the picture; loose ones may
-   * cover more than is meant.
-   */
-  meant(marks: Blob, loosely: boolean): Promise<MeantThing>
+  /** What goes with rough marks: whole people and things. Marks are white on black in the shape of the picture. */
+  meant(marks: Blob): Promise<MeantThing>
+  /** The things that rough marks cover, without anything around them. */
+  outlined(marks: Blob): Promise<Blob>
+  /** People whom marks that are taken as they are leave out. */
+  staying(marks: Blob): Promise<Blob | undefined>
 }
 
 export interface MeantThing {

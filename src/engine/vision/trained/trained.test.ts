@@ -5,8 +5,11 @@ import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { lightOf, lit } from '@/engine/vision/trained/light'
 import { matted } from '@/engine/vision/trained/matting'
 import { filledHoles, mainPieces, pieceAt } from '@/engine/vision/trained/pieces'
+import { outlined } from '@/engine/vision/trained/roughMarks'
 import type { Sessions } from '@/engine/vision/trained/session'
-import { objectAt, seen } from '@/engine/vision/trained/tapModel'
+import type { Studied } from '@/engine/vision/trained/studied'
+import { seen } from '@/engine/vision/trained/tapModel'
+import { thingAt } from '@/engine/vision/trained/tapped'
 import type { Pixels } from '@/platform/codec'
 
 const sessions = sessionsIn('public')
@@ -32,26 +35,50 @@ const apart = (one: Pixels, other: Pixels): number => {
   return sum / (one.data.length * 0.75)
 }
 
-describe('a tap', () => {
+describe('things in a picture', () => {
   const [width, height] = [420, 300]
   const ball = (x: number, y: number) => Math.hypot(x - 130, y - 150) < 60
-  const box = (x: number, y: number) => Math.abs(x - 310) < 45 && Math.abs(y - 170) < 55
-  const picture = drawn(width, height, (x, y) =>
-    ball(x, y) ? [200, 50 + x / 4, 40] : box(x, y) ? [40, 70, 170] : [190 - y / 4, 200 - y / 4, 180 - y / 5],
-  )
+  const box = (x: number, y: number) => Math.abs(x - 310) < 60 && Math.abs(y - 170) < 70
+  const label = (x: number, y: number) => Math.abs(x - 310) < 25 && Math.abs(y - 180) < 20
+  const picture = drawn(width, height, (x, y) => {
+    if (ball(x, y)) return [200, 50 + x / 4, 40]
+    if (label(x, y)) return [230, 225, 200]
+    return box(x, y) ? [40, 70, 170] : [190 - y / 4, 200 - y / 4, 180 - y / 5]
+  })
+  const offBy = (mask: Uint8ClampedArray | null, isInside: (x: number, y: number) => boolean) => {
+    let off = 0
+    for (let at = 0; at < width * height; at++)
+      off += Math.abs((mask?.[at] ?? 0) / 255 - (isInside(at % width, Math.floor(at / width)) ? 1 : 0))
+    return off / (width * height)
+  }
 
-  test('takes the thing under it to its very edge, and nothing else', async () => {
-    const seenPicture = await seen(picture, sessions)
-    for (const [x, y, inside] of [
-      [130, 150, ball],
-      [310, 170, box],
-    ] as const) {
-      const [best] = await objectAt(picture, seenPicture, [{ x, y, inside: true }], sessions)
-      let off = 0
-      for (let at = 0; at < width * height; at++)
-        off += Math.abs(best!.mask[at]! / 255 - (inside(at % width, Math.floor(at / width)) ? 1 : 0))
-      expect(off / (width * height)).toBeLessThan(0.005)
-    }
+  const look = async () =>
+    ({
+      picture,
+      seenPicture: await seen(picture, sessions),
+      faces: [],
+      people: { people: [], nobody: new Uint8ClampedArray(width * height).fill(255) },
+      models: { findBodies: async () => ({ width: 1, height: 1, data: new Float32Array(1) }) },
+    }) as unknown as Studied
+
+  test('a tap takes the whole thing under it to its very edge, and a second one the part', async () => {
+    const all = await look()
+    const at = (x: number, y: number, partOf?: number) =>
+      thingAt({ x: x / width, y: y / height }, all, sessions, partOf)
+    expect(offBy(await at(130, 150), ball)).toBeLessThan(0.005)
+    expect(offBy(await at(310, 180), box)).toBeLessThan(0.005)
+    expect(offBy(await at(310, 180, 0.13), label)).toBeLessThan(0.005)
+  })
+
+  test('what was painted over roughly is lifted in its own outline, and anything else as it was painted', async () => {
+    const rough = (x: number, y: number) => Math.hypot(x - 136, y - 146) < 68
+    const corner = (x: number, y: number) => x < 60 && y < 40
+    const marked = Uint8ClampedArray.from({ length: width * height }, (_, at) => {
+      const [x, y] = [at % width, Math.floor(at / width)]
+      return rough(x, y) || corner(x, y) ? 255 : 0
+    })
+    const found = await outlined(marked, await look(), sessions)
+    expect(offBy(found, (x, y) => ball(x, y) || corner(x, y))).toBeLessThan(0.005)
   })
 })
 

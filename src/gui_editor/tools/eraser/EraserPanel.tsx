@@ -16,8 +16,8 @@ export function Panel() {
     <MarkupPanel
       tools={tools}
       action={texts.eraseMarked}
-      onDone={async (marks, signal) => {
-        const { mask, staying } = await touchedThings().meant(session, marks)
+      onDone={async (marks, signal, exact) => {
+        const { mask, staying } = await touchedThings().meant(session, marks, { exact })
         await session.make((vision) => vision.eraseMarked(mask, staying), { signal })
       }}
     />

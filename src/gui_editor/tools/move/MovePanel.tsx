@@ -26,8 +26,8 @@ export function Panel() {
   const texts = useTexts('editor')
   const [lifted, setLifted] = useState<Lifted | null>(null)
   useReadyToFill(session)
-  const lift = async (marks: Blob, signal: AbortSignal) => {
-    const { mask, staying } = await touchedThings().meant(session, marks, true)
+  const lift = async (marks: Blob, signal: AbortSignal, exact: boolean) => {
+    const { mask, staying } = await touchedThings().meant(session, marks, { exact, alone: true })
     const path = `${session.place.folder}${nextTimeMs()}.png`
     let from: Placement | undefined
     await session.make(

@@ -1,0 +1,63 @@
+import { partOf } from '@/engine/vision/trained/colourFit'
+import type { Sessions } from '@/engine/vision/trained/session'
+import {
+  type Answer,
+  answersTo,
+  pieceUnder,
+  type SeenPicture,
+  steadinessOf,
+  type TapPoint,
+} from '@/engine/vision/trained/tapModel'
+
+/** A shape that a tap can mean, in the size of the model's answers. */
+export interface Reading {
+  answer: Answer
+  inside: Uint8Array
+  share: number // of the picture, from 0 to 1
+  steady: number // how sure its edge is, from 0 to 1
+  isGround: boolean // what things stand on, not one of them
+}
+
+/** An edge as sure as this is a real one: of things that have it the largest is meant, the car and not its door. */
+const sureEdge = 0.92
+/** What ends at so many sides of the picture is the ground that things stand on. */
+const groundSides = 3
+
+/**
+ * What a tap can mean, the likeliest first. The model's first answers only say how much could be meant: asked again for
+ * the part of the picture that each of them takes up, it draws the thing exactly.
+ */
+export async function readingsOf(seenPicture: SeenPicture, tap: TapPoint, sessions: Sessions): Promise<Reading[]> {
+  const readings: (Reading & { worth: number })[] = []
+  const [, ...guesses] = await answersTo(seenPicture, [tap], sessions)
+  for (const [size, guess] of guesses.entries()) {
+    const { width, height } = guess
+    const rough = pieceUnder(guess, seenPicture, [tap])
+    const box = partOf(
+      Uint8ClampedArray.from(rough, (value) => value * 255),
+      width,
+      height,
+      0,
+    )
+    if (!box) continue
+    const scale = seenPicture.width / width
+    const [exact, , , widest] = await answersTo(seenPicture, [tap], sessions, {
+      x: box.x * scale,
+      y: box.y * scale,
+      width: box.width * scale,
+      height: box.height * scale,
+    })
+    const [own, wide] = [steadinessOf(exact!), steadinessOf(widest!)]
+    const steady = (own + wide) / 2
+    // The widest answer also holds what stands on a thing, such as the berries on a plate.
+    const answer = wide > own ? widest! : exact!
+    const inside = pieceUnder(answer, seenPicture, [tap])
+    const share = inside.reduce((sum, value) => sum + value, 0) / inside.length
+    if (!share) continue
+    const sides = [box.x < 2, box.y < 2, box.x + box.width > width - 2, box.y + box.height > height - 2]
+    const isGround = sides.filter(Boolean).length >= groundSides
+    const worth = (Math.min(sureEdge, steady) + size / 100) * (isGround ? 0.5 : 1)
+    readings.push({ answer, inside, share, steady, isGround, worth })
+  }
+  return readings.sort((one, other) => other.worth - one.worth)
+}

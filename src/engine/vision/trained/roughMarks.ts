@@ -1,0 +1,91 @@
+import { type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import type { Box } from '@/engine/vision/models'
+import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
+import { partOf } from '@/engine/vision/trained/colourFit'
+import { largestPieces } from '@/engine/vision/trained/pieces'
+import type { Sessions } from '@/engine/vision/trained/session'
+import type { Studied } from '@/engine/vision/trained/studied'
+import { objectAt, type TapPoint } from '@/engine/vision/trained/tapModel'
+import { thingAt } from '@/engine/vision/trained/tapped'
+import type { Pixels } from '@/platform/codec'
+
+/** Among more marks than these the smallest are taken as they were painted. */
+const mostThings = 5
+/** What is lifted is the thing under a mark when they share so much of what both of them cover. */
+const alike = 0.55
+
+/** What goes with rough marks, whole people and things, and who is not meant. */
+export async function meantBy(
+  marked: Uint8ClampedArray,
+  all: Studied,
+  sessions: Sessions,
+): Promise<{ mask: Uint8ClampedArray; staying: Uint8ClampedArray | null }> {
+  const { picture } = all
+  const whole = new Uint8ClampedArray(marked.length)
+  let { people } = all.people
+  for (const mark of largestPieces(marked, picture.width, picture.height, mostThings)) {
+    people = await bodiesAt(mark, people, all, sessions)
+    const meant: Meant = peopleMeant(mark, people, picture)
+    const thing = meant.people ? undefined : likest(mark, await thingsUnder(mark, all, sessions))
+    add(whole, withoutOthers(mark, thing ? thingMeant(mark, thing, picture) : meant.mask, people))
+  }
+  return { mask: whole, staying: whoStays(whole, people) }
+}
+
+/** What rough marks cover, each thing in its own outline: nothing of what is around it comes along when it is lifted. */
+export async function outlined(
+  marked: Uint8ClampedArray,
+  all: Studied,
+  sessions: Sessions,
+): Promise<Uint8ClampedArray> {
+  const { picture, people } = all
+  const whole = new Uint8ClampedArray(marked.length)
+  for (const mark of largestPieces(marked, picture.width, picture.height, mostThings)) {
+    const { point } = middleOf(mark, picture)
+    const tapped = await thingAt({ x: point.x / picture.width, y: point.y / picture.height }, all, sessions)
+    const group = new Uint8ClampedArray(mark.length)
+    for (const person of people.people)
+      if (sumOf(person, mark, Math.min) > sumOf(person, person, Math.min) / 2) add(group, person)
+    const things = [...(tapped ? [tapped] : []), ...(await thingsUnder(mark, all, sessions)), group]
+    const thing = likest(mark, things)!
+    add(whole, likeness(mark, thing) > alike ? thing : mark)
+  }
+  return whole
+}
+
+async function thingsUnder(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {
+  const { point, box } = middleOf(mark, picture)
+  return (await objectAt(picture, seenPicture, [point], sessions, box)).map(({ mask }) => mask)
+}
+
+const likest = (mark: Uint8ClampedArray, things: readonly Uint8ClampedArray[]): Uint8ClampedArray | undefined =>
+  things
+    .map((thing) => ({ thing, likeness: likeness(mark, thing) }))
+    .sort((one, other) => other.likeness - one.likeness)[0]?.thing
+
+/** How much two shapes share of what both of them cover. */
+const likeness = (one: Uint8ClampedArray, other: Uint8ClampedArray): number =>
+  sumOf(one, other, Math.min) / sumOf(one, other, Math.max)
+
+function sumOf(one: Uint8ClampedArray, other: Uint8ClampedArray, choice: (a: number, b: number) => number): number {
+  let sum = 0
+  for (let at = 0; at < one.length; at++) sum += choice(one[at]!, other[at]!)
+  return sum
+}
+
+function add(whole: Uint8ClampedArray, part: Uint8ClampedArray): void {
+  for (let at = 0; at < whole.length; at++) if (part[at]! > whole[at]!) whole[at] = part[at]!
+}
+
+/** The marked place nearest to the middle of a mark, and the part of the picture that it takes up. */
+function middleOf(mark: Uint8ClampedArray, { width, height }: Pixels): { point: TapPoint; box: Box } {
+  const box = partOf(mark, width, height, 0)!
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  let [nearest, away] = [0, Infinity]
+  for (let at = 0; at < mark.length; at++) {
+    if (!mark[at]) continue
+    const distance = ((at % width) - x) ** 2 + (Math.floor(at / width) - y) ** 2
+    if (distance < away) [nearest, away] = [at, distance]
+  }
+  return { point: { x: nearest % width, y: Math.floor(nearest / width), inside: true }, box }
+}
