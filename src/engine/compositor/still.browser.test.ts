@@ -75,11 +75,11 @@ test('a filter by its table and its strength, then the tune; a broken effect is 
   still.configureEffect('lut_filter', { intensity: 0 })
 
   still.addEffect(kernel('this is no shader'), 'image_effect')
-  still.setTune({ brightness: -25 })
-  await shows([20, 5, [100, 20, 20]])
+  still.setTune({ colorRed: -50 })
+  await shows([20, 5, [100, 40, 40]])
 
   still.addEffect(kernel('if (at.y < 20) color.rgb = vec3(0.0);'), 'image_effect')
-  await shows([20, 5, black], [20, 35, [20, 20, 100]])
+  await shows([20, 5, black], [20, 35, [20, 40, 200]])
 
   still.clearEffects()
   still.setTune({})

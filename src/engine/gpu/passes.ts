@@ -20,14 +20,13 @@ const wholeOf = ({ width, height }: Layer): Frame => ({ x: 0, y: 0, width, heigh
 /** The whole of a picture's adjustments; those that are absent or 0 change nothing. */
 export type Tune = Params & { vignette?: number }
 
-/**
- * Where white becomes brighter than white, light parts lean towards it from here on, and dark ones towards black: cut off,
- * faces would lose their features.
- */
+/** Where white becomes brighter than white, light parts lean towards it from here on: cut off, faces would lose their features. */
 const shoulder = 0.75
 
 const tuneText = `${passFront}
-uniform vec4 red; uniform vec4 green; uniform vec4 blue; uniform float vignette; uniform vec4 frame;
+uniform vec3 red; uniform vec3 green; uniform vec3 blue; uniform float light; uniform float contrast; uniform float vignette;
+uniform vec4 frame;
+vec3 curved(vec3 c, float steep) { return c * steep / (1.0 + c * (steep - 1.0)); }
 vec3 leaning(vec3 c, vec3 white) {
   vec3 room = max(white, 1.0) - ${shoulder};
   vec3 above = clamp((c - ${shoulder}) / room, 0.0, 1.0);
@@ -35,12 +34,15 @@ vec3 leaning(vec3 c, vec3 white) {
 }
 void main() {
   vec4 c = texture(image, uv);
-  vec4 straight = vec4(c.a > 0.0 ? c.rgb / c.a : c.rgb, 1.0);
-  vec3 tuned = vec3(dot(red, straight), dot(green, straight), dot(blue, straight));
-  tuned = leaning(tuned, vec3(dot(red, vec4(1.0)), dot(green, vec4(1.0)), dot(blue, vec4(1.0))));
-  tuned = clamp(1.0 - leaning(1.0 - tuned, 1.0 - vec3(red.a, green.a, blue.a)), 0.0, 1.0);
-  vec2 away = frame.xy + uv * vec2(textureSize(image, 0)) - frame.zw * 0.5;
-  float edge = smoothstep(0.35, 1.05, length(away) / length(frame.zw * 0.5));
+  vec3 own = clamp(c.a > 0.0 ? c.rgb / c.a : c.rgb, 0.0, 1.0);
+  // Halfway between a curve for each channel, which turns hues, and one for all, which leaves strong colours dark.
+  vec3 most = vec3(max(max(own.r, own.g), max(own.b, 0.001)));
+  vec3 away = curved(own, light) + own * curved(most, light) / most - 1.0;
+  mat3 colours = transpose(mat3(red, green, blue));
+  vec3 tuned = colours * (0.5 + 0.5 * sign(away) * curved(abs(away), contrast));
+  tuned = clamp(leaning(tuned, colours * vec3(1.0)), 0.0, 1.0);
+  vec2 place = frame.xy + uv * vec2(textureSize(image, 0)) - frame.zw * 0.5;
+  float edge = smoothstep(0.35, 1.05, length(place) / length(frame.zw * 0.5));
   tuned = vignette > 0.0 ? tuned * (1.0 - vignette * edge) : tuned + (1.0 - tuned) * -vignette * edge;
   color = vec4(tuned * c.a, c.a);
 }`
@@ -114,22 +116,28 @@ void main() {
   color = move == vec2(0.0) ? texture(image, uv) : sharpAt(at + move);
 }`
 
+/** Over so long a move, as a share of the longer side, the picture without people comes in. */
+const softMove = 0.003
+
 /** The same where only people move: `behind` is the picture without them, `cover` tells where that is needed. */
 const apartText = `${warpText.slice(0, warpText.indexOf('void main'))}
 uniform sampler2D people; uniform sampler2D cover; uniform sampler2D behind;
-vec4 behindAt(vec2 at) {
+vec4 behindAt(vec2 at, float needed) {
   vec2 place = (frame.xy + at) / frame.zw;
-  return mix(sharpAt(at), texture(behind, place), smoothstep(0.02, 0.12, texture(cover, place).r));
+  return mix(sharpAt(at), texture(behind, place), smoothstep(0.02, 0.12, texture(cover, place).r) * needed);
 }
 void main() {
   vec2 at = uv * vec2(textureSize(image, 0));
-  vec2 from = at + moveAt((frame.xy + at) / frame.zw) * max(frame.z, frame.w);
-  if (from == at) { color = texture(image, uv); return; }
+  vec2 move = moveAt((frame.xy + at) / frame.zw);
+  if (move == vec2(0.0)) { color = texture(image, uv); return; }
+  vec2 from = at + move * max(frame.z, frame.w);
+  // Where the picture begins to move, what was drawn behind people must not end in an edge.
+  float needed = smoothstep(0.0, ${softMove}, length(move));
   float person = texture(people, (frame.xy + from) / frame.zw).r;
   vec4 c = sharpAt(from);
-  vec4 rest = behindAt(at);
+  vec4 rest = behindAt(at, needed);
   // At a soft edge what was behind it is exchanged. Beyond it nothing may follow, or lines would leave shadows.
-  vec3 edge = clamp(c.rgb + (1.0 - person) * (rest - behindAt(from)).rgb, 0.0, c.a);
+  vec3 edge = clamp(c.rgb + (1.0 - person) * (rest - behindAt(from, needed)).rgb, 0.0, c.a);
   color = mix(rest, vec4(edge, c.a), smoothstep(0.03, 0.35, person));
 }`
 
@@ -146,7 +154,7 @@ interface ApartLayers {
 }
 
 /** How far loose hair and soft edges stand off people, as a share of the longer side. */
-const coverShare = 0.008
+const coverShare = 0.012
 
 /** Shows a turned and mirrored part of the picture. */
 const turnText = `${passFront}
@@ -263,12 +271,16 @@ export class Passes {
 
   tune(from: Layer, source: Layer, tune: Tune, frame = wholeOf(from)): Layer {
     const { width, height } = from
-    const { blur = 0, sharpness = 0, vignette = 0, ...colors } = tune
+    const { blur = 0, sharpness = 0, ...colors } = tune
     let layer = from
-    if (vignette !== 0 || Object.values(colors).some((value) => value !== 0)) {
+    if (Object.values(colors).some((value) => value !== 0)) {
+      const { brightness = 0, contrast = 0, vignette = 0 } = colors
       const [red, green, blue] = tuneMatrix(colors)
       const place = [frame.x, frame.y, frame.width, frame.height]
-      const uniforms = { image: layer, red, green, blue, vignette: vignette / 50, frame: place }
+      const uniforms = {
+        ...{ image: layer, red, green, blue, vignette: vignette / 50, frame: place },
+        ...{ light: 2 ** (brightness / 32), contrast: 2 ** (contrast / 40) },
+      }
       layer = this.#next(layer, source, () => this.gpu.draw(tuneText, uniforms, width, height))
     }
     if (sharpness > 0) {

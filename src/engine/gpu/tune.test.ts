@@ -2,20 +2,18 @@ import { expect, test } from 'vitest'
 import { tuneMatrix } from '@/engine/gpu/tune'
 
 const tuned = (values: Parameters<typeof tuneMatrix>[0], color: readonly number[]) =>
-  tuneMatrix(values).map((row) => row[0] * color[0]! + row[1] * color[1]! + row[2] * color[2]! + row[3])
+  tuneMatrix(values).map((row) => row[0] * color[0]! + row[1] * color[1]! + row[2] * color[2]!)
 
 const color = [0.8, 0.4, 0.2]
 const grey = 0.8 * 0.2126 + 0.4 * 0.7152 + 0.2 * 0.0722
 
 test.each([
   ['nothing', {}, color],
-  ['half the light', { brightness: -25 }, [0.4, 0.2, 0.1]],
-  ['more contrast around the middle', { contrast: 25 }, [0.95, 0.35, 0.05]],
   ['no colour', { saturation: -50 }, [grey, grey, grey]],
   ['a whole turn of the hues', { hue: 100 }, color],
   ['a warmer picture', { warmth: 25 }, [0.88, 0.4, 0.18]],
   ['no red', { colorRed: -100 }, [0, 0.4, 0.2]],
-  ['light before contrast', { brightness: -25, contrast: 50 }, [0.3, -0.1, -0.3]],
+  ['warmth before balance', { warmth: 25, colorBlue: -100 }, [0.88, 0.4, 0]],
 ])('%s', (_, values, expected) => {
   tuned(values, color).forEach((value, at) => {
     expect(value).toBeCloseTo(expected[at]!, 5)

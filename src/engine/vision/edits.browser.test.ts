@@ -89,6 +89,19 @@ test.each([
   still.destroy()
 })
 
+test.each([{ brightness: -50 }, { brightness: 50 }, { contrast: -50 }, { contrast: 50 }])(
+  'at its strongest %j keeps black, white, and all greys apart',
+  async (tune) => {
+    const greys = plain(16, 1, (x) => [x * 17, x * 17, x * 17, 255])
+    await files.write('tmp/greys.png', await encodedPixels(greys, 'image/png'))
+    await vision.setBase('tmp/greys.png')
+    await vision.tune(tune)
+    const tuned = await Promise.all(Array.from({ length: 16 }, async (_, x) => (await colorAt(x, 0))[0]!))
+    expect([tuned[0], tuned[15]]).toEqual([0, 255])
+    for (let at = 1; at < 16; at++) expect(tuned[at]! - tuned[at - 1]!).toBeGreaterThan(3)
+  },
+)
+
 test('a picture that is too large for the card is drawn in tiles without seams', async () => {
   const passes = new Passes(new Gpu(new OffscreenCanvas(1, 1)))
   const picture = resized(pixelsOf(large), 500, 250)
@@ -128,7 +141,7 @@ test('edits start from the base, not from each other, and neutral ones give it b
     [200, 100, 50, 255],
     [255, 255, 255, 255],
   ])
-  await vision.tune({ brightness: -25 })
+  await vision.tune({ colorRed: -50, colorGreen: -50, colorBlue: -50 })
   expect(await colorAt(5, 5)).toEqual([100, 50, 25, 255])
   await vision.saveOutput('tmp/dark.png')
   await vision.tune({ brightness: 0 })

@@ -79,6 +79,7 @@ export interface VisionSession {
   crop(crop: Crop): Promise<void>
   stretch(stretch: Stretch): Promise<void>
   warp(moves: Moves, apart?: Apart): Promise<void> // with `apart` only people move
+  peopleApart(behind?: Blob): Promise<Apart | null> // null where nobody is; `behind` holds where only people have moved
   samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
 
   // Marked parts: a mask is a picture in the shape of the base, white on black

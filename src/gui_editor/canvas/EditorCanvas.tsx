@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
+import type { StillCompositor } from '@/engine/compositor/types'
 import styles from '@/gui_editor/canvas/EditorCanvas.module.css'
 import type { EditSession, Shown } from '@/gui_editor/session/EditSession'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
@@ -39,7 +40,7 @@ export function EditorCanvas({ session, controller, onOverlay }: EditorCanvasPro
         <div ref={picture} className={styles.picture} style={{ '--width': width, '--height': height } as CSSProperties}>
           <Picture image={compared ?? shown.image} />
           {sharp && <WholePicture image={sharp} hidden={compared !== null || live !== null} />}
-          {live && !compared && <LivePicture key="live" mount={(host) => live.mount(host)} />}
+          {live && !compared && <LivePicture live={live} />}
           <div ref={onOverlay} className={styles.overlay} hidden={compared !== null} data-own-touches />
         </div>
       </div>
@@ -96,9 +97,8 @@ function WholePicture({ image, hidden }: { image: ImageBitmap; hidden: boolean }
   return <canvas ref={canvas} className={styles.image} hidden={hidden} />
 }
 
-function LivePicture({ mount }: { mount: (host: HTMLElement) => () => void }) {
+function LivePicture({ live }: { live: StillCompositor }) {
   const host = useRef<HTMLDivElement>(null)
-  const start = useRef(mount)
-  useEffect(() => start.current(host.current!), [])
+  useEffect(() => live.mount(host.current!), [live])
   return <div ref={host} className={styles.image} />
 }

@@ -31,6 +31,8 @@ export const OptionSlider = ({ label, value, min = 0, max = 100, gradient, onCha
         onEnd?.()
       }}
     />
-    <output className={styles.value}>{value}</output>
+    <output className={styles.value}>
+      <bdi dir="ltr">{value}</bdi>
+    </output>
   </div>
 )

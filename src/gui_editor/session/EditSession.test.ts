@@ -120,6 +120,20 @@ it('keeps two tools apart while the whole picture of the first is still being wr
   expect([shownValue(session), pictures()]).toEqual([3, [0, 1]])
 })
 
+it('leaves the copy alone that the next tool reads while the whole picture is stored', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await edited(session, 2)
+  await session.step(-1)
+  await session.begin('tune')
+  session.preview(paint(3))
+  await session.confirm()
+  const changed: string[] = []
+  platform.files.changes.listen((changes) => changed.push(...changes.map(({ path }) => path)))
+  await stored(session)
+  expect(changed).toContain(`${project()}proc/1.png`)
+  expect(changed).not.toContain(`${project()}proc/small/1.webp`)
+})
+
 it('keeps what shows when a person just goes on', async () => {
   const session = await EditSession.create('picked/a.png')
   await session.begin('tune')

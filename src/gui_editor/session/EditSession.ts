@@ -366,7 +366,7 @@ export class EditSession {
     const [steps, work] = [this.#steps, this.#work]
     const store = async () => {
       // Last first: whenever the page is killed, what is left is a whole history.
-      for (const old of gone.toReversed()) await steps.remove(old)
+      for (const old of gone.toReversed()) await steps.remove(old, { small: old !== step.id })
       await this.#note(null)
       await steps.writeRecord(step)
       const [from, to] = [work.picture(last.id), steps.picture(step.id)]
@@ -380,7 +380,8 @@ export class EditSession {
     if (history.steps.length >= mostSteps) {
       if (!(await this.#later(store))) return
     } else {
-      await platform().files.copy(work.small(last.id), steps.small(step.id))
+      // From now on tools read it there: it must not be written again with the others.
+      await platform().files.move(work.small(last.id), steps.small(step.id))
       void this.#later(store)
     }
     this.#draftBase = ''

@@ -30,10 +30,11 @@ export class StepFiles {
     return { id, tool: tool ?? null, distorted: distorted === true, ...(typeof job === 'string' && { job }) }
   }
 
-  async remove(id: number): Promise<void> {
+  async remove(id: number, { small } = { small: true }): Promise<void> {
     const { files } = platform()
     // The picture goes first: without it the rest is no step.
-    for (const path of [this.picture(id), this.small(id), this.#record(id)]) await files.remove(path)
+    for (const path of [this.picture(id), ...(small ? [this.small(id)] : []), this.#record(id)])
+      await files.remove(path)
   }
 
   /** Brings a step here from `from`, its picture last: a step exists once that lies at its place. */

@@ -6,7 +6,7 @@ import { fittedText, padding, paintedPlace, paintText } from '@/gui_editor/text/
 import { lineHeight } from '@/gui_editor/text/fitText'
 import { fontFamilies, loadFontsFor } from '@/gui_editor/text/fonts'
 import styles from '@/gui_editor/text/TextBox.module.css'
-import type { TextItem, TextItemsModel } from '@/gui_editor/text/textBoxes'
+import { shapedBox, type TextItem, type TextItemsModel } from '@/gui_editor/text/textBoxes'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -148,7 +148,7 @@ function TypedText({ item, model }: { item: TextItem; model: TextItemsModel }) {
       style={{
         insetInline: inPicture(padding * place.height),
         blockSize: inPicture(size * lineHeight * lines.length),
-        fontFamily: fontFamilies(family),
+        fontFamily: fontFamilies(text || enterText, family),
         fontSize: inPicture(size),
         lineHeight,
         color: style?.primaryColour ?? '#fff',
@@ -186,17 +186,8 @@ function ShapeHandle({
     const from = start.current.place
     const [cos, sin] = [Math.cos(from.angle), Math.sin(from.angle)]
     const [x, y] = [(event.clientX - start.current.x) / longer, (event.clientY - start.current.y) / longer]
-    const next = {
-      width: Math.max(0.08, from.width + x * cos + y * sin),
-      height: Math.max(0.05, from.height + x * sin - y * cos),
-    }
-    const [wider, higher] = [(next.width - from.width) / 2, (next.height - from.height) / 2]
-    onChange({
-      ...from,
-      ...next,
-      x: from.x + ((wider * cos + higher * sin) * longer) / width,
-      y: from.y + ((wider * sin - higher * cos) * longer) / height,
-    })
+    const wide = Math.max(0.08, from.width + x * cos + y * sin)
+    onChange(shapedBox(from, wide, Math.max(0.05, from.height + x * sin - y * cos), { width, height }))
   }
   const end = (event: PointerEvent) => {
     event.stopPropagation()

@@ -15,7 +15,7 @@ const measuring = document.createElement('canvas').getContext('2d')!
 
 /** How a text stands in its box, in the units of the box. */
 export function fittedText(text: string, family: string | null, { width, height }: Placement): FittedText {
-  measuring.font = `${measuredSize}px ${fontFamilies(family)}`
+  measuring.font = `${measuredSize}px ${fontFamilies(text, family)}`
   const widthOf = (part: string) => measuring.measureText(part).width / measuredSize
   const free = padding * height * 2
   return fitText(text, widthOf, Math.max(width - free, width / 2), height - free)
@@ -37,7 +37,7 @@ export function paintText(canvas: HTMLCanvasElement, { text, style, place }: Tex
   const context = canvas.getContext('2d')!
   const fitted = fittedText(text, style?.name ?? null, place)
   const size = fitted.size * scale
-  context.font = `${size}px ${fontFamilies(style?.name ?? null)}`
+  context.font = `${size}px ${fontFamilies(text, style?.name ?? null)}`
   context.textAlign = 'center'
   context.direction = /^[^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text) ? 'rtl' : 'ltr'
   context.fillStyle = style?.primaryColour ?? '#fff'

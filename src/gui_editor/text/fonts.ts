@@ -1,5 +1,6 @@
 import { platform } from '@/app/environment'
 import { logError } from '@/app/logging/log'
+import { scriptOf, writerOf } from '@/gui_editor/text/scripts'
 
 const folder = 'packages/gui_editor/assets/text_overlay/fonts/'
 
@@ -13,6 +14,8 @@ const fallbackFonts: readonly (readonly [family: string, letters: RegExp])[] = [
   ['MPLUS1p-Regular', /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u],
   // Only the characters that Japanese does not write.
   ['NotoSansSC-Regular', /^(?!.*[\p{Script=Hiragana}\p{Script=Katakana}]).*\p{Script=Han}/su],
+  // And those that mainland China does not write, either.
+  ['NotoSansTC-Regular', /^(?!.*[\p{Script=Hiragana}\p{Script=Katakana}]).*\p{Script=Han}/su],
   ['NotoSansKR-Regular', /\p{Script=Hangul}/u],
 ]
 
@@ -36,15 +39,22 @@ async function loadTextOverlayFont(family: string): Promise<void> {
   }
 }
 
+/** The families that a text is written with, if its letters are not in the first of them. */
+function familiesFor(text: string, family: string | null): string[] {
+  const script = scriptOf(text)
+  const writer = script && family && writerOf(script, family)
+  return [family, writer].flatMap((name) => name || [])
+}
+
 /** Everything that a text needs to be drawn in a family. */
 export async function loadFontsFor(text: string, family: string | null): Promise<void> {
   const needed = fallbackFonts.filter(([, letters]) => letters.test(text)).map(([name]) => name)
-  await Promise.all([...(family ? [family] : []), ...needed].map(loadOnceByKey))
+  await Promise.all([...familiesFor(text, family), ...needed].map(loadOnceByKey))
 }
 
 /** For the style of an element or of a canvas. */
-export const fontFamilies = (family: string | null): string =>
-  [...(family ? [family] : []), ...fallbackFonts.map(([name]) => name)]
+export const fontFamilies = (text: string, family: string | null): string =>
+  [...familiesFor(text, family), ...fallbackFonts.map(([name]) => name)]
     .map((name) => `"${name}"`)
     .concat('sans-serif')
     .join(', ')

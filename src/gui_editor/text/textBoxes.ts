@@ -20,6 +20,61 @@ interface TextItemsState {
   readonly typing: boolean
 }
 
+interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+/** How far a turned box reaches from its middle, in shares of the picture's sides. */
+function reachOf({ width, height, angle }: Placement, picture: Size): [x: number, y: number] {
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  const half = Math.max(picture.width, picture.height) / 2
+  return [((width * cos + height * sin) * half) / picture.width, ((width * sin + height * cos) * half) / picture.height]
+}
+
+/** The box within the picture: at its edge it slides on, and it grows no larger. */
+export function inside(place: Placement, picture: Size): Placement {
+  const [across, down] = reachOf(place, picture)
+  const scale = Math.min(1, 0.5 / across, 0.5 / down)
+  return {
+    ...place,
+    ...{ width: place.width * scale, height: place.height * scale },
+    ...{ x: clamp(place.x, across * scale, 1 - across * scale), y: clamp(place.y, down * scale, 1 - down * scale) },
+  }
+}
+
+/** The box with its upper right corner dragged to give it these sides, as far as the picture goes; the lower left one stays. */
+export function shapedBox(from: Placement, width: number, height: number, picture: Size): Placement {
+  const longer = Math.max(picture.width, picture.height)
+  const [cos, sin] = [Math.cos(from.angle), Math.sin(from.angle)]
+  const sized = (wide: number, high: number): Placement => {
+    const [right, up] = [(wide - from.width) / 2, (high - from.height) / 2]
+    const x = from.x + ((right * cos + up * sin) * longer) / picture.width
+    const y = from.y + ((right * sin - up * cos) * longer) / picture.height
+    return { ...from, x, y, width: wide, height: high }
+  }
+  const fits = (place: Placement) => {
+    const [across, down] = reachOf(place, picture)
+    return Math.abs(place.x - 0.5) <= 0.5001 - across && Math.abs(place.y - 0.5) <= 0.5001 - down
+  }
+  /** The length between two that is nearest to the second and fits. */
+  const reached = (start: number, end: number, placed: (length: number) => Placement) => {
+    if (fits(placed(end))) return end
+    let [least, most] = [0, 1]
+    for (let step = 0; step < 20; step++) {
+      const middle = (least + most) / 2
+      if (fits(placed(start + (end - start) * middle))) least = middle
+      else most = middle
+    }
+    return start + (end - start) * least
+  }
+  const wide = reached(from.width, width, (length) => sized(length, from.height))
+  return sized(
+    wide,
+    reached(from.height, height, (length) => sized(wide, length)),
+  )
+}
+
 export const isBlank = ({ text }: TextItem): boolean => !text.trim()
 
 /** The texts on a picture, until they become part of it. */
@@ -32,7 +87,7 @@ export class TextItemsModel implements StepHistory {
   constructor(
     style: TextStylePreset | null,
     /** The picture's. */
-    readonly size: { readonly width: number; readonly height: number },
+    readonly size: Size,
   ) {
     const first: TextItem = { key: 0, text: '', style, place: { x: 0.5, y: 0.5, width: 0.5, height: 0.25, angle: 0 } }
     this.changes = new ValueNotifier<TextItemsState>({ items: [first], selected: 0, typing: true })
@@ -53,7 +108,8 @@ export class TextItemsModel implements StepHistory {
   /** Changes the selected text; `settle` makes what has changed one step to take back. */
   change(change: Partial<Omit<TextItem, 'key'>>): void {
     const { items, selected } = this.changes.value
-    this.#set({ items: items.map((item) => (item.key === selected ? { ...item, ...change } : item)) })
+    const changed = { ...change, ...(change.place && { place: inside(change.place, this.size) }) }
+    this.#set({ items: items.map((item) => (item.key === selected ? { ...item, ...changed } : item)) })
   }
 
   /** A copy of the selected box without its text, below it, ready to type into. */
@@ -72,7 +128,7 @@ export class TextItemsModel implements StepHistory {
     const [right, down] = [(-Math.sin(place.angle) * step) / width, (Math.cos(place.angle) * step) / height]
     const below = { ...place, x: place.x + right, y: place.y + down }
     const isInside = Math.abs(below.x - 0.5) < 0.45 && Math.abs(below.y - 0.5) < 0.45
-    return isInside ? below : { ...place, x: clamp(place.x - right), y: clamp(place.y - down) }
+    return inside(isInside ? below : { ...place, x: place.x - right, y: place.y - down }, this.size)
   }
 
   removeSelected(): void {

@@ -1,5 +1,6 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { loadContentJson } from '@/content/contentFiles'
+import { type Script, writerOf } from '@/gui_editor/text/scripts'
 
 /** A font with its colours, as the text tools offer it. */
 export interface TextStylePreset {
@@ -31,4 +32,14 @@ function parseTextStyle(json: JsonObject): TextStylePreset {
     primaryColour: textOf(values.PrimaryColour),
     outlineColour: textOf(values.OutlineColour),
   }
+}
+
+/** What a style makes of a text: families that lack its letters share the font that writes them. */
+export const lookOf = (script: Script | null, { name, primaryColour, outlineColour }: TextStylePreset): string =>
+  [script ? writerOf(script, name) : name, primaryColour, outlineColour].join()
+
+/** Without those that would look like an earlier one. */
+export function differentIn(script: Script | null, presets: readonly TextStylePreset[]): TextStylePreset[] {
+  const looks = presets.map((preset) => lookOf(script, preset))
+  return presets.filter((_, at) => looks.indexOf(looks[at]!) === at)
 }

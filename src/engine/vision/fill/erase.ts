@@ -11,7 +11,7 @@ export function erased(
   picture: Pixels,
   marked: MarkedPart,
   sessions: Sessions,
-  wishes: FillWishes & Pick<Taken, 'shadow' | 'exactly'> = {},
+  wishes: FillWishes & Pick<Taken, 'shadow' | 'exactly' | 'closely'> = {},
 ): Promise<Pixels> {
   const hole = holeOf(picture, marked, { ...wishes, staying: wishes.hidden })
   return filled(picture, hole, sessions, wishes)

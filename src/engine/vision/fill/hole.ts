@@ -23,6 +23,8 @@ export interface Taken {
   shadow?: boolean
   /** The marks hold all of it already, as those on writing do. */
   exactly?: boolean
+  /** What stands beside the marked thing will be seen again: no more of it goes than has to. */
+  closely?: boolean
   /** Who stays, above 127: the hole ends there. */
   staying?: Uint8ClampedArray
 }
@@ -31,7 +33,7 @@ export interface Taken {
 export function holeOf(
   picture: Pixels,
   marked: MarkedPart,
-  { shadow, exactly, staying }: Taken = {},
+  { shadow, exactly, closely, staying }: Taken = {},
 ): Uint8ClampedArray {
   const { width, height, values } = marked
   const hard = values.map((value) => (value > leastMark ? 1 : 0))
@@ -41,7 +43,7 @@ export function holeOf(
   const longer = Math.max(width, height)
   const shade = shadow && shadowOf(picture, marked)
   const means = (part: Float32Array, reach: number) => windowMeans(part, width, height, reach)
-  const reach = Math.max(1, Math.round((rim * longer + widerRim * Math.sqrt(size)) / 1.5))
+  const reach = Math.max(1, Math.round((rim * longer + (closely ? 0 : widerRim * Math.sqrt(size))) / 1.5))
   const grown = exactly ? hard : means(means(hard, reach), reach)
   const united = grown.map((value, at) => (value > 0.08 || (shade && shade[at]! > 0.3) ? 1 : 0))
   // Between a thing and its shadow, or between two legs, a trace of it is left.

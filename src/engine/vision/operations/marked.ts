@@ -16,7 +16,7 @@ import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 
 /** How far loose hair stands off a head, in shares of the face's height; other things have a harder edge. */
-const hairReach = 0.12
+export const hairReach = 0.12
 const edgeReach = 0.004
 
 /** The marked thing goes with its hair and its shadow. Nobody in `staying` is touched, or painted on. */

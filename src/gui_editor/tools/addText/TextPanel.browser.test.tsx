@@ -27,9 +27,10 @@ const session = {
 /** The layer over a picture, as the editor has it. */
 function Stage() {
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
+  const [stage, setStage] = useState<HTMLElement | null>(null)
   return (
-    <EditorContext value={{ session, overlay, setOwnHistory: () => {} } as unknown as OpenEditor}>
-      <div data-testid="picture" style={{ position: 'relative', blockSize: 400, inlineSize: 400 }}>
+    <EditorContext value={{ session, overlay, stage, setOwnHistory: () => {} } as unknown as OpenEditor}>
+      <div ref={setStage} data-testid="stage" style={{ position: 'relative', blockSize: 400, inlineSize: 400 }}>
         <div ref={setOverlay} style={{ position: 'absolute', inset: 50, containerType: 'size' }} />
       </div>
       <Panel />
@@ -45,6 +46,6 @@ it('adds further texts, and lets go of one when the picture beside it is touched
   await field.fill('second')
   await expect.element(page.getByRole('group', { name: 'first' })).toBeInTheDocument()
   await expect.element(page.getByRole('group', { name: 'second' })).toHaveAttribute('data-selected')
-  await page.getByTestId('picture').click({ position: { x: 5, y: 5 } })
+  await page.getByTestId('stage').click({ position: { x: 5, y: 5 } })
   await expect.element(page.getByRole('group', { name: 'second' })).not.toHaveAttribute('data-selected')
 })

@@ -1,12 +1,13 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { logError } from '@/app/logging/log'
 import panels from '@/gui_editor/panels/panels.module.css'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { layerOf } from '@/gui_editor/text/drawText'
-import { fontFamilies, loadOnceByKey } from '@/gui_editor/text/fonts'
+import { fontFamilies, loadFontsFor, loadOnceByKey } from '@/gui_editor/text/fonts'
+import { sampleOf, scriptOf } from '@/gui_editor/text/scripts'
 import { TextBox } from '@/gui_editor/text/TextBox'
 import { isBlank, TextItemsModel } from '@/gui_editor/text/textBoxes'
-import { loadTextStyles, type TextStylePreset } from '@/gui_editor/text/textStyles'
+import { differentIn, loadTextStyles, lookOf, type TextStylePreset } from '@/gui_editor/text/textStyles'
 import styles from '@/gui_editor/tools/addText/TextPanel.module.css'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -39,7 +40,7 @@ async function stylesToOffer(): Promise<TextStylePreset[]> {
 }
 
 function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
-  const { session, overlay, setOwnHistory } = useEditor()
+  const { session, overlay, stage, setOwnHistory } = useEditor()
   const { fonts, fontsNotThere } = useTexts('editor')
   const [model] = useState(() => new TextItemsModel(presets[0] ?? null, session.shown.value!))
   const { items, selected, typing } = useValue(model.changes)
@@ -48,9 +49,12 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
     setOwnHistory(model)
     return () => setOwnHistory(null)
   }, [model, setOwnHistory])
+  const script = scriptOf((model.selected ?? items.at(-1))?.text ?? '')
+  const sample = script ? sampleOf[script] : 'Aa'
+  const offered = useMemo(() => differentIn(script, presets), [script, presets])
   useEffect(() => {
-    for (const { name } of presets) void loadOnceByKey(name)
-  }, [presets])
+    for (const { name } of offered) void loadFontsFor(sample, name)
+  }, [offered, sample])
   useEffect(() => {
     const texts = items.filter((item) => !isBlank(item))
     if (texts.length)
@@ -62,22 +66,22 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
   }, [session, items])
   useEffect(() => {
     // A tap beside all texts lets go of the selected one.
-    const canvas = overlay?.parentElement
     const letGo = (event: MouseEvent) => {
       // What was tapped may have gone with the tap.
       if (!event.composedPath().includes(overlay!)) model.finish()
     }
-    canvas?.addEventListener('click', letGo)
-    return () => canvas?.removeEventListener('click', letGo)
-  }, [overlay, model])
+    stage?.addEventListener('click', letGo)
+    return () => stage?.removeEventListener('click', letGo)
+  }, [overlay, stage, model])
 
   const style = model.selected?.style
+  const chosen = style && offered.find((one) => lookOf(script, one) === lookOf(script, style))
   const strip = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another font
   useEffect(() => {
     const tile = strip.current?.querySelector('[aria-pressed=true]')
     tile?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
-  }, [style])
+  }, [chosen])
   return (
     <div className={panels.panel}>
       {items.map((item) => (
@@ -85,12 +89,12 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
       ))}
       {presets.length === 0 && <p className={panels.hint}>{fontsNotThere}</p>}
       <div ref={strip} className={styles.fonts} role="toolbar" aria-label={fonts}>
-        {presets.map((preset) => (
+        {offered.map((preset) => (
           <button
             key={preset.id}
             type="button"
             className={styles.font}
-            aria-pressed={preset === style}
+            aria-pressed={preset === chosen}
             // The keyboard stays open.
             onPointerDown={(event) => event.preventDefault()}
             onClick={() => {
@@ -99,8 +103,11 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
               model.settle()
             }}
           >
-            <span className={styles.sample} style={{ fontFamily: fontFamilies(preset.name), ...coloursOf(preset) }}>
-              Aa
+            <span
+              className={styles.sample}
+              style={{ fontFamily: fontFamilies(sample, preset.name), ...coloursOf(preset) }}
+            >
+              {sample}
             </span>
             <KitText maxLines={1}>{preset.displayName}</KitText>
           </button>

@@ -5,7 +5,7 @@ import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BandPanel } from '@/gui_editor/tools/geometry/BandPanel'
 import { BulgePanel } from '@/gui_editor/tools/geometry/BulgePanel'
-import { peopleApart } from '@/gui_editor/tools/geometry/bending'
+import { PeopleApart } from '@/gui_editor/tools/geometry/bending'
 import { PushPanel } from '@/gui_editor/tools/geometry/PushPanel'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -22,16 +22,19 @@ export function Panel() {
   const [kind, setKind] = useState<Kind | null>(null)
   const { tool } = useValue(session.state)
   const bends = kind !== null && kind !== 'rows' && kind !== 'columns'
-  const found = useLoaded(bends ? () => peopleApart(session) : null, [session, bends], { again: tool?.work.at })
+  const [people] = useState(() => new PeopleApart(session))
+  const found = useLoaded(bends ? () => people.find() : null, [people, bends], { again: tool?.work.at })
   const [onlyPeople, setOnlyPeople] = useState(true)
-  const apart = (onlyPeople && found) || null
+  const bending = { people: onlyPeople ? people : null, apart: (onlyPeople && found) || null }
   const [pending, setPending] = useState<{ edit: Edit | null }>({ edit: null })
 
   /** What the last kind has made stays, and can be taken back alone. */
   const settle = async () => {
     const { edit } = pending
     pending.edit = null
-    if (edit && session.state.value.tool?.previews) await session.make(edit)
+    if (!edit || !session.state.value.tool?.previews) return
+    people.behind = bends && onlyPeople ? (await people.find())?.behind : undefined
+    await session.make(edit)
   }
   const choose = (next: Kind) =>
     runWithBusyIndicator(
@@ -58,9 +61,9 @@ export function Panel() {
     <div className={styles.panel}>
       {(kind === 'rows' || kind === 'columns') && <BandPanel key={kind} along={kind} onEdit={note} onSettle={settle} />}
       {(kind === 'disc' || kind === 'swell' || kind === 'shrink') && (
-        <BulgePanel key={kind} kind={kind} apart={apart} onEdit={note} />
+        <BulgePanel key={kind} kind={kind} {...bending} onEdit={note} />
       )}
-      {kind === 'push' && <PushPanel apart={apart} onEdit={note} />}
+      {kind === 'push' && <PushPanel {...bending} onEdit={note} />}
       {found && (
         <Chip className={styles.middle} selected={onlyPeople} onClick={() => setOnlyPeople(!onlyPeople)}>
           {texts.onlyPeople}
