@@ -162,16 +162,33 @@ uniform vec2 start; uniform vec2 across; uniform vec2 down; uniform vec2 size;
 ${sharpText}
 void main() { color = sharpAt(start + uv.x * size.x * across + uv.y * size.y * down); }`
 
-const bokehSamples = 96
+const bokehSamples = 160
 /** A blurred background needs no more pixels than make this radius. */
-const bokehPixels = 26
+const bokehPixels = 20
+
+const brightness = 'float brightness(vec4 c) { return dot(c.rgb, vec3(0.2126, 0.7152, 0.0722)); }'
+
+/** Halves a picture without losing its small lights. */
+const lightsText = `${passFront}${brightness}
+void main() {
+  vec2 side = 0.5 / vec2(textureSize(image, 0));
+  vec4 sum = vec4(0.0); float whole = 0.0;
+  for (int at = 0; at < 4; at++) {
+    vec4 c = texture(image, uv + side * vec2(at % 2 * 2 - 1, at / 2 * 2 - 1));
+    float light = 1.0 + 20.0 * pow(brightness(c), 6.0);
+    sum += c * light;
+    whole += light;
+  }
+  color = sum / whole;
+}`
 
 /**
- * Each pixel gathers light through an opening of the chosen shape; bright spots take that shape. The mask covers the whole
- * picture, of which `part` is drawn here.
+ * Each pixel gathers light through an opening of the chosen shape. Lamps, which are far brighter than a photo can show, take
+ * that shape: they stand out from what is around them, as no sky does. The mask covers the whole picture, of which `part`
+ * is drawn here.
  */
-const gatherText = `${passFront}
-uniform sampler2D mask; uniform vec4 part; uniform vec2 opening[${bokehSamples}]; uniform vec2 reach;
+const gatherText = `${passFront}${brightness}
+uniform sampler2D mask; uniform sampler2D soft; uniform vec4 part; uniform vec2 opening[${bokehSamples}]; uniform vec2 reach;
 void main() {
   vec4 sum = texture(image, uv) * 0.01;
   float whole = 0.01;
@@ -179,7 +196,8 @@ void main() {
     vec2 place = uv + opening[at] * reach;
     vec4 c = texture(image, place);
     // What stays sharp must not glow into what is behind it.
-    float light = (1.0 - texture(mask, part.xy + place * part.zw).r) * (1.0 + 12.0 * pow(dot(c.rgb, vec3(0.2126, 0.7152, 0.0722)), 6.0));
+    float light = 1.0 + 12.0 * pow(brightness(c), 6.0) + 80.0 * smoothstep(0.4, 0.8, brightness(c) - brightness(texture(soft, place)));
+    light *= 1.0 - texture(mask, part.xy + place * part.zw).r;
     sum += c * light;
     whole += light;
   }
@@ -194,7 +212,7 @@ void main() {
 }`
 
 /** How far around a pixel the blurred background looks, as a share of the longer side. */
-export const reachOfBokeh = (radius: number): number => (radius / 100) * bokehShare * 1.4
+export const reachOfBokeh = (radius: number): number => (radius / 100) * bokehShare * 2.6
 const bokehShare = 1 / 20
 
 export interface Bokeh {
@@ -324,11 +342,11 @@ export class Passes {
   }
 
   /** Halved step by step: one big step would read a few pixels only and leave out those between them. */
-  #reduced(from: Layer, width: number, height: number): Layer {
+  #reduced(from: Layer, width: number, height: number, text = copyText): Layer {
     let layer = from
     while (layer.width > width || layer.height > height) {
       const half = [Math.max(width, Math.ceil(layer.width / 2)), Math.max(height, Math.ceil(layer.height / 2))] as const
-      layer = this.#next(layer, from, () => this.gpu.draw(copyText, { image: layer }, ...half))
+      layer = this.#next(layer, from, () => this.gpu.draw(text, { image: layer }, ...half))
     }
     return layer
   }
@@ -339,16 +357,30 @@ export class Passes {
     const { width, height } = from
     const reach = (radius / 100) * longerSide(frame) * bokehShare
     const scale = Math.min(1, bokehPixels / reach)
-    const sized = (layer: Layer, size: { width: number; height: number }) =>
-      this.#reduced(layer, Math.max(1, Math.round(size.width * scale)), Math.max(1, Math.round(size.height * scale)))
-    const [small, smallMask] = [sized(from, from), sized(mask, frame)]
+    const sized = (layer: Layer, size: Size, text?: string) =>
+      this.#reduced(
+        layer,
+        Math.max(1, Math.round(size.width * scale)),
+        Math.max(1, Math.round(size.height * scale)),
+        text,
+      )
+    const [small, smallMask] = [sized(from, from, lightsText), sized(mask, frame)]
+    const soft = this.blurred(small, (reach * scale) / 2)
     const part = [frame.x / frame.width, frame.y / frame.height, width / frame.width, height / frame.height]
     const gathered = gpu.draw(
       gatherText,
-      { image: small, mask: smallMask, part, opening: openingPoints(shape), reach: [reach / width, reach / height] },
+      {
+        image: small,
+        mask: smallMask,
+        soft,
+        part,
+        opening: openingPoints(shape),
+        reach: [reach / width, reach / height],
+      },
       small.width,
       small.height,
     )!
+    gpu.release(soft)
     if (small !== from) gpu.release(small)
     if (smallMask !== mask) gpu.release(smallMask)
     // Between the points of the opening a small light would show as grain.

@@ -1,30 +1,36 @@
+import { bodyKindsIn, bodyKindsSide as side } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/models'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
 
-const seenSide = 256
-/** Background first, then hair, skin, clothes and what is worn or carried. */
-const kinds = 6
+/** How much each place shows somebody, from 0 to 1, and how much of that is hair, or something worn or carried. */
+export interface Bodies extends CoarseMask {
+  hair: Float32Array
+  things: Float32Array
+}
 
-/** How much each place of a box shows somebody, with hat, bag and shoes; nobody's face has to be seen. */
-export async function findBodies(picture: Pixels, box: Box, model: Model): Promise<CoarseMask> {
-  const { data } = resized(picture, seenSide, seenSide, box)
-  const input = Float32Array.from({ length: seenSide * seenSide * 3 }, (_, at) => {
-    return data[Math.floor(at / 3) * 4 + (at % 3)]! / 255
-  })
-  const [answer] = await model(input, [1, seenSide, seenSide, 3])
-  const shares = new Float32Array(seenSide * seenSide)
+/** What a box shows of people, with hat, bag and shoes; nobody's face has to be seen. */
+export async function bodiesIn(picture: Pixels, box: Box, model: Model): Promise<Bodies> {
+  const { data } = resized(picture, side, side, box)
+  const square = Float32Array.from(
+    { length: side * side * 3 },
+    (_, at) => data[Math.floor(at / 3) * 4 + (at % 3)]! / 255,
+  )
+  const { background, hair, things } = await bodyKindsIn(square, model)
+  return { width: side, height: side, data: background.map((value) => 1 - value), hair, things }
+}
+
+/** The same for a box that may hold no people at all. */
+export async function findBodies(picture: Pixels, box: Box, model: Model): Promise<Bodies> {
+  const seen = await bodiesIn(picture, box, model)
   let [shown, carried] = [0, 0]
-  for (let at = 0; at < shares.length; at++) {
-    let sum = 0
-    for (let kind = 0; kind < kinds; kind++) sum += Math.exp(answer![at * kinds + kind]!)
-    shares[at] = 1 - Math.exp(answer![at * kinds]!) / sum
-    if (shares[at]! < 0.5) continue
+  for (const [at, share] of seen.data.entries()) {
+    if (share < 0.5) continue
     shown++
-    carried += Math.exp(answer![at * kinds + kinds - 1]!) / sum
+    carried += seen.things[at]!
   }
   // Things that nobody wears or carries, such as berries on a plate, show nobody.
-  return { width: seenSide, height: seenSide, data: carried > shown / 3 ? shares.fill(0) : shares }
+  return carried > shown / 3 ? { ...seen, data: seen.data.fill(0) } : seen
 }

@@ -83,6 +83,23 @@ test('the background blurs as in its preview, also in tiles, and what is marked 
   expect(preview.data.slice(row, row + 590 * 4)).toEqual(small.data.slice(row, row + 590 * 4))
 })
 
+test('a small lamp far behind becomes a bright spot in the chosen shape', async () => {
+  const night = { width: 400, height: 400, data: new Uint8ClampedArray(400 * 400 * 4) }
+  for (let at = 0; at < 400 * 400; at++) {
+    const light = Math.hypot((at % 400) - 200, Math.floor(at / 400) - 200) < 2.5 ? 255 : 10
+    night.data.set([light, light, light, 255], at * 4)
+  }
+  const nobody = passes.gpu.upload(await createImageBitmap(new ImageData(1, 1)))
+  const bokeh = { shape: 'triangle', radius: 100, intensity: 1 } as const
+  const { data } = await drawn(night, (source, frame) => passes.bokeh(source, source, nobody, bokeh, frame))
+  const lightAt = (x: number, y: number) => data[((200 + y) * 400 + 200 + x) * 4]!
+  expect(lightAt(0, 0)).toBeGreaterThan(60)
+  // One of the two lies beside the tip of the triangle.
+  const [beside, within] = [lightAt(12, -7), lightAt(12, 7)].sort((one, other) => one - other) as [number, number]
+  expect(within).toBeGreaterThan(60)
+  expect(beside).toBeLessThan(30)
+})
+
 test('a bent picture keeps what lies beside the bend, and has no seams', async () => {
   const bulge = { form: 'ball', x: 0.3, y: 0.5, width: 0.3, height: 0.2, angle: 0.4, amount: 50 } as const
   const moves = withBulge(noMoves(1.5), bulge)

@@ -101,18 +101,16 @@ test('what was cut out stands before a colour, and before its own photo without 
   expect(red! - green!).toBeLessThan(40)
 })
 
-test('a touch takes a whole person, the next one a part of them; an empty wall has nobody', async () => {
+test('a touch takes a whole person, the next one a part of them', async () => {
   const { things } = engine
   await things.study(await createImageBitmap(await (await fetch(photo)).blob()))
-  const people = await things.people()
   const face = await faceIn()
   const person = await things.at(face)
   expect(person!.share).toBeGreaterThan(0.05)
-  expect(person!.share).toBeLessThanOrEqual(people!.share + 0.01)
+  expect(person!.share).toBeLessThan(0.7)
   const part = await things.at(face, person!.share)
   if (part) expect(part.share).toBeLessThan(person!.share)
   await things.study(await createImageBitmap(new ImageData(wall.data as Uint8ClampedArray<ArrayBuffer>, width, height)))
-  expect(await things.people()).toBeNull()
   expect((await things.at({ x: 0.5, y: 0.5 }))!.share).toBeCloseTo(0.047, 2)
 })
 

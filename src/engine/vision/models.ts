@@ -1,10 +1,9 @@
-import { findBodies } from '@/engine/vision/bodies'
+import { type Bodies, findBodies } from '@/engine/vision/bodies'
 import { type Surface, surfaceOf } from '@/engine/vision/face/surface'
 import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces } from '@/engine/vision/faces'
 import { modelPart } from '@/engine/vision/modelPart'
 import { findPerson } from '@/engine/vision/person'
-import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { compileModel, type Model } from '@/engine/vision/runtime'
 import type { Pixels } from '@/platform/codec'
 
@@ -42,7 +41,7 @@ export interface VisionModels {
    */
   findPerson(picture: Pixels, faces?: Face[], breathe?: Breathe): Promise<Uint8ClampedArray>
   /** How much each place of a box shows somebody, from 0 to 1: also people from behind, with all that they wear and carry. */
-  findBodies(picture: Pixels, box: Box): Promise<CoarseMask>
+  findBodies(picture: Pixels, box: Box): Promise<Bodies>
   /** What can be seen of a face, and what lies before it. */
   findSurface(picture: Pixels, face: Face): Promise<Surface>
 }
@@ -78,8 +77,8 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
   return {
     findFaces: faces,
     async findPerson(picture, known, breathe = withoutPause) {
-      const segmenter = await model('selfie_segmenter.onnx')
-      return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, breathe)
+      const [segmenter, bodies] = await Promise.all([model('selfie_segmenter.onnx'), model('body_parts.tflite')])
+      return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, bodies, breathe)
     },
     findBodies: async (picture, box) => findBodies(picture, box, await model('body_parts.tflite')),
     findSurface: async (picture, face) => surfaceOf(picture, face, await model('body_parts.tflite')),

@@ -1,18 +1,34 @@
-import type { Box, Face } from '@/engine/vision/models'
+import { bodiesIn } from '@/engine/vision/bodies'
+import type { Box, Face, VisionModels } from '@/engine/vision/models'
 import { type CoarseMask, refinedMask } from '@/engine/vision/refinedMask'
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
-import { stretched } from '@/engine/vision/trained/colourFit'
+import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
+import { largestPieces, mainPieces, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 const segmenterSide = 256
 /** Size of the mask that the looks are gathered in. */
 const coarseSide = 640
 /** The segmenter knows people from head to chest best: each face is looked at with this many times its height around it. */
 const bust = { above: 1, below: 4, beside: 2.5 }
+/** A look that takes in more of the picture than this tells nothing new. */
+const closer = 0.8
 /** The outer share of a look, where it fades into the others. */
 const fade = 0.15
+/** Of the two models the one that knows bodies counts this much more. */
+const trust = 1.5
+/** Larger differences between them than this share of a look are settled as a whole, and at most so many. */
+const leastPiece = 0.003
+const mostPieces = 6
+/** A hat is nothing to the one, but never as surely as a wall is; the other one has no doubt about a hat. */
+const wall = 0.0885
+const noDoubt = 0.99
+/** Whoever shows no face takes up at least this share of the picture. */
+const leastFaceless = 0.03
+/** How wide a soft edge is at most, in pixels of the gathered mask. */
+const edge = 8
 const doubt = { low: 0.3, high: 0.7 }
 
 /** The segmenter looks at the whole picture and at every person it could overlook there; the surest answer counts. */
@@ -20,26 +36,86 @@ export async function findPerson(
   picture: Pixels,
   faces: Face[],
   segmenter: Model,
+  bodies: Model,
   breathe: () => Promise<void>,
 ): Promise<Uint8ClampedArray> {
-  const scale = Math.min(1, coarseSide / Math.max(picture.width, picture.height))
-  const width = Math.max(1, Math.round(picture.width * scale))
-  const height = Math.max(1, Math.round(picture.height * scale))
-  const mask: CoarseMask = { width, height, data: new Float32Array(width * height) }
+  const { mask, scale } = gathering(picture)
   const whole = { x: 0, y: 0, width: picture.width, height: picture.height }
-  for (const part of [whole, ...faces.map((face) => bustOf(face, picture))]) {
+  const isCloser = (part: Box) => part.width * part.height < closer * picture.width * picture.height
+  for (const part of [whole, ...faces.map((face) => bustOf(face, picture)).filter(isCloser)]) {
     await breathe()
-    addLook(mask, await segmented(picture, part, segmenter), part, scale)
+    addLook(mask, await looked(picture, part, segmenter, bodies), part, scale)
   }
-  mask.data.forEach((value, at) => {
-    mask.data[at] = decided(value)
+  const { width, height, data } = mask
+  const inside = Uint8Array.from(data, (value) => (value > 0.5 ? 1 : 0))
+  // Crumbs go, but nobody who shows a face, however small.
+  const people = new Uint8Array(data.length)
+  for (const { box } of faces) {
+    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+    people[Math.floor(y * scale) * width + Math.floor(x * scale)] = 1
+  }
+  const known = piecesOn(inside, people, width, height)
+  const main = mainPieces(inside, width, height).map((value, at) => value | known[at]!)
+  const near = windowMeans(Float32Array.from(main), width, height, edge)
+  data.forEach((value, at) => {
+    data[at] = near[at]! > 0 ? decided(value) : 0
   })
+  // A deer far away, or a hand that comes into the picture, is nobody.
+  if (!faces.length && data.reduce((sum, value) => sum + value, 0) < leastFaceless * data.length) data.fill(0)
   await breathe()
   return refinedMask(picture, mask)
 }
 
+/** An empty mask for looks at a picture, and its size in shares of the picture's. */
+function gathering(picture: Pixels): { mask: CoarseMask; scale: number } {
+  const scale = Math.min(1, coarseSide / Math.max(picture.width, picture.height))
+  const width = Math.max(1, Math.round(picture.width * scale))
+  const height = Math.max(1, Math.round(picture.height * scale))
+  return { mask: { width, height, data: new Float32Array(width * height) }, scale }
+}
+
+/** Where the hair of some people is. */
+export async function hairOf(
+  picture: Pixels,
+  faces: readonly Face[],
+  models: Pick<VisionModels, 'findBodies'>,
+): Promise<CoarseMask> {
+  const { mask, scale } = gathering(picture)
+  for (const face of faces) {
+    const part = bustOf(face, picture)
+    const { hair, width, height } = await models.findBodies(picture, part)
+    addLook(mask, { width, height, data: hair }, part, scale)
+  }
+  return mask
+}
+
 /** Doubt would show as haze over the background: it is settled here, and soft edges come from the picture. */
 const decided = (value: number): number => smoothStep(value, doubt.low, doubt.high)
+
+/** One model knows hats and dark clothes, the other one hair, hands and the room under an arm. */
+async function looked(picture: Pixels, part: Box, segmenter: Model, bodies: Model): Promise<CoarseMask> {
+  const { width, height, data } = await segmented(picture, part, segmenter)
+  const seen = await bodiesIn(picture, part, bodies)
+  const both = data.map((share, at) => {
+    const together = odds(share) + trust * odds(seen.data[at]!)
+    return Math.max(1 / (1 + Math.exp(-together)), seen.hair[at]!)
+  })
+  const only = Uint8ClampedArray.from(data, (share, at) => (share > 0.5 && seen.data[at]! < 0.5 ? 255 : 0))
+  for (const piece of largestPieces(only, width, height, mostPieces + 1).slice(0, mostPieces)) {
+    const places = Array.from(piece.keys()).filter((at) => piece[at])
+    if (places.length < leastPiece * data.length) break
+    const middle = (values: Float32Array) =>
+      places.map((at) => values[at]!).sort((one, other) => one - other)[places.length >> 1]!
+    const isWorn = middle(seen.data) > wall && middle(data) > noDoubt
+    for (const at of places) both[at] = isWorn ? data[at]! : seen.data[at]!
+  }
+  return { width, height, data: both }
+}
+
+function odds(share: number): number {
+  const sure = clamp(share, 0.001, 0.999)
+  return Math.log(sure / (1 - sure))
+}
 
 async function segmented(picture: Pixels, part: Box, segmenter: Model): Promise<CoarseMask> {
   const small = resized(picture, segmenterSide, segmenterSide, part)

@@ -171,6 +171,7 @@ export function BoxHandles({
         {selected && (
           <span
             className={styles.handle}
+            data-turns={mayTurn || undefined}
             title={mayTurn ? texts.turnAndScale : texts.scale}
             onPointerDown={(event) => down(event, true)}
             {...ends}

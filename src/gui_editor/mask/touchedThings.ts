@@ -1,7 +1,7 @@
 import { engine, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { MeantThing } from '@/engine/vision/trained/things'
-import type { Mark, Thing } from '@/gui_editor/mask/marks'
+import type { Mark } from '@/gui_editor/mask/marks'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { currentStep, type Step } from '@/gui_editor/session/editState'
 import type { Point } from '@/gui_widgets/images/panZoom'
@@ -35,12 +35,6 @@ class TouchedThings {
       logWarning('Things cannot be marked by a touch', error)
       if (this.#step === step) this.#step = null
     }
-  }
-
-  /** Everybody in the picture; null when there is nobody. */
-  async people(session: EditSession): Promise<Thing | null> {
-    await this.study(session)
-    return engine().vision.things.people()
   }
 
   /**

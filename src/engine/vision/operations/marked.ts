@@ -5,6 +5,7 @@ import type { MarkedPart } from '@/engine/vision/fill/hole'
 import { writingIn } from '@/engine/vision/fill/writing'
 import { blurredBehind, laidOver } from '@/engine/vision/layers'
 import type { Box } from '@/engine/vision/models'
+import { hairOf } from '@/engine/vision/person'
 import { cropped } from '@/engine/vision/pictures'
 import type { SessionState } from '@/engine/vision/session'
 import { browserSessions } from '@/engine/vision/trained/browserSessions'
@@ -135,9 +136,12 @@ async function thingIn(session: SessionState, mask: Blob): Promise<Pixels> {
   const base = session.needBase()
   const { pixels } = base
   const marked = await markedIn(mask)
-  const heads = (await base.faces()).filter(({ box }) => isMarked(marked, pixels, box)).map(({ box }) => box.height)
-  const reach = heads.length ? hairReach * Math.max(...heads) : edgeReach * Math.max(pixels.width, pixels.height)
-  const fine = await matted(pixels, wholeMask(marked, pixels), reach, session.tasks.breathe)
+  const people = (await base.faces()).filter(({ box }) => isMarked(marked, pixels, box))
+  const reach = people.length
+    ? hairReach * Math.max(...people.map(({ box }) => box.height))
+    : edgeReach * Math.max(pixels.width, pixels.height)
+  const hair = people.length ? await hairOf(pixels, people, base.models) : undefined
+  const fine = await matted(pixels, wholeMask(marked, pixels), reach, session.tasks.breathe, hair)
   return cutOut(pixels, fine, reach)
 }
 

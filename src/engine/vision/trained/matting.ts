@@ -1,34 +1,44 @@
+import type { Box } from '@/engine/vision/models'
+import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
 import {
   colourWindows,
   fittedMask,
-  type Planes,
   partOf,
   planesOf,
   reducedMask,
   stretched,
   windowMeans,
 } from '@/engine/vision/trained/colourFit'
+import { evidence, shareOfSide, sideOf, strangeness } from '@/engine/vision/trained/sides'
 import type { Pixels } from '@/platform/codec'
+import { smoothStep } from '@/platform/numbers'
 
 /** The equations are solved on at most this many pixels; what they say about colours then holds for the full picture. */
 const mostSolved = 500_000
 const rounds = 25
 /** How much more a place counts that is known already. */
 const certainty = 100
-/** How much the old mask counts where the colours of person and background do not tell them apart. */
-const habit = 0.002
+/** From here on a place lies so far inside that it is known. */
+const sure = 0.99
+/** How much it counts what the colours around say about a single pixel, and what the mask says where they say nothing. */
+const hint = 0.05
+const habit = 0.3
+/** Cloth and skin end this much more sharply than hair. */
+const firmness = 0.2
 
 /**
  * Loose hair and soft edges. Of a mask everything near its edge is thought over: each pixel there is the mixture of the
  * colours of person and background around it. `reach` is how far loose hair can stand off the mask, in pixels of the
- * picture; for a person about a tenth of the face's height.
+ * picture; for a person about a tenth of the face's height. `hair` tells where in the picture that is; cloth and skin then keep their
+ * firm edges.
  */
 export async function matted(
   picture: Pixels,
   mask: Uint8ClampedArray,
   reach: number,
   breathe: () => Promise<void> = async () => {},
+  hair?: CoarseMask,
 ): Promise<Uint8ClampedArray> {
   const result = new Uint8ClampedArray(mask.length)
   const part = partOf(mask, picture.width, picture.height, Math.ceil(reach * 2))
@@ -41,12 +51,53 @@ export async function matted(
   const old = reducedMask(mask, picture.width, part, width, height)
   const around = Math.max(1, Math.round((reach * scale) / 3))
   const hard = old.map((value) => (value > 0.5 ? 1 : 0))
-  const near = windowMeans(windowMeans(hard, width, height, around), width, height, around)
-  // Things have no curls, but reflections in the colours of the room.
-  const gaps = around > 2 ? gapsIn(guide, hard, around) : new Float32Array(hard.length)
-  const beside = windowMeans(gaps, width, height, 2)
-  for (let at = 0; at < near.length; at++) if (beside[at]! > 0) near[at] = Math.min(near[at]!, 0.5)
-  const known = near.map((value, at) => (gaps[at] ? 0 : value > 0.99 ? 1 : value < 0.01 ? 0 : -1))
+  const blurred = (values: Float32Array, wide: number) =>
+    windowMeans(windowMeans(values, width, height, wide), width, height, wide)
+  const near = blurred(hard, around)
+  const locks = hair && hairIn(hair, picture, part, width, height)
+  if (locks) {
+    const firm = blurred(hard, Math.max(1, Math.round(around * firmness)))
+    const loose = blurred(locks, around)
+    for (let at = 0; at < near.length; at++)
+      near[at] = firm[at]! + (near[at]! - firm[at]!) * Math.min(1, loose[at]! * 5)
+  }
+
+  const inside = near.map((value, at) => (value > sure ? (locks ? locks[at]! + 0.02 : 1) : 0))
+  const person = sideOf(guide, inside, around * 6)
+  const ground = sideOf(
+    guide,
+    near.map((value) => (value < 1 - sure ? 1 : 0)),
+    around * 4,
+  )
+  const isTold = (at: number) => person.near[at]! > 0.005 && ground.near[at]! > 0.005
+  if (locks) {
+    // Between curls the wall is seen, too far inside for the edge to reach it.
+    const isGap = (at: number) =>
+      near[at]! > sure &&
+      locks[at]! > 0.2 &&
+      isTold(at) &&
+      strangeness(guide, at, person) > 3 &&
+      evidence(guide, at, ground, person) > 8
+    const beside = windowMeans(
+      Float32Array.from(near, (_, at) => (isGap(at) ? 1 : 0)),
+      width,
+      height,
+      2,
+    )
+    for (let at = 0; at < near.length; at++) if (beside[at]! > 0) near[at] = Math.min(near[at]!, 0.5)
+  }
+  const weights = new Float32Array(near.length)
+  const wanted = near.map((value, at) => {
+    weights[at] = certainty
+    if (value > sure) return 1
+    if (value < 1 - sure) return 0
+    const before = smoothStep(old[at]!, 0.3, 0.7)
+    const share = isTold(at) ? shareOfSide(guide, at, person, ground) : before
+    // Against the mask speaks only a colour that is strange where the mask puts it.
+    const telling = isTold(at) ? smoothStep(strangeness(guide, at, share < before ? person : ground), 1.5, 6) : 0
+    weights[at] = hint + (habit - hint) * (1 - telling)
+    return before + (share - before) * telling
+  })
 
   const fitted = colourWindows(guide, 2, 1e-5)
   const restOf = (values: Float32Array) => {
@@ -60,7 +111,7 @@ export async function matted(
         base[at]!
     return base
   }
-  const solved = await solve(known, old, restOf, breathe)
+  const solved = await solve(weights, wanted, restOf, breathe)
   // The solution leaves a haze over the background and over the person.
   const fine = fittedMask(picture, fitted(solved), 0.1, 0.9, part)
   const border = stretched(near, width, height, part.width, part.height)
@@ -74,59 +125,26 @@ export async function matted(
   return result
 }
 
-/**
- * Between curls the wall is seen, too far inside for the edge to reach it. Where the background is one even colour that the
- * person does not have nearby, that colour tells: 1 for a gap, else 0.
- */
-function gapsIn({ width, height, red, green, blue }: Planes, inside: Float32Array, reach: number): Float32Array {
-  const mean = (values: Float32Array, wide: number) =>
-    windowMeans(windowMeans(values, width, height, wide), width, height, wide)
-  const outside = inside.map((value) => 1 - value)
-  const [within, without] = [mean(inside, reach * 3), mean(outside, reach * 3)]
-  const away = new Float32Array(inside.length)
-  const apart = new Float32Array(inside.length)
-  const uneven = new Float32Array(inside.length)
-  const darkest = new Float32Array(inside.length).fill(1)
-  for (const plane of [red, green, blue]) {
-    const part = (share: Float32Array, power: number) =>
-      mean(
-        plane.map((value, at) => value ** power * share[at]!),
-        reach * 3,
-      )
-    const [front, behind, squares] = [part(inside, 1), part(outside, 1), part(outside, 2)]
-    for (let at = 0; at < away.length; at++) {
-      const wall = behind[at]! / (without[at]! + 1e-6)
-      darkest[at] = Math.min(darkest[at]!, wall)
-      away[at]! += (plane[at]! - wall) ** 2
-      apart[at]! += (front[at]! / (within[at]! + 1e-6) - wall) ** 2
-      uneven[at]! += squares[at]! / (without[at]! + 1e-6) - wall ** 2
-    }
+/** The part of a coarse mask of the whole picture that lies in a box. */
+function hairIn(hair: CoarseMask, picture: Pixels, part: Box, width: number, height: number): Float32Array {
+  const [across, down] = [hair.width / picture.width, hair.height / picture.height]
+  const values = new Float32Array(width * height)
+  for (let y = 0, at = 0; y < height; y++) {
+    const row = Math.min(hair.height - 1, Math.floor((part.y + ((y + 0.5) * part.height) / height) * down)) * hair.width
+    for (let x = 0; x < width; x++, at++)
+      values[at] =
+        hair.data[row + Math.min(hair.width - 1, Math.floor((part.x + ((x + 0.5) * part.width) / width) * across))]!
   }
-  // Skin and glasses shine white, too: before a white wall only dark hair is sure to have gaps.
-  const own = inside.map((value, at) => (away[at]! > 0.15 ? value : 0))
-  const nearby = Math.max(2, Math.round(reach / 2))
-  const share = mean(own, nearby)
-  const shade = mean(
-    green.map((value, at) => value * own[at]!),
-    nearby,
-  )
-  return away.map((value, at) => {
-    const contrast = apart[at]!
-    const isTelling = without[at]! > 0.03 && contrast > 0.12 && uneven[at]! < contrast * 0.12
-    const isHair = darkest[at]! < 0.7 || shade[at]! < share[at]! * 0.36
-    return inside[at] && isTelling && isHair && value < Math.min(0.04, contrast * 0.06) ? 1 : 0
-  })
+  return values
 }
 
 /** Conjugate gradients: finds the values that agree with what is known and leave the least rest everywhere else. */
 async function solve(
-  known: Float32Array,
-  old: Float32Array,
+  weights: Float32Array,
+  wanted: Float32Array,
   restOf: (values: Float32Array) => Float32Array,
   breathe: () => Promise<void>,
 ): Promise<Float32Array> {
-  const weights = known.map((value) => (value >= 0 ? certainty : habit))
-  const wanted = known.map((value, at) => (value >= 0 ? value : old[at]!))
   const applied = (values: Float32Array) => {
     const rest = restOf(values)
     for (let at = 0; at < rest.length; at++) rest[at]! += weights[at]! * values[at]!

@@ -3,7 +3,6 @@ import { whoStays } from '@/engine/vision/fill/meant'
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import { browserSessions } from '@/engine/vision/trained/browserSessions'
-import { wholeOf } from '@/engine/vision/trained/colourFit'
 import { meantBy, outlined } from '@/engine/vision/trained/roughMarks'
 import { type Studied, study } from '@/engine/vision/trained/studied'
 import { thingAt } from '@/engine/vision/trained/tapped'
@@ -48,23 +47,12 @@ const handlers = {
     const found = await study(pixelsOf(image), models, browserSessions)
     // Another picture may have been asked for meanwhile.
     if (look === looks) studied = found
-    // The first touch would wait until this model is loaded.
-    if (look === 1) void models.findBodies(found.picture, wholeOf(found.picture)).catch(() => {})
   },
 
   async at(place: { x: number; y: number }, partOf?: number): Promise<Moved<FoundThing> | null> {
     const all = needStudied()
     const thing = await thingAt(place, all, browserSessions, partOf)
     return thing && found(thing, all)
-  },
-
-  async people(): Promise<Moved<FoundThing> | null> {
-    const all = needStudied()
-    if (!all.faces.length) return null
-    return found(
-      all.people.nobody.map((value) => 255 - value),
-      all,
-    )
   },
 
   async meant(marks: Blob): Promise<MeantThing> {

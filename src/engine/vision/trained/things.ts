@@ -15,8 +15,6 @@ export interface ThingFinder {
    * is known already, when only a part of it is meant. Null when nothing stands out there.
    */
   at(place: { x: number; y: number }, partOf?: number): Promise<FoundThing | null>
-  /** Everybody in the picture, without what stands between them; null when there is nobody. */
-  people(): Promise<FoundThing | null>
   /** What goes with rough marks: whole people and things. Marks are white on black in the shape of the picture. */
   meant(marks: Blob): Promise<MeantThing>
   /** The things that rough marks cover, without anything around them. */

@@ -122,6 +122,17 @@ describe('thin strands before another colour', () => {
     expect(errorOf(await matted(picture, block, 80))).toBeLessThan(errorOf(block) / 3)
   })
 
+  test.each([
+    ['opens between curls', 1, 0],
+    ['stays closed in cloth of its colour', 0, 255],
+  ])('the ground %s', async (_, hair, expected) => {
+    const isSpot = (x: number, y: number) => Math.hypot(x - 120, y - 120) < 9
+    const spotted = drawn(width, height, (x, y) => (x < 150 && !isSpot(x, y) ? mixed(1) : ground))
+    const whole = Uint8ClampedArray.from({ length: width * height }, (_, at) => (at % width < 150 ? 255 : 0))
+    const everywhere = { width: 1, height: 1, data: Float32Array.of(hair) }
+    expect((await matted(spotted, whole, 40, undefined, everywhere))[120 * width + 120]).toBe(expected)
+  })
+
   test('keep nothing of the old background', () => {
     const mask = Uint8ClampedArray.from(
       { length: width * height },

@@ -4,16 +4,14 @@ import type { BokehShape } from '@/engine/gpu/passes'
 import { bokehShapes } from '@/engine/vision/codes'
 import { isEmptyMask } from '@/gui_editor/mask/isEmptyMask'
 import { MarkupStrip } from '@/gui_editor/mask/MarkupStrip'
-import { maskOf } from '@/gui_editor/mask/marks'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import styles from '@/gui_editor/panels/panels.module.css'
-import type { EditSession } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -41,24 +39,22 @@ export function Panel() {
   const [chosen, setChosen] = useState<Blur>({ shape: 'circle', radius: 0 })
   const [marked, setMarked] = useState<Mask | null>(null)
   const [marking, setMarking] = useState(false)
-  const people = useLoaded(() => session.ask((vision) => vision.personMask()).then(readMask), [session])
-  const group = useLoaded(
-    people
-      ? async () => {
-          const all = await everybody(session, people.blob)
-          return all && readMask(all)
-        }
-      : null,
-    [session, people],
-  )
-  const own = marked ?? group
-  const mask = own ?? people
+  const search = useRef<Promise<Mask> | null>(null)
+  const people = useLoaded(() => {
+    search.current = session.ask((vision) => vision.personMask()).then(readMask)
+    return search.current
+  }, [session])
+  const mask = marked ?? people
   const radius = tool?.previews ? chosen.radius : 0
+  const isWaiting = radius > 0 && !mask
+  useEffect(() => {
+    if (isWaiting) void runWithBusyIndicator(() => search.current)
+  }, [isWaiting])
   const sent = useRef<{ still: StillCompositor; mask: Mask } | null>(null)
 
   const show = (next: Blur) => {
     const bokeh = { ...next, intensity: 1 }
-    session.preview(next.radius > 0 ? (vision) => vision.blurBackground(bokeh, own?.blob) : null, (still) => {
+    session.preview(next.radius > 0 ? (vision) => vision.blurBackground(bokeh, marked?.blob) : null, (still) => {
       if (mask && (sent.current?.still !== still || sent.current.mask !== mask)) {
         still.setBokehMaskPng(mask.bytes)
         sent.current = { still, mask }
@@ -117,19 +113,4 @@ export function Panel() {
       />
     </div>
   )
-}
-
-/** Among several people arms and legs are missed: then all whom the model of things finds stay sharp as well. */
-async function everybody(session: EditSession, people: Blob): Promise<Blob | null> {
-  const faces = await session.ask((vision) => vision.faces())
-  const found = faces.length > 1 && (await touchedThings().people(session))
-  if (!found) return null
-  const marks = await maskOf(session.shown.value!, [{ tool: 'touch', points: [], width: 0, thing: found }])
-  const [one, other] = [await createImageBitmap(people), await createImageBitmap(marks)]
-  const canvas = new OffscreenCanvas(one.width, one.height)
-  const context = canvas.getContext('2d')!
-  context.drawImage(one, 0, 0)
-  context.globalCompositeOperation = 'lighten'
-  context.drawImage(other, 0, 0, one.width, one.height)
-  return canvas.convertToBlob({ type: 'image/png' })
 }

@@ -2,21 +2,18 @@ import { useState } from 'react'
 import { platform } from '@/app/environment'
 import type { Backdrop, Placement } from '@/engine/vision/visionEngine'
 import { BoxHandles } from '@/gui_editor/canvas/BoxHandles'
+import { ColorSwatches, swatchColors } from '@/gui_editor/panels/ColorSwatches'
 import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import panels from '@/gui_editor/panels/panels.module.css'
 import { useSession } from '@/gui_editor/session/useSession'
-import styles from '@/gui_editor/tools/cut/cut.module.css'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
 import { useValue } from '@/platform/notifier'
 
 type Kind = 'transparent' | 'blurred' | 'photo' | 'colour'
 
-const colours = [
-  ...['#ffffff', '#f44336', '#e91e63', '#9c27b0', '#673ab7', '#3f51b5', '#2196f3', '#03a9f4', '#00bcd4', '#009688'],
-  ...['#4caf50', '#8bc34a', '#cddc39', '#ffeb3b', '#ffc107', '#ff9800', '#ff5722', '#795548', '#9e9e9e', '#607d8b'],
-  '#000000',
-]
+const colours = [...swatchColors, '#607d8b', '#000000']
 
 /** What stands behind the one who was cut out. */
 export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
@@ -34,10 +31,10 @@ export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
   }
   const pick = async () => {
     const path = await getImage()
-    if (!path) return
-    const [size, picture] = [await platform().codec.size(path), session.shown.value!]
+    const size = path && (await runWithBusyIndicator(() => platform().codec.size(path)))
+    if (!size) return
     setKind('photo')
-    put({ photo: path, place: covering(size, picture) })
+    put({ photo: path, place: covering(size, session.shown.value!) })
   }
   const choose = (next: Kind) => {
     if (next === 'photo') return void pick()
@@ -64,19 +61,11 @@ export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
         />
       )}
       {kind === 'colour' && (
-        <div className={styles.colours}>
-          {colours.map((colour) => (
-            <button
-              key={colour}
-              type="button"
-              aria-label={colour}
-              aria-pressed={backdrop !== null && 'colour' in backdrop && backdrop.colour === colour}
-              className={styles.colour}
-              style={{ background: colour }}
-              onClick={() => put({ colour })}
-            />
-          ))}
-        </div>
+        <ColorSwatches
+          colors={colours}
+          selected={backdrop && 'colour' in backdrop ? backdrop.colour : null}
+          onSelect={(colour) => put({ colour })}
+        />
       )}
       <OptionIconStrip
         options={options}

@@ -1,14 +1,12 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { isEmptyMask } from '@/gui_editor/mask/isEmptyMask'
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
-import { maskOf } from '@/gui_editor/mask/marks'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
-import type { EditSession } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BackdropPanel } from '@/gui_editor/tools/cut/BackdropPanel'
 import styles from '@/gui_editor/tools/cut/cut.module.css'
 import { Button } from '@/gui_widgets/controls/Button'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -21,16 +19,20 @@ export function Panel() {
   const photo = useRef<ImageBitmap | null>(null)
   const [tries, setTries] = useState(0)
 
+  useEffect(() => {
+    // Most people take the button, which then answers at once; a failure shows there.
+    session.ask((vision) => vision.prepare('person')).catch(() => {})
+  }, [session])
+
   const cut = (mask: Blob, signal?: AbortSignal) => {
     photo.current = session.shown.value!.image
     return session.make((vision) => vision.cutOutMarked(mask), { signal })
   }
   const cutPeople = () =>
     runWithBusyIndicator(async () => {
-      const mask = await everybodyIn(session)
-      if (!mask) return showMessageBar(texts.nobodyToCut)
-      await cut(mask)
-      setTries(tries + 1)
+      const mask = await session.ask((vision) => vision.personMask())
+      if (await isEmptyMask(mask)) void showMessageBar(texts.nobodyToCut)
+      else if (await unlessGivenUp((signal) => cut(mask, signal))) setTries(tries + 1)
     })
 
   if (tool && tool.work.at > 0) return <BackdropPanel photo={photo.current} />
@@ -41,14 +43,6 @@ export function Panel() {
       </Button>
     </MarkupPanel>
   )
-}
-
-async function everybodyIn(session: EditSession): Promise<Blob | null> {
-  const faces = await session.ask((vision) => vision.faces())
-  // One person alone is found at once; to take a group apart the device looks at the photo for seconds.
-  if (faces.length === 1) return session.ask((vision) => vision.personMask())
-  const people = await touchedThings().people(session)
-  return people && maskOf(session.shown.value!, [{ tool: 'touch', points: [], width: 0, thing: people }])
 }
 
 const removeIcon = { path: 'assets/icons/removeBackground.svg', package: 'gui_editor' }
