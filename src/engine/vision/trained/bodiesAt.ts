@@ -82,7 +82,7 @@ export async function bodiesAt(
   const whole: Uint8ClampedArray[] = []
   for (const [index, person] of people.entries()) {
     const own = known[index]!
-    if (sizeOf(own.map((value, at) => value & marked[at]!)) < leastMarked * sizeOf(own)) {
+    if (sizeOf(own.map((value, at) => value & marked[at]!)) <= leastMarked * sizeOf(own)) {
       whole.push(person)
       continue
     }

@@ -1,4 +1,5 @@
 import { type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import { paintedAround } from '@/engine/vision/fill/painted'
 import type { Box, Face, VisionModels } from '@/engine/vision/models'
 import { reduced } from '@/engine/vision/sampling'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
@@ -56,7 +57,10 @@ export async function meantBy(
       for (const thing of await objectAt(picture, seenPicture, [point], sessions, box))
         if (mask === mark) mask = thingMeant(mark, thing.mask, picture)
     }
-    const goes = loosely ? mask : withoutOthers(mark, mask, people)
+    const thingIn = async (part: Uint8ClampedArray) =>
+      (await objectAt(picture, seenPicture, [middleOf(part, picture).point], sessions))[0]?.mask
+    const painted = loosely || mask === mark ? mark : await paintedAround(picture, mark, mask, thingIn)
+    const goes = loosely ? mask : withoutOthers(painted, mask, people)
     for (let at = 0; at < whole.length; at++) if (goes[at]! > whole[at]!) whole[at] = goes[at]!
   }
   return { mask: whole, staying: whoStays(whole, people) }
