@@ -1,6 +1,7 @@
 // How long the device's tools for marked parts take on 12 megapixels: what the worker computes, on this processor.
 import { sessionsIn } from '@server/generator/models/sessions'
 import { erased, withHair } from '@/engine/vision/fill/erase'
+import { veilIn } from '@/engine/vision/fill/veil'
 import { writingIn } from '@/engine/vision/fill/writing'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { matted } from '@/engine/vision/trained/matting'
@@ -43,6 +44,9 @@ await measure('eraser, a tenth of the picture', () => erased(picture, marked, se
 await measure('eraser, a person with hair', async () =>
   erased(picture, await withHair(picture, marked, 0.03), sessions, { shadow: true }),
 )
-await measure('text eraser', () => erased(picture, writingIn(picture, marked), sessions, { exactly: true }))
+await measure('text eraser', () => {
+  if (veilIn(picture, marked)) throw new Error('Nothing translucent lies over this picture')
+  return erased(picture, writingIn(picture, marked), sessions, { exactly: true })
+})
 await measure('cut', cut)
 await measure('move', async () => [await cut(), erased(picture, marked, sessions, { shadow: true })])

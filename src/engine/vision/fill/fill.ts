@@ -1,13 +1,11 @@
 import { evened, isDrawn } from '@/engine/vision/fill/drawn'
 import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
-import { halved, halvedKnown, likeness } from '@/engine/vision/fill/likeness'
+import { type Bodies, type Seen, type Shown, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
-import { placesBetween, reducedMask, stretched, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
+import { placesBetween, reducedMask, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
 
-/** The network sees squares of this size. */
-export const seenSide = 512
 const count = seenSide * seenSide
 
 /** A first run also compiles, which takes as long as several later ones. */
@@ -24,13 +22,8 @@ export interface FillWishes {
   hidden?: Uint8ClampedArray
   /** Called between the steps: lets in other messages, or ends the work by an error. */
   breathe?: () => Promise<void>
-}
-
-/** A square of the picture as the network sees it. */
-export interface Seen {
-  colours: Float32Array[]
-  /** 1 where the photo is known, 0 in holes, under what is hidden and beyond the border. */
-  known: Uint8Array
+  /** Finds people. Where one stood the network likes to paint another, which then is noticed. */
+  bodies?: Bodies
 }
 
 /**
@@ -41,7 +34,7 @@ export async function filled(
   picture: Pixels,
   hole: Uint8ClampedArray,
   sessions: Sessions,
-  { hidden, breathe = async () => {} }: FillWishes = {},
+  { hidden, breathe = async () => {}, bodies }: FillWishes = {},
 ): Promise<Pixels> {
   const result: Pixels = { ...picture, data: new Uint8ClampedArray(picture.data) }
   const cells = cellsOf(hole, picture.width, picture.height)
@@ -50,13 +43,13 @@ export async function filled(
   const network = await sessions('filler-512')
   const open = hidden ? withSurroundings(hidden, picture) : new Uint8Array(hole.length)
   for (let at = 0; at < hole.length; at++) if (hole[at]) open[at] = 1
-  const ask = async (seen: Seen) => {
+  const ask = async (seen: Shown) => {
     await breathe()
     return answerOf(network, seen)
   }
   for (const view of views) {
-    const seen = seenIn(result, open, view)
-    const answer = await thoughtOver(seen, ask)
+    const seen = seenIn(result, open, hole, view)
+    const answer = await thoughtOver(seen, ask, bodies)
     const painted = isDrawn(seen.colours, seen.known) ? evened(answer, seen.known, seenSide) : answer
     await breathe()
     const isCoarse = Math.max(view.width, view.height) > seenSide * 1.15
@@ -80,52 +73,10 @@ function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels):
   return result
 }
 
-/** Each time the network sees more of what it painted well, and less of what it invented. */
-const thoughts = 2
-/** So much of the hole is worth another one, which takes a second. */
-const worthThought = [0.01, 0.15]
-/** What differs more from everything in the photo was invented. */
-const mostStrange = 0.1
-
-/**
- * Of what the network painted into a large hole, some looks like nothing else in the photo, mostly small figures where a
- * person stood. Such places are painted again, with the rest of the first answer as their surroundings.
- */
-async function thoughtOver(
-  { colours, known }: Seen,
-  ask: (seen: Seen) => Promise<Float32Array[]>,
-): Promise<Float32Array[]> {
-  let painted = await ask({ colours, known })
-  for (let round = 0; round < thoughts; round++) {
-    const strange = strangeness(painted, known)
-    let [holes, again] = [0, 0]
-    const kept = known.map((isKnown, at) => {
-      if (isKnown) return 1
-      holes++
-      if (strange[at]! < 0.02) return 1
-      again++
-      return 0
-    })
-    if (again < holes * worthThought[round]! || again > holes * 0.85) break
-    painted = await ask({ colours: painted, known: kept })
-  }
-  return painted
-}
-
-/** Above 0 in and around what looks like nothing in the known part. */
-function strangeness(painted: Float32Array[], known: Uint8Array): Float32Array {
-  const side = seenSide / 2
-  const small = painted.map((plane) => halved(plane, seenSide))
-  const { difference } = likeness(small, halvedKnown(known, seenSide), side)
-  const means = (values: Float32Array, reach: number) => windowMeans(values, side, side, reach)
-  const strange = means(difference, 2).map((value) => (value > mostStrange ? 1 : 0))
-  return stretched(means(means(strange, 3), 3), side, side, seenSide, seenSide)
-}
-
 /** The view in the network's size: each value is the mean of what is known of its part. */
-function seenIn({ width, data }: Pixels, open: Uint8Array, view: View): Seen {
+function seenIn({ width, data }: Pixels, open: Uint8Array, hole: Uint8ClampedArray, view: View): Seen {
   const colours = [0, 1, 2].map(() => new Float32Array(count))
-  const known = new Uint8Array(count)
+  const [known, wanted] = [new Uint8Array(count), new Uint8Array(count)]
   const [columns, rows] = [partsOf(view.width), partsOf(view.height)]
   for (const [y, row] of rows.entries()) {
     for (const [x, column] of columns.entries()) {
@@ -146,15 +97,18 @@ function seenIn({ width, data }: Pixels, open: Uint8Array, view: View): Seen {
           blue += data[from + 2]! * weight
         }
       }
-      if (missing > seen * 0.1) continue
       const at = y * seenSide + x
+      if (missing > seen * 0.1) {
+        if (hole[(view.y + row.first) * width + view.x + column.first]) wanted[at] = 1
+        continue
+      }
       known[at] = 1
       colours[0]![at] = red / (seen * 255)
       colours[1]![at] = green / (seen * 255)
       colours[2]![at] = blue / (seen * 255)
     }
   }
-  return { colours, known }
+  return { colours, known, wanted }
 }
 
 /** Which pixels each of the network's values stands for, the first and the last of them in part. */
@@ -164,7 +118,7 @@ const partsOf = (length: number) =>
     return { start, end, first: Math.floor(start), last: Math.min(length - 1, Math.ceil(end - 1e-6) - 1) }
   })
 
-async function answerOf(network: Session, { colours, known }: Seen): Promise<Float32Array[]> {
+async function answerOf(network: Session, { colours, known }: Shown): Promise<Float32Array[]> {
   const data = new Float32Array(4 * count)
   for (let at = 0; at < count; at++) {
     data[at] = known[at]! - 0.5

@@ -1,4 +1,4 @@
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
 
 /** Whoever is marked by so much goes as a whole: nobody paints exactly up to every hair. */
 const wholePerson = 0.4
@@ -8,6 +8,8 @@ const brushed = 0.75
 const onPerson = 0.2
 /** A thing is meant as a whole when the mark and the thing share so much of what both of them cover. */
 const wholeThing = 0.55
+/** Or when the thing lies inside the mark by so much, and is so much as wide and high. */
+const [encircled, leastAcross] = [0.85, 0.6]
 
 /** Around what is meant so much of a mark counts, in shares of the longer side: hair, a strap. The rest was painted over. */
 const margin = 0.02
@@ -38,11 +40,18 @@ function whoGoes(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[]
   return people.filter((_, index) => shares[index]! > least)
 }
 
-/** A mark that covers most of a thing, and little else, means the thing. */
+/** A mark that covers most of a thing, and little else, means the thing; so does a circle drawn around it. */
 export function thingMeant(marked: Uint8ClampedArray, thing: Uint8ClampedArray, size: Size): Uint8ClampedArray {
-  const both = shared(marked, thing)
-  const isMeant = both > wholeThing * (sumOf(marked) + sumOf(thing) - both)
+  const [both, all] = [shared(marked, thing), sumOf(thing)]
+  const isMeant =
+    both > wholeThing * (sumOf(marked) + all - both) || (both > encircled * all && isAsLarge(thing, marked, size))
   return isMeant ? closelyMarked(marked, [thing], size) : marked
+}
+
+function isAsLarge(thing: Uint8ClampedArray, marked: Uint8ClampedArray, { width, height }: Size): boolean {
+  const [inside, around] = [partOf(thing, width, height, 0), partOf(marked, width, height, 0)]
+  if (!inside || !around) return false
+  return inside.width > leastAcross * around.width && inside.height > leastAcross * around.height
 }
 
 /** All that was painted goes, with what it means, but nothing of those who only stand beside a marked person. */

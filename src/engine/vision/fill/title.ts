@@ -1,4 +1,5 @@
 import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { filledHoles } from '@/engine/vision/trained/pieces'
 
 /** Colours are sorted in so many steps for each channel. */
 const steps = 12
@@ -12,6 +13,11 @@ const rarer = 0.3
 const spread = 0.16
 /** Printed colours hardly change from one place to the next. */
 const [even, mostlyEven] = [0.03, 0.6]
+
+/** Letters end at once: so many pixels on, the colour differs by so much, nearly everywhere on their outline. */
+const [edge, step, mostlyCut] = [3, 0.15, 0.8]
+/** What stands on a ground differs from what lies around it by so much. */
+const contrast = 0.3
 
 /**
  * Large letters in one even colour that only the marks have: 1 in them, 0 elsewhere. Null when there are none with strokes
@@ -61,8 +67,50 @@ export function titleIn(
     })
     if (inside < area * leastShare || same < inside * mostlyEven) continue
     if (outside / Math.max(1, besideArea) > (rarer * inside) / area) continue
+    if (!isCut(data, letters, width, height) || isGround(data, letters, width, height)) continue
     const deep = windowMeans(letters, width, height, Math.max(1, Math.round(stroke / 2)))
     if (deep.filter((value) => value > 0.95).length > inside * 0.1) return letters
   }
   return null
 }
+
+/** Whether a shape has a sharp outline, as printed letters have and skin or water never do. */
+function isCut(data: Uint8ClampedArray, shape: Float32Array, width: number, height: number): boolean {
+  let [outline, sharp] = [0, 0]
+  for (let y = edge; y < height - edge; y++) {
+    for (let x = edge, at = y * width + edge; x < width - edge; x++, at++) {
+      if (!shape[at]) continue
+      for (const way of [1, -1, width, -width]) {
+        if (shape[at + way]) continue
+        outline++
+        if (apart(data, at - way, at + way * edge) > step) sharp++
+      }
+    }
+  }
+  return sharp > outline * mostlyCut
+}
+
+/** Whether a shape is what letters stand on: its holes differ from what surrounds it, where those of letters don't. */
+function isGround(data: Uint8ClampedArray, shape: Float32Array, width: number, height: number): boolean {
+  const inside = Uint8Array.from(shape)
+  const whole = filledHoles(inside, width, height, shape.length)
+  const near = windowMeans(Float32Array.from(whole), width, height, edge)
+  const meanOf = (part: (at: number) => boolean) => {
+    const mean = [0, 0, 0]
+    let count = 0
+    for (let at = 0; at < shape.length; at++) {
+      if (!part(at)) continue
+      count++
+      for (let channel = 0; channel < 3; channel++) mean[channel]! += data[at * 4 + channel]!
+    }
+    return count ? mean.map((sum) => sum / count / 255) : null
+  }
+  const holes = meanOf((at) => !!whole[at] && !inside[at])
+  const around = meanOf((at) => !whole[at] && near[at]! > 0)
+  return (
+    !!holes && !!around && holes.reduce((sum, value, index) => sum + Math.abs(value - around[index]!), 0) > contrast
+  )
+}
+
+const apart = (data: Uint8ClampedArray, one: number, other: number) =>
+  [0, 1, 2].reduce((sum, channel) => sum + Math.abs(data[one * 4 + channel]! - data[other * 4 + channel]!), 0) / 255

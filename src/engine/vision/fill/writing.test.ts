@@ -37,3 +37,17 @@ test.each([
   expect(taken).toBe(1)
   expect(wrong).toBeLessThan(rim)
 })
+
+test('of a speech bubble only the words go', () => {
+  const picture: Pixels = { width, height, data: new Uint8ClampedArray(width * height * 4).fill(245) }
+  const isWord = (x: number, y: number) => x > 120 && x < 400 && y > 130 && y < 160 && x % 14 < 4
+  const values = Float32Array.from({ length: width * height }, (_, at) =>
+    isMarked(at % width, Math.floor(at / width)) ? 1 : 0,
+  )
+  for (let y = 100, at = 100 * width; y < 190; y++)
+    for (let x = 0; x < width; x++, at++)
+      if (x > 80 && x < 520) picture.data.set(isWord(x, y) ? [20, 20, 20] : [190, 215, 250], at * 4)
+  const writing = writingIn(picture, { width, height, values })
+  expect(writing.values[145 * width + 126]).toBe(1)
+  expect(writing.values[145 * width + 480]).toBe(0)
+})

@@ -2,6 +2,7 @@ import { bitmapOf, maskPixels, pixelsOf } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
 import { erased, withHair } from '@/engine/vision/fill/erase'
 import type { MarkedPart } from '@/engine/vision/fill/hole'
+import { unveiled, veilIn } from '@/engine/vision/fill/veil'
 import { writingIn } from '@/engine/vision/fill/writing'
 import { blurredBehind, laidOver } from '@/engine/vision/layers'
 import type { Box } from '@/engine/vision/models'
@@ -26,11 +27,15 @@ export async function eraseMarked(session: SessionState, mask: Blob, staying?: B
   const { pixels } = base
   const marked = await markedIn(mask)
   const { breathe } = session.tasks
-  const heads = (await base.faces()).filter(({ box }) => isMarked(marked, pixels, box)).map(({ box }) => box.height)
+  const faces = await base.faces()
+  const heads = faces.filter(({ box }) => isMarked(marked, pixels, box)).map(({ box }) => box.height)
   const reach = (hairReach * Math.max(0, ...heads)) / Math.max(pixels.width, pixels.height)
+  // A spot on somebody's face stands on no ground.
+  const shadow = heads.length > 0 || !faces.some(({ box }) => liesIn(marked, pixels, box))
   const whole = heads.length ? await withHair(pixels, marked, reach, breathe) : marked
   const hidden = staying && wholeMask(await markedIn(staying), pixels)
-  session.output = await erased(pixels, whole, browserSessions, { hidden, breathe, shadow: true })
+  const bodies = heads.length || staying ? session.models.findBodies : undefined
+  session.output = await erased(pixels, whole, browserSessions, { hidden, breathe, bodies, shadow })
 }
 
 /** Takes away only the writing under the strokes, so that what it stands on remains. */
@@ -38,7 +43,13 @@ export async function eraseWriting(session: SessionState, mask: Blob): Promise<v
   const base = session.needBase()
   const { pixels } = base
   const { breathe } = session.tasks
-  const writing = writingIn(pixels, await markedIn(mask))
+  const marked = await markedIn(mask)
+  const veil = veilIn(pixels, marked)
+  if (veil) {
+    session.output = await erased(unveiled(pixels, veil), veil.rim, browserSessions, { exactly: true, breathe })
+    return
+  }
+  const writing = writingIn(pixels, marked)
   // Around letters a little more goes, so that no trace of them is continued. Of a face every bit counts.
   const exactly = (await base.faces()).some(({ box }) => touches(writing, pixels, box))
   session.output = await erased(pixels, writing, browserSessions, { exactly, breathe })
@@ -115,11 +126,25 @@ async function markedIn(mask: Blob): Promise<MarkedPart> {
   return { width, height, values }
 }
 
-const isMarked = ({ width, height, values }: MarkedPart, picture: Pixels, { x, y, width: across, height: down }: Box) =>
-  values[
-    Math.floor(((y + down / 2) * height) / picture.height) * width +
-      Math.floor(((x + across / 2) * width) / picture.width)
-  ]! > 0.5
+/** Whether a face is marked as a whole, not only a spot on it. */
+function isMarked({ width, height, values }: MarkedPart, picture: Pixels, { x, y, width: across, height: down }: Box) {
+  const isInside = (right: number, below: number) =>
+    values[
+      Math.floor(((y + down * below) * height) / picture.height) * width +
+        Math.floor(((x + across * right) * width) / picture.width)
+    ]! > 0.5
+  return isInside(0.5, 0.5) && isInside(0.25, 0.4) && isInside(0.75, 0.4)
+}
+
+/** Whether nothing is marked outside a box. */
+function liesIn({ width, height, values }: MarkedPart, picture: Pixels, box: Box): boolean {
+  const [scaleX, scaleY] = [picture.width / width, picture.height / height]
+  return values.every((value, at) => {
+    if (value <= 0.5) return true
+    const [x, y] = [(at % width) * scaleX - box.x, Math.floor(at / width) * scaleY - box.y]
+    return x >= 0 && y >= 0 && x < box.width && y < box.height
+  })
+}
 
 function touches({ width, height, values }: MarkedPart, picture: Pixels, box: Box): boolean {
   const [scaleX, scaleY] = [width / picture.width, height / picture.height]

@@ -1,4 +1,5 @@
 import { type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import { paintedAround } from '@/engine/vision/fill/painted'
 import type { Box } from '@/engine/vision/models'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
 import { partOf } from '@/engine/vision/trained/colourFit'
@@ -27,7 +28,11 @@ export async function meantBy(
     people = await bodiesAt(mark, people, all, sessions)
     const meant: Meant = peopleMeant(mark, people, picture)
     const thing = meant.people ? undefined : likest(mark, await thingsUnder(mark, all, sessions))
-    add(whole, withoutOthers(mark, thing ? thingMeant(mark, thing, picture) : meant.mask, people))
+    const mask = thing ? thingMeant(mark, thing, picture) : meant.mask
+    const thingIn = async (part: Uint8ClampedArray) =>
+      (await objectAt(picture, all.seenPicture, [middleOf(part, picture).point], sessions))[0]?.mask
+    const painted = mask === mark ? mark : await paintedAround(picture, mark, mask, thingIn)
+    add(whole, withoutOthers(painted, mask, people))
   }
   return { mask: whole, staying: whoStays(whole, people) }
 }
