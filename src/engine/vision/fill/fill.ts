@@ -1,6 +1,6 @@
 import { evened, isDrawn } from '@/engine/vision/fill/drawn'
 import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
-import { type Bodies, type Seen, type Shown, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
+import { type BodyFinder, type Seen, type Shown, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { placesBetween, reducedMask, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
@@ -23,7 +23,7 @@ export interface FillWishes {
   /** Called between the steps: lets in other messages, or ends the work by an error. */
   breathe?: () => Promise<void>
   /** Finds people. Where one stood the network likes to paint another, which then is noticed. */
-  bodies?: Bodies
+  bodies?: BodyFinder
 }
 
 /**

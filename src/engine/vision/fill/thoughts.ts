@@ -1,7 +1,9 @@
 import { calmed } from '@/engine/vision/fill/calmed'
 import { halved, halvedKnown, likeness } from '@/engine/vision/fill/likeness'
-import type { VisionModels } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/models'
+import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
+import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
 
 /** The network sees squares of this size. */
@@ -20,7 +22,7 @@ export interface Seen extends Shown {
   wanted: Uint8Array
 }
 
-export type Bodies = VisionModels['findBodies']
+export type BodyFinder = (picture: Pixels, box: Box) => Promise<CoarseMask>
 
 /** So much of the hole is worth another thought, which takes a second. */
 const worthThought = [0.01, 0.15]
@@ -45,7 +47,7 @@ interface Painting {
 export async function thoughtOver(
   { colours, known, wanted }: Seen,
   ask: (seen: Shown) => Promise<Float32Array[]>,
-  bodies?: Bodies,
+  bodies?: BodyFinder,
 ): Promise<Float32Array[]> {
   const judge = (planes: Float32Array[], most?: number) => judged(planes, { known, wanted }, bodies, most)
   let best = (await judge(await ask({ colours, known })))!
@@ -83,7 +85,7 @@ function mirrored<Plane extends Float32Array | Uint8Array>(plane: Plane): Plane 
 async function judged(
   planes: Float32Array[],
   { known, wanted }: Omit<Seen, 'colours'>,
-  bodies?: Bodies,
+  bodies?: BodyFinder,
   most = Infinity,
 ): Promise<Painting | null> {
   const side = seenSide / 2
@@ -111,7 +113,7 @@ async function judged(
 
 const sumOf = (values: Float32Array): number => values.reduce((sum, value) => sum + value, 0)
 
-async function bodiesIn(colours: Float32Array[], side: number, bodies: Bodies): Promise<Float32Array> {
+async function bodiesIn(colours: Float32Array[], side: number, bodies: BodyFinder): Promise<Float32Array> {
   const data = new Uint8ClampedArray(side * side * 4).fill(255)
   for (const [channel, plane] of colours.entries())
     for (let at = 0; at < plane.length; at++) data[at * 4 + channel] = plane[at]! * 255
