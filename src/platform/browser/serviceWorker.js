@@ -3,6 +3,8 @@
 const home = self.registration.scope
 const ownCache = `app-${build.version}`
 const shareFolder = 'SharedImages'
+const largeFile = 1_000_000
+const laterMs = 15_000
 
 self.addEventListener('install', (event) => {
   const store = async () => {
@@ -33,12 +35,28 @@ self.addEventListener('fetch', (event) => {
   if (!build.version || request.method !== 'GET' || request.headers.has('range')) return
   if (/^\/(v1|cdn|__)\//.test(url.pathname)) return
   if (request.mode === 'navigate') return event.respondWith(page(request))
-  event.respondWith(/^\/(code|assets|packages)\//.test(url.pathname) ? stored(request) : newest(request))
+  event.respondWith(/^\/(code|assets|packages)\//.test(url.pathname) ? stored(event) : newest(request))
 })
 
 /** Code has its content in its name, and other content makes a new version: a stored copy is right as long as it lies here. */
-async function stored(request) {
-  return (await caches.match(request)) ?? keep(request, await fetch(request))
+async function stored(event) {
+  const { request } = event
+  const copy = await caches.match(request)
+  if (copy) return copy
+  const response = await fetch(request)
+  if (!(Number(response.headers.get('content-length')) > largeFile)) return keep(request, response)
+  event.waitUntil(storeLater(request.url))
+  return response
+}
+
+/**
+ * Copying a model while somebody waits for it holds up everything else for seconds. Later it comes from the browser's own
+ * cache.
+ */
+async function storeLater(address) {
+  await new Promise((resolve) => setTimeout(resolve, laterMs))
+  const cache = await caches.open(ownCache)
+  await cache.add(address).catch(() => {})
 }
 
 /** What may change under its name comes from the network, and from the cache when that fails. */

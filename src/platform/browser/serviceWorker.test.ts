@@ -53,11 +53,15 @@ class Browser {
     }
     const fetch = async ({ url }: { url: string }) => {
       if (!this.online) throw new TypeError('Failed to fetch')
-      return new Response(`network: ${url}`)
+      return new Response(`network: ${url}`, {
+        headers: { 'content-length': url.includes('model') ? '9000000' : '90' },
+      })
     }
+    /** Nobody waits a quarter of a minute here. */
+    const soon = (work: () => void, ms: number) => setTimeout(work, ms > 10_000 ? 0 : ms)
     const build = { version, code: ['/code/main.js'], assets: ['/assets/lost.svg', '/assets/icon.svg'] }
     runInNewContext(`const build = ${JSON.stringify(build)}\n${code}`, {
-      ...{ self, caches, fetch, URL, Response, AbortController, setTimeout, clearTimeout, console },
+      ...{ self, caches, fetch, URL, Response, AbortController, setTimeout: soon, clearTimeout, console },
     })
     for (const step of ['install', 'activate']) {
       const work: Promise<void>[] = []
@@ -77,6 +81,7 @@ class Browser {
     }
     this.#handlers.fetch!({
       request,
+      waitUntil: () => {},
       respondWith: (response: Promise<Response>) => {
         answer = response
       },
@@ -103,6 +108,11 @@ it('opens every address of the app without a connection, with code and content s
   expect(await browser.ask('/assets/seen.json')).toBe(`network: ${home}assets/seen.json`)
   expect(await browser.ask('/assets/icon.svg')).toBe(`one: ${home}assets/icon.svg`)
   await expect(browser.ask('/assets/new.json')).rejects.toThrow('Failed to fetch')
+})
+
+it('stores a model once nobody waits for it any more', async () => {
+  expect(await browser.ask('/assets/model.onnx')).toBe(`network: ${home}assets/model.onnx`)
+  await expect.poll(() => browser.ask('/assets/model.onnx')).toBe(`one: ${home}assets/model.onnx`)
 })
 
 it('leaves the backend, uploads, parts of videos and other sites alone', async () => {

@@ -3,7 +3,7 @@ import runtimeBinary from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url'
 import { sourceFile } from '@/engine/sourceFile'
 import { keptSessions } from '@/engine/vision/trained/session'
 
-const mostThreads = 8
+const mostThreads = 4
 
 /** For workers only: a model blocks its thread for seconds. */
 export const browserSessions = keptSessions(async (file) => {

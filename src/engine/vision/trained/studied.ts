@@ -19,13 +19,12 @@ const studiedSide = 1200
 
 export async function study(whole: Pixels, models: VisionModels, sessions: Sessions): Promise<Studied> {
   const picture = reduced(whole, studiedSide)
-  // Both models load meanwhile: the first touch needs the second one at once.
-  const loaded = Promise.all([sessions('sam-encoder'), sessions('sam-decoder')])
-  loaded.catch(() => {})
-  const faces = await models.findFaces(picture)
-  const person = await models.findPerson(picture, faces)
-  await loaded
-  const seenPicture = await seen(picture, sessions)
+  // While one runtime loads, the other one works. The first touch needs the decoder at once.
+  const [[faces, person], seenPicture] = await Promise.all([
+    models.findFaces(picture).then(async (faces) => [faces, await models.findPerson(picture, faces)] as const),
+    seen(picture, sessions),
+    sessions('sam-decoder'),
+  ])
   const people = await peopleApart(picture, seenPicture, faces, person, sessions)
   return { picture, seenPicture, faces, people, models }
 }
