@@ -15,7 +15,7 @@ import type { Pixels } from '@/platform/codec'
 import { smoothStep } from '@/platform/numbers'
 
 /** The equations are solved on at most this many pixels; what they say about colours then holds for the full picture. */
-const mostSolved = 500_000
+const mostSolved = 250_000
 const rounds = 25
 /** How much more a place counts that is known already. */
 const certainty = 100
