@@ -1,9 +1,10 @@
 import { Gpu } from '@/engine/gpu/gpu'
 import { kernelText, tableKernel } from '@/engine/gpu/kernelText'
 import { noMoves, withBulge } from '@/engine/gpu/moves'
-import { Passes } from '@/engine/gpu/passes'
+import { Passes, reachOfBokeh } from '@/engine/gpu/passes'
 import { type Draw, drawnPicture, turnedPicture } from '@/engine/gpu/wholePicture'
 import { partOf } from '@/engine/vision/crop'
+import { laidOver } from '@/engine/vision/layers'
 import { stretched } from '@/engine/vision/lines'
 import type { Pixels } from '@/platform/codec'
 
@@ -36,12 +37,24 @@ async function measure(): Promise<void> {
     kernelText(`uniform float uIntensity;
       void main() { ivec2 at = ivec2(gl_GlobalInvocationID.xy); imageStore(outputImage, at, softLoad(at)); }`),
   ]
+  const plain = (width: number, height: number) => {
+    const canvas = new OffscreenCanvas(width, height)
+    canvas.getContext('2d')!.fillRect(0, 0, width / 2, height)
+    return canvas.transferToImageBitmap()
+  }
+  const person = card.gpu.upload(plain(400, 300))
+  const text = plain(3000, 900)
   const tools: Record<string, () => unknown> = {
     tune: drawn((source, frame) => card.tune(source, source, { brightness: 10, sharpness: 40 }, frame), 0.01),
     'colour balance': drawn((source, frame) => card.tune(source, source, { colorRed: 10 }, frame)),
     filter: drawn((source, frame) => card.kernel(source, source, look, { intensity: 1, table }, frame)),
     'effect with a glow': drawn((source, frame) => card.kernel(source, source, soft, { intensity: 1 }, frame), 1),
     swell: drawn((source, frame) => card.warp(source, source, grid, frame), 0.1),
+    'background blurred to the full': drawn(
+      (source, frame) => card.bokeh(source, source, person, { shape: 'heart', radius: 100, intensity: 100 }, frame),
+      reachOfBokeh(100),
+    ),
+    'text, laid over': () => laidOver(photo, text, { x: 0.5, y: 0.5, width: 0.75, height: 0.225, angle: 0.1 }),
     stretch: () => stretched(photo, { along: 'rows', from: 0.3, to: 0.7, amount: 30 }),
     'crop, turned freely': () =>
       turnedPicture(

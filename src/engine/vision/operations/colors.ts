@@ -94,6 +94,7 @@ export async function blurBackground(session: SessionState, bokeh: Bokeh, mask?:
     card.gpu.release(layer)
   }
 }
+
 /** The base in small, once for each look, side by side. A look is a colour table's path or an effect's text. */
 export async function samples(session: SessionState, looks: readonly Look[], side: number): Promise<ImageBitmap> {
   const { pixels } = session.needBase()
