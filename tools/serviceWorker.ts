@@ -8,8 +8,11 @@ const fileName = 'service-worker.js'
 /** Larger files, such as models and decoders, are stored when they are first used. */
 const storedAheadBytes = 500_000
 
-/** What every page is drawn with, and small: icons, texts. Pictures are stored when they are first seen. */
-const storedAssets = /\.(svg|json)$/
+/**
+ * What is small, and either every page is drawn with it or the tools on the device work with it: icons, texts, looks.
+ * Pictures are stored when they are first seen.
+ */
+const storedAssets = /\.(svg|json|cube|glsl|hook)$|\/assets\/makeup\//
 
 const filesIn = (folder: string): string[] =>
   readdirSync(folder, { recursive: true, withFileTypes: true })

@@ -131,21 +131,19 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
             <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
             {!shown && <ProgressRing size={40} className={styles.waiting} />}
           </div>
-          {upright ? (
-            <div className={styles.bottom}>
+          {/* Whoever turns the phone keeps what they have set: the panel stays in the same place of this tree. */}
+          {(upright || panel) && (
+            <div className={upright ? styles.bottom : styles.side}>
               {panel}
-              <div className={styles.bar}>
-                {bar}
-                {confirm && <div className={styles.confirm}>{confirm}</div>}
-              </div>
+              {upright ? (
+                <div className={styles.bar}>
+                  {bar}
+                  {confirm && <div className={styles.confirm}>{confirm}</div>}
+                </div>
+              ) : (
+                confirm
+              )}
             </div>
-          ) : (
-            panel && (
-              <aside className={styles.side}>
-                {panel}
-                {confirm}
-              </aside>
-            )
           )}
         </div>
       </div>
@@ -212,7 +210,7 @@ function useGuardedWindow(session: EditSession): void {
 function useShortcuts(session: EditSession, histories: readonly StepHistory[]): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if ((event.target as HTMLElement).matches?.('input, textarea, [contenteditable]')) return
+      if ((event.target as HTMLElement).matches?.('input:not([type=range]), textarea, [contenteditable]')) return
       const command = event.ctrlKey || event.metaKey
       const key = event.key.toLowerCase()
       const redoes = command && (key === 'y' || (key === 'z' && event.shiftKey))

@@ -783,6 +783,9 @@ export const en = {
     mirror: 'Mirror',
     cropFrame: 'Frame of the picture',
     cropSide: 'Drag to crop',
+    // One paragraph for each colour to pick, in their order.
+    swatchNames:
+      'White\n\nRed\n\nPink\n\nPurple\n\nViolet\n\nIndigo\n\nBlue\n\nLight blue\n\nTurquoise\n\nTeal\n\nGreen\n\nLight green\n\nLime\n\nYellow\n\nAmber\n\nOrange\n\nDark orange\n\nBrown\n\nGrey\n\nBlue grey\n\nBlack',
     keepSharp: 'Keep sharp',
     onlyPeople: 'Only people',
     nobodySharp: 'There is no person in this photo. Mark what stays sharp.',

@@ -47,6 +47,8 @@ export function ToolBar({ tools, open, upright, onTool, plain = false }: ToolBar
     <nav
       ref={bar}
       id="editorTools"
+      // The second tap of a double one would close what the first has opened.
+      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className={`${styles.bar} ${upright ? styles.upright : styles.side} ${plain ? styles.plain : ''}`}
     >
       {groups.map(({ kind, children }) => (
@@ -59,9 +61,7 @@ export function ToolBar({ tools, open, upright, onTool, plain = false }: ToolBar
               onClick={() => setUnfolded(kind === unfolded ? null : kind)}
             >
               <AppIcon icon={toolMenuIconFor(kind)} size={24} active={kind === unfolded} label="" />
-              <KitText maxLines={2} mode="fit" minSize={9}>
-                {toolNameFor(kind)}
-              </KitText>
+              <ToolName upright={upright}>{toolNameFor(kind)}</ToolName>
             </button>
           )}
           {kind === unfolded &&
@@ -76,13 +76,21 @@ export function ToolBar({ tools, open, upright, onTool, plain = false }: ToolBar
                 <span className={styles.circle}>
                   <AppIcon icon={toolMenuIconFor(tool.kind)} size={22} active={tool.kind === open} label="" />
                 </span>
-                <KitText maxLines={2} mode="fit" minSize={9}>
-                  {toolNameFor(tool.kind)}
-                </KitText>
+                <ToolName upright={upright}>{toolNameFor(tool.kind)}</ToolName>
               </button>
             ))}
         </div>
       ))}
     </nav>
+  )
+}
+
+/** In a row that can be pushed aside one or two words take the room that they need. Other names are drawn smaller. */
+function ToolName({ children: name, upright }: { children: string; upright: boolean }) {
+  const isWide = upright && name.split(' ').length < 3
+  return (
+    <KitText maxLines={2} mode={isWide ? 'clip' : 'fit'} minSize={9} className={isWide ? styles.wide : ''}>
+      {name}
+    </KitText>
   )
 }

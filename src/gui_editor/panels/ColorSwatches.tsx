@@ -11,6 +11,9 @@ export const swatchColors = [
   ...['#4caf50', '#8bc34a', '#cddc39', '#ffeb3b', '#ffc107', '#ff9800', '#ff5722', '#795548', '#9e9e9e'],
 ] as const
 
+/** In the order of their names. */
+const namedColors: readonly string[] = [...swatchColors, '#607d8b', '#000000']
+
 interface ColorSwatchesProps {
   colors?: readonly string[]
   selected: string | null
@@ -21,6 +24,7 @@ interface ColorSwatchesProps {
 /** A row of colours to pick from. */
 export function ColorSwatches({ colors = swatchColors, selected, onSelect }: ColorSwatchesProps) {
   const { color: label } = useTexts('common')
+  const names = useTexts('editor').swatchNames.split('\n\n')
   const row = useRef<HTMLDivElement>(null)
   useEffect(() => {
     logScreenView('sm_colors')
@@ -35,7 +39,7 @@ export function ColorSwatches({ colors = swatchColors, selected, onSelect }: Col
             key={color}
             type="button"
             role="radio"
-            aria-label={color}
+            aria-label={names[namedColors.indexOf(color)]}
             aria-checked={color === selected}
             className={styles.swatch}
             style={{ background: color }}

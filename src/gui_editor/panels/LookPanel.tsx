@@ -79,7 +79,8 @@ export function LookPanel({ config, load }: LookPanelProps) {
       return session.preview(null, (still) => still.clearEffects())
     }
     const look = (await sheets.looksOf(sectionOf(item))).get(item)
-    if (!look) return
+    // While its file was loaded the person may have gone on to another tool.
+    if (!look || session.state.value.tool?.kind !== tool?.kind) return
     setChosen({ item, look })
     show(look, strength)
   }

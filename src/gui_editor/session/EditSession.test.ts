@@ -240,3 +240,22 @@ it('makes nothing of what a person gave up, and goes on with the next', async ()
   await stored(session)
   expect(pictures()).toEqual([0, 1])
 })
+
+it('keeps nothing of a tool that was cancelled during its confirm, and leaves the next one alone', async () => {
+  const session = await EditSession.create('picked/a.png')
+  let go = () => {}
+  const waiting = new Promise<void>((resolve) => {
+    go = resolve
+  })
+  await session.begin('crop')
+  session.keepAtConfirm(() => waiting)
+  const confirming = session.confirm()
+  await session.abort()
+  await session.begin('tune')
+  go()
+  await confirming
+  expect([session.state.value.tool?.kind, session.canStep(-1)]).toEqual(['tune', false])
+  await session.abort()
+  await stored(session)
+  expect(pictures()).toEqual([0])
+})

@@ -309,7 +309,8 @@ export class EditSession {
       ...(distorted ? { width: image.width, height: image.height } : { width, height }),
       path: null,
     }
-    if (this.live.value) void this.drawLive()
+    // At a confirm what is drawn live goes with the tool.
+    if (this.live.value && !this.#confirming) void this.drawLive()
     void this.#later(async () => {
       for (const old of gone.filter((one) => one !== id).toReversed()) await work.remove(old)
       await this.#openWhole(fromPath)
@@ -342,8 +343,11 @@ export class EditSession {
     if (!hasResult(this.state.value)) return this.#leaveTool()
     const { due } = this
     if (due > 0) await requireCredits(tool.kind, due)
+    const work = this.#work
     if (this.#edit) await this.make(this.#edit)
-    await this.#commit()
+    // It was given up meanwhile, or could not be stored, which the person was told.
+    if (!this.state.value.tool || this.#work !== work) return
+    await this.#commit(this.state.value.tool)
     logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
     if (due > 0) void this.#pay(tool.kind)
   }
@@ -355,10 +359,8 @@ export class EditSession {
     await throughLostConnections(() => spendCredits(kind, spending)).catch((error) => errorPresenter().present(error))
   }
 
-  async #commit(): Promise<void> {
-    const { tool, history } = this.state.value
-    // Its work could not be stored, which the person was told.
-    if (!tool) return
+  async #commit(tool: OpenTool): Promise<void> {
+    const { history } = this.state.value
     const last = shownStep(tool.work)
     const step = madeStep(history, tool)
     const gone = history.steps.slice(history.at + 1).map(({ id }) => id)

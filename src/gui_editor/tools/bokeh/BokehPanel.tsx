@@ -34,7 +34,7 @@ const readMask = async (blob: Blob): Promise<Mask> => ({ blob, bytes: new Uint8A
 /** Puts the background out of focus, and gives its lights a shape. People stay sharp, or what a person marks. */
 export function Panel() {
   const session = useSession()
-  const [common, texts] = [useTexts('common'), useTexts('editor')]
+  const texts = useTexts('editor')
   const { tool } = useValue(session.state)
   const [chosen, setChosen] = useState<Blur>({ shape: 'circle', radius: 0 })
   const [marked, setMarked] = useState<Mask | null>(null)
@@ -101,7 +101,11 @@ export function Panel() {
     <div className={styles.panel}>
       <MarkupStrip label={texts.keepSharp} expanded={marking} onExpand={() => setMarking(true)} onChange={take} />
       <div className={styles.withChip}>
-        <OptionSlider label={common.blur} value={radius} onChange={(value) => change({ ...chosen, radius: value })} />
+        <OptionSlider
+          label={texts.blurLabel}
+          value={radius}
+          onChange={(value) => change({ ...chosen, radius: value })}
+        />
         <Chip className={styles.keep} selected={marking} onClick={() => setMarking(!marking)}>
           {texts.keepSharp}
         </Chip>

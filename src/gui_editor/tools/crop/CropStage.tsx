@@ -179,6 +179,7 @@ export function CropStage({ image, sides, cut, ratio, least, onChange }: CropSta
           tabIndex={0}
           className={styles.frame}
           style={place}
+          hidden={size.width === 0}
           onKeyDown={press}
         >
           <i className={styles.thirds} />

@@ -45,7 +45,7 @@ export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
 
   const options: IconOption<Kind>[] = [
     { key: 'transparent', icon: 'transparent', label: texts.transparent },
-    ...(photo ? [{ key: 'blurred', icon: 'blur', label: common.blur } as const] : []),
+    ...(photo ? [{ key: 'blurred', icon: 'blur', label: texts.blurLabel } as const] : []),
     { key: 'photo', icon: 'bgdImage', label: common.photographWord },
     { key: 'colour', icon: 'colors', label: common.color },
   ]
