@@ -39,3 +39,9 @@ test('somebody who was painted into the hole goes, although the colours are thos
   const figure = () => (at: number) => (isFigure(at) ? 0.52 : wall(at))
   expect((await painted([figure, () => wall], true)).asked).toBeGreaterThan(1)
 })
+
+test('where the network only invents things it sees the photo from farther away', async () => {
+  const middle = 256 * seenSide + 256
+  const invented = (shown: Shown) => () => (shown.known[middle] ? 0.6 : 0)
+  expect((await painted([invented])).most).toBeLessThan(0.15)
+})

@@ -30,6 +30,8 @@ const worthThought = [0.01, 0.15]
 const outstanding = 10
 /** Above the first of these it can be, above the second one it always is. */
 const strangest = [0.008, 0.1] as const
+/** What is stranger than this as a whole shows things that never were there. */
+const hopeless = 0.33
 
 interface Painting {
   planes: Float32Array[]
@@ -72,7 +74,35 @@ export async function thoughtOver(
     const kept = known.map((isKnown, at) => (isKnown || best.strange[at]! <= 0.02 ? 1 : 0))
     if (!(await consider(await ask({ colours: best.planes, known: kept })))) break
   }
+  if (best.strangeness > hopeless) best.planes = await fromAfar({ colours, known }, ask)
   return calmed(best.planes, { known, wanted }, seenSide)
+}
+
+/**
+ * Seen four times smaller, among its own mirror images, the photo shows no hole that is too large to go on into. Each image
+ * gets an answer, and their mean is as soft as what lies behind somebody near.
+ */
+async function fromAfar({ colours, known }: Shown, ask: (seen: Shown) => Promise<Float32Array[]>) {
+  const side = seenSide / 4
+  const fold = (place: number) => (Math.floor(place / side) % 2 ? side - 1 - (place % side) : place % side)
+  const places = Int32Array.from(
+    { length: known.length },
+    (_, at) => fold(Math.floor(at / seenSide)) * side + fold(at % seenSide),
+  )
+  const few = halvedKnown(halvedKnown(known, seenSide), seenSide / 2)
+  const answer = await ask({
+    colours: colours.map((plane) => {
+      const small = halved(halved(plane, seenSide), seenSide / 2)
+      return Float32Array.from(places, (place) => small[place]!)
+    }),
+    known: Uint8Array.from(places, (place) => few[place]!),
+  })
+  return answer.map((plane, channel) => {
+    const small = new Float32Array(side * side)
+    for (let at = 0; at < plane.length; at++) small[places[at]!]! += plane[at]! / 16
+    const large = windowMeans(stretched(small, side, side, seenSide, seenSide), seenSide, seenSide, 2)
+    return large.map((value, at) => (known[at] ? colours[channel]![at]! : value))
+  })
 }
 
 function mirrored<Plane extends Float32Array | Uint8Array>(plane: Plane): Plane {

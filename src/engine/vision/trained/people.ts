@@ -13,8 +13,15 @@ import {
 } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
 
+/** A face, or a head without one. */
+export interface Head extends Pick<Face, 'box'> {
+  faceless?: boolean
+  /** Something stands before the chest. */
+  hiddenChest?: boolean
+}
+
 export interface PeopleMasks {
-  /** One mask per face, in the order of the faces: 0 somebody else, 255 this person. */
+  /** One mask per head, in the order of the heads: 0 somebody else, 255 this person. */
   people: Uint8ClampedArray[]
   /** What belongs to none of them. */
   nobody: Uint8ClampedArray
@@ -30,7 +37,7 @@ const leastPasser = 0.05
 const denied = -5
 
 /** One person alone is everybody that the segmenter sees, and needs no further model. */
-export const withoutNeighbours = (faces: Face[], person: Uint8ClampedArray): PeopleMasks => ({
+export const withoutNeighbours = (faces: Head[], person: Uint8ClampedArray): PeopleMasks => ({
   people: faces.map(() => person),
   nobody: person.map((value) => 255 - value),
 })
@@ -42,7 +49,7 @@ export const withoutNeighbours = (faces: Face[], person: Uint8ClampedArray): Peo
 export async function peopleApart(
   picture: Pixels,
   seenPicture: SeenPicture,
-  faces: Face[],
+  faces: Head[],
   person: Uint8ClampedArray,
   sessions: Sessions,
 ): Promise<PeopleMasks> {
@@ -98,7 +105,7 @@ export async function peopleApart(
 async function withoutPassers(
   picture: Pixels,
   seenPicture: SeenPicture,
-  face: Face,
+  face: Head,
   person: Uint8ClampedArray,
   sessions: Sessions,
 ): Promise<Uint8ClampedArray> {
@@ -126,12 +133,12 @@ async function withoutPassers(
  * How much each place belongs to the group as a whole, from 0 to 1: asked for all at once, the model tells people from
  * the sofa they sit on, which the segmenter does not.
  */
-async function everybodyIn(seenPicture: SeenPicture, faces: Face[], sessions: Sessions): Promise<Float32Array> {
+async function everybodyIn(seenPicture: SeenPicture, faces: Head[], sessions: Sessions): Promise<Float32Array> {
   const { values, width, height } = await allOf(faces, seenPicture, sessions)
   return windowMeans(values, width, height, 2).map((value) => 1 / (1 + Math.exp(-value - 0.5)))
 }
 
-async function allOf(faces: Face[], seenPicture: SeenPicture, sessions: Sessions): Promise<Answer> {
+async function allOf(faces: Head[], seenPicture: SeenPicture, sessions: Sessions): Promise<Answer> {
   const points = faces.flatMap((face) => placesOf(face, seenPicture.height, true))
   let widest: Answer | undefined
   // The last of the four answers is the one that takes in most.
@@ -150,20 +157,23 @@ function leadOf(claims: Answer[], index: number, against: Float32Array, damped =
   })
 }
 
-const pointsOf = (face: Face, faces: Face[], height: number): TapPoint[] =>
+const pointsOf = (face: Head, faces: Head[], height: number): TapPoint[] =>
   faces.flatMap((one) => placesOf(one, height, one === face))
 
-/** The middle of a face and of the chest below it. */
-function placesOf(face: Face, height: number, inside: boolean): TapPoint[] {
-  const { x, y, size } = middleOf(face)
-  return [
-    { x, y, inside },
-    { x, y: Math.min(height - 1, y + 1.5 * size), inside },
-  ]
+/** The middle of a face and of the chest below it, where that can be seen. */
+function placesOf(face: Head, height: number, inside: boolean): TapPoint[] {
+  const { x, y } = middleOf(face)
+  const places = face.hiddenChest ? [{ x, y }] : [{ x, y }, chestBelow(face, height)]
+  return places.map((place) => ({ ...place, inside }))
+}
+
+export function chestBelow(head: Head, height: number): { x: number; y: number } {
+  const { x, y, size } = middleOf(head)
+  return { x, y: Math.min(height - 1, y + 1.5 * size) }
 }
 
 /** As far as a person reaches around the face, standing or sitting. */
-function bodyOf(face: Face, { width, height }: SeenPicture) {
+function bodyOf(face: Head, { width, height }: SeenPicture) {
   const { x, y, size } = middleOf(face)
   const left = Math.max(0, x - 2.2 * size)
   const top = Math.max(0, y - 1.1 * size)
@@ -175,6 +185,6 @@ function bodyOf(face: Face, { width, height }: SeenPicture) {
   }
 }
 
-function middleOf({ box }: Face): { x: number; y: number; size: number } {
+function middleOf({ box }: Head): { x: number; y: number; size: number } {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2, size: Math.max(box.width, box.height) }
 }

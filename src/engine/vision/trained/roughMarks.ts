@@ -12,6 +12,8 @@ import type { Pixels } from '@/platform/codec'
 
 /** Among more marks than these the smallest are taken as they were painted. */
 const mostThings = 5
+/** Nobody paints over so much of a head for a spot on it. */
+const wholeHead = 0.9
 /** What is lifted is the thing under a mark when they share so much of what both of them cover. */
 const alike = 0.55
 
@@ -24,17 +26,31 @@ export async function meantBy(
   const { picture } = all
   const whole = new Uint8ClampedArray(marked.length)
   let { people } = all.people
-  for (const mark of largestPieces(marked, picture.width, picture.height, mostThings)) {
+  for (const painted of largestPieces(marked, picture.width, picture.height, mostThings)) {
+    const mark = withWholePeople(painted, all)
     people = await bodiesAt(mark, people, all, sessions)
     const meant: Meant = peopleMeant(mark, people, picture)
     const thing = meant.people ? undefined : likest(mark, await thingsUnder(mark, all, sessions))
     const mask = thing ? thingMeant(mark, thing, picture) : meant.mask
     const thingIn = async (part: Uint8ClampedArray) =>
       (await objectAt(picture, all.seenPicture, [middleOf(part, picture).point], sessions))[0]?.mask
-    const painted = mask === mark ? mark : await paintedAround(picture, mark, mask, thingIn)
-    add(whole, withoutOthers(painted, mask, people))
+    const around = mask === mark ? mark : await paintedAround(picture, mark, mask, thingIn)
+    add(whole, withoutOthers(around, mask, people))
   }
   return { mask: whole, staying: whoStays(whole, people) }
+}
+
+/** Whoever's whole head is marked is meant: nobody wants to keep the rest. */
+function withWholePeople(mark: Uint8ClampedArray, { heads, people, picture }: Studied): Uint8ClampedArray {
+  const whole = mark.slice()
+  for (const [index, { box }] of heads.entries()) {
+    let [inside, size] = [0, 0]
+    for (let y = Math.max(0, Math.floor(box.y)); y < Math.min(picture.height, box.y + box.height); y++)
+      for (let x = Math.max(0, Math.floor(box.x)); x < Math.min(picture.width, box.x + box.width); x++, size++)
+        if (mark[y * picture.width + x]! > 127) inside++
+    if (inside > wholeHead * size) add(whole, people.people[index]!)
+  }
+  return whole
 }
 
 /** What rough marks cover, each thing in its own outline: nothing of what is around it comes along when it is lifted. */

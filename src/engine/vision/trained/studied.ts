@@ -1,6 +1,7 @@
-import type { Face, VisionModels } from '@/engine/vision/models'
+import type { VisionModels } from '@/engine/vision/models'
 import { reduced } from '@/engine/vision/sampling'
-import { type PeopleMasks, peopleApart } from '@/engine/vision/trained/people'
+import { headsOf } from '@/engine/vision/trained/heads'
+import { type Head, type PeopleMasks, peopleApart } from '@/engine/vision/trained/people'
 import type { Sessions } from '@/engine/vision/trained/session'
 import { type SeenPicture, seen } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
@@ -9,7 +10,8 @@ import type { Pixels } from '@/platform/codec'
 export interface Studied {
   picture: Pixels
   seenPicture: SeenPicture
-  faces: Face[]
+  /** First those that show their faces. */
+  heads: Head[]
   people: PeopleMasks
   models: VisionModels
 }
@@ -20,11 +22,17 @@ const studiedSide = 1200
 export async function study(whole: Pixels, models: VisionModels, sessions: Sessions): Promise<Studied> {
   const picture = reduced(whole, studiedSide)
   // While one runtime loads, the other one works. The first touch needs the decoder at once.
-  const [[faces, person], seenPicture] = await Promise.all([
-    models.findFaces(picture).then(async (faces) => [faces, await models.findPerson(picture, faces)] as const),
+  const [{ heads, person }, seenPicture] = await Promise.all([
+    everybodyIn(picture, models),
     seen(picture, sessions),
     sessions('sam-decoder'),
   ])
-  const people = await peopleApart(picture, seenPicture, faces, person, sessions)
-  return { picture, seenPicture, faces, people, models }
+  const people = await peopleApart(picture, seenPicture, heads, person, sessions)
+  return { picture, seenPicture, heads, people, models }
+}
+
+async function everybodyIn(picture: Pixels, models: VisionModels) {
+  const faces = await models.findFaces(picture)
+  const person = await models.findPerson(picture, faces)
+  return { heads: await headsOf(picture, faces, person, models), person }
 }

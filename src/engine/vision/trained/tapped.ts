@@ -28,7 +28,7 @@ export async function thingAt(
   sessions: Sessions,
   partOf?: number,
 ): Promise<Uint8ClampedArray | null> {
-  const { picture, seenPicture, faces, people } = all
+  const { picture, seenPicture, heads, people } = all
   const [x, y] = [place.x * picture.width, place.y * picture.height]
   const readings = await readingsOf(seenPicture, { x, y, inside: true }, sessions)
   const drawn = ({ answer, inside }: Reading) =>
@@ -48,12 +48,13 @@ export async function thingAt(
   const person = people.people[index]!
   const isAnother = (reading: Reading) => beyond(reading, person, all) > contradicting
   if (tapped < 0 && isAnother(meant)) return drawn(meant)
-  if (faces.length > 1) {
+  if (heads.length > 1) {
     // In a crowd what is known of somebody can be somebody else's, who shows no face.
     const others = shown.length ? [meant] : readings.filter((reading) => !facesIn(reading, all).length)
     const another = others.find((reading) => isSure(reading, all) && isAnother(reading))
     if (another) return drawn(another)
   }
+  if (heads[index]!.faceless) return person
   if (!shown.length || isAnother(meant)) return (await bodiesAt(person, people.people, all, sessions))[index]!
   const more = drawn(meant)
   return person.map((value, to) => Math.max(value, more[to]!))
@@ -119,11 +120,11 @@ async function bodyShares({ inside, answer: { width, height } }: Reading, { pict
 }
 
 /** Whose faces a shape holds. */
-function facesIn({ inside, answer: { width } }: Reading, { faces, picture }: Studied): number[] {
+function facesIn({ inside, answer: { width } }: Reading, { heads, picture }: Studied): number[] {
   const scale = width / picture.width
-  const holds = ({ box }: (typeof faces)[number]) =>
+  const holds = ({ box }: (typeof heads)[number]) =>
     inside[Math.floor((box.y + box.height / 2) * scale) * width + Math.floor((box.x + box.width / 2) * scale)]
-  return faces.flatMap((face, index) => (holds(face) ? index : []))
+  return heads.flatMap((head, index) => (holds(head) ? index : []))
 }
 
 /** How much of a shape lies outside of a person. */

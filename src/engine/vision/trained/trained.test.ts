@@ -56,7 +56,7 @@ describe('things in a picture', () => {
     ({
       picture,
       seenPicture: await seen(picture, sessions),
-      faces: [],
+      heads: [],
       people: { people: [], nobody: new Uint8ClampedArray(width * height).fill(255) },
       models: { findBodies: async () => ({ width: 1, height: 1, data: new Float32Array(1) }) },
     }) as unknown as Studied

@@ -1,0 +1,68 @@
+import type { Box, Face, VisionModels } from '@/engine/vision/models'
+import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { chestBelow, type Head } from '@/engine/vision/trained/people'
+import { pieceFrom } from '@/engine/vision/trained/pieces'
+import type { Pixels } from '@/platform/codec'
+
+/** Hair that is nearer to a face than this belongs to it, in shares of the face. */
+const own = 0.25
+/** A head is at least so large, in shares of the faces beside it. */
+const leastHead = 0.6
+/** Where the body model sees less of somebody, something stands before their chest. */
+const leastChest = 0.65
+
+/**
+ * The faces, and heads beside them that show none, such as those seen from behind: their hair tells where they are. `person`
+ * is the segmenter's mask of everybody.
+ */
+export async function headsOf(
+  picture: Pixels,
+  faces: readonly Face[],
+  person: Uint8ClampedArray,
+  models: Pick<VisionModels, 'findBodies'>,
+): Promise<Head[]> {
+  const part = faces.length ? partOf(person, picture.width, picture.height, 0) : null
+  if (!part) return [...faces]
+  const { hair, data, width, height } = await models.findBodies(picture, part)
+  const [across, down] = [part.width / width, part.height / height]
+  const sizes = faces.map(({ box }) => sizeOf(box)).sort((one, other) => one - other)
+  const least = leastHead * sizes[sizes.length >> 1]!
+  const isOwned = (at: number) => {
+    const [x, y] = [part.x + ((at % width) + 0.5) * across, part.y + (Math.floor(at / width) + 0.5) * down]
+    return faces.some(({ box }) => {
+      const reach = own * sizeOf(box)
+      return x > box.x - reach && x < box.x + box.width + reach && y > box.y - reach && y < box.y + box.height + reach
+    })
+  }
+
+  const rest = Uint8Array.from(hair, (value) => (value > 0.5 ? 1 : 0))
+  const others: Head[] = []
+  for (let start = 0; start < rest.length; start++) {
+    if (!rest[start]) continue
+    const piece = pieceFrom(rest, width, height, start)
+    const mask = new Uint8ClampedArray(rest.length)
+    for (const at of piece) [rest[at], mask[at]] = [0, 255]
+    const found = partOf(mask, width, height, 0)!
+    const box = {
+      x: part.x + found.x * across,
+      y: part.y + found.y * down,
+      width: found.width * across,
+      height: found.height * down,
+    }
+    // A strand of hair is no head.
+    const isRound = Math.min(box.width, box.height) > least && piece.length > (found.width * found.height) / 2
+    if (isRound && !piece.some(isOwned)) others.push({ box, faceless: true })
+  }
+  if (!others.length) return [...faces]
+
+  // People who turn to each other sit behind chairs, too.
+  const near = windowMeans(data, width, height, 3)
+  const isHidden = (head: Head) => {
+    const { x, y } = chestBelow(head, picture.height)
+    const [column, row] = [Math.floor((x - part.x) / across), Math.floor((y - part.y) / down)]
+    return near[Math.min(height - 1, row) * width + Math.min(width - 1, column)]! < leastChest
+  }
+  return [...faces, ...others].map((head) => ({ ...head, hiddenChest: isHidden(head) }))
+}
+
+const sizeOf = ({ width, height }: Box): number => Math.max(width, height)
