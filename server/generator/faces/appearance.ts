@@ -95,7 +95,9 @@ function hatOf(
   }
   const area = face.size * face.size
   if (whole < area * 0.3) return null
-  return { colour: colourIn(picture, hat)!, hasBrim: Math.min(left, right) > area * 0.012 }
+  // Of a brim before a dark wall one side can be lost.
+  const hasBrim = Math.min(left, right) > area * 0.012 || Math.max(left, right) > area * 0.05
+  return { colour: colourIn(picture, hat)!, hasBrim }
 }
 
 /** How much hair runs in one direction wherever one looks closely: 0.9 is smooth, 0.4 is curly, 0 is no hair at all. */

@@ -25,6 +25,8 @@ const mostPieces = 6
 /** A hat is nothing to the one, but never as surely as a wall is; the other one has no doubt about a hat. */
 const wall = 0.0885
 const noDoubt = 0.99
+/** Nor has it about walls, but what it takes for somebody there is larger than this share of a look. */
+const brim = 0.04
 /** Whoever shows no face takes up at least this share of the picture. */
 const leastFaceless = 0.03
 /** How wide a soft edge is at most, in pixels of the gathered mask. */
@@ -106,7 +108,7 @@ async function looked(picture: Pixels, part: Box, segmenter: Model, bodies: Mode
     if (places.length < leastPiece * data.length) break
     const middle = (values: Float32Array) =>
       places.map((at) => values[at]!).sort((one, other) => one - other)[places.length >> 1]!
-    const isWorn = middle(seen.data) > wall && middle(data) > noDoubt
+    const isWorn = middle(data) > noDoubt && (middle(seen.data) > wall || places.length < brim * data.length)
     for (const at of places) both[at] = isWorn ? data[at]! : seen.data[at]!
   }
   return { width, height, data: both }
