@@ -259,3 +259,15 @@ it('keeps nothing of a tool that was cancelled during its confirm, and leaves th
   await stored(session)
   expect(pictures()).toEqual([0])
 })
+
+it('keeps nothing of a thing that was lifted and not moved when the person just goes on', async () => {
+  const session = await EditSession.create('picked/a.png')
+  for (const moved of [false, true]) {
+    await session.begin('move')
+    await session.make(paint(2))
+    session.keepAtConfirm(paint(3), moved)
+    await session.end()
+    expect(session.canStep(-1)).toBe(moved)
+  }
+  await stored(session)
+})

@@ -101,6 +101,8 @@ export class EditSession {
   #liveCalls = 0
   #toolCalls = 0
   #edit: Edit | null = null
+  /** That edit, when it leaves the picture as it was. */
+  #unchanged: Edit | null = null
   /** Shows once more what was taken back. */
   #redo = () => {}
   #confirming: Promise<void> | null = null
@@ -213,12 +215,16 @@ export class EditSession {
     } else void this.#try(edit)
   }
 
-  /** Keeps an edit at confirm that the tool itself shows over the picture meanwhile, such as a thing that is moved. */
-  keepAtConfirm(edit: Edit): void {
+  /**
+   * Keeps an edit at confirm that the tool itself shows over the picture meanwhile, such as a thing that is moved. While it
+   * `changes` nothing, whoever goes on without a confirm keeps and pays nothing.
+   */
+  keepAtConfirm(edit: Edit, changes = true): void {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = edit
-    this.#redo = () => this.keepAtConfirm(edit)
+    this.#unchanged = changes ? null : edit
+    this.#redo = () => this.keepAtConfirm(edit, changes)
     this.#showPreviews(tool, true)
   }
 
@@ -410,7 +416,8 @@ export class EditSession {
 
   /** Closes the open tool as a person means it who just goes on: what it has made stays. */
   end(): Promise<void> {
-    return hasResult(this.state.value) ? this.confirm() : this.abort()
+    const isChanged = hasResult(this.state.value) && (!this.#edit || this.#edit !== this.#unchanged)
+    return isChanged ? this.confirm() : this.abort()
   }
 
   canStep(by: -1 | 1): boolean {

@@ -28,16 +28,22 @@ export function piecesOn(inside: Uint8Array, seeds: Uint8Array, width: number, h
   return kept
 }
 
+/** All connected pieces of a shape, which is empty afterwards. */
+function takenApart(shape: Uint8Array, width: number, height: number): number[][] {
+  const pieces: number[][] = []
+  for (let at = 0; at < shape.length; at++) {
+    if (!shape[at]) continue
+    const piece = pieceFrom(shape, width, height, at)
+    for (const place of piece) shape[place] = 0
+    pieces.push(piece)
+  }
+  return pieces
+}
+
 /** Without crumbs: every connected piece that has at least a twentieth of the largest one. */
 export function mainPieces(inside: Uint8Array, width: number, height: number): Uint8Array {
   const rest = inside.slice()
-  const pieces: number[][] = []
-  for (let at = 0; at < rest.length; at++) {
-    if (!rest[at]) continue
-    const piece = pieceFrom(rest, width, height, at)
-    for (const place of piece) rest[place] = 0
-    pieces.push(piece)
-  }
+  const pieces = takenApart(rest, width, height)
   const least = Math.max(0, ...pieces.map((piece) => piece.length)) / 20
   for (const piece of pieces) if (piece.length >= least) for (const place of piece) rest[place] = 1
   return rest
@@ -51,13 +57,7 @@ export function largestPieces(
   most: number,
 ): Uint8ClampedArray[] {
   const rest = Uint8Array.from(mask, (value) => (value > 127 ? 1 : 0))
-  const pieces: number[][] = []
-  for (let at = 0; at < rest.length; at++) {
-    if (!rest[at]) continue
-    const piece = pieceFrom(rest, width, height, at)
-    for (const place of piece) rest[place] = 0
-    pieces.push(piece)
-  }
+  const pieces = takenApart(rest, width, height)
   pieces.sort((one, other) => other.length - one.length)
   const parts = pieces.length > most ? [...pieces.slice(0, most - 1), pieces.slice(most - 1).flat()] : pieces
   return parts.map((places) => {

@@ -54,8 +54,8 @@ function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
 
   // Also where it was it has to be put back: the picture below has closed over its place.
   useEffect(() => {
-    if (!leaving.current) session.keepAtConfirm((vision) => vision.placePicture(path, place))
-  }, [session, path, place])
+    if (!leaving.current) session.keepAtConfirm((vision) => vision.placePicture(path, place), place !== from)
+  }, [session, path, place, from])
   const back = useLatest(onBack)
   useEffect(() => {
     setOwnHistory({
