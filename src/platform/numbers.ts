@@ -5,3 +5,9 @@ export function smoothStep(value: number, low = 0, high = 1): number {
   const share = clamp((value - low) / (high - low))
   return share * share * (3 - 2 * share)
 }
+
+export function sumOf(values: ArrayLike<number>): number {
+  let sum = 0
+  for (let at = 0; at < values.length; at++) sum += values[at]!
+  return sum
+}

@@ -18,7 +18,7 @@ export const hexOf = (colour: Colour): string =>
 
 const mean = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length
 export const middleOf = (values: number[]): number => values.sort((one, other) => one - other)[values.length >> 1]!
-export const middleColour = (colours: readonly Colour[]): Colour =>
+const middleColour = (colours: readonly Colour[]): Colour =>
   [0, 1, 2].map((channel) => middleOf(colours.map((colour) => colour[channel]!))) as unknown as Colour
 
 /** White light on skin of this lightness. */

@@ -53,7 +53,7 @@ export function lowerFace(face: FaceStudy): LowerFace {
 }
 
 /** Where beards grow: between nose and throat, and along the jaw up to the ears. */
-export function beardZone(u: number, v: number, { half, mouth, nose, chin }: LowerFace): number {
+function beardZone(u: number, v: number, { half, mouth, nose, chin }: LowerFace): number {
   const away = Math.abs(u)
   const edge = away < half * 1.15 ? nose - 0.01 : mouth - 0.12 - smooth(half * 1.1, 0.5, away) * 0.38
   return smooth(edge - 0.02, edge + 0.03, v) * smooth(chin + 0.62, chin + 0.5, v)

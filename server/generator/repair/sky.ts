@@ -103,7 +103,7 @@ async function withGaps(study: Study, sky: Values, contentFolder: string): Promi
 }
 
 /** Bright or blue, and without the fine grain of walls and leaves. */
-export function isAir(picture: Picture, region: Values, person: Values): boolean {
+function isAir(picture: Picture, region: Values, person: Values): boolean {
   const { light, blue, texture } = looksOf(picture, region, person)
   return texture < 0.015 && (light > 0.62 || (blue > 0.15 && light > 0.3))
 }

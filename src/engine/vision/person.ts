@@ -6,7 +6,7 @@ import { resized } from '@/engine/vision/sampling'
 import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { largestPieces, mainPieces, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 const segmenterSide = 256
 /** Size of the mask that the looks are gathered in. */
@@ -63,7 +63,7 @@ export async function findPerson(
     data[at] = near[at]! > 0 ? decided(value) : 0
   })
   // A deer far away, or a hand that comes into the picture, is nobody.
-  if (!faces.length && data.reduce((sum, value) => sum + value, 0) < leastFaceless * data.length) data.fill(0)
+  if (!faces.length && sumOf(data) < leastFaceless * data.length) data.fill(0)
   await breathe()
   return refinedMask(picture, mask)
 }

@@ -41,7 +41,7 @@ import { claim } from '@/platform/oneTabAtATime'
 import { createProject, openProjects, procFolderOf, projectMoves, projectOf } from '@/projects/projectFolder'
 
 /** The canvas shows at most this many pixels until a person looks closer. */
-export const screenPixels = 2_000_000
+const screenPixels = 2_000_000
 
 /** A renamed project is gone for a moment, too. */
 const goneAfterMs = 500

@@ -39,7 +39,7 @@ export const mostSteps = 50
 export const shownStep = ({ steps, at }: History): Step => steps[at]!
 
 /** The history that undo and redo walk through: that of the open tool, else the project's. */
-export const activeHistory = ({ history, tool }: EditState): History => tool?.work ?? history
+const activeHistory = ({ history, tool }: EditState): History => tool?.work ?? history
 
 export const currentStep = (state: EditState): Step => shownStep(activeHistory(state))
 

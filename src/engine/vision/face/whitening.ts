@@ -3,7 +3,7 @@ import { boundsOf, FaceFrame, type MeasuredFace } from '@/engine/vision/face/geo
 import { type Color, eachPixel, lightOf, skinNear, softMask } from '@/engine/vision/face/paint'
 import { outlines } from '@/engine/vision/outlines'
 import type { Pixels } from '@/platform/codec'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep, sumOf } from '@/platform/numbers'
 
 /** Pixels that are to become white, by their places in the data, and how much of each. */
 interface Whites {
@@ -86,7 +86,7 @@ function teethOf(picture: Pixels, face: MeasuredFace): Whites | null {
       teeth.shares.push(tooth * share)
     }
   })
-  const whole = teeth.shares.reduce((sum, value) => sum + value, 0)
+  const whole = sumOf(teeth.shares)
   return whole > lights.length * 0.08 ? teeth : null
 }
 

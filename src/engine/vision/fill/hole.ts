@@ -1,6 +1,7 @@
 import { shadowOf } from '@/engine/vision/fill/shadow'
 import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** What is marked, in the shape of the picture: from 0 to 1. */
 export interface MarkedPart {
@@ -37,7 +38,7 @@ export function holeOf(
 ): Uint8ClampedArray {
   const { width, height, values } = marked
   const hard = values.map((value) => (value > leastMark ? 1 : 0))
-  const size = hard.reduce((sum, value) => sum + value, 0)
+  const size = sumOf(hard)
   const hole = new Uint8ClampedArray(picture.width * picture.height)
   if (!size) return hole
   const longer = Math.max(width, height)

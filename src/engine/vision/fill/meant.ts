@@ -1,4 +1,5 @@
 import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { sumOf } from '@/platform/numbers'
 
 /** Whoever is marked by so much goes as a whole: nobody paints exactly up to every hair. */
 const wholePerson = 0.4
@@ -101,8 +102,6 @@ function together(masks: readonly Uint8ClampedArray[]): Uint8ClampedArray {
   for (const mask of masks) for (let at = 0; at < all.length; at++) if (mask[at]! > all[at]!) all[at] = mask[at]!
   return all
 }
-
-const sumOf = (mask: Uint8ClampedArray): number => mask.reduce((sum, value) => sum + value, 0)
 
 function shared(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
   let sum = 0

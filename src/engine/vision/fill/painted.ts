@@ -2,6 +2,7 @@ import { resized } from '@/engine/vision/sampling'
 import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { largestPieces } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** Colours are compared at this size. */
 const side = 240
@@ -42,8 +43,6 @@ export async function paintedAround(
   }
   return painted
 }
-
-const sumOf = (mask: Uint8ClampedArray): number => mask.reduce((sum, value) => sum + value, 0)
 
 /**
  * Nobody paints exactly up to an edge, and many draw a circle around a thing. Of what was painted beside the thing that is

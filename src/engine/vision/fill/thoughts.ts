@@ -4,7 +4,7 @@ import type { Box } from '@/engine/vision/models'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
-import { clamp } from '@/platform/numbers'
+import { clamp, sumOf } from '@/platform/numbers'
 
 /** The network sees squares of this size. */
 export const seenSide = 512
@@ -140,8 +140,6 @@ async function judged(
     strangeness: strangeness + sumOf(somebody) / size,
   }
 }
-
-const sumOf = (values: Float32Array): number => values.reduce((sum, value) => sum + value, 0)
 
 async function bodiesIn(colours: Float32Array[], side: number, bodies: BodyFinder): Promise<Float32Array> {
   const data = new Uint8ClampedArray(side * side * 4).fill(255)

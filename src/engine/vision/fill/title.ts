@@ -1,5 +1,6 @@
 import { windowMeans } from '@/engine/vision/trained/colourFit'
 import { filledHoles } from '@/engine/vision/trained/pieces'
+import { sumOf } from '@/platform/numbers'
 
 /** Colours are sorted in so many steps for each channel. */
 const steps = 12
@@ -42,7 +43,7 @@ export function titleIn(
   }
   const near = windowMeans(marked, width, height, stroke * 3)
   const beside = near.map((value, at) => (value > 0 && !marked[at] ? 1 : 0))
-  const besideArea = beside.reduce((sum, value) => sum + value, 0)
+  const besideArea = sumOf(beside)
 
   for (const [bin] of [...counts].sort((one, other) => other[1] - one[1]).slice(0, mostTried)) {
     const colour = [0, 0, 0]

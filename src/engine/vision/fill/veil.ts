@@ -2,6 +2,7 @@ import type { MarkedPart } from '@/engine/vision/fill/hole'
 import { reduced } from '@/engine/vision/sampling'
 import { stretched, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** Writing that lets the photo through, in white or black. */
 export interface Veil {
@@ -38,8 +39,6 @@ const spread = 0.045
 const leastLetters = 0.03
 /** A dot on an i has more pixels than this. */
 const leastPiece = 12
-
-const sumOf = (values: Float32Array): number => values.reduce((sum, value) => sum + value, 0)
 
 /** Finds translucent writing in a mark: at all its edges the photo becomes lighter, or darker, by the same share. */
 export function veilIn(picture: Pixels, marked: MarkedPart): Veil | null {

@@ -1,8 +1,9 @@
 import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
-import { pieceFrom, piecesOn } from '@/engine/vision/trained/pieces'
+import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { answersTo, edgesOf } from '@/engine/vision/trained/tapModel'
+import { sumOf } from '@/platform/numbers'
 
 /** Bodies are put together at this size. */
 const side = 640
@@ -38,7 +39,7 @@ export async function bodiesAt(
   const small = (mask: Uint8ClampedArray) =>
     Uint8Array.from(reducedMask(mask, picture.width, wholeOf(picture), width, height), (value) => (value > 0.5 ? 1 : 0))
   const marked = small(mark)
-  if (!sizeOf(marked)) return [...people]
+  if (!sumOf(marked)) return [...people]
 
   const share = await bodyShares(mark, all, width, height)
   const known = people.map(small)
@@ -59,7 +60,7 @@ export async function bodiesAt(
     const depth = windowMeans(Float32Array.from(touching), width, height, 4)
     const thick = Uint8Array.from(depth, (value) => (value > 0.95 ? 1 : 0))
     const added = piecesOn(touching, thick, width, height)
-    return sizeOf(added) > mostAdded * sizeOf(body) ? body : body.map((value, at) => value | added[at]!)
+    return sumOf(added) > mostAdded * sumOf(body) ? body : body.map((value, at) => value | added[at]!)
   }
   /** What the tap model takes for one thing once it is told where somebody is; `room` is left around, in shares of the body. */
   const together = async (body: Uint8Array, room: number) => {
@@ -80,21 +81,19 @@ export async function bodiesAt(
   const completed = async (body: Uint8Array, denies = 0) => {
     const values = await together(body, 0.04)
     const sure = denies ? body.map((value, at) => (values[at]! < -denies ? 0 : value)) : body
-    return joined(sizeOf(sure) * 2 > sizeOf(body) ? sure : body, free(values, claimed))
+    return joined(sumOf(sure) * 2 > sumOf(body) ? sure : body, free(values, claimed))
   }
 
   /** With what the body model sees beside somebody, except a neighbour's. */
   const withParts = async (own: Uint8Array) => {
     const body = joined(own, parts)
     const rest = body.map((value, at) => value & ~own[at]!)
-    if (!sizeOf(rest)) return own
+    if (!sumOf(rest)) return own
     const values = await together(own, 0)
     const kept = own.slice()
-    for (let at = 0; at < rest.length; at++) {
-      if (!rest[at]) continue
-      const piece = pieceFrom(rest, width, height, at)
+    for (const piece of piecesOf(rest, width, height)) {
       const sum = piece.reduce((total, place) => total + values[place]!, 0)
-      for (const place of piece) [rest[place], kept[place]] = [0, sum > neighbours * piece.length ? 1 : 0]
+      if (sum > neighbours * piece.length) for (const place of piece) kept[place] = 1
     }
     return kept
   }
@@ -103,7 +102,7 @@ export async function bodiesAt(
   const whole: Uint8ClampedArray[] = []
   for (const [index, person] of people.entries()) {
     const own = known[index]!
-    if (sizeOf(own.map((value, at) => value & marked[at]!)) <= leastMarked * sizeOf(own)) {
+    if (sumOf(own.map((value, at) => value & marked[at]!)) <= leastMarked * sumOf(own)) {
       whole.push(person)
       continue
     }
@@ -113,7 +112,7 @@ export async function bodiesAt(
     whole.push(person.map((value, at) => Math.max(value, more[at]!)))
   }
   const faceless = piecesOn(parts, marked, width, height)
-  if (sizeOf(faceless) > leastBody * sizeOf(marked))
+  if (sumOf(faceless) > leastBody * sumOf(marked))
     whole.push(edges(Float32Array.from(await completed(faceless, denied)), width, height))
   return whole
 }
@@ -137,8 +136,6 @@ async function bodyShares(mark: Uint8ClampedArray, { picture, models }: Studied,
   return share
 }
 
-const sizeOf = (inside: Uint8Array) => inside.reduce((sum, value) => sum + value, 0)
-
 /** The box of a shape, and the place that lies deepest in it. */
 function placeOf(body: Uint8Array, width: number, height: number) {
   const box = partOf(
@@ -147,7 +144,7 @@ function placeOf(body: Uint8Array, width: number, height: number) {
     height,
     0,
   )!
-  const reach = Math.max(2, Math.round(Math.sqrt(sizeOf(body)) / 4))
+  const reach = Math.max(2, Math.round(Math.sqrt(sumOf(body)) / 4))
   const depth = windowMeans(Float32Array.from(body), width, height, reach)
   let deepest = 0
   for (let at = 0; at < body.length; at++) if (body[at] && depth[at]! > depth[deepest]!) deepest = at

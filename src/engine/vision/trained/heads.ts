@@ -1,7 +1,7 @@
 import type { Box, Face, VisionModels } from '@/engine/vision/models'
 import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { chestBelow, type Head } from '@/engine/vision/trained/people'
-import { pieceFrom } from '@/engine/vision/trained/pieces'
+import { piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
 
 /** Hair that is nearer to a face than this belongs to it, in shares of the face. */
@@ -35,13 +35,11 @@ export async function headsOf(
     })
   }
 
-  const rest = Uint8Array.from(hair, (value) => (value > 0.5 ? 1 : 0))
+  const locks = Uint8Array.from(hair, (value) => (value > 0.5 ? 1 : 0))
   const others: Head[] = []
-  for (let start = 0; start < rest.length; start++) {
-    if (!rest[start]) continue
-    const piece = pieceFrom(rest, width, height, start)
-    const mask = new Uint8ClampedArray(rest.length)
-    for (const at of piece) [rest[at], mask[at]] = [0, 255]
+  for (const piece of piecesOf(locks, width, height)) {
+    const mask = new Uint8ClampedArray(locks.length)
+    for (const at of piece) mask[at] = 255
     const found = partOf(mask, width, height, 0)!
     const box = {
       x: part.x + found.x * across,

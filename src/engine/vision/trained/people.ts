@@ -1,6 +1,6 @@
 import type { Face } from '@/engine/vision/models'
 import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
-import { filledHoles, mainPieces, pieceFrom } from '@/engine/vision/trained/pieces'
+import { filledHoles, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import {
   type Answer,
@@ -12,6 +12,7 @@ import {
   type TapPoint,
 } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** A face, or a head without one. */
 export interface Head extends Pick<Face, 'box'> {
@@ -114,14 +115,11 @@ async function withoutPassers(
   const near = windowMeans(Float32Array.from(inside), width, height, 3)
   const segmented = reducedMask(person, picture.width, wholeOf(picture), width, height)
   const rest = Uint8Array.from(segmented, (value, at) => (value > 0.5 && !near[at] ? 1 : 0))
-  const least = leastPasser * segmented.reduce((sum, value) => sum + value, 0)
+  const least = leastPasser * sumOf(segmented)
   const passers = new Float32Array(rest.length)
-  for (let start = 0; start < rest.length; start++) {
-    if (!rest[start]) continue
-    const piece = pieceFrom(rest, width, height, start)
+  for (const piece of piecesOf(rest, width, height)) {
     const sum = piece.reduce((total, at) => total + values[at]!, 0)
-    const isPasser = piece.length > least && sum < denied * piece.length
-    for (const at of piece) [rest[at], passers[at]] = [0, isPasser ? 1 : 0]
+    if (piece.length > least && sum < denied * piece.length) for (const at of piece) passers[at] = 1
   }
   if (!passers.includes(1)) return person
   const around = stretched(windowMeans(passers, width, height, 5), width, height, picture.width, picture.height)

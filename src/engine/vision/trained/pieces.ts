@@ -6,6 +6,7 @@ interface Place {
 /** The connected pieces of a shape that lie under the places, or else nearest to each of them. */
 export function pieceAt(inside: Uint8Array, width: number, height: number, places: Place[]): Uint8Array {
   const kept = new Uint8Array(inside.length)
+  const rest = inside.slice()
   for (const { x, y } of places) {
     let start = -1
     let nearest = Infinity
@@ -14,7 +15,7 @@ export function pieceAt(inside: Uint8Array, width: number, height: number, place
       const away = ((at % width) + 0.5 - x) ** 2 + (Math.floor(at / width) + 0.5 - y) ** 2
       if (away < nearest) [start, nearest] = [at, away]
     }
-    if (start >= 0 && !kept[start]) for (const at of pieceFrom(inside, width, height, start)) kept[at] = 1
+    if (start >= 0 && rest[start]) for (const at of takenFrom(rest, width, height, start)) kept[at] = 1
   }
   return kept
 }
@@ -22,31 +23,27 @@ export function pieceAt(inside: Uint8Array, width: number, height: number, place
 /** The connected pieces of a shape that touch any of the seeds. */
 export function piecesOn(inside: Uint8Array, seeds: Uint8Array, width: number, height: number): Uint8Array {
   const kept = new Uint8Array(inside.length)
-  for (let start = 0; start < inside.length; start++)
-    if (seeds[start] && inside[start] && !kept[start])
-      for (const at of pieceFrom(inside, width, height, start)) kept[at] = 1
+  const rest = inside.slice()
+  for (let start = 0; start < rest.length; start++)
+    if (seeds[start] && rest[start]) for (const at of takenFrom(rest, width, height, start)) kept[at] = 1
   return kept
 }
 
-/** All connected pieces of a shape, which is empty afterwards. */
-function takenApart(shape: Uint8Array, width: number, height: number): number[][] {
+/** All connected pieces of a shape. */
+export function piecesOf(inside: Uint8Array, width: number, height: number): number[][] {
   const pieces: number[][] = []
-  for (let at = 0; at < shape.length; at++) {
-    if (!shape[at]) continue
-    const piece = pieceFrom(shape, width, height, at)
-    for (const place of piece) shape[place] = 0
-    pieces.push(piece)
-  }
+  const rest = inside.slice()
+  for (let at = 0; at < rest.length; at++) if (rest[at]) pieces.push(takenFrom(rest, width, height, at))
   return pieces
 }
 
 /** Without crumbs: every connected piece that has at least a twentieth of the largest one. */
 export function mainPieces(inside: Uint8Array, width: number, height: number): Uint8Array {
-  const rest = inside.slice()
-  const pieces = takenApart(rest, width, height)
-  const least = Math.max(0, ...pieces.map((piece) => piece.length)) / 20
-  for (const piece of pieces) if (piece.length >= least) for (const place of piece) rest[place] = 1
-  return rest
+  const kept = new Uint8Array(inside.length)
+  const pieces = piecesOf(inside, width, height)
+  const least = pieces.reduce((most, { length }) => Math.max(most, length), 0) / 20
+  for (const piece of pieces) if (piece.length >= least) for (const place of piece) kept[place] = 1
+  return kept
 }
 
 /** The separate pieces of a mask, the largest first; the last one holds all that are left. */
@@ -56,9 +53,8 @@ export function largestPieces(
   height: number,
   most: number,
 ): Uint8ClampedArray[] {
-  const rest = Uint8Array.from(mask, (value) => (value > 127 ? 1 : 0))
-  const pieces = takenApart(rest, width, height)
-  pieces.sort((one, other) => other.length - one.length)
+  const inside = Uint8Array.from(mask, (value) => (value > 127 ? 1 : 0))
+  const pieces = piecesOf(inside, width, height).sort((one, other) => other.length - one.length)
   const parts = pieces.length > most ? [...pieces.slice(0, most - 1), pieces.slice(most - 1).flat()] : pieces
   return parts.map((places) => {
     const part = new Uint8ClampedArray(mask.length)
@@ -71,10 +67,7 @@ export function largestPieces(
 export function filledHoles(inside: Uint8Array, width: number, height: number, most: number): Uint8Array {
   const outside = inside.map((value) => 1 - value)
   const filled = inside.slice()
-  for (let at = 0; at < outside.length; at++) {
-    if (!outside[at]) continue
-    const gap = pieceFrom(outside, width, height, at)
-    for (const place of gap) outside[place] = 0
+  for (const gap of piecesOf(outside, width, height)) {
     const open = gap.some((place) => {
       const x = place % width
       return x === 0 || x === width - 1 || place < width || place >= width * (height - 1)
@@ -84,14 +77,13 @@ export function filledHoles(inside: Uint8Array, width: number, height: number, m
   return filled
 }
 
-/** Every place that can be reached from `start` without leaving the shape. */
-export function pieceFrom(inside: Uint8Array, width: number, height: number, start: number): number[] {
-  const reached = new Uint8Array(inside.length)
+/** Takes a piece out of a shape: every place that can be reached from `start` without leaving it. */
+function takenFrom(shape: Uint8Array, width: number, height: number, start: number): number[] {
   const found = [start]
-  reached[start] = 1
+  shape[start] = 0
   const visit = (at: number) => {
-    if (!inside[at] || reached[at]) return
-    reached[at] = 1
+    if (!shape[at]) return
+    shape[at] = 0
     found.push(at)
   }
   for (let index = 0; index < found.length; index++) {

@@ -8,6 +8,7 @@ import {
   steadinessOf,
   type TapPoint,
 } from '@/engine/vision/trained/tapModel'
+import { sumOf } from '@/platform/numbers'
 
 /** A shape that a tap can mean, in the size of the model's answers. */
 export interface Reading {
@@ -52,7 +53,7 @@ export async function readingsOf(seenPicture: SeenPicture, tap: TapPoint, sessio
     // The widest answer also holds what stands on a thing, such as the berries on a plate.
     const answer = wide > own ? widest! : exact!
     const inside = pieceUnder(answer, seenPicture, [tap])
-    const share = inside.reduce((sum, value) => sum + value, 0) / inside.length
+    const share = sumOf(inside) / inside.length
     if (!share) continue
     const sides = [box.x < 2, box.y < 2, box.x + box.width > width - 2, box.y + box.height > height - 2]
     const isGround = sides.filter(Boolean).length >= groundSides

@@ -66,7 +66,7 @@ export async function outlined(
     const tapped = await thingAt({ x: point.x / picture.width, y: point.y / picture.height }, all, sessions)
     const group = new Uint8ClampedArray(mark.length)
     for (const person of people.people)
-      if (sumOf(person, mark, Math.min) > sumOf(person, person, Math.min) / 2) add(group, person)
+      if (sumOfBoth(person, mark, Math.min) > sumOfBoth(person, person, Math.min) / 2) add(group, person)
     const things = [...(tapped ? [tapped] : []), ...(await thingsUnder(mark, all, sessions)), group]
     const thing = likest(mark, things)!
     add(whole, likeness(mark, thing) > alike ? thing : mark)
@@ -86,9 +86,9 @@ const likest = (mark: Uint8ClampedArray, things: readonly Uint8ClampedArray[]): 
 
 /** How much two shapes share of what both of them cover. */
 const likeness = (one: Uint8ClampedArray, other: Uint8ClampedArray): number =>
-  sumOf(one, other, Math.min) / sumOf(one, other, Math.max)
+  sumOfBoth(one, other, Math.min) / sumOfBoth(one, other, Math.max)
 
-function sumOf(one: Uint8ClampedArray, other: Uint8ClampedArray, choice: (a: number, b: number) => number): number {
+function sumOfBoth(one: Uint8ClampedArray, other: Uint8ClampedArray, choice: (a: number, b: number) => number): number {
   let sum = 0
   for (let at = 0; at < one.length; at++) sum += choice(one[at]!, other[at]!)
   return sum

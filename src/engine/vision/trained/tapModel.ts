@@ -4,6 +4,7 @@ import { colourWindows, fittedMask, planesOf, stretched, windowMeans } from '@/e
 import { filledHoles, pieceAt } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** What the model has seen in a picture: made once, then every tap is quick. Plain data, to keep and to post. */
 export interface SeenPicture {
@@ -130,7 +131,7 @@ export async function objectAt(
   const found: { inside: Uint8Array; object: FoundObject }[] = []
   for (const { answer, worth } of readings) {
     const inside = pieceUnder(answer, seenPicture, points)
-    const area = inside.reduce((sum, value) => sum + value, 0)
+    const area = sumOf(inside)
     if (!area || found.some((other) => overlap(inside, other.inside) > 0.85)) continue
     if (found.length && worth < leastWorth) continue
     const mask = edges(shareOf(answer.values, inside), answer.width, answer.height)

@@ -5,6 +5,7 @@ import { type Reading, readingsOf } from '@/engine/vision/trained/readings'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { edgesOf, shareOf } from '@/engine/vision/trained/tapModel'
+import { sumOf } from '@/platform/numbers'
 
 /** What is smaller than so much of a known thing is a part of it; if nothing is, the second limit counts. */
 const partShares = [0.8, 0.9]
@@ -94,7 +95,7 @@ function wholeBody(reading: Reading, bodies: Float32Array, all: Studied): Readin
   const beside = Uint8Array.from(near, (value) => (value > 0 ? 1 : 0))
   const added = piecesOn(missing, beside, width, height)
   // Much more than a limb is somebody else.
-  if (added.reduce((sum, value) => sum + value, 0) > mostMissing * reading.share * inside.length) return reading
+  if (sumOf(added) > mostMissing * reading.share * inside.length) return reading
   const values = answer.values.map((value, at) => (added[at] ? Math.max(value, 1) : value))
   return { ...reading, inside: inside.map((value, at) => value | added[at]!), answer: { ...answer, values } }
 }
