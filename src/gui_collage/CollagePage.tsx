@@ -5,24 +5,22 @@ import { priceList } from '@/credits/prices'
 import { chooseProject } from '@/generate/chooseProject'
 import { CollageCanvas } from '@/gui_collage/canvas/CollageCanvas'
 import { FrameActionsPanel } from '@/gui_collage/panels/FrameActionsPanel'
-import { type CollageSession, historyOf } from '@/gui_collage/session/CollageSession'
+import type { CollageSession } from '@/gui_collage/session/CollageSession'
 import { CollageContext, useChanges, useUpright } from '@/gui_collage/session/useCollage'
 import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
 import { ToolPanelSlot } from '@/gui_editor/EditorPage'
 import styles from '@/gui_editor/EditorPage.module.css'
 import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+import { historyOf } from '@/projects/DocumentSession'
+import { useProjectPage } from '@/projects/projectPage'
 
 /** Where photos are put together to one picture. */
 export function CollagePage({ session }: { session: CollageSession }) {
   const texts = useTexts('common')
   const upright = useUpright()
   const selected = useValue(session.selected)
-  const gone = useValue(session.gone)
-  const close = useClose()
   const histories = useMemo(() => [historyOf(session)], [session])
   const tools = offeredTools(['collage'])
   const [kind, setKind] = useState<JobKind | null>('layout')
@@ -30,14 +28,8 @@ export function CollagePage({ session }: { session: CollageSession }) {
   useValue(priceList())
   useChanges(session.changes)
 
-  useEffect(() => () => void session.close(), [session])
-  useEffect(() => {
-    if (!gone) return
-    void showMessageBar(texts.projectWasDeleted)
-    close()
-  }, [gone, close, texts])
+  useProjectPage(session)
   useShortcuts(session)
-  useGuardedWindow(session)
 
   const panel =
     selected === null ? (
@@ -93,17 +85,6 @@ export function CollagePage({ session }: { session: CollageSession }) {
 async function chooseOther(session: CollageSession): Promise<void> {
   const projectDir = await chooseProject('collage')
   if (projectDir && projectDir !== session.folder) void resetToPage('page_editor_load', { projectDir })
-}
-
-/** The browser asks before it closes a window whose last change is still being written. */
-function useGuardedWindow(session: CollageSession): void {
-  const storing = useValue(session.storing)
-  useEffect(() => {
-    if (!storing) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    addEventListener('beforeunload', ask)
-    return () => removeEventListener('beforeunload', ask)
-  }, [storing])
 }
 
 /** Undo, redo and escape, as on every desk. */

@@ -3,12 +3,10 @@ import { isJsonObject } from '@/app/json'
 import type { RouteArguments } from '@/app/routing/pages'
 import { CollagePage } from '@/gui_collage/CollagePage'
 import { beginCollage, mostPhotos, reopenCollage } from '@/gui_collage/session/startCollage'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { textsOf } from '@/l10n/useTexts'
 import { getImages } from '@/media/pick/mediaPicker'
-import { PlatformError } from '@/platform/errors'
 import { projectOf } from '@/projects/projectFolder'
+import { openForPage } from '@/projects/projectPage'
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
@@ -24,13 +22,6 @@ export async function openCollageEditor(args: RouteArguments): Promise<ReactNode
 }
 
 async function openCollageProject(folder: string | null): Promise<ReactNode | null> {
-  const session = folder && (await runWithBusyIndicator(() => reopenCollage(folder).catch(tellWhy)))
-  if (session) return <CollagePage session={session} />
-  if (session === null) void showMessageBar(textsOf('common').projectIsDamaged)
-  return null
-}
-
-function tellWhy(error: unknown): undefined {
-  if (!(error instanceof PlatformError && error.code === 'busy')) throw error
-  void showMessageBar(textsOf('editor').projectOpenElsewhere)
+  const session = folder && (await openForPage(() => reopenCollage(folder)))
+  return session ? <CollagePage session={session} /> : null
 }

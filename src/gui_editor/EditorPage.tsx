@@ -22,11 +22,11 @@ import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
 import { redoResult, type StepHistory, undoResult } from '@/gui_widgets/bars/resultActions'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose, useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+import { useProjectPage } from '@/projects/projectPage'
 
 const photoGroups: readonly ToolbarGroup[] = ['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust']
 
@@ -58,23 +58,19 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const open = tools.find(({ kind }) => kind === state.tool?.kind) ?? null
   const close = useClose<string>()
 
-  useEffect(() => () => void session.close(), [session])
+  useProjectPage(session)
   useEffect(() => editorJobs(session).follow(), [session])
   const start = useCallback((kind: JobKind) => runWithBusyIndicator(() => session.begin(kind)), [session])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page's first tool opens once
   useEffect(() => {
     if (tool && tools.some(({ kind }) => kind === tool)) void start(tool)
   }, [session])
-  const gone = useValue(session.gone)
+  const isDeleted = useValue(session.project.lost) === 'deleted'
   useEffect(() => {
-    if (!gone) return
     // Nobody wants the result any more, which would bring the folder back.
-    void editorJobs(session).cancel()
-    void showMessageBar(texts.projectWasDeleted)
-    close()
-  }, [gone, session, close, texts])
+    if (isDeleted) void editorJobs(session).cancel()
+  }, [isDeleted, session])
   useShortcuts(session, histories)
-  useGuardedWindow(session)
   const keepWork = useKeptWork(session)
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
   useEffect(() => {
@@ -188,22 +184,12 @@ function useKeptWork(session: EditSession): LeaveGuard {
   const route = useRoute()
   const keep = useCallback(async () => {
     // The rest is kept while the page closes.
-    if (session.due > 0 && !session.gone.value) await runWithBusyIndicator(() => session.end())
-    return session.due === 0 || session.gone.value
+    const isLost = () => session.project.lost.value !== null
+    if (session.due > 0 && !isLost()) await runWithBusyIndicator(() => session.end())
+    return session.due === 0 || isLost()
   }, [session])
   useEffect(() => (route ? navigator().guard(route, keep) : undefined), [route, keep])
   return keep
-}
-
-/** The browser asks before it closes a window whose last step is still being written. */
-function useGuardedWindow(session: EditSession): void {
-  const storing = useValue(session.storing)
-  useEffect(() => {
-    if (!storing) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    addEventListener('beforeunload', ask)
-    return () => removeEventListener('beforeunload', ask)
-  }, [storing])
 }
 
 /** Undo, redo and escape, as on every desk. */

@@ -4,12 +4,10 @@ import type { RouteArguments } from '@/app/routing/pages'
 import { ColouredSafeArea } from '@/gui_editor/ColouredSafeArea'
 import { EditorPage } from '@/gui_editor/EditorPage'
 import { EditSession } from '@/gui_editor/session/EditSession'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { textsOf } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
-import { PlatformError } from '@/platform/errors'
 import { projectOf } from '@/projects/projectFolder'
+import { openForPage } from '@/projects/projectPage'
 
 const textOr = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null)
 
@@ -29,13 +27,6 @@ export async function openPhotoEditor({ imagePathIn, appState }: RouteArguments)
 /** The editor with a project where it was left. */
 export async function openEditorProject({ projectDir, appState }: RouteArguments): Promise<ReactNode | null> {
   const folder = projectOf(`${textOr(projectDir) ?? ''}/`)
-  const session = folder && (await runWithBusyIndicator(() => EditSession.open(folder).catch(tellWhy)))
-  if (session) return pageOf(session, appState)
-  if (session === null) void showMessageBar(textsOf('common').projectIsDamaged)
-  return null
-}
-
-function tellWhy(error: unknown): undefined {
-  if (!(error instanceof PlatformError && error.code === 'busy')) throw error
-  void showMessageBar(textsOf('editor').projectOpenElsewhere)
+  const session = folder && (await openForPage(() => EditSession.open(folder)))
+  return session ? pageOf(session, appState) : null
 }

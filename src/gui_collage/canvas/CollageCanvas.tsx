@@ -26,7 +26,7 @@ const sideStep = 0.02
 export function CollageCanvas({ session }: { session: CollageSession }) {
   const stage = useRef<HTMLDivElement>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
-  const collage = useValue(session.collage)
+  const collage = useValue(session.shown)
   const selected = useValue(session.selected)
   const { width, height } = canvasSizeFor(collage.ratio)
   const files = collage.photos.map(({ file }) => file).join()
@@ -58,7 +58,7 @@ function paintWithChanges(session: CollageSession, stage: HTMLElement, canvas: H
   const paint = () => {
     waiting = 0
     const { pictures } = session
-    const collage = session.collage.value
+    const collage = session.shown.value
     const material = pictures.materialOf(collage)
     repaint(canvas, (context, width) => {
       const scale = width / canvasSizeFor(collage.ratio).width
@@ -87,7 +87,7 @@ function paintWithChanges(session: CollageSession, stage: HTMLElement, canvas: H
   observer.observe(canvas)
   const stops = [
     session.pictures.changes.listen(() => layers.forget()),
-    ...[session.collage, session.selected, session.swapSource, session.changes, session.pictures.changes].map((one) =>
+    ...[session.shown, session.selected, session.swapSource, session.changes, session.pictures.changes].map((one) =>
       (one as { listen(listener: () => void): () => void }).listen(ask),
     ),
     followGestures(session, {
@@ -179,13 +179,14 @@ function PhotoEditButton({ session, cell, index }: Omit<FrameOverlayProps, 'coll
 /** A grip on each side of the chosen frame that can be moved. Fingers reach past it; arrow keys move it. */
 function DividerGrips({ session, collage, frame }: { session: CollageSession; collage: Collage; frame: number }) {
   const move = (side: number, { x, y }: Point) => {
-    const { layout } = session.collage.value
+    const { layout } = session.shown.value
     if (layout.isFree) return
     // Sides run with the clock: their normals point out of the frame.
     const edge = layout.frames[frame]!.edges[side]!
     const [from, to] = edge.vertices.map((place) => layout.vertices[place]!) as [Point, Point]
     const along = Math.sign(to.y - from.y) * x - Math.sign(to.x - from.x) * y
-    session.change({ ...session.collage.value, layout: moveFrameSide(layout, frame, side, along * sideStep) })
+    const moved = moveFrameSide(layout, frame, side, along * sideStep)
+    session.change((now) => ({ ...now, layout: moved }))
   }
   return movableSides(collage, frame).map(({ side, from, to }) => {
     const length = Math.hypot(to.x - from.x, to.y - from.y)

@@ -146,13 +146,13 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
   let moved = false
   let timer = 0
 
-  const unit = () => bounds().width / canvasSizeFor(session.collage.value.ratio).width
+  const unit = () => bounds().width / canvasSizeFor(session.shown.value.ratio).width
   const placeOf = ({ clientX, clientY }: MouseEvent): Point => {
     const { left, top } = bounds()
     return { x: (clientX - left) / unit(), y: (clientY - top) / unit() }
   }
   const begin = (frame: number | null) => {
-    gesture = { collage: session.collage.value, fingers: measure([...down.values()]), frame }
+    gesture = { collage: session.shown.value, fingers: measure([...down.values()]), frame }
   }
   const carry = (next: Lifted | null) => {
     lifted = next
@@ -172,7 +172,7 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
     const place = placeOf(event)
     down.set(event.pointerId, place)
     clearTimeout(timer)
-    const { value: collage } = session.collage
+    const { value: collage } = session.shown
     if (down.size > 1) {
       moved = true
       // A second finger joins the first one's frame.
@@ -222,7 +222,7 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
       const { width, height } = canvasSizeFor(ratio)
       const by = { x: (now.focus.x - focus.x) / width, y: (now.focus.y - focus.y) / height }
       const distance = (by.x * normal.x + by.y * normal.y) / style.canvasZoom
-      session.show(pullSide(session.collage.value, collage, frame, side, distance))
+      session.show(pullSide(session.shown.value, collage, frame, side, distance))
     } else if (collage.layout.isFree && collage.photos[frame]!.scale <= 1.5) {
       if (session.selected.value !== frame) session.selected.value = null
       session.show(pinchFrame(gesture, now))
@@ -233,7 +233,7 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
     if (!down.delete(event.pointerId)) return
     if (down.size) return begin(gesture?.frame ?? null)
     const place = placeOf(event)
-    const frame = frameIndexAt(session.collage.value, place)
+    const frame = frameIndexAt(session.shown.value, place)
     const [source, tapped] = [lifted, !moved && event.type === 'pointerup']
     end()
     if (source && frame !== null && event.type === 'pointerup') session.swap(source.frame, frame)
@@ -241,10 +241,10 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
   }
 
   const onWheel = (event: WheelEvent) => {
-    const frame = frameIndexAt(session.collage.value, placeOf(event))
+    const frame = frameIndexAt(session.shown.value, placeOf(event))
     if (frame === null) return
     event.preventDefault()
-    session.show(zoomFrameImage(Math.exp(-event.deltaY / 500))(session.collage.value, frame))
+    session.show(zoomFrameImage(Math.exp(-event.deltaY / 500))(session.shown.value, frame))
     session.keepSoon()
   }
 

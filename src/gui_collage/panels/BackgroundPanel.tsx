@@ -21,8 +21,7 @@ export function Panel() {
   const backgrounds = useLoaded(() => collageContent().backgrounds(), [])
   const choose = async (backgroundImagePath: string) => {
     if (!(await session.pictures.loadStyle({ backgroundImagePath }))) return
-    const { value } = session.collage
-    session.change({ ...value, style: updateLayoutStyle(value.style, { backgroundImagePath }) })
+    session.change((collage) => ({ ...collage, style: updateLayoutStyle(collage.style, { backgroundImagePath }) }))
   }
   return (
     <PanelFrame>
@@ -31,8 +30,8 @@ export function Panel() {
         selected={collage.style.backgroundColor}
         onShow={(backgroundColor) =>
           session.show({
-            ...session.collage.value,
-            style: updateLayoutStyle(session.collage.value.style, { backgroundColor }),
+            ...session.shown.value,
+            style: updateLayoutStyle(session.shown.value.style, { backgroundColor }),
           })
         }
       />

@@ -21,10 +21,10 @@ export function Panel() {
   const { style } = collage
   const frameStyles = useLoaded(() => collageContent().frameStyles(), [])
   const show = (changes: Partial<CollageStyleSettings>) =>
-    session.show({ ...session.collage.value, style: updateLayoutStyle(session.collage.value.style, changes) })
+    session.show({ ...session.shown.value, style: updateLayoutStyle(session.shown.value.style, changes) })
   const choose = async (chosen: FrameStyle | null) => {
     if (chosen && !(await session.pictures.loadStyle({ frameStyle: chosen.name }))) return
-    const { cellScale } = session.collage.value.style
+    const { cellScale } = session.shown.value.style
     show({ frameStyle: chosen?.name ?? null, cellScale: cellScaleFor(chosen?.minInsideBorder ?? null, cellScale) })
     session.keep()
   }
@@ -58,7 +58,7 @@ function WidthSlider() {
       value={Math.round((style.borderWidth / widest) * 100)}
       onChange={(value) => {
         const borderWidth = (value / 100) * widest
-        session.show({ ...session.collage.value, style: updateLayoutStyle(style, { borderWidth }) })
+        session.show({ ...session.shown.value, style: updateLayoutStyle(style, { borderWidth }) })
       }}
       onEnd={() => session.keep()}
     />

@@ -19,7 +19,7 @@ export function Panel() {
       onChange={(value) => {
         const { canvasZoom, cellScale, cornerRadius } = styleOfMargins({ ...margins, [key]: value })
         const change = { outside: { canvasZoom }, inside: { cellScale }, radius: { cornerRadius } }[key]
-        session.show({ ...session.collage.value, style: updateLayoutStyle(style, change) })
+        session.show({ ...session.shown.value, style: updateLayoutStyle(style, change) })
       }}
       onEnd={() => session.keep()}
     />

@@ -25,7 +25,7 @@ export function Panel() {
       <OptionIconStrip
         options={options}
         selected={collage.ratio ?? 'ratioSquare'}
-        onSelect={(ratio) => session.change({ ...collage, ratio })}
+        onSelect={(ratio) => session.change((now) => ({ ...now, ratio }))}
       />
     </PanelFrame>
   )

@@ -1,5 +1,4 @@
 import { platform } from '@/app/environment'
-import { logError } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { creditPriceFor } from '@/credits/prices'
 import { spendCredits } from '@/credits/wallet'
@@ -9,20 +8,17 @@ import { focusOf } from '@/gui_collage/layout/matching'
 import { captureCollageImage } from '@/gui_collage/paint/captureCollageImage'
 import { CollagePictures } from '@/gui_collage/session/CollagePictures'
 import { type CollageDocument, writeCollageDocument } from '@/gui_collage/session/collageDocument'
-import { newestOnly } from '@/gui_editor/session/newest'
 import type { FaceBox } from '@/media/faces/faceBoxes'
 import { newDocumentId } from '@/platform/cloud/documents'
-import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
-import { Notifier, type Stop, ValueNotifier } from '@/platform/notifier'
-import { claim } from '@/platform/oneTabAtATime'
-import { openProjects, procFolderOf, projectMoves } from '@/projects/projectFolder'
+import { ValueNotifier } from '@/platform/notifier'
+import { DocumentSession } from '@/projects/DocumentSession'
+import type { HeldProject } from '@/projects/heldProject'
+import { procFolderOf } from '@/projects/projectFolder'
 
 export const documentPath = (folder: string): string => `${folder}collage.json`
 
 const mostSteps = 100
-/** A renamed project is gone for a moment, too. */
-const goneAfterMs = 500
 
 /** What saving one state of a collage costs, and what it gave. */
 interface Receipt {
@@ -31,141 +27,59 @@ interface Receipt {
   picture: string | null
 }
 
-/** A collage that is being arranged. Each change is one step back, and is in the project at once. */
-export class CollageSession {
-  readonly collage: ValueNotifier<Collage>
+/** A collage that is being arranged. */
+export class CollageSession extends DocumentSession<Collage> {
   /** The frame that the person has chosen. */
   readonly selected = new ValueNotifier<number | null>(null)
   /** The frame whose photo goes to the one that is tapped next. */
   readonly swapSource = new ValueNotifier<number | null>(null)
   readonly pictures: CollagePictures
-  /** Tells when other steps can be taken back, or saving has another price. */
-  readonly changes = new Notifier()
-  readonly storing = new ValueNotifier(false)
-  /** Whether somebody has deleted the project. */
-  readonly gone = new ValueNotifier(false)
-  #steps: Collage[]
-  #at = 0
-  #timer: ReturnType<typeof setTimeout> | undefined
-  #folder: string
   readonly #receipts = new WeakMap<Collage, Receipt>()
   readonly #exports = new FutureStreamer()
-  readonly #stopFollowing: readonly Stop[]
 
-  private constructor(folder: string, { collage, focus, change, paid }: CollageDocument, release: Stop) {
-    this.#folder = folder
-    this.#steps = [collage]
-    this.collage = new ValueNotifier(collage)
-    this.pictures = new CollagePictures(() => this.#folder, collage.photos.length, focus)
+  private constructor(project: HeldProject, { collage, focus, change, paid }: CollageDocument) {
+    super(project, { all: [collage], at: 0 }, mostSteps)
+    this.pictures = new CollagePictures(() => this.folder, collage.photos.length, focus)
     this.#receipts.set(collage, { change: change || newDocumentId(), paid, picture: null })
-    openProjects().set('collage', folder)
-    this.#stopFollowing = [
-      release,
-      projectMoves().listen(({ from, to }) => {
-        if (from === this.#folder) this.#folder = to
-      }),
-      platform().files.changes.listen((changes) => {
-        const isGone = changes.some(({ kind, path }) => kind === 'removed' && this.#folder.startsWith(path))
-        if (isGone) setTimeout(() => (this.gone.value ||= !this.#exists()), goneAfterMs)
-      }),
-    ]
   }
 
-  /** Another window may have the project already: that is 'busy'. */
-  static async open(folder: string, document: CollageDocument): Promise<CollageSession> {
-    const release = await claim(`project ${folder}`)
-    if (!release) throw new PlatformError('busy', `${folder} is open in another window`)
-    const session = new CollageSession(folder, document, release)
+  static async open(project: HeldProject, document: CollageDocument): Promise<CollageSession> {
+    const session = new CollageSession(project, document)
     const { style } = document.collage
     // One after the other: a background that is missing must not cost the frame style.
     await session.pictures.loadStyle({ frameStyle: style.frameStyle })
     await session.pictures.loadStyle({ backgroundImagePath: style.backgroundImagePath })
-    await session.#store()
+    await session.store()
     return session
-  }
-
-  /** A project that is renamed meanwhile is followed. */
-  get folder(): string {
-    return this.#folder
-  }
-
-  #exists = (): boolean => platform().files.has(`${this.#folder}config.json`)
-
-  /** Shows a change that goes on, such as the one of a finger on its way. */
-  show(next: Collage): void {
-    this.collage.value = next
-  }
-
-  /** The collage without a change that still goes on. */
-  get kept(): Collage {
-    return this.#steps[this.#at]!
-  }
-
-  /** Whether a change goes on. */
-  get isMoving(): boolean {
-    return this.collage.value !== this.kept
-  }
-
-  /** Makes a step of what shows. */
-  keep(): void {
-    const { value } = this.collage
-    if (!this.isMoving) return
-    this.#steps = [...this.#steps.slice(0, this.#at + 1), value].slice(-mostSteps)
-    this.#at = this.#steps.length - 1
-    this.#changed()
-  }
-
-  /** The same for changes that come in a row and have no end of their own. */
-  keepSoon(): void {
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => this.keep(), 400)
-  }
-
-  change(next: Collage): void {
-    this.show(next)
-    this.keep()
   }
 
   readonly #layouts = new Map<string, CollageLayout>()
 
   /** Another layout; one that was used before is as the person left it. */
   switchLayout(layout: CollageLayout): void {
-    const { value } = this.collage
+    const { value } = this.shown
     if (layout.name === value.layout.name) return
     this.#layouts.set(value.layout.name, value.layout)
     this.selected.value = null
-    this.change(switchCollageLayout(value, this.#layouts.get(layout.name) ?? layout))
+    this.change((collage) => switchCollageLayout(collage, this.#layouts.get(layout.name) ?? layout))
   }
 
   /** Changes the photo of the chosen frame. */
   changeSelected(change: (collage: Collage, frame: number) => Collage): void {
-    if (this.selected.value !== null) this.change(change(this.collage.value, this.selected.value))
+    const frame = this.selected.value
+    if (frame !== null) this.change((collage) => change(collage, frame))
   }
 
   swap(one: number, other: number): void {
     this.swapSource.value = null
-    if (one !== other) this.change(swapFrameImages(this.collage.value, one, other))
-  }
-
-  canStep = (by: -1 | 1): boolean => this.#steps[this.#at + by] !== undefined
-
-  step(by: -1 | 1): void {
-    if (!this.canStep(by)) return
-    this.#at += by
-    this.collage.value = this.#steps[this.#at]!
-    this.#changed()
-  }
-
-  #changed(): void {
-    this.changes.notify()
-    void this.#store()
+    if (one !== other) this.change((collage) => swapFrameImages(collage, one, other))
   }
 
   setFaces(file: string, faces: readonly FaceBox[]): void {
     const focus = focusOf(faces)
     if (!focus) return
     this.pictures.setFocus(file, focus)
-    void this.#store()
+    void this.store()
   }
 
   #receiptOf(collage: Collage): Receipt {
@@ -176,26 +90,16 @@ export class CollageSession {
     return receipt
   }
 
-  readonly #write = newestOnly(async (document: CollageDocument) => {
-    if (!this.#exists()) return
-    try {
-      await platform().files.write(documentPath(this.#folder), writeCollageDocument(document))
-    } catch (error) {
-      logError('The collage could not be stored', error)
-    }
-  })
-
-  async #store(): Promise<void> {
-    const collage = this.#steps[this.#at]!
+  protected async write(): Promise<void> {
+    const collage = this.kept
     const { change, paid } = this.#receiptOf(collage)
-    this.storing.value = true
-    await this.#write({ collage, focus: this.pictures.focus, change, paid })
-    this.storing.value = false
+    const document = { collage, focus: this.pictures.focus, change, paid }
+    await platform().files.write(documentPath(this.folder), writeCollageDocument(document))
   }
 
   /** The credits that saving what shows costs now. */
   get price(): number {
-    return this.#priceOf(this.#receiptOf(this.collage.value))
+    return this.#priceOf(this.#receiptOf(this.shown.value))
   }
 
   #priceOf({ paid }: Receipt): number {
@@ -206,40 +110,28 @@ export class CollageSession {
   /** The collage as a picture, ready to save or share. Each change is paid for once, however often it is saved. */
   export(): Promise<string> {
     this.keep()
-    const collage = this.collage.value
+    const collage = this.shown.value
     return this.#exports.enqueue(async () => {
       const { files } = platform()
       const receipt = this.#receiptOf(collage)
       if (receipt.picture && files.has(receipt.picture)) return receipt.picture
       await this.pictures.settled(collage)
-      const photos = collage.photos.map((photo) => (this.pictures.photo(photo) ? this.#folder + photo.file : null))
+      const photos = collage.photos.map((photo) => (this.pictures.photo(photo) ? this.folder + photo.file : null))
       const picture = await captureCollageImage(collage, this.pictures.materialOf(collage), photos)
       // Asked for again under the same name, it takes nothing twice.
       if (this.#priceOf(receipt) > 0) await spendCredits('layout', receipt.change)
-      const path = `${procFolderOf(this.#folder)}collage_${nextTimeMs()}.png`
+      const path = `${procFolderOf(this.folder)}collage_${nextTimeMs()}.png`
       await files.write(path, picture)
       Object.assign(receipt, { paid: true, picture: path })
-      this.#changed()
+      // Saving has another price now.
+      this.changes.notify()
+      void this.store()
       return path
     })
   }
 
-  async close(): Promise<void> {
-    clearTimeout(this.#timer)
-    this.keep()
-    await this.#store()
+  protected override async leave(): Promise<void> {
     await this.#exports.idle()
-    for (const stop of this.#stopFollowing) stop()
-    if (openProjects().get('collage') === this.#folder) openProjects().delete('collage')
     this.pictures.close()
   }
 }
-
-/** Undo and redo for the bar of the page. */
-export const historyOf = (session: CollageSession) => ({
-  canStepBack: () => session.canStep(-1),
-  canStepForward: () => session.canStep(1),
-  stepBack: () => session.step(-1),
-  stepForward: () => session.step(1),
-  changes: { listen: (listener: () => void) => session.changes.listen(listener) },
-})

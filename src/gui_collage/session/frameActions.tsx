@@ -29,7 +29,7 @@ const collageEditorTools: readonly JobKind[] = [
 
 async function putInto(session: CollageSession, frame: number, picture: string): Promise<void> {
   const photo = await addFramePhoto(session.folder, frame, picture)
-  session.change(withPhoto(session.collage.value, frame, photo))
+  session.change((collage) => withPhoto(collage, frame, photo))
   void findFaces(session.folder, [photo], (file, faces) => session.setFaces(file, faces))
 }
 
@@ -41,7 +41,7 @@ export async function replaceFrameImage(session: CollageSession, frame: number):
 
 /** Opens the photo editor with the photo of a frame, and puts the result back into its place. */
 export async function editFrameInEditor(session: CollageSession, frame: number): Promise<void> {
-  const photo = session.collage.value.photos[frame]!
+  const photo = session.shown.value.photos[frame]!
   const editing = await runWithBusyIndicator(() =>
     EditSession.create(session.folder + photo.file, {
       isProject: false,

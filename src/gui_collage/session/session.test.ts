@@ -44,9 +44,9 @@ test('a collage comes back as it was left, with copies of its photos', async () 
   expect(platform.files.has('picked/a.png')).toBe(true)
 
   session.swap(0, 2)
-  session.change(rotateFrameImage(session.collage.value, 1))
-  const { collage } = session
-  session.change({ ...collage.value, style: updateLayoutStyle(collage.value.style, { backgroundColor: '#123456' }) })
+  session.change((now) => rotateFrameImage(now, 1))
+  const { shown: collage } = session
+  session.change((now) => ({ ...now, style: updateLayoutStyle(now.style, { backgroundColor: '#123456' }) }))
   const left = collage.value
   session.step(-1)
   expect(collage.value.style.backgroundColor).toBeNull()
@@ -54,8 +54,8 @@ test('a collage comes back as it was left, with copies of its photos', async () 
   await session.close()
 
   const again = await reopenCollage(folder)
-  expect(again!.collage.value).toEqual(left)
-  expect(again!.collage.value.photos.map(({ file }) => file)).toEqual(['source_2.png', 'source_1.png', 'source_0.png'])
+  expect(again!.shown.value).toEqual(left)
+  expect(again!.shown.value.photos.map(({ file }) => file)).toEqual(['source_2.png', 'source_1.png', 'source_0.png'])
 })
 
 test('edited photos stay as long as a frame shows them', async () => {
@@ -65,8 +65,7 @@ test('edited photos stay as long as a frame shows them', async () => {
     await addFramePhoto(session.folder, 1, photos[0]!),
   ]
   expect(unused.file).not.toBe(used.file)
-  const { value } = session.collage
-  session.change({ ...value, photos: value.photos.with(1, used) })
+  session.change((now) => ({ ...now, photos: now.photos.with(1, used) }))
   await session.close()
   await reopenCollage(session.folder)
   expect([unused, used].map(({ file }) => platform.files.has(session.folder + file))).toEqual([false, true])
@@ -76,7 +75,7 @@ test('without its document the photos are arranged anew', async () => {
   const session = await beginCollage(photos, {})
   await session.close()
   await platform.files.write(documentPath(session.folder), '{"layout":')
-  expect((await reopenCollage(session.folder))!.collage.value.photos).toHaveLength(3)
+  expect((await reopenCollage(session.folder))!.shown.value.photos).toHaveLength(3)
   expect(await reopenCollage('projects/1/')).toBeNull()
 })
 
@@ -96,7 +95,7 @@ test('each change is paid for once, also after the project was closed', async ()
   const again = (await reopenCollage(session.folder))!
   await again.export()
   expect(credits()).toBe(4)
-  again.change(rotateFrameImage(again.collage.value, 0))
+  again.change((now) => rotateFrameImage(now, 0))
   await again.export()
   expect(credits()).toBe(3)
 })

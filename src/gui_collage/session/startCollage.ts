@@ -15,6 +15,7 @@ import {
 } from '@/gui_collage/session/projectPhotos'
 import type { FaceBox } from '@/media/faces/faceBoxes'
 import { PlatformError } from '@/platform/errors'
+import { HeldProject } from '@/projects/heldProject'
 import { mediaFileExists } from '@/storage/storedFiles'
 
 export const mostPhotos = 12
@@ -37,11 +38,15 @@ export async function beginCollage(photos: readonly string[], config: CollageIni
     throw new PlatformError('not-found', 'One or more images do not exist')
   }
   const folder = await createTavimoCollageProject(photos)
-  return arrange(folder, config)
+  return HeldProject.open(folder, 'collage', (project) => arrange(project, config))
 }
 
 /** Puts the photos of a project into the layout that suits them best. */
-async function arrange(folder: string, { margin, spacing, corner, index }: CollageInitConfig): Promise<CollageSession> {
+async function arrange(
+  project: HeldProject,
+  { margin, spacing, corner, index }: CollageInitConfig,
+): Promise<CollageSession> {
+  const { folder } = project
   const photos = await Promise.all(listCollageProjectImages(folder).slice(0, mostPhotos).map(framePhotoOf))
   const faces = new Map<string, FaceBox[]>()
   let session: CollageSession | null = null
@@ -72,17 +77,18 @@ async function arrange(folder: string, { margin, spacing, corner, index }: Colla
       return point ? [[file, point]] : []
     }),
   )
-  session = await CollageSession.open(folder, { collage, focus, change: '', paid: false })
+  session = await CollageSession.open(project, { collage, focus, change: '', paid: false })
   return session
 }
 
 /** The collage of a project as it was left; null when not even its photos are there. */
-export async function reopenCollage(folder: string): Promise<CollageSession | null> {
-  const document = await readDocument(folder)
-  if (!document) return listCollageProjectImages(folder).length ? arrange(folder, {}) : null
-  await removeUnusedEdits(folder, document.collage.photos)
-  return CollageSession.open(folder, document)
-}
+export const reopenCollage = (folder: string): Promise<CollageSession | null> =>
+  HeldProject.open(folder, 'collage', async (project) => {
+    const document = await readDocument(folder)
+    if (!document) return listCollageProjectImages(folder).length ? arrange(project, {}) : null
+    await removeUnusedEdits(folder, document.collage.photos)
+    return CollageSession.open(project, document)
+  })
 
 /** What the project holds; null when that is lost, which leaves its photos. */
 async function readDocument(folder: string): Promise<CollageDocument | null> {

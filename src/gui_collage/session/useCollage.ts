@@ -23,10 +23,10 @@ export function useCollage(): { session: CollageSession; collage: Collage } {
 
 /** The style as it shows now, also while a slider moves. */
 export function useShownStyle(): CollageStyleSettings {
-  const { collage } = useCollageSession()
+  const { shown } = useCollageSession()
   return useSyncExternalStore(
-    (changed) => collage.listen(changed),
-    () => collage.value.style,
+    (changed) => shown.listen(changed),
+    () => shown.value.style,
   )
 }
 

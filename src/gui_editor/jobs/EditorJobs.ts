@@ -1,6 +1,7 @@
 import { platform, service } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
+import { newestOnly } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Borders } from '@/engine/vision/visionEngine'
 import { plainPictures } from '@/gui_editor/jobs/archive'
@@ -21,7 +22,6 @@ import {
 } from '@/gui_editor/jobs/pendingEditorJob'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { shownStep } from '@/gui_editor/session/editState'
-import { newestOnly } from '@/gui_editor/session/newest'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -150,7 +150,9 @@ export class EditorJobs {
         },
         {
           onCreated: ({ id }) =>
-            this.session.gone.value ? this.cancel() : writePendingEditorJob(folder, { ...pending, jobId: id }),
+            this.session.project.lost.value === 'deleted'
+              ? this.cancel()
+              : writePendingEditorJob(folder, { ...pending, jobId: id }),
         },
       )
     } catch (error) {

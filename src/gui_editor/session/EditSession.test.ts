@@ -186,7 +186,7 @@ it('follows a renamed project, and says when it is gone', async () => {
   await edited(session, 3)
   expect([session.folder, pictures()]).toEqual(['projects/Lake/', [0, 1, 2]])
   await deleteProject('projects/Lake/')
-  await expect.poll(() => session.gone.value).toBe(true)
+  await expect.poll(() => session.project.lost.value).toBe('deleted')
 })
 
 it('goes back to what is stored when a picture cannot be written', async () => {

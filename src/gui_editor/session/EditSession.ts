@@ -3,7 +3,7 @@ import { InsufficientCreditsError, isConnectionError, UserFacingError } from '@/
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
-import { FutureStreamer } from '@/app/logging/serialQueue'
+import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
 import { throughLostConnections } from '@/app/logging/waits'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
@@ -28,23 +28,18 @@ import {
   stepped,
   withStep,
 } from '@/gui_editor/session/editState'
-import { newestOnly } from '@/gui_editor/session/newest'
 import { loadHistory, noteShownStep, StepFiles } from '@/gui_editor/session/stepFiles'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { newDocumentId } from '@/platform/cloud/documents'
-import { PlatformError } from '@/platform/errors'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
-import { claim } from '@/platform/oneTabAtATime'
-import { createProject, openProjects, procFolderOf, projectMoves, projectOf } from '@/projects/projectFolder'
+import { HeldProject } from '@/projects/heldProject'
+import { createProject, procFolderOf, projectMoves, sourceOf } from '@/projects/projectFolder'
 
 /** The canvas shows at most this many pixels until a person looks closer. */
 const screenPixels = 2_000_000
-
-/** A renamed project is gone for a moment, too. */
-const goneAfterMs = 500
 
 /**
  * What a tool does to the open picture. It runs on a copy as large as the screen first, then on the whole picture, so every
@@ -92,10 +87,8 @@ export class EditSession {
   readonly #queue = new FutureStreamer()
   /** Work on the small copy. */
   readonly #quick = new FutureStreamer()
-  /** Whether somebody has deleted the project, here or in another window. */
-  readonly gone = new ValueNotifier(false)
-  #folder: string
-  readonly #stopFollowing: Stop[]
+  readonly #stopFollowing: Stop
+  #closing: Promise<void> | undefined
   #waiting = 0
   #failures = 0
   #liveCalls = 0
@@ -113,55 +106,46 @@ export class EditSession {
   #draftBase = ''
 
   private constructor(
-    folder: string,
+    readonly project: HeldProject,
     history: History,
     readonly options: SessionOptions,
     readonly place: WorkFolder,
-    readonly release: Stop,
   ) {
     this.#work = this.#newWork()
     this.state = new ValueNotifier<EditState>({ history, tool: null })
-    this.#folder = folder
-    if (options.isProject) openProjects().set('edit', folder)
-    this.#stopFollowing = [
-      projectMoves().listen(({ from, to }) => {
-        if (from !== this.#folder) return
-        const moved = (path: string) => (path.startsWith(from) ? to + path.slice(from.length) : path)
-        this.#wholeBase = moved(this.#wholeBase)
-        this.#draftBase = moved(this.#draftBase)
-        this.#folder = to
-      }),
-      platform().files.changes.listen((changes) => {
-        const isGone = changes.some(({ kind, path }) => kind === 'removed' && this.#folder.startsWith(path))
-        if (isGone) setTimeout(() => this.#checkFolder(), goneAfterMs)
-      }),
-    ]
+    this.#stopFollowing = projectMoves().listen(({ from, to }) => {
+      const moved = (path: string) => (path.startsWith(from) ? to + path.slice(from.length) : path)
+      this.#wholeBase = moved(this.#wholeBase)
+      this.#draftBase = moved(this.#draftBase)
+    })
+    project.lost.listen((why) => why === 'reopened' && void this.close())
   }
 
   /** A project that is renamed meanwhile is followed. */
   get folder(): string {
-    return this.#folder
+    return this.project.folder
   }
 
-  #checkFolder(): void {
-    const { history } = this.state.value
-    if (history.steps.length && !platform().files.has(this.#steps.picture(0))) this.gone.value = true
-  }
-
-  /** Makes a project of a photo and opens it. The photo shows before its files are written. */
+  /** Makes a project of a photo and opens it. */
   static async create(photo: string, options: SessionOptions = { isProject: true }): Promise<EditSession> {
     const { files, codec } = platform()
-    const { width, height } = await codec.size(photo)
-    const image = await codec.decode(photo, smallSize(width, height))
+    // Nothing is made of what is no picture.
+    await codec.size(photo)
     const work = await claimWorkFolder()
     const copySource = (folder: string) => files.copy(photo, `${folder}source${pathExtension(photo) || '.png'}`)
     const folder = options.isProject ? await createProject({ feature: 'edit' }, copySource) : `${work.folder}frame/`
-    const release = await holdProject(folder)
+    return HeldProject.open(folder, 'edit', (project) => EditSession.#begin(project, photo, options, work))
+  }
+
+  /** The first step of a project. The photo shows before its files are written. */
+  static async #begin(project: HeldProject, photo: string, options: SessionOptions, work: WorkFolder) {
+    const { files, codec } = platform()
+    const { width, height } = await codec.size(photo)
+    const image = await codec.decode(photo, smallSize(width, height))
     const first: Step = { id: 0, tool: null, distorted: true }
-    const session = new EditSession(folder, { steps: [first], at: 0 }, options, work, release)
+    const session = new EditSession(project, { steps: [first], at: 0 }, options, work)
     session.shown.value = { image, width, height, path: null }
-    const small = await codec.encode(image, 'webp', 0.92)
-    await files.write(session.#steps.small(0), small)
+    await files.write(session.#steps.small(0), await codec.encode(image, 'webp', 0.92))
     void session.#later(async () => {
       const path = session.#steps.picture(0)
       const opened = await session.#whole.openPhoto(photo, path)
@@ -173,18 +157,19 @@ export class EditSession {
   }
 
   /** Opens a project where it was left; null when it has no picture. Another window may have it already: that is 'busy'. */
-  static async open(folder: string, options: SessionOptions = { isProject: true }): Promise<EditSession | null> {
-    const release = await holdProject(folder)
-    await bringLateResult(folder)
-    const history = await loadHistory(folder)
-    if (!history) {
-      release()
-      return null
-    }
-    const work = await claimWorkFolder()
-    const session = new EditSession(folder, history, options, work, release)
-    await session.#show()
-    return session
+  static open(folder: string, options: SessionOptions = { isProject: true }): Promise<EditSession | null> {
+    return HeldProject.open(folder, 'edit', async (project) => {
+      await bringLateResult(folder)
+      const history = await loadHistory(folder)
+      const source = sourceOf(folder)
+      if (!history && !source) return null
+      const work = await claimWorkFolder()
+      // Its window was gone before the first step was written.
+      if (!history) return EditSession.#begin(project, source!, options, work)
+      const session = new EditSession(project, history, options, work)
+      await session.#show()
+      return session
+    })
   }
 
   /** Opens a tool. What another one has made until now becomes a step, which can be taken back. */
@@ -457,18 +442,23 @@ export class EditSession {
   }
 
   /** Ends the session. What a tool has made and nobody has dismissed stays as a step. */
-  async close(): Promise<void> {
-    if (!this.gone.value) await this.end().catch((error) => void errorPresenter().present(error))
+  close(): Promise<void> {
+    this.#closing ??= this.#close()
+    return this.#closing
+  }
+
+  async #close(): Promise<void> {
+    if (this.project.lost.value !== 'deleted') await this.end().catch((error) => void errorPresenter().present(error))
     await this.#queue.idle()
     const step = currentStep(this.state.value)
     await this.options.handBack?.(step.id === 0 ? null : this.#pathOf(step))
     this.endLive()
-    for (const stop of this.#stopFollowing) stop()
-    if (openProjects().get('edit') === this.folder) openProjects().delete('edit')
+    this.#stopFollowing()
+    // The project is whole: whoever opens it again need not wait for the rest.
+    await this.project.letGo()
     await Promise.all([this.#whole.close(), this.#draft.close()])
     await platform().files.remove(this.place.folder)
-    this.place.release()
-    this.release()
+    await this.place.release()
   }
 
   #newWork(): StepFiles {
@@ -640,12 +630,4 @@ function smallSize(width: number, height: number): { width: number; height: numb
   const scale = Math.sqrt(screenPixels / (width * height))
   if (scale >= 1) return undefined
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
-}
-
-/** Two windows that edit one project would write over each other. */
-async function holdProject(folder: string): Promise<Stop> {
-  if (!projectOf(folder)) return () => {}
-  const release = await claim(`project ${folder}`)
-  if (!release) throw new PlatformError('busy', `${folder} is open in another window`)
-  return release
 }

@@ -1,8 +1,7 @@
 import { platform } from '@/app/environment'
 import { nameOf } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
-import type { Stop } from '@/platform/notifier'
-import { claim } from '@/platform/oneTabAtATime'
+import { claim, type Release } from '@/platform/oneTabAtATime'
 
 const parent = 'tmp/edit/'
 const lockOf = (name: string): string => `working folder ${name}`
@@ -10,13 +9,13 @@ const lockOf = (name: string): string => `working folder ${name}`
 /** A working folder that nobody else touches, until it is released or its window is gone. */
 export interface WorkFolder {
   readonly folder: string
-  readonly release: Stop
+  readonly release: Release
 }
 
 export async function claimWorkFolder(): Promise<WorkFolder> {
   const name = String(nextTimeMs())
   const release = await claim(lockOf(name))
-  return { folder: `${parent}${name}/`, release: release ?? (() => {}) }
+  return { folder: `${parent}${name}/`, release: release ?? (async () => {}) }
 }
 
 /** Removes what killed windows have left. */
@@ -26,6 +25,6 @@ export async function removeLeftWorkFolders(): Promise<void> {
     const release = await claim(lockOf(nameOf(path)))
     if (!release) continue
     await files.remove(path)
-    release()
+    await release()
   }
 }

@@ -1,0 +1,48 @@
+import { useEffect } from 'react'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useClose } from '@/gui_widgets/routeContext'
+import { textsOf } from '@/l10n/useTexts'
+import { PlatformError } from '@/platform/errors'
+import { useValue, type Value } from '@/platform/notifier'
+import type { HeldProject } from '@/projects/heldProject'
+
+/** Opens a project for its page. Without one the person is told why: it is damaged, or another window has it. */
+export async function openForPage<S>(open: () => Promise<S | null>): Promise<S | null> {
+  const session = await runWithBusyIndicator(() => open().catch(tellWhy))
+  if (session === null) void showMessageBar(textsOf('common').projectIsDamaged)
+  return session ?? null
+}
+
+function tellWhy(error: unknown): undefined {
+  if (!(error instanceof PlatformError && error.code === 'busy')) throw error
+  void showMessageBar(textsOf('editor').projectOpenElsewhere)
+}
+
+/**
+ * Ties a page to the project that it has open. The session ends with the page, and the page with its project: when that is
+ * deleted, which the person is told, or opens anew in this window.
+ */
+export function useProjectPage(session: {
+  readonly project: HeldProject
+  readonly storing: Value<boolean>
+  close(): Promise<void>
+}): void {
+  const close = useClose()
+  const lost = useValue(session.project.lost)
+  useEffect(() => () => void session.close(), [session])
+  useEffect(() => {
+    if (!lost) return
+    if (lost === 'deleted') void showMessageBar(textsOf('common').projectWasDeleted)
+    close()
+  }, [lost, close])
+
+  // The browser asks before it closes a window whose last step is still being written.
+  const storing = useValue(session.storing)
+  useEffect(() => {
+    if (!storing) return
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+    addEventListener('beforeunload', ask)
+    return () => removeEventListener('beforeunload', ask)
+  }, [storing])
+}
