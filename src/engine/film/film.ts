@@ -1,0 +1,322 @@
+/**
+ * What a film is: plain records that the editor changes, the engine shows and the project keeps. Nothing in them is changed
+ * in place. Times are seconds, percents whole numbers with 100 as the neutral value.
+ */
+export interface VideoProjectDocument {
+  /** What the film is made of, one clip after the other. */
+  readonly videoClips: readonly TimelineItem[]
+  /** Texts, stickers and captions. */
+  readonly textClips: readonly TimelineItem[]
+  readonly effectClips: readonly TimelineItem[]
+  /** Colour tables and tunes. */
+  readonly filterClips: readonly TimelineItem[]
+  readonly audioClips: readonly TimelineItem[]
+  /** Pictures and films that lie on the film. */
+  readonly videoOverlayClips: readonly TimelineItem[]
+  /** The numbers that the next items get. They only grow, also after an undo. */
+  readonly nextOverlayId: number
+  readonly nextClipId: number
+  readonly nextEffectId: number
+  readonly nextFilterId: number
+  readonly nextAudioId: number
+  readonly canvasWidth: number
+  readonly canvasHeight: number
+  /** The clips' own sound is off. */
+  readonly isMuted: boolean
+  /** Items stay with the clips that they lie on. */
+  readonly linkMode: boolean
+  /** Which edit made this step. */
+  readonly description?: string
+  readonly createdAt: string
+}
+
+/** The lists of a film, each with its kind of items. */
+export const itemLists = [
+  'videoClips',
+  'textClips',
+  'effectClips',
+  'filterClips',
+  'audioClips',
+  'videoOverlayClips',
+] as const
+export type ItemList = (typeof itemLists)[number]
+
+/** Anything that lies on the timeline. Each kind uses the fields that it needs. */
+export interface TimelineItem {
+  readonly clipId: string
+  readonly label: string
+  readonly startSec: number
+  readonly durationSec: number
+  /** Where in its source the item begins, counted from `contentOffsetSec`. */
+  readonly trimStartSec: number
+  readonly contentOffsetSec: number
+  /** How much there is of the source. */
+  readonly contentDurationSec: number
+  readonly fps: number
+  /** 0 is the top row; higher rows are drawn over lower ones. */
+  readonly rowIndex: number
+  readonly sourceWidth: number
+  readonly sourceHeight: number
+
+  // The medium of a clip: "clips/<mediaClipId>/<activeVersion>/".
+  /** The clip whose folder holds the file; absent for the item's own. */
+  readonly mediaClipId?: string
+  readonly activeVersion: number
+  readonly thumbnailVersion: number
+  readonly isImage?: boolean
+  readonly imageSourcePath?: string
+
+  // How fast it runs: segments, or one speed for all of it.
+  readonly speedFactor: number
+  readonly speedSegments: readonly SpeedSegment[]
+
+  // How a clip lies on the canvas.
+  readonly transform: CanvasTransform
+  readonly opacity: number
+  readonly transition?: TransitionConfig
+  readonly animations?: AnimationSettings
+  readonly faceBlurConfig?: FaceBlurConfig
+  readonly cutOut?: CutOut
+  /** The screen's colour is taken out of the picture. */
+  readonly chromaKeyTransparent?: boolean
+  /** That colour as 0xRRGGBB; absent for pure green. */
+  readonly chromaKeyColor?: number
+
+  // What lies on the picture.
+  readonly overlayId?: string
+  readonly place: Placement
+  readonly text?: TextOverlayStyle
+  readonly stickerAssetPath?: string
+  readonly stickerGiphyId?: string
+  readonly mediaOverlayPath?: string
+  readonly isVideoOverlay?: boolean
+  readonly captionCues?: readonly CaptionCue[]
+
+  // Looks.
+  readonly effectFilePath?: string
+  readonly tuneValues?: Readonly<Record<string, number>>
+  readonly filterIntensity: number
+
+  // Sound.
+  readonly audioVolume: number
+  readonly audioFadeInSec: number
+  readonly audioFadeOutSec: number
+  /** What is heard: the source, or what `audioFilter` made of it. */
+  readonly audioFilePath?: string
+  readonly originalAudioFilePath?: string
+  readonly audioFilter?: string
+  readonly peakAmplitude?: number
+  readonly minStartSec: number
+
+  /** In seconds from the item's start. */
+  readonly keyframeTimes: readonly number[]
+  readonly keyframes: { readonly [key in ParamKey]?: Keyframes }
+
+  readonly lastAiEditPrompt?: string
+  readonly lastAiEditModel?: string
+}
+
+/** A speed up to a second of the source, counted from the item's in-point. Behind the last one its speed goes on. */
+export interface SpeedSegment {
+  readonly sourceEndSec: number
+  readonly speed: number
+}
+
+/** Shares of the source from its left and upper edge. */
+export interface Crop {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+export interface CanvasTransform {
+  /** Shift of the middle in shares of the canvas; y grows downwards. */
+  readonly dx: number
+  readonly dy: number
+  /** 1 fits into the canvas. */
+  readonly scale: number
+  /** In radians, clockwise. */
+  readonly rotation: number
+  readonly mirrored: boolean
+  readonly crop: Crop
+}
+
+/** Upper left corner and size in shares of the canvas, turned about the middle. */
+export interface Placement {
+  readonly posX: number
+  readonly posY: number
+  readonly sizeW: number
+  readonly sizeH: number
+  readonly rotation: number
+}
+
+/** How a clip becomes the next one. */
+export interface TransitionConfig {
+  readonly shaderPath: string
+  /** As long as was asked for; shorter clips make it shorter. */
+  readonly durationSec: number
+  readonly uniforms: Readonly<Record<string, number | boolean | readonly number[]>>
+}
+
+export interface AnimationSettings {
+  readonly startFilePath?: string
+  readonly startDurationSec: number
+  readonly endFilePath?: string
+  readonly endDurationSec: number
+  readonly comboFilePath?: string
+  readonly comboStartSec: number
+  readonly comboEndSec: number
+}
+
+/** Faces that nobody may recognise. Times are seconds of the file. */
+export interface FaceBlurConfig {
+  /** From 0 to 100. */
+  readonly blurRadius: number
+  /** `t` is the second in which the face was chosen. */
+  readonly targetFaces: readonly { cx: number; cy: number; w: number; h: number; t?: number }[]
+  readonly startTime?: number
+  readonly endTime?: number
+}
+
+/** Somebody or something stands alone. Times are seconds of the file. */
+export interface CutOut {
+  /** A grey film: white stays. Without it the clip is not cut. */
+  readonly mattePath?: string
+  /** What is behind; absent for nothing. */
+  readonly replaceKind?: string
+  readonly replaceColor?: number
+  readonly replaceImagePath?: string
+  readonly rangeStartPos?: number
+  readonly rangeEndPos?: number
+}
+
+/** The words of a text, and what they look like. */
+export interface TextOverlayStyle {
+  readonly assetPath: string
+  readonly customText: string
+  readonly fontFamily?: string
+  readonly justify: number
+}
+
+/** One spoken word with its times, counted from the caption's start. */
+export interface CaptionCue {
+  readonly overlayId: string
+  readonly offsetStartSec: number
+  readonly offsetEndSec: number
+  readonly text: string
+  readonly place?: Placement
+  readonly style?: TextOverlayStyle
+}
+
+/** What of an item can change over time. */
+export const paramKeys = [
+  'opacity',
+  'audioVolume',
+  'posX',
+  'posY',
+  'sizeW',
+  'sizeH',
+  'rotation',
+  'canvasPosX',
+  'canvasPosY',
+  'canvasScale',
+  'canvasRotation',
+  'intensity',
+  'brightness',
+  'contrast',
+  'hue',
+  'saturation',
+  'warmth',
+  'blur',
+  'sharpness',
+  'colorRed',
+  'colorGreen',
+  'colorBlue',
+] as const
+export type ParamKey = (typeof paramKeys)[number]
+
+/** The values of one parameter, ascending by time. */
+export type Keyframes = readonly Keyframe[]
+
+export interface Keyframe {
+  /** Seconds from the item's start. */
+  readonly time: number
+  readonly value: number
+  /** Shapes the way to the next one. */
+  readonly easing: KeyframeEasing
+}
+
+export const keyframeEasings = [
+  'linear',
+  'easeInSine',
+  'easeOutSine',
+  'easeInOutSine',
+  'easeInQuad',
+  'easeOutQuad',
+  'easeInOutQuad',
+  'easeInCubic',
+  'easeOutCubic',
+  'easeInOutCubic',
+  'easeInQuart',
+  'easeOutQuart',
+  'easeInOutQuart',
+  'easeInQuint',
+  'easeOutQuint',
+  'easeInOutQuint',
+  'easeInExpo',
+  'easeOutExpo',
+  'easeInOutExpo',
+  'easeInCirc',
+  'easeOutCirc',
+  'easeInOutCirc',
+  'easeInBack',
+  'easeOutBack',
+  'easeInOutBack',
+  'easeInElastic',
+  'easeOutElastic',
+  'easeInOutElastic',
+  'easeInBounce',
+  'easeOutBounce',
+  'easeInOutBounce',
+] as const
+export type KeyframeEasing = (typeof keyframeEasings)[number]
+
+export const wholeCrop: Crop = { left: 0, top: 0, right: 1, bottom: 1 }
+export const plainTransform: CanvasTransform = {
+  dx: 0,
+  dy: 0,
+  scale: 1,
+  rotation: 0,
+  mirrored: false,
+  crop: wholeCrop,
+}
+export const plainPlace: Placement = { posX: 0.5, posY: 0.5, sizeW: 0.2, sizeH: 0.2, rotation: 0 }
+
+/** What an item has unless somebody says otherwise. */
+export const plainItem = {
+  trimStartSec: 0,
+  contentOffsetSec: 0,
+  rowIndex: 0,
+  sourceWidth: 0,
+  sourceHeight: 0,
+  activeVersion: 0,
+  thumbnailVersion: 0,
+  speedFactor: 1,
+  speedSegments: [],
+  transform: plainTransform,
+  opacity: 100,
+  place: plainPlace,
+  filterIntensity: 100,
+  audioVolume: 100,
+  audioFadeInSec: 0,
+  audioFadeOutSec: 0,
+  minStartSec: 0,
+  keyframeTimes: [],
+  keyframes: {},
+} as const satisfies Partial<TimelineItem>
+
+/** A new item of these values, and of the plain ones for all others. */
+export const newItem = (
+  item: Pick<TimelineItem, 'clipId' | 'label' | 'startSec' | 'durationSec' | 'fps'> & Partial<TimelineItem>,
+): TimelineItem => ({ ...plainItem, contentDurationSec: item.durationSec, ...item })

@@ -1,0 +1,96 @@
+import type { SpeedSegment, TimelineItem } from '@/engine/film/film'
+
+type Timed = Pick<TimelineItem, 'durationSec' | 'speedFactor' | 'speedSegments'>
+
+/** Shorter ones would be no more than a flicker. */
+export const shortestTransition = 0.1
+
+const speedOf = (speed: number): number => (speed > 0 ? speed : 1)
+
+/** Runs through the speeds of an item: each up to a second of its source, the last one without an end. */
+function* stretches({ speedFactor, speedSegments }: Timed): Generator<{ from: number; to: number; speed: number }> {
+  let from = 0
+  for (const { sourceEndSec, speed } of speedSegments) {
+    if (sourceEndSec <= from) continue
+    yield { from, to: sourceEndSec, speed: speedOf(speed) }
+    from = sourceEndSec
+  }
+  yield { from, to: Number.POSITIVE_INFINITY, speed: speedOf(speedSegments.at(-1)?.speed ?? speedFactor) }
+}
+
+/** How far into its source an item is after so many seconds of the film, counted from its in-point. */
+export function sourceAfter(item: Timed, seconds: number): number {
+  let left = seconds
+  for (const { from, to, speed } of stretches(item)) {
+    const lasts = (to - from) / speed
+    if (left <= lasts) return from + left * speed
+    left -= lasts
+  }
+  return 0
+}
+
+/** After how many seconds of the film an item is so far into its source. */
+export function secondsUntil(item: Timed, source: number): number {
+  let seconds = 0
+  for (const { from, to, speed } of stretches(item)) {
+    if (source <= to) return seconds + (source - from) / speed
+    seconds += (to - from) / speed
+  }
+  return seconds
+}
+
+/** How much of its source an item shows. */
+export const sourceLength = (item: Timed): number => sourceAfter(item, item.durationSec)
+
+/** The second of its file that an item shows so many seconds after its start. */
+export const fileSecond = (item: TimelineItem, seconds: number): number =>
+  item.contentOffsetSec + item.trimStartSec + sourceAfter(item, seconds)
+
+/** The speed that an item has there. */
+export function speedAt(item: Timed, seconds: number): number {
+  const source = sourceAfter(item, seconds)
+  for (const { to, speed } of stretches(item)) if (source < to) return speed
+  return 1
+}
+
+export const endOf = ({ startSec, durationSec }: Pick<TimelineItem, 'startSec' | 'durationSec'>): number =>
+  startSec + durationSec
+
+/** An item is there from its start on, and no longer at its end. */
+export const isAt = (item: TimelineItem, seconds: number): boolean => item.startSec <= seconds && seconds < endOf(item)
+
+/**
+ * How long each clip overlaps with the next one: as long as its transition, but never longer than either of them, and the
+ * two of a clip never overlap.
+ */
+export function overlapsOf(clips: readonly TimelineItem[]): number[] {
+  let before = 0
+  return clips.map(({ durationSec, transition }, at) => {
+    const next = clips[at + 1]
+    const most = next ? Math.min(durationSec - before, next.durationSec) : 0
+    const seconds = Math.min(transition?.durationSec ?? 0, most)
+    before = seconds < shortestTransition ? 0 : seconds
+    return before
+  })
+}
+
+/** The same clips, each where the one before it ends. */
+export function laidOut(clips: readonly TimelineItem[]): TimelineItem[] {
+  const overlaps = overlapsOf(clips)
+  let startSec = 0
+  return clips.map((clip, at) => {
+    const placed = clip.startSec === startSec ? clip : { ...clip, startSec }
+    startSec += clip.durationSec - overlaps[at]!
+    return placed
+  })
+}
+
+/** A part of another item's speeds, as they are from that second of its source on. */
+export function speedsFrom(segments: readonly SpeedSegment[], source: number): readonly SpeedSegment[] {
+  if (!segments.length || source === 0) return segments
+  const rest = segments.flatMap(({ sourceEndSec, speed }) =>
+    sourceEndSec > source ? [{ sourceEndSec: sourceEndSec - source, speed }] : [],
+  )
+  // Behind the last one its speed goes on.
+  return rest.length ? rest : [{ sourceEndSec: 0, speed: segments.at(-1)!.speed }]
+}
