@@ -4,4 +4,5 @@ export interface Picker {
   video(from: 'gallery' | 'camera'): Promise<string | null>
   media(limit: number): Promise<string[]> // the same with videos among them
   audio(): Promise<string | null>
+  originals(limit: number): Promise<File[]> // photos and videos as they are, not copied: they stay readable while the page lives
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { openFiles } from '@/platform/browser/files'
+import { lentFile } from '@/platform/browser/lentFiles'
 import { filesContract } from '@/platform/filesContract'
 
 const open = async () => {
@@ -29,6 +30,15 @@ describe('files in the private file system', () => {
     await mine.remove('contract/name.txt')
     await expect.poll(() => other.has('contract/name.txt')).toBe(false)
     await expect(fetch(url)).rejects.toThrow()
+  })
+
+  it('lends a large file to whoever wants it before it is there', async () => {
+    const files = await open()
+    const film = new Blob([new Uint8Array(30_000_000).fill(7)])
+    const writing = files.write('contract/film.mp4', film)
+    expect((await lentFile('contract/film.mp4'))?.size).toBe(film.size)
+    await writing
+    expect(await lentFile('contract/film.mp4')).toBeNull()
   })
 
   it('enters what a worker wrote', async () => {

@@ -1,8 +1,12 @@
 import type { FilesWorker } from '@/platform/browser/filesWorker'
+import { lendFile } from '@/platform/browser/lentFiles'
 import { fileHandle, storageError } from '@/platform/browser/storage'
 import { callsToLasting } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
 import { type BundledFiles, type DiskChange, IndexedFiles } from '@/platform/indexedFiles'
+
+/** More bytes take so long that workers may want the file before it is there. */
+const quicklyWritten = 1_000_000
 
 /** Opens the browser's private file system with the index of all paths in it. */
 export async function openFiles(): Promise<IndexedFiles> {
@@ -30,7 +34,14 @@ export async function openFiles(): Promise<IndexedFiles> {
         }
       },
       look: worker.look,
-      write: worker.write,
+      async write(path, data) {
+        const stop = data instanceof Blob && data.size > quicklyWritten ? lendFile(path, data) : null
+        try {
+          return await worker.write(path, data)
+        } finally {
+          stop?.()
+        }
+      },
       makeFolder: worker.makeFolder,
       copy: worker.copy,
       move: worker.move,

@@ -24,19 +24,28 @@ export function openPicker(files: Files): Picker {
   for (const entry of files.list(folder))
     if (Date.now() - Number(entry.path.slice(folder.length + 1)) > dayMs) void files.remove(entry.path).catch(() => {})
 
-  const pick = async (accept: string, limit: number, fromCamera = false): Promise<string[]> => {
+  const choose = async <T>(
+    accept: string,
+    limit: number,
+    fromCamera: boolean,
+    take: (chosen: File[]) => Promise<T> | T,
+  ): Promise<T> => {
     if (open) throw new PlatformError('busy', 'A file is being picked already')
     open = true
     try {
       const chosen = (await ask(accept, limit > 1, fromCamera)).slice(0, limit)
       if (chosen.length) void keepStorage()
-      const paths = chosen.map((file) => `${folder}/${nextTimeMs()}/${storedName(file)}`)
-      await Promise.all(chosen.map((file, index) => files.write(paths[index]!, file)))
-      return paths
+      return await take(chosen)
     } finally {
       open = false
     }
   }
+  const pick = (accept: string, limit: number, fromCamera = false) =>
+    choose(accept, limit, fromCamera, async (chosen) => {
+      const paths = chosen.map((file) => `${folder}/${nextTimeMs()}/${storedName(file)}`)
+      await Promise.all(chosen.map((file, index) => files.write(paths[index]!, file)))
+      return paths
+    })
   const one = async (accept: string, from: 'gallery' | 'camera' = 'gallery') =>
     (await pick(accept, 1, from === 'camera'))[0] ?? null
   return {
@@ -45,6 +54,7 @@ export function openPicker(files: Files): Picker {
     video: (from) => one(accepted.video, from),
     media: (limit) => pick(accepted.media, limit),
     audio: () => one(accepted.audio),
+    originals: (limit) => choose(accepted.media, limit, false, (chosen) => chosen),
   }
 }
 

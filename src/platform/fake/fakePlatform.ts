@@ -9,8 +9,10 @@ import { memoryPreferences } from '@/platform/fake/fakeCloudHost'
 import { fakeCodec } from '@/platform/fake/fakeCodec'
 import { fixedClip, fixedPhoto, fixedVoice } from '@/platform/fake/fixedMedia'
 import { memoryFiles } from '@/platform/fake/memoryDisk'
+import { nameOf } from '@/platform/filePaths'
 import { type Files, nextTimeMs } from '@/platform/files'
 import type { Handover } from '@/platform/handover'
+import { mediaTypeOf } from '@/platform/mediaType'
 import type { Notice, Notices } from '@/platform/notices'
 import { Notifier, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
@@ -105,6 +107,8 @@ function fakePicker(): Picker & { answers: string[][] } {
     video: one,
     media: several,
     audio: one,
+    originals: async (limit) =>
+      (await several(limit)).map((path) => new File([path], nameOf(path), { type: mediaTypeOf(path) })),
   }
 }
 
