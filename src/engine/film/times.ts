@@ -85,12 +85,17 @@ export function laidOut(clips: readonly TimelineItem[]): TimelineItem[] {
   })
 }
 
-/** A part of another item's speeds, as they are from that second of its source on. */
-export function speedsFrom(segments: readonly SpeedSegment[], source: number): readonly SpeedSegment[] {
-  if (!segments.length || source === 0) return segments
-  const rest = segments.flatMap(({ sourceEndSec, speed }) =>
-    sourceEndSec > source ? [{ sourceEndSec: sourceEndSec - source, speed }] : [],
+/** The speeds of a part of the source, counted from where it begins. Outside of them the first and the last one go on. */
+export function speedsBetween(
+  segments: readonly SpeedSegment[],
+  from: number,
+  to = Number.POSITIVE_INFINITY,
+): readonly SpeedSegment[] {
+  const last = segments.at(-1)
+  if (!last || (from === 0 && last.sourceEndSec <= to)) return segments
+  const until = segments.findIndex(({ sourceEndSec }) => sourceEndSec >= to)
+  const part = (until < 0 ? segments : segments.slice(0, until + 1)).flatMap(({ sourceEndSec, speed }) =>
+    sourceEndSec > from ? [{ sourceEndSec: Math.min(sourceEndSec, to) - from, speed }] : [],
   )
-  // Behind the last one its speed goes on.
-  return rest.length ? rest : [{ sourceEndSec: 0, speed: segments.at(-1)!.speed }]
+  return part.length ? part : [{ sourceEndSec: 0, speed: last.speed }]
 }

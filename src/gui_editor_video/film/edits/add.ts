@@ -1,0 +1,66 @@
+import { type ItemList, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
+import { freeRow } from '@/gui_editor_video/film/timeline'
+
+type Film = VideoProjectDocument
+
+/** A film or picture that becomes a clip. */
+export interface ClipSource {
+  readonly sourceWidth: number
+  readonly sourceHeight: number
+  /** Absent for a picture. */
+  readonly durationSec?: number
+  readonly fps?: number
+  /** The extension of a picture, such as ".jpg". */
+  readonly picture?: string
+}
+
+/** How long a picture shows at first, and at most. */
+export const pictureSeconds = 3
+export const longestPicture = 3600
+const pictureRate = 30
+
+function newClip(id: string, { picture, ...source }: ClipSource): TimelineItem {
+  const number = Number(id.replace(/\D+/, ''))
+  const durationSec = source.durationSec ?? pictureSeconds
+  const shared = { ...source, clipId: id, label: number ? `Clip ${number}` : 'Video', startSec: 0, durationSec }
+  return picture === undefined
+    ? newItem({ ...shared, fps: source.fps ?? pictureRate })
+    : newItem({
+        ...shared,
+        fps: pictureRate,
+        contentDurationSec: longestPicture,
+        isImage: true,
+        imageSourcePath: `clips/${id}/0/image${picture}`,
+      })
+}
+
+/** More main clips, behind the one that is named or at the end. Their files belong into the folders of their ids. */
+export function withClips(film: Film, sources: readonly ClipSource[], behind?: string): Film {
+  if (!sources.length) return film
+  let next = film
+  const clips = sources.map((source) => {
+    const [id, numbered] = withNextId(next, 'videoClips')
+    next = numbered
+    return newClip(id, source)
+  })
+  // The first one gives the film its size, which stays until somebody chooses another.
+  const [{ sourceWidth, sourceHeight }] = clips as [TimelineItem]
+  if (!film.videoClips.length) next = { ...next, canvasWidth: sourceWidth, canvasHeight: sourceHeight }
+  const at = film.videoClips.findIndex(({ clipId }) => clipId === behind) + 1 || film.videoClips.length
+  const added = withItems(next, 'videoClips', film.videoClips.toSpliced(at, 0, ...clips))
+  return edited(film, added, `add ${clips.map(({ clipId }) => clipId).join(' ')}`)
+}
+
+/** One more item that lies beside the clips, in the uppermost row with room for it. */
+export function addItem(
+  film: Film,
+  list: Exclude<ItemList, 'videoClips'>,
+  values: Omit<Parameters<typeof newItem>[0], 'clipId'>,
+): Film {
+  const [clipId, next] = withNextId(film, list)
+  const isOnPicture = list === 'textClips' || list === 'videoOverlayClips'
+  const item = newItem({ ...values, clipId, ...(isOnPicture && { overlayId: clipId }) })
+  const added = { ...item, rowIndex: freeRow(film[list], item) }
+  return edited(film, withItems(next, list, [...film[list], added]), `add ${clipId}`)
+}

@@ -1,0 +1,27 @@
+import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
+import { asCopy } from '@/gui_editor_video/film/edits/split'
+import { find, freeRow } from '@/gui_editor_video/film/timeline'
+
+/** A second item that is the same but for its transition: a clip at the end, anything else in a row of its own beside it. */
+export function duplicate(film: VideoProjectDocument, id: string): VideoProjectDocument {
+  const found = find(film, id)
+  if (!found) return film
+  const { item, list } = found
+  let [clipId, next] = withNextId(film, list)
+  const copy: TimelineItem = {
+    ...item,
+    ...asCopy(found, clipId),
+    transition: undefined,
+    rowIndex: list === 'videoClips' ? 0 : freeRow(film[list], { ...item, clipId }),
+    // Each line of a caption is a thing of its own on the picture.
+    ...(item.captionCues && {
+      captionCues: item.captionCues.map((cue) => {
+        const [overlayId, numbered] = withNextId(next, list)
+        next = numbered
+        return { ...cue, overlayId }
+      }),
+    }),
+  }
+  return edited(film, withItems(next, list, [...film[list], copy]), `duplicate ${id}`)
+}

@@ -1,0 +1,45 @@
+import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { withMainClips } from '@/gui_editor_video/film/mainClips'
+import { type Found, find } from '@/gui_editor_video/film/timeline'
+import { itemKinds, nextId } from '@/gui_editor_video/items/itemKinds'
+
+type Film = VideoProjectDocument
+
+/** A film that an edit has changed, with the name of the edit. One that changed nothing leaves no step. */
+export const edited = (before: Film, after: Film, description: string): Film =>
+  after === before ? before : { ...after, description, createdAt: new Date().toISOString() }
+
+/** Other items in a list; after main clips are others, what lies on them follows. */
+export const withItems = (film: Film, list: ItemList, items: readonly TimelineItem[]): Film =>
+  list === 'videoClips' ? withMainClips(film, items) : { ...film, [list]: items }
+
+/** Changes one item; a film that has it no more stays as it is. */
+export function withItem(film: Film, id: string, change: (item: TimelineItem, found: Found) => TimelineItem): Film {
+  const found = find(film, id)
+  if (!found) return film
+  const next = change(found.item, found)
+  if (next === found.item) return film
+  return withItems(
+    film,
+    found.list,
+    film[found.list].map((item) => (item === found.item ? next : item)),
+  )
+}
+
+/** The id that a new item of this list gets, and the film that gives it to nobody else. */
+export function withNextId(film: Film, list: ItemList): [id: string, film: Film] {
+  const { counter } = itemKinds[list]
+  return [nextId(film, list), { ...film, [counter]: film[counter] + 1 }]
+}
+
+/**
+ * The film with the largest counters of all steps: what was added and taken back has given its files and results an id
+ * that nothing else may have.
+ */
+export function withGrownCounters(film: Film, steps: readonly Film[]): Film {
+  const counters = Object.values(itemKinds).map(({ counter }) => counter)
+  const grown = counters.filter((counter) => steps.some((step) => step[counter] > film[counter]))
+  if (!grown.length) return film
+  const largest = (counter: (typeof counters)[number]) => Math.max(...steps.map((step) => step[counter]))
+  return { ...film, ...Object.fromEntries(grown.map((counter) => [counter, largest(counter)])) }
+}

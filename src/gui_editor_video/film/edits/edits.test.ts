@@ -1,0 +1,505 @@
+import { describe, expect, test } from 'vitest'
+import { newItem, type SpeedSegment, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { mediumOf } from '@/engine/film/filmFiles'
+import { valueAt } from '@/engine/film/keyframes'
+import { endOf, fileSecond } from '@/engine/film/times'
+import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
+import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
+import { addKeyframe, moveKeyframe, removeKeyframe, setEasing } from '@/gui_editor_video/film/edits/keyframes'
+import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
+import { remove } from '@/gui_editor_video/film/edits/remove'
+import { nextVersion, replaceMedium, replaceSound, withVersion } from '@/gui_editor_video/film/edits/replace'
+import { setSpeed, speedOf } from '@/gui_editor_video/film/edits/speed'
+import { itemToSplit, split } from '@/gui_editor_video/film/edits/split'
+import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
+import { setTransform, setValues } from '@/gui_editor_video/film/edits/values'
+import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { snap, snapSpan } from '@/gui_editor_video/film/snapping'
+import { clipAt, find } from '@/gui_editor_video/film/timeline'
+
+type Film = VideoProjectDocument
+type AttachedList = Parameters<typeof addItem>[1]
+
+const source = { sourceWidth: 1920, sourceHeight: 1080, fps: 30 }
+const filmOf = (...seconds: number[]): Film =>
+  withClips(
+    emptyFilm(),
+    seconds.map((durationSec) => ({ ...source, durationSec })),
+  )
+const item = (film: Film, id: string): TimelineItem => find(film, id)!.item
+const withChange = (film: Film, id: string, change: Partial<TimelineItem>): Film => {
+  const { list } = find(film, id)!
+  return { ...film, [list]: film[list].map((one) => (one.clipId === id ? { ...one, ...change } : one)) }
+}
+const spanOf = ({ startSec, durationSec }: TimelineItem) =>
+  [startSec, startSec + durationSec].map((at) => +at.toFixed(6))
+const clipSpans = (film: Film) => film.videoClips.map(spanOf)
+const lying = (film: Film, list: AttachedList, from: number, to: number, more: Partial<TimelineItem> = {}): Film =>
+  addItem(film, list, { label: '', startSec: from, durationSec: to - from, fps: 0, ...more })
+const speeds = (...segments: [number, number][]): SpeedSegment[] =>
+  segments.map(([sourceEndSec, speed]) => ({ sourceEndSec, speed }))
+
+test('clips get ids, names and room; the first gives the film its size, which stays', () => {
+  const first = withClips(emptyFilm(), [{ ...source, sourceWidth: 1080, sourceHeight: 1920, durationSec: 2 }])
+  const film = withClips(
+    first,
+    [
+      { ...source, picture: '.jpg' },
+      { ...source, durationSec: 4 },
+    ],
+    'clip_0',
+  )
+  expect(film.videoClips.map(({ clipId, label }) => [clipId, label])).toEqual([
+    ['clip_0', 'Video'],
+    ['clip_1', 'Clip 1'],
+    ['clip_2', 'Clip 2'],
+  ])
+  expect([clipSpans(film), film.canvasWidth, film.canvasHeight]).toEqual([
+    [
+      [0, 2],
+      [2, 5],
+      [5, 9],
+    ],
+    1080,
+    1920,
+  ])
+  expect(film.videoClips.map(mediumOf)).toEqual([
+    'clips/clip_0/0/video.mp4',
+    'clips/clip_1/0/image.jpg',
+    'clips/clip_2/0/video.mp4',
+  ])
+})
+
+describe('split', () => {
+  test.each<[string, Partial<TimelineItem>, at: number, halves: [Partial<TimelineItem>, Partial<TimelineItem>]]>([
+    ['a fast clip', { speedFactor: 2, durationSec: 5 }, 3, [{ durationSec: 3 }, { durationSec: 2, trimStartSec: 6 }]],
+    [
+      'changing speeds',
+      { speedSegments: speeds([2, 1], [6, 2]), durationSec: 4 },
+      3,
+      [{ speedSegments: speeds([2, 1], [4, 2]) }, { speedSegments: speeds([2, 2]), trimStartSec: 4 }],
+    ],
+    [
+      'animations',
+      {
+        animations: {
+          startFilePath: 'in',
+          startDurationSec: 1.5,
+          endFilePath: 'out',
+          endDurationSec: 1,
+          comboFilePath: 'shake',
+          comboStartSec: 1,
+          comboEndSec: 5,
+        },
+      },
+      2,
+      [
+        {
+          animations: {
+            startFilePath: 'in',
+            startDurationSec: 1,
+            endDurationSec: 0,
+            comboFilePath: 'shake',
+            comboStartSec: 1,
+            comboEndSec: 2,
+          },
+        },
+        {
+          animations: {
+            endFilePath: 'out',
+            endDurationSec: 1,
+            startDurationSec: 0,
+            comboFilePath: 'shake',
+            comboStartSec: 0,
+            comboEndSec: 3,
+          },
+        },
+      ],
+    ],
+    [
+      'what a clip is set to',
+      { audioVolume: 0, opacity: 40, transition: { shaderPath: 'fade', durationSec: 1, uniforms: {} } },
+      4,
+      [
+        { audioVolume: 0, opacity: 40, transition: undefined },
+        { audioVolume: 0, opacity: 40, transition: { shaderPath: 'fade', durationSec: 1, uniforms: {} } },
+      ],
+    ],
+  ])('%s', (_, change, at, halves) => {
+    const film = split(withChange(filmOf(10, 3), 'clip_0', change), 'clip_0', at)
+    expect(film.videoClips.slice(0, 2)).toMatchObject(halves)
+    expect(film.videoClips.map(({ clipId }) => clipId)).toEqual(['clip_0', 'clip_2', 'clip_1'])
+  })
+
+  test('shows the same at each moment, from the same file', () => {
+    const opacity = [0, 4].map((time) => ({ time, value: time * 25, easing: 'linear' as const }))
+    const film = withChange(filmOf(10), 'clip_0', { keyframeTimes: [0, 4], keyframes: { opacity }, activeVersion: 2 })
+    const twice = split(split(film, 'clip_0', 3), 'clip_1', 6)
+    for (const seconds of [0, 1.5, 2.9, 3.1, 3.9, 5, 8]) {
+      const [whole, part] = [film, twice].map((one) => {
+        const clip = clipAt(one, seconds)!
+        const within = seconds - clip.startSec
+        return [mediumOf(clip), fileSecond(clip, within).toFixed(6), valueAt(clip, 'opacity', within).toFixed(6)]
+      })
+      expect(part).toEqual(whole)
+    }
+  })
+
+  test('only a sound or film on top is cut instead of the clip that shows; fades stay at the ends', () => {
+    let film = lying(filmOf(5, 5), 'textClips', 0, 8)
+    film = lying(film, 'audioClips', 2, 8, { audioFadeInSec: 1, audioFadeOutSec: 2, audioVolume: 30 })
+    expect(['overlay_0', 'audio_0', null].map((id) => itemToSplit(film, id, 6)?.clipId)).toEqual([
+      'clip_1',
+      'audio_0',
+      'clip_1',
+    ])
+    expect(split(film, 'audio_0', 4).audioClips).toMatchObject([
+      { audioFadeInSec: 1, audioFadeOutSec: 0, audioVolume: 30, durationSec: 2 },
+      { audioFadeInSec: 0, audioFadeOutSec: 2, audioVolume: 30, startSec: 4, trimStartSec: 2 },
+    ])
+    expect([0, 0.01, 4.99, 9].map((at) => split(film, 'clip_0', at) === film)).toEqual([true, true, true, true])
+  })
+})
+
+describe('trim', () => {
+  test('a finger that goes back and forth loses nothing, and stays within the source', () => {
+    const kept = withChange(filmOf(10, 5), 'clip_0', { keyframeTimes: [1, 8], keyframes: {} })
+    expect(item(trimEnd(kept, 'clip_0', 4), 'clip_0').keyframeTimes).toEqual([1])
+    expect(trimEnd(kept, 'clip_0', 99)).toBe(kept)
+    const short = trimStart(trimEnd(kept, 'clip_0', 6), 'clip_0', 2)
+    expect([clipSpans(short), item(short, 'clip_0').trimStartSec]).toEqual([
+      [
+        [0, 4],
+        [4, 9],
+      ],
+      2,
+    ])
+    expect(clipSpans(trimStart(short, 'clip_0', -9))).toEqual([
+      [0, 6],
+      [6, 11],
+    ])
+    expect(clipSpans(trimEnd(short, 'clip_0', 0))).toEqual([
+      [0, 0.2],
+      [0.2, 5.2],
+    ])
+  })
+
+  test('speeds are cut and moved with the clip; pulled out again, the nearest one goes on', () => {
+    const film = withChange(filmOf(10), 'clip_0', {
+      speedSegments: speeds([4, 2], [6, 1], [10, 4]),
+      durationSec: 5,
+    })
+    const cut = trimEnd(trimStart(film, 'clip_0', 1), 'clip_0', 2)
+    expect(item(cut, 'clip_0')).toMatchObject({
+      trimStartSec: 2,
+      durationSec: 2,
+      speedSegments: speeds([2, 2], [3, 1]),
+    })
+    expect(item(trimEnd(cut, 'clip_0', 99), 'clip_0').durationSec).toBe(7)
+    expect(item(trimStart(cut, 'clip_0', -99), 'clip_0')).toMatchObject({ trimStartSec: 0, durationSec: 3 })
+  })
+
+  test('other items end at their neighbours, and looks at the last clip', () => {
+    let film = lying(lying(filmOf(10), 'effectClips', 1, 3), 'effectClips', 6, 8)
+    expect(spanOf(item(trimEnd(film, 'effect_0', 7), 'effect_0'))).toEqual([1, 6])
+    expect(spanOf(item(trimEnd(film, 'effect_1', 12), 'effect_1'))).toEqual([6, 10])
+    expect(spanOf(item(trimStart(film, 'effect_1', 0), 'effect_1'))).toEqual([3, 8])
+    film = settled(trimEnd(film, 'effect_0', 7, { passesOthers: true }), 'effect_0')
+    expect(film.effectClips.map(({ rowIndex }) => rowIndex)).toEqual([1, 0])
+  })
+
+  test('a value on its way to a keyframe that is cut off still gets there as far as it did', () => {
+    const opacity = [0, 4].map((time) => ({ time, value: time * 25, easing: 'linear' as const }))
+    const film = withChange(filmOf(10), 'clip_0', { keyframeTimes: [0, 4], keyframes: { opacity } })
+    const clip = item(trimStart(trimEnd(film, 'clip_0', 3), 'clip_0', 1), 'clip_0')
+    expect([0, 1, 2].map((at) => valueAt(clip, 'opacity', at))).toEqual([25, 50, 75])
+    expect(clip.keyframeTimes).toEqual([0, 2])
+  })
+})
+
+describe('what lies on the clips', () => {
+  const base = { ...filmOf(5, 5, 5), linkMode: true }
+  const kept = (film: Film) => film.textClips.map(spanOf)
+
+  test.each<[from: number, to: number, then: [number, number][]]>([
+    [12, 14, [[7, 9]]],
+    [7, 12, []],
+    [3, 7, [[3, 7]]],
+    [14, 16, [[9, 11]]],
+    [4, 12, [[4, 7]]],
+    [10, 12, [[5, 7]]],
+    [0, 5, [[0, 5]]],
+  ])('from %s to %s follows when the middle clip goes', (from, to, then) => {
+    expect(kept(remove(lying(base, 'textClips', from, to), 'clip_1'))).toEqual(then)
+  })
+
+  test.each<[string, (film: Film) => Film, [number, number]]>([
+    ['a cut before it', (film) => trimEnd(film, 'clip_0', 3), [4, 6]],
+    ['a cut in front of its moment', (film) => trimStart(film, 'clip_1', 5.5), [5.5, 7.5]],
+    ['a cut into it', (film) => trimEnd(film, 'clip_1', 7), [6, 7]],
+    ['a faster clip', (film) => setSpeed(film, 'clip_1', 2), [5.5, 6.5]],
+    ['another order', (film) => moveClip(film, 'clip_1', 0), [1, 3]],
+    ['a cut in two', (film) => split(film, 'clip_1', 7), [6, 8]],
+    ['a change of the sound', (film) => withVersion(film, 'clip_1', { version: 1, durationSec: 5.01 }), [6, 8]],
+  ])('stays over its moment after %s', (_, edit, then) => {
+    const film = lying(base, 'textClips', 6, 8)
+    expect(kept(edit(film))).toEqual([then])
+    expect(kept(edit({ ...film, linkMode: false }))).toEqual([[6, 8]])
+  })
+
+  test('its keyframes come along, but for those whose moment is gone', () => {
+    const posX = [2, 7].map((time) => ({ time, value: time, easing: 'linear' as const }))
+    const film = lying(base, 'textClips', 4, 12, { keyframeTimes: [2, 7], keyframes: { posX } })
+    const [text] = remove(film, 'clip_1').textClips
+    expect([text!.keyframeTimes, text!.keyframes.posX]).toEqual([[2], [{ time: 2, value: 7, easing: 'linear' }]])
+  })
+
+  test('without link mode looks end with the last clip; sounds never move', () => {
+    let film = { ...base, linkMode: false }
+    for (const [from, to] of [
+      [9, 12],
+      [11, 13],
+      [2, 3],
+    ] as const)
+      film = lying(film, 'filterClips', from, to)
+    film = lying(film, 'audioClips', 12, 20)
+    const shorter = remove(film, 'clip_0')
+    expect([shorter.filterClips, shorter.audioClips].map((list) => list.map(spanOf))).toEqual([
+      [
+        [9, 10],
+        [2, 3],
+      ],
+      [[12, 20]],
+    ])
+  })
+})
+
+test('a copy is the same but for its transition, and lies at the end or in a row of its own', () => {
+  const transition = { shaderPath: 'fade', durationSec: 1, uniforms: {} }
+  let film = withChange(filmOf(4, 4), 'clip_0', { speedFactor: 2, audioVolume: 20, transition })
+  film = duplicate(film, 'clip_0')
+  expect(film.videoClips.at(-1)).toMatchObject({ speedFactor: 2, audioVolume: 20, transition: undefined })
+  expect([film.videoClips.at(-1)!.clipId, mediumOf(film.videoClips.at(-1)!)]).toEqual([
+    'clip_2',
+    'clips/clip_0/0/video.mp4',
+  ])
+  const cue = { overlayId: 'overlay_9', offsetStartSec: 0, offsetEndSec: 1, text: 'hi' }
+  film = duplicate(lying(film, 'textClips', 1, 3, { captionCues: [cue] }), 'overlay_0')
+  expect(film.textClips[1]).toMatchObject({ clipId: 'overlay_1', overlayId: 'overlay_1', rowIndex: 1, startSec: 1 })
+  expect([film.textClips[1]!.captionCues![0]!.overlayId, film.nextOverlayId]).toEqual(['overlay_2', 3])
+})
+
+test('items move where there is room, and rows close up', () => {
+  let film = filmOf(10)
+  for (const [from, to] of [
+    [0, 3],
+    [4, 6],
+    [4, 6],
+  ] as const)
+    film = lying(film, 'effectClips', from, to)
+  expect(film.effectClips.map(({ rowIndex }) => rowIndex)).toEqual([0, 0, 1])
+  const onOther = moveItem(film, 'effect_0', 3)
+  expect([hasRoom(film, 'effect_0'), hasRoom(onOther, 'effect_0')]).toEqual([true, false])
+  expect(item(settled(onOther, 'effect_0'), 'effect_0').rowIndex).toBe(2)
+  expect([-1, 12].map((to) => item(moveItem(film, 'effect_0', to), 'effect_0').startSec)).toEqual([0, 7])
+  expect(item(stepRow(film, 'effect_1', 1), 'effect_1').rowIndex).toBe(2)
+  expect(stepRow(film, 'effect_2', -1)).toBe(film)
+  expect(remove(film, 'effect_1').effectClips.map(({ rowIndex }) => rowIndex)).toEqual([0, 1])
+  expect(remove(remove(film, 'effect_1'), 'effect_0').effectClips[0]!.rowIndex).toBe(0)
+  expect(remove(film, 'clip_0')).toBe(film)
+})
+
+test.each<[from: number, to: number, speed: number, segments: [number, number][], seconds: number]>([
+  [
+    0.2,
+    0.6,
+    2,
+    [
+      [2, 1],
+      [6, 2],
+      [10, 1],
+    ],
+    8,
+  ],
+  [0, 1, 2, [[10, 2]], 5],
+  [
+    0.5,
+    1,
+    0.5,
+    [
+      [5, 1],
+      [10, 0.5],
+    ],
+    15,
+  ],
+])('the part from %s to %s runs at its speed', (from, to, speed, segments, seconds) => {
+  const film = setSpeed(filmOf(10), 'clip_0', speed, { from, to })
+  expect(item(film, 'clip_0')).toMatchObject({ speedSegments: speeds(...segments), durationSec: seconds })
+  expect(speedOf(item(film, 'clip_0'))).toBe(from === 0 ? speed : null)
+  expect(item(setSpeed(film, 'clip_0', 1), 'clip_0').durationSec).toBe(10)
+})
+
+describe('another medium', () => {
+  const film = withChange(filmOf(10, 5), 'clip_0', {
+    speedSegments: speeds([4, 1], [10, 2]),
+    durationSec: 7,
+    faceBlurConfig: { blurRadius: 50, targetFaces: [{ cx: 0.5, cy: 0.5, w: 0.1, h: 0.1, t: 3 }] },
+  })
+
+  test('is as long as it is; speeds end with it, and faces of the old one go', () => {
+    const next = replaceMedium(film, 'clip_0', { ...source, durationSec: 6, version: 1 })
+    expect(item(next, 'clip_0')).toMatchObject({ durationSec: 5, speedSegments: speeds([4, 1], [6, 2]) })
+    expect([item(next, 'clip_0').faceBlurConfig, clipSpans(next)[1]]).toEqual([undefined, [5, 10]])
+    const picture = replaceMedium(film, 'clip_0', { ...source, picture: '.png', version: 2 })
+    expect([mediumOf(item(picture, 'clip_0')), item(picture, 'clip_0').durationSec]).toEqual([
+      'clips/clip_0/2/image.png',
+      7,
+    ])
+  })
+
+  test('of a half lies in the folder of the whole, under a number that nothing had', () => {
+    const halves = split(film, 'clip_0', 5)
+    const later = withVersion(halves, 'clip_2', { version: 1 })
+    expect(nextVersion([film, halves, later], item(halves, 'clip_0'))).toBe(2)
+    expect(nextVersion([halves], item(halves, 'clip_2'), [0, 4])).toBe(5)
+    expect(later.videoClips.map(mediumOf).slice(0, 2)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_0/1/video.mp4'])
+  })
+
+  test('that holds only what showed begins with it, and so do the times of its faces', () => {
+    const trimmed = trimStart(film, 'clip_0', 2)
+    const { trimStartSec, durationSec, faceBlurConfig } = item(
+      withVersion(trimmed, 'clip_0', { version: 1, durationSec: 8 }),
+      'clip_0',
+    )
+    expect([trimStartSec, durationSec, faceBlurConfig!.targetFaces[0]!.t]).toEqual([0, 5, 1])
+  })
+
+  test('on the film keeps its width', () => {
+    const top = lying({ ...film, canvasWidth: 1080, canvasHeight: 1920 }, 'videoOverlayClips', 0, 4, {
+      isVideoOverlay: true,
+      place: { posX: 0, posY: 0, sizeW: 0.3, sizeH: 0.5, rotation: 0 },
+    })
+    const next = replaceMedium(top, 'overlay_0', { ...source, durationSec: 9, version: 1 })
+    expect(item(next, 'overlay_0').place).toMatchObject({ sizeW: 0.3, sizeH: expect.closeTo(0.0949, 4) })
+  })
+
+  test('of a changed voice is made from the new sound', () => {
+    const sound = lying(film, 'audioClips', 0, 4, {
+      audioFilter: 'robot',
+      originalAudioFilePath: 'audio/old.mp3',
+      audioFilePath: 'audio_filtered/audio_0_old_robot.wav',
+    })
+    const next = replaceSound(sound, 'audio_0', { path: 'audio/new.mp3', durationSec: 2, label: 'new' })
+    expect(item(next, 'audio_0')).toMatchObject({
+      originalAudioFilePath: 'audio/new.mp3',
+      audioFilePath: 'audio_filtered/audio_0_new_robot.wav',
+      durationSec: 2,
+    })
+  })
+})
+
+describe('values', () => {
+  const still = filmOf(10)
+  const marked = addKeyframe(addKeyframe(still, 'clip_0', 1), 'clip_0', 3)
+  const opacities = (film: Film) => item(film, 'clip_0').keyframes.opacity?.map(({ time, value }) => [time, value])
+
+  test('a change belongs to the keyframe that it is on, beside one to a new one, else to the whole item', () => {
+    expect(item(setValues(still, 'clip_0', { opacity: 40 }, 2), 'clip_0')).toMatchObject({ opacity: 40, keyframes: {} })
+    const even = setValues(marked, 'clip_0', { opacity: 40 }, 2)
+    expect([item(even, 'clip_0').opacity, opacities(even)]).toEqual([
+      40,
+      [
+        [1, 40],
+        [3, 40],
+      ],
+    ])
+    const moving = setValues(marked, 'clip_0', { opacity: 50 }, 3.02)
+    expect([item(moving, 'clip_0').opacity, opacities(moving)]).toEqual([
+      100,
+      [
+        [1, 100],
+        [3, 50],
+      ],
+    ])
+    const between = setValues(moving, 'clip_0', { opacity: 10 }, 2)
+    expect(opacities(between)).toEqual([
+      [1, 100],
+      [2, 10],
+      [3, 50],
+    ])
+    expect(item(between, 'clip_0').keyframeTimes).toEqual([1, 2, 3])
+    expect(setValues(moving, 'clip_0', { opacity: 75 }, 2)).toBe(moving)
+  })
+
+  test('a value that begins to change at one keyframe keeps the old one at the others', () => {
+    let film = lying(still, 'filterClips', 0, 5, { tuneValues: { brightness: 5 } })
+    film = addKeyframe(addKeyframe(film, 'filter_0', 0), 'filter_0', 2)
+    film = setValues(film, 'filter_0', { contrast: 30 }, 2)
+    expect(item(film, 'filter_0').keyframes.contrast?.map(({ value }) => value)).toEqual([0, 30])
+  })
+
+  test('a new keyframe changes nothing that shows', () => {
+    const moving = setValues(marked, 'clip_0', { opacity: 50 }, 3)
+    expect(opacities(addKeyframe(addKeyframe(moving, 'clip_0', 2), 'clip_0', 5))).toEqual([
+      [1, 100],
+      [2, 75],
+      [3, 50],
+      [5, 50],
+    ])
+    expect(addKeyframe(lying(still, 'effectClips', 0, 3), 'effect_0', 1).effectClips[0]!.keyframeTimes).toEqual([])
+  })
+
+  test('keyframes go, move and change their easing', () => {
+    const film = setEasing(marked, 'clip_0', 1, 'easeInSine')
+    expect(item(film, 'clip_0').keyframes.opacity?.map(({ easing }) => easing)).toEqual(['easeInSine', 'linear'])
+    expect(item(moveKeyframe(film, 'clip_0', 1, 4), 'clip_0')).toMatchObject({
+      keyframeTimes: [3, 4],
+      keyframes: { opacity: [{ easing: 'linear' }, { easing: 'easeInSine' }] },
+    })
+    expect(item(moveKeyframe(film, 'clip_0', 1, 3), 'clip_0').keyframes.opacity).toMatchObject([
+      { easing: 'easeInSine' },
+    ])
+    expect(item(removeKeyframe(removeKeyframe(film, 'clip_0', 1), 'clip_0', 3), 'clip_0').keyframes).toEqual({})
+    expect(removeKeyframe(film, 'clip_0', 2)).toBe(film)
+  })
+
+  test('a clip that is placed anew takes along the keyframes that held its old place', () => {
+    const zoomed = setValues(marked, 'clip_0', { canvasScale: 1.5 }, 3)
+    const { transform } = item(zoomed, 'clip_0')
+    const film = setTransform(zoomed, 'clip_0', { ...transform, scale: 0.8 })
+    expect(item(film, 'clip_0').keyframes.canvasScale?.map(({ value }) => value)).toEqual([0.8, 1.5])
+  })
+})
+
+test('numbers only grow, also after steps back', () => {
+  const one = filmOf(5)
+  const two = duplicate(one, 'clip_0')
+  const again = duplicate(withGrownCounters(one, [one, two]), 'clip_0')
+  expect(again.videoClips.map(({ clipId }) => clipId)).toEqual(['clip_0', 'clip_2'])
+  expect(withGrownCounters(two, [one, two])).toBe(two)
+})
+
+test('marks catch what is near: the nearest, the first of equals, by the start or the end', () => {
+  expect([4.93, 4.91].map((at) => snap([5, 0], at, 0.08))).toEqual([5, null])
+  expect(snap([1, 1.1], 1.05, 0.08)).toBe(1)
+  expect(snapSpan([0, 5], { startSec: 2.96, durationSec: 2 }, 0.08)).toEqual({ startSec: 3, mark: 5 })
+  expect(snapSpan([0, 5], { startSec: 1, durationSec: 2 }, 0.08)).toEqual({ startSec: 1, mark: null })
+})
+
+test.each([
+  [-1, undefined],
+  [0, 'clip_0'],
+  [1.4, 'clip_0'],
+  [1.4995, 'clip_1'],
+  [1.7, 'clip_0'],
+  [9, 'clip_1'],
+])('at %s s shows %s', (seconds, id) => {
+  const transition = { shaderPath: 'fade', durationSec: 0.5, uniforms: {} }
+  const clips = [
+    newItem({ ...filmOf(2).videoClips[0]!, transition }),
+    { ...filmOf(2, 2).videoClips[1]!, startSec: 1.5 },
+  ]
+  expect(clipAt({ ...emptyFilm(), videoClips: clips }, seconds)?.clipId).toBe(id)
+  expect(endOf(clips[1]!)).toBe(3.5)
+})

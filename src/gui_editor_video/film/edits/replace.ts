@@ -1,0 +1,163 @@
+import { type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
+import { versionFolder } from '@/engine/film/filmFiles'
+import { fileSecond } from '@/engine/film/times'
+import { withAudioFilter } from '@/gui_editor_video/clipPaths'
+import { type ClipSource, longestPicture } from '@/gui_editor_video/film/edits/add'
+import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
+import { settled } from '@/gui_editor_video/film/edits/move'
+import { withMainClips } from '@/gui_editor_video/film/mainClips'
+import { find } from '@/gui_editor_video/film/timeline'
+import { withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
+import { withSpeeds } from '@/gui_editor_video/items/itemParts'
+
+type Film = VideoProjectDocument
+
+/**
+ * The number of an item's next version, which nothing had before: `taken` are those whose folders are there, also of
+ * versions that are still being made.
+ */
+export function nextVersion(steps: readonly Film[], item: TimelineItem, taken: readonly number[] = []): number {
+  const medium = item.mediaClipId ?? item.clipId
+  const versions = steps.flatMap((film) =>
+    [...film.videoClips, ...film.videoOverlayClips].flatMap(({ clipId, mediaClipId = clipId, activeVersion }) =>
+      mediaClipId === medium ? activeVersion : [],
+    ),
+  )
+  return Math.max(item.activeVersion, ...versions, ...taken) + 1
+}
+
+type SizedSource = Partial<Pick<ClipSource, 'sourceWidth' | 'sourceHeight'>>
+
+/** A picture of another size shows whole again; one that lies on the film keeps its width there. */
+function withSize(film: Film, item: TimelineItem, { sourceWidth, sourceHeight }: SizedSource): TimelineItem {
+  if (!sourceWidth || !sourceHeight) return item
+  if (sourceWidth === item.sourceWidth && sourceHeight === item.sourceHeight) return item
+  const sized = { ...item, sourceWidth, sourceHeight, transform: { ...item.transform, crop: wholeCrop } }
+  if (!item.overlayId || !film.canvasHeight) return sized
+  const { place, keyframes } = item
+  const sizeH = (place.sizeW * film.canvasWidth * sourceHeight) / sourceWidth / film.canvasHeight
+  const heights = keyframes.sizeH?.map((frame) => ({ ...frame, value: (frame.value * sizeH) / place.sizeH }))
+  return { ...sized, place: { ...place, sizeH }, keyframes: heights ? { ...keyframes, sizeH: heights } : keyframes }
+}
+
+/** Puts another medium in place. What lies on a clip keeps its distance from the start when the file begins elsewhere. */
+function withMedium(film: Film, id: string, change: (item: TimelineItem) => TimelineItem): Film {
+  const found = find(film, id)
+  if (!found) return film
+  if (found.list !== 'videoClips') return settled(withItem(film, id, change), id)
+  const changed = change(found.item)
+  const { trimStartSec, contentOffsetSec } = changed
+  const withClip = (clip: TimelineItem) => film.videoClips.map((one) => (one === found.item ? clip : one))
+  return withMainClips(film, withClip(changed), withClip({ ...found.item, trimStartSec, contentOffsetSec }))
+}
+
+export interface NewMedium extends ClipSource {
+  /** Where its file lies in the folder of the item's medium. */
+  readonly version: number
+  readonly label?: string
+}
+
+/**
+ * Shows another film or picture in an item's place. A film brings its own length, a picture takes the one that is there.
+ * Faces, outlines and wishes that belong to the old one go.
+ */
+export function replaceMedium(film: Film, id: string, { version, label, picture, ...source }: NewMedium): Film {
+  const next = withMedium(film, id, (item) => {
+    const isPicture = picture !== undefined
+    const path = versionFolder(item, version) + (isPicture ? `image${picture}` : 'video.mp4')
+    const changed: TimelineItem = {
+      ...withSize(film, item, source),
+      activeVersion: version,
+      thumbnailVersion: version,
+      label: label ?? item.label,
+      fps: source.fps ?? item.fps,
+      trimStartSec: 0,
+      contentOffsetSec: 0,
+      contentDurationSec: isPicture ? longestPicture : (source.durationSec ?? item.contentDurationSec),
+      faceBlurConfig: undefined,
+      cutOut: undefined,
+      lastAiEditPrompt: undefined,
+      lastAiEditModel: undefined,
+      ...(item.overlayId
+        ? { mediaOverlayPath: path, isVideoOverlay: !isPicture }
+        : { isImage: isPicture || undefined, imageSourcePath: isPicture ? path : undefined }),
+    }
+    return isPicture
+      ? { ...changed, speedFactor: 1, speedSegments: [] }
+      : withSpeeds(changed, changed, changed.contentDurationSec)
+  })
+  return edited(film, next, `replace video ${id}`)
+}
+
+/** What a job has made of an item's medium. */
+export interface NewVersion extends SizedSource {
+  readonly version: number
+  readonly durationSec?: number
+  /** The same pictures, as after a change of the sound or of the frame rate. */
+  readonly keepsPictures?: boolean
+  readonly prompt?: string
+  readonly model?: string
+}
+
+/** Versions as long as the old one are the same moments; others hold only what showed of it. */
+const sameLength = 0.05
+
+export function withVersion(film: Film, id: string, made: NewVersion): Film {
+  const { version, durationSec, keepsPictures, prompt, model } = made
+  const next = withMedium(film, id, (item) => {
+    const changed: TimelineItem = {
+      ...withSize(film, item, made),
+      activeVersion: version,
+      thumbnailVersion: keepsPictures ? item.thumbnailVersion : version,
+      ...(prompt !== undefined && { lastAiEditPrompt: prompt, lastAiEditModel: model }),
+      ...(item.overlayId
+        ? { mediaOverlayPath: `${versionFolder(item, version)}video.mp4`, isVideoOverlay: true }
+        : { isImage: undefined, imageSourcePath: undefined }),
+    }
+    if (durationSec === undefined || Math.abs(durationSec - item.contentDurationSec) <= sameLength) return changed
+    const cut = { ...changed, trimStartSec: 0, contentOffsetSec: 0, contentDurationSec: durationSec }
+    return withSpeeds(withFileTimesFrom(cut, fileSecond(item, 0)), cut, durationSec)
+  })
+  return edited(film, next, `process ${id} v${version}`)
+}
+
+/** Faces are told by seconds of the file. An outline is a film as long as the old file, so it cannot be used on. */
+function withFileTimesFrom(item: TimelineItem, start: number): TimelineItem {
+  const { faceBlurConfig: faces, cutOut } = item
+  const moved = (time: number | undefined) => time && Math.max(0, time - start)
+  return {
+    ...item,
+    cutOut: cutOut && { ...cutOut, mattePath: undefined, rangeStartPos: undefined, rangeEndPos: undefined },
+    faceBlurConfig: faces && {
+      ...faces,
+      targetFaces: faces.targetFaces.map((face) => ({ ...face, t: moved(face.t) })),
+      startTime: moved(faces.startTime),
+      endTime: moved(faces.endTime),
+    },
+  }
+}
+
+/** Plays another file in a sound's place, with the same voice filter. */
+export function replaceSound(
+  film: Film,
+  id: string,
+  { path, durationSec, label }: { path: string; durationSec: number; label: string },
+): Film {
+  const next = withItem(film, id, (item) => {
+    const source = { ...item, label, originalAudioFilePath: path, trimStartSec: 0, contentOffsetSec: 0 }
+    const sound = { ...source, durationSec, contentDurationSec: durationSec, peakAmplitude: undefined }
+    return withAudioFilter(
+      withKeyframesMoved(sound, (seconds) => seconds),
+      item.audioFilter,
+    )
+  })
+  return edited(film, settled(next, id), `replace ${id}`)
+}
+
+/** Another look or effect for the same time. */
+export const replaceLook = (film: Film, id: string, effectFilePath: string, label: string): Film =>
+  edited(
+    film,
+    withItem(film, id, (item) => ({ ...item, effectFilePath, label })),
+    `replace ${id}`,
+  )

@@ -1,0 +1,105 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
+import { itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { isFilmFile, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import { isSame } from '@/gui_editor_video/film/isSame'
+import { readDate, readFilm } from '@/gui_editor_video/film/readFilm'
+import { filmText } from '@/gui_editor_video/film/writeFilm'
+import { readItem, readList, readNumber } from '@/gui_editor_video/items/itemFields'
+import type { Steps } from '@/projects/DocumentSession'
+
+type Film = VideoProjectDocument
+
+/** A film before its first clip, which gives it its size. */
+export const emptyFilm = (): Film => ({
+  videoClips: [],
+  textClips: [],
+  effectClips: [],
+  filterClips: [],
+  audioClips: [],
+  videoOverlayClips: [],
+  nextOverlayId: 0,
+  nextClipId: 0,
+  nextEffectId: 0,
+  nextFilterId: 0,
+  nextAudioId: 0,
+  canvasWidth: 0,
+  canvasHeight: 0,
+  isMuted: false,
+  linkMode: false,
+  createdAt: new Date().toISOString(),
+})
+
+/** Reads what is told alike in several steps only once. */
+function sharedReader(): typeof readItem {
+  const known = new Map<string, readonly [JsonObject, TimelineItem]>()
+  return (list, json) => {
+    const key = `${list} ${json.clipId}`
+    const [before, same] = known.get(key) ?? []
+    if (same && isSame(json, before)) return same
+    const item = readItem(list, json)
+    known.set(key, [json, item])
+    return item
+  }
+}
+
+/** The same film, with the items of the step before it where nothing of them changed: they take no room twice. */
+function sharing(film: Film, before: Film | undefined): Film {
+  if (!before) return film
+  const shared = itemLists.map((list) => {
+    const known = new Map(before[list].map((item) => [item.clipId, item]))
+    const items = film[list].map((item) => {
+      const earlier = known.get(item.clipId)
+      return earlier && isSame(item, earlier) ? earlier : item
+    })
+    const isWhole = items.length === before[list].length && items.every((item, at) => item === before[list][at])
+    return [list, isWhole ? before[list] : items]
+  })
+  return { ...film, ...Object.fromEntries(shared) }
+}
+
+/** The steps of a film. Throws when they cannot be read; there are none in a project without a clip. */
+export function readProjectHistory(text: string): Steps<Film> {
+  const json: unknown = JSON.parse(text)
+  if (!isJsonObject(json)) throw new SyntaxError('The film is damaged')
+  readDate(json.createdAt, 'createdAt')
+  const all: Film[] = []
+  const read = sharedReader()
+  for (const film of readList(json.snapshots, 'snapshots')) all.push(sharing(readFilm(film, read), all.at(-1)))
+  const at = readNumber(json.historyIndex ?? -1, 'historyIndex')
+  return { all, at: all[at] ? at : all.length - 1 }
+}
+
+/** Each step is turned into text once, however often the others are written again. */
+const texts = new WeakMap<Film, string>()
+
+function textOf(film: Film): string {
+  const text = texts.get(film) ?? filmText(film)
+  texts.set(film, text)
+  return text
+}
+
+export function writeProjectHistory({ all, at }: Steps<Film>): string {
+  const now = JSON.stringify(new Date().toISOString())
+  const began = all[0] ? JSON.stringify(all[0].createdAt) : now
+  const snapshots = all.length ? `[\n    ${all.map(textOf).join(',\n    ')}\n  ]` : '[]'
+  return `{
+  "version": 1,
+  "createdAt": ${began},
+  "updatedAt": ${now},
+  "snapshots": ${snapshots},
+  "historyIndex": ${at}
+}
+`
+}
+
+/** The folders and files in the project's "proc/" without which a film is not whole. */
+export function filesNamedBy(film: Film): Set<string> {
+  const named = new Set<string>()
+  for (const item of [...film.videoClips, ...film.videoOverlayClips]) {
+    named.add(versionFolder(item)).add(versionFolder(item, item.thumbnailVersion)).add(mediumOf(item))
+    for (const path of [item.cutOut?.mattePath, item.cutOut?.replaceImagePath]) if (path) named.add(path)
+  }
+  for (const { audioFilePath, originalAudioFilePath } of film.audioClips)
+    for (const path of [audioFilePath, originalAudioFilePath]) if (path) named.add(path)
+  return new Set([...named].filter(isFilmFile))
+}

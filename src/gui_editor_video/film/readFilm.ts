@@ -1,0 +1,104 @@
+import type { JsonObject } from '@/app/json'
+import {
+  type CaptionCue,
+  type itemLists,
+  type Placement,
+  plainPlace,
+  type TextOverlayStyle,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
+import { laidOut } from '@/engine/film/times'
+import { withAudioFilter } from '@/gui_editor_video/clipPaths'
+import { inPresentForm } from '@/gui_editor_video/film/olderFilms'
+import { readItem, readList, readNumber, readPreset, readText } from '@/gui_editor_video/items/itemFields'
+
+type Film = VideoProjectDocument
+
+export const readDate = (value: unknown, key: string): string => {
+  const text = readText(value, key)
+  if (Number.isNaN(Date.parse(text))) throw new SyntaxError(`The film's "${key}" is no date`)
+  return text
+}
+
+function readPlaces(json: unknown): Map<string, Placement> {
+  return new Map(
+    readList(json, 'overlays').map(({ id, positionDx, positionDy, sizeW, sizeH, rotation }) => [
+      readText(id, 'overlays'),
+      {
+        posX: readNumber(positionDx, 'overlays'),
+        posY: readNumber(positionDy, 'overlays'),
+        sizeW: readNumber(sizeW, 'overlays'),
+        sizeH: readNumber(sizeH, 'overlays'),
+        rotation: readNumber(rotation, 'overlays'),
+      },
+    ]),
+  )
+}
+
+const centred = 2
+
+const readStyles = (json: unknown): Map<string, TextOverlayStyle> =>
+  new Map(
+    readList(json ?? [], 'lottieConfigs').map(({ id, assetPath, customText = '', fontFamily, justify = centred }) => [
+      readText(id, 'lottieConfigs'),
+      {
+        assetPath: readPreset(assetPath, 'lottieConfigs'),
+        customText: readText(customText, 'lottieConfigs'),
+        ...(fontFamily ? { fontFamily: readText(fontFamily, 'lottieConfigs') } : {}),
+        justify: readNumber(justify, 'lottieConfigs'),
+      },
+    ]),
+  )
+
+/** A film as it stands in the history. Throws when it is damaged. */
+export function readFilm(stored: JsonObject, read = readItem): Film {
+  const json = inPresentForm(stored)
+  const places = readPlaces(json.overlays)
+  const styles = readStyles(json.lottieConfigs)
+  const cueOf = (cue: CaptionCue): CaptionCue => {
+    const [place, style] = [places.get(cue.overlayId), styles.get(cue.overlayId)]
+    return { ...cue, text: style?.customText ?? cue.text, ...(place && { place }), ...(style && { style }) }
+  }
+  const placed = (item: TimelineItem): TimelineItem => {
+    const { overlayId = '', captionCues, text } = item
+    const own = styles.get(overlayId)
+    const customText = own?.customText ?? item.label
+    return {
+      ...item,
+      label: own?.customText.trim() || item.label,
+      place: places.get(overlayId) ?? places.get(captionCues?.[0]?.overlayId ?? '') ?? plainPlace,
+      ...((own || text) && { text: { justify: centred, ...text, ...own, customText } as TextOverlayStyle }),
+      ...(captionCues && { captionCues: captionCues.map(cueOf) }),
+    }
+  }
+  const itemsOf = (list: (typeof itemLists)[number]) =>
+    readList(json[list] ?? (list === 'videoClips' ? null : []), list).map((item) => read(list, item))
+  const videoClips = laidOut(itemsOf('videoClips'))
+  const [first] = videoClips
+  const count = (key: keyof Film) => readNumber(json[key] ?? (key === 'nextClipId' ? null : 0), key)
+  return {
+    videoClips,
+    textClips: itemsOf('textClips').map(placed),
+    effectClips: itemsOf('effectClips'),
+    filterClips: itemsOf('filterClips'),
+    audioClips: itemsOf('audioClips').map((item) =>
+      withAudioFilter(
+        { ...item, originalAudioFilePath: item.originalAudioFilePath ?? item.audioFilePath },
+        item.audioFilter,
+      ),
+    ),
+    videoOverlayClips: itemsOf('videoOverlayClips').map(placed),
+    nextOverlayId: count('nextOverlayId'),
+    nextClipId: count('nextClipId'),
+    nextEffectId: count('nextEffectId'),
+    nextFilterId: count('nextFilterId'),
+    nextAudioId: count('nextAudioId'),
+    canvasWidth: readNumber(json.canvasWidth ?? first?.sourceWidth ?? 0, 'canvasWidth'),
+    canvasHeight: readNumber(json.canvasHeight ?? first?.sourceHeight ?? 0, 'canvasHeight'),
+    isMuted: json.isMuted === true,
+    linkMode: json.linkMode === true,
+    ...(json.description ? { description: readText(json.description, 'description') } : {}),
+    createdAt: readDate(json.createdAt, 'createdAt'),
+  }
+}

@@ -1,0 +1,77 @@
+import { type ItemList, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
+
+type Film = VideoProjectDocument
+
+/** Times that are nearer than this are the same. */
+export const sameMoment = 0.001
+const mostRows = 100
+
+/** An item and the list that holds it, which tells its kind. */
+export interface Found {
+  readonly list: ItemList
+  readonly item: TimelineItem
+}
+
+/** Null for an item that is gone, such as one that was selected before a step back. */
+export function find(film: Film, id: string | null): Found | null {
+  for (const list of itemLists) {
+    const item = film[list].find(({ clipId }) => clipId === id)
+    if (item) return { list, item }
+  }
+  return null
+}
+
+/** The item that something on the picture belongs to: a line of a caption is part of one. */
+export const itemOnPicture = (film: Film, overlayId: string): TimelineItem | undefined =>
+  [...film.textClips, ...film.videoOverlayClips].find(
+    (item) => item.overlayId === overlayId || item.captionCues?.some((cue) => cue.overlayId === overlayId),
+  )
+
+/** Where the last clip ends. */
+export const clipsEnd = ({ videoClips }: Film): number => (videoClips.length ? endOf(videoClips.at(-1)!) : 0)
+
+/** Where the last item of any kind ends. */
+export const filmEnd = (film: Film): number => Math.max(0, ...itemLists.flatMap((list) => film[list].map(endOf)))
+
+/**
+ * The clip that shows then. Where two overlap it is the first, but for the moment in which the second one begins. Nothing
+ * after the last clip is one's own.
+ */
+export function clipHolding(clips: readonly TimelineItem[], seconds: number): TimelineItem | undefined {
+  const near = seconds + sameMoment
+  const at = clips.findIndex((clip) => clip.startSec <= near && near < endOf(clip))
+  const next = at < 0 ? undefined : clips[at + 1]
+  return next && Math.abs(next.startSec - seconds) < sameMoment ? next : clips[at]
+}
+
+/** The same for the playhead, which may rest behind the last clip. */
+export const clipAt = (film: Film, seconds: number): TimelineItem | undefined =>
+  clipHolding(film.videoClips, seconds) ?? (seconds > 0 ? film.videoClips.at(-1) : undefined)
+
+/** What is placed and sized on the canvas: the selected clip or film on top, else the clip that shows. */
+export function clipToPlace(film: Film, selected: string | null, seconds: number): TimelineItem | undefined {
+  const found = find(film, selected)
+  const isPlaced = found?.list === 'videoClips' || found?.list === 'videoOverlayClips'
+  return isPlaced ? found.item : clipAt(film, seconds)
+}
+
+const overlap = (one: TimelineItem, other: TimelineItem): boolean =>
+  one.startSec < endOf(other) - sameMoment && other.startSec < endOf(one) - sameMoment
+
+/** Whether nothing else lies in the row where the item lies. */
+export const isFree = (items: readonly TimelineItem[], item: TimelineItem, rowIndex = item.rowIndex): boolean =>
+  !items.some((other) => other.clipId !== item.clipId && other.rowIndex === rowIndex && overlap(other, item))
+
+/** The uppermost row with room for the item; the last one takes all that find none. */
+export function freeRow(items: readonly TimelineItem[], item: TimelineItem): number {
+  for (let row = 0; row < mostRows; row++) if (isFree(items, item, row)) return row
+  return mostRows - 1
+}
+
+/** The same rows in the same order, without empty ones between them. */
+export function withoutEmptyRows(items: readonly TimelineItem[]): readonly TimelineItem[] {
+  const rows = [...new Set(items.map(({ rowIndex }) => rowIndex))].sort((a, b) => a - b)
+  if (rows.every((row, at) => row === at)) return items
+  return items.map((item) => ({ ...item, rowIndex: rows.indexOf(item.rowIndex) }))
+}

@@ -1,0 +1,129 @@
+import type { ItemList, ParamKey, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+
+type Counter = 'nextClipId' | 'nextOverlayId' | 'nextEffectId' | 'nextFilterId' | 'nextAudioId'
+
+/** What sets one kind of items apart from the others. */
+export interface ItemKind {
+  /** Ids are this and the next number of the counter. */
+  readonly idStart: string
+  readonly counter: Counter
+  /** What is stored of an item, beside what all have. */
+  readonly stored: readonly (keyof TimelineItem)[]
+  /** The values that a keyframe holds. */
+  readonly animated: (item: TimelineItem) => readonly ParamKey[]
+  /** It moves with the clip that it lies on, when the two are linked. */
+  readonly follows?: true
+  /** There is nothing to change behind the last clip. */
+  readonly endsWithClips?: true
+  /** It can be cut in two. */
+  readonly splits?: true
+  /** Whether it plays something that begins and ends somewhere. */
+  readonly plays: (item: TimelineItem) => boolean
+}
+
+const medium = [
+  'activeVersion',
+  'thumbnailVersion',
+  'mediaClipId',
+  'overlayId',
+  'sourceWidth',
+  'sourceHeight',
+  'opacity',
+  'audioVolume',
+  'transform',
+  'speedFactor',
+  'speedSegments',
+  'animations',
+  'cutOut',
+  'chromaKeyTransparent',
+  'chromaKeyColor',
+  'lastAiEditPrompt',
+  'lastAiEditModel',
+] as const
+const placed = ['posX', 'posY', 'sizeW', 'sizeH', 'rotation'] as const
+const tunes = ['brightness', 'contrast', 'hue', 'saturation', 'warmth', 'blur', 'sharpness'] as const
+const colors = ['colorRed', 'colorGreen', 'colorBlue'] as const
+const never = () => false
+
+export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
+  videoClips: {
+    idStart: 'clip_',
+    counter: 'nextClipId',
+    stored: [...medium, 'isImage', 'imageSourcePath', 'faceBlurConfig', 'transition'],
+    animated: () => ['opacity', 'canvasPosX', 'canvasPosY', 'canvasScale', 'canvasRotation'],
+    splits: true,
+    plays: ({ isImage }) => !isImage,
+  },
+  textClips: {
+    idStart: 'overlay_',
+    counter: 'nextOverlayId',
+    stored: [
+      'overlayId',
+      'activeVersion',
+      'stickerAssetPath',
+      'stickerGiphyId',
+      'text',
+      'captionCues',
+      'transform',
+      'rowIndex',
+    ],
+    animated: () => placed,
+    follows: true,
+    plays: never,
+  },
+  effectClips: {
+    idStart: 'effect_',
+    counter: 'nextEffectId',
+    stored: ['effectFilePath', 'tuneValues', 'rowIndex'],
+    animated: () => [],
+    follows: true,
+    endsWithClips: true,
+    plays: never,
+  },
+  filterClips: {
+    idStart: 'filter_',
+    counter: 'nextFilterId',
+    stored: ['effectFilePath', 'tuneValues', 'filterIntensity', 'rowIndex'],
+    animated: (item) => (item.effectFilePath ? ['intensity'] : tunedKeys(item)),
+    follows: true,
+    endsWithClips: true,
+    plays: never,
+  },
+  audioClips: {
+    idStart: 'audio_',
+    counter: 'nextAudioId',
+    stored: [
+      'mediaClipId',
+      'audioFilePath',
+      'originalAudioFilePath',
+      'audioFilter',
+      'audioVolume',
+      'audioFadeInSec',
+      'audioFadeOutSec',
+      'peakAmplitude',
+      'minStartSec',
+      'rowIndex',
+    ],
+    animated: () => ['audioVolume'],
+    splits: true,
+    plays: () => true,
+  },
+  videoOverlayClips: {
+    idStart: 'overlay_',
+    counter: 'nextOverlayId',
+    stored: [...medium, 'mediaOverlayPath', 'isVideoOverlay', 'audioFadeInSec', 'audioFadeOutSec', 'rowIndex'],
+    animated: () => ['audioVolume', ...placed, 'opacity'],
+    splits: true,
+    plays: ({ isVideoOverlay }) => isVideoOverlay === true,
+  },
+}
+
+/** The tunes that an item sets; 0 counts, too. */
+function tunedKeys({ tuneValues = {}, keyframes }: TimelineItem): readonly ParamKey[] {
+  const isSet = (key: ParamKey) => (key === 'warmth' ? 'warmness' : key) in tuneValues || !!keyframes[key]?.length
+  return [...tunes, ...colors].filter(isSet)
+}
+
+/** The id that the next item of a list gets. */
+export const nextId = (film: VideoProjectDocument, list: ItemList): string =>
+  itemKinds[list].idStart + film[itemKinds[list].counter]
