@@ -113,6 +113,7 @@ export const jobKinds = [
   'videoTune',
   'videoVolume',
   'voiceOver',
+  'convert',
 ] as const
 
 export type JobKind = (typeof jobKinds)[number]

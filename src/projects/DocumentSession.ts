@@ -88,6 +88,12 @@ export abstract class DocumentSession<T> {
     if (next !== this.kept) this.#add(next, shown)
   }
 
+  /** Puts something into every step that belongs to all of them, such as a clip that arrives late. It can't be taken back. */
+  protected amend(change: (document: T) => T): void {
+    const shown = this.isMoving ? change(this.shown.value) : undefined
+    this.#go({ ...this.#steps, all: this.#steps.all.map(change) }, shown)
+  }
+
   #add(next: T, shown = next): void {
     const { all, at } = this.#steps
     const steps = [...all.slice(0, at + 1), next].slice(-this.mostSteps)

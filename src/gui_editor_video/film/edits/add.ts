@@ -20,7 +20,7 @@ export const pictureSeconds = 3
 export const longestPicture = 3600
 const pictureRate = 30
 
-function newClip(id: string, { picture, ...source }: ClipSource): TimelineItem {
+export function newClip(id: string, { picture, ...source }: ClipSource): TimelineItem {
   const number = Number(id.replace(/\D+/, ''))
   const durationSec = source.durationSec ?? pictureSeconds
   const shared = { ...source, clipId: id, label: number ? `Clip ${number}` : 'Video', startSec: 0, durationSec }
@@ -37,19 +37,24 @@ function newClip(id: string, { picture, ...source }: ClipSource): TimelineItem {
 
 /** More main clips, behind the one that is named or at the end. Their files belong into the folders of their ids. */
 export function withClips(film: Film, sources: readonly ClipSource[], behind?: string): Film {
-  if (!sources.length) return film
   let next = film
   const clips = sources.map((source) => {
     const [id, numbered] = withNextId(next, 'videoClips')
     next = numbered
     return newClip(id, source)
   })
+  return clips.length ? insertClips(next, clips, behind) : film
+}
+
+/** The same with clips that have their ids already. */
+export function insertClips(film: Film, clips: readonly TimelineItem[], behind?: string): Film {
+  let next = film
   // The first one gives the film its size, which stays until somebody chooses another.
   const [{ sourceWidth, sourceHeight }] = clips as [TimelineItem]
   if (!film.videoClips.length) next = { ...next, canvasWidth: sourceWidth, canvasHeight: sourceHeight }
   const at = film.videoClips.findIndex(({ clipId }) => clipId === behind) + 1 || film.videoClips.length
-  const added = withItems(next, 'videoClips', film.videoClips.toSpliced(at, 0, ...clips))
-  return edited(film, added, `add ${clips.map(({ clipId }) => clipId).join(' ')}`)
+  next = withItems(next, 'videoClips', film.videoClips.toSpliced(at, 0, ...clips))
+  return edited(film, next, `add ${clips.map(({ clipId }) => clipId).join(' ')}`)
 }
 
 /** One more item that lies beside the clips, in the uppermost row with room for it. */

@@ -1,0 +1,45 @@
+import type { VideoProjectDocument } from '@/engine/film/film'
+import type { Size } from '@/engine/media/frameSize'
+import type { Picture } from '@/platform/camera'
+import type { Value } from '@/platform/notifier'
+
+export type PlayerState = 'opening' | 'ready' | 'playing' | 'paused' | 'seeking' | 'error'
+
+export interface FilmView {
+  /** The project's folder "proc/", in which the clips lie. */
+  readonly folder: string
+  /** A clip or a thing on the film that shows alone, in its own shape; time counts from its start. */
+  readonly only?: string
+  /** How many pixels are drawn; without it as many as the picture has on the screen. */
+  readonly size?: Size
+  /** Nothing is heard. */
+  readonly muted?: boolean
+  /** Files that are still being copied, by the path that they will have: the film plays already. */
+  readonly arriving?: ReadonlyMap<string, Blob>
+}
+
+/** Shows a film and plays it. What it shows is told as a whole, as often as a finger moves. */
+export interface FilmPlayer extends Picture {
+  /** 'ready' until it has played; 'error' when the engine itself stopped and cannot go on. */
+  readonly state: Value<PlayerState>
+  /** The second that is seen. */
+  readonly position: Value<number>
+  /** Ids of items whose file cannot be shown or heard here. */
+  readonly broken: Value<readonly string[]>
+  show(film: VideoProjectDocument, view: FilmView): void
+  /** From where it stands to the end, or a part of the film. Called in the tap itself: phones allow sound only there. */
+  play(range?: { from: number; to: number; loop?: boolean }): void
+  pause(): void
+  /** While playing it goes on from there. */
+  seek(seconds: number): void
+  close(): Promise<void>
+}
+
+export interface ExportSettings {
+  readonly width: number
+  readonly height: number
+  readonly fps: number
+  /** Bits a second. */
+  readonly bitrate: number
+  readonly audioBitrate: number
+}

@@ -1,0 +1,16 @@
+import { procFolderOf } from '@/projects/projectFolder'
+
+export const projectStatePath = (project: string): string => `${procFolderOf(project)}project_state.json`
+
+/** What lies in a film's folder and is no medium of one of its items. */
+const ownFiles = /^(project_state[^/]*\.json|0\.png|export_final\.\w+)$/
+
+/**
+ * Whether a file below "proc/" has to stay, by its path from there: it belongs to the film itself, or a step names it or the
+ * folder that it lies in.
+ */
+export function isStillNeeded(path: string, named: ReadonlySet<string>): boolean {
+  if (ownFiles.test(path) || named.has(path)) return true
+  const parts = path.split('/')
+  return parts.some((_part, at) => named.has(`${parts.slice(0, at + 1).join('/')}/`))
+}
