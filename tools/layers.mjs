@@ -4,7 +4,7 @@ import { dirname, join, relative, resolve } from 'node:path'
 
 const order =
   `platform engine l10n app gui_widgets storage content credits projects jobs remote_ui accounts media generate
-  catalogue engagement messaging settings home features gui_editor gui_editor_video gui_collage gui_parallax
+  catalogue engagement messaging settings home features editing gui_editor gui_editor_video gui_collage gui_parallax
   funnel_vintagecam funnel_stylmo startup`.split(/\s+/)
 const root = resolve('src')
 

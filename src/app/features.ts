@@ -3,9 +3,9 @@ import type { JobKind } from '@/app/jobKind'
 import type { IncomingLink } from '@/app/routing/links/launchContext'
 import type { PageId } from '@/app/routing/pageId'
 import type { PageBuilder, RouteArguments } from '@/app/routing/pages'
-import type { ConfigValues } from '@/app/storage/remoteConfig'
+import { type ConfigValues, remoteConfigBool } from '@/app/storage/remoteConfig'
 import type { StorageRoot } from '@/app/storage/storageRoot'
-import { type Tool, type ToolbarGroup, toolbarGroups } from '@/app/tools'
+import { type Tool, type ToolbarGroup, type ToolMenu, toolbarGroups } from '@/app/tools'
 import type { TextName } from '@/l10n/textSet'
 import { textNamed } from '@/l10n/useTexts'
 
@@ -56,11 +56,14 @@ export const editorTargetOf = (args: RouteArguments): EditorTarget =>
 
 export interface FeatureModule {
   key: string
+  /** What it brings itself. Its menus may also name tools that another module brings. */
   tools?: readonly Tool[]
   projects?: { readonly [feature in FeatureKind]?: ProjectKind }
   entrances?: { readonly [name in EntranceName]?: () => unknown }
   /** The editors that "page_editor_init" opens. */
   editors?: { readonly [target in EditorTarget]?: PageBuilder }
+  /** The tool bars of those editors. */
+  menus?: { readonly [target in EditorTarget]?: ToolMenu }
   pages?: { readonly [id in PageId]?: PageBuilder }
   remoteConfigDefaults?: ConfigValues
   storageRoots?: readonly StorageRoot[]
@@ -78,10 +81,11 @@ export class AppRegistry {
   readonly projects = new Map<FeatureKind, ProjectKind>()
   readonly entrances = new Map<EntranceName, () => unknown>()
   readonly editors = new Map<EditorTarget, PageBuilder>()
+  readonly menus = new Map<EditorTarget, ToolMenu>()
   /** The module that builds each page. */
   readonly pageOwners = new Map<PageId, string>()
 
-  add({ tools = [], projects = {}, entrances = {}, editors = {} }: Partial<FeatureModule>): void {
+  add({ tools = [], projects = {}, entrances = {}, editors = {}, menus = {} }: Partial<FeatureModule>): void {
     for (const tool of tools) {
       if (this.tools.has(tool.kind)) throw new TypeError(`Two modules bring the tool ${tool.kind}`)
       this.tools.set(tool.kind, tool)
@@ -89,6 +93,7 @@ export class AppRegistry {
     enter(this.projects, projects)
     enter(this.entrances, entrances)
     enter(this.editors, editors)
+    enter(this.menus, menus)
   }
 }
 
@@ -102,6 +107,12 @@ const isToolKind = (name: string): name is JobKind => appRegistry().tools.has(na
 
 /** The kind of this name that a module brings, else `none`. */
 export const jobKindByName = (name: string): JobKind => (isToolKind(name) ? name : 'none')
+
+/** Whether a tool is switched on. */
+export function isOffered(kind: JobKind): boolean {
+  const key = appRegistry().tools.get(kind)?.featureFlagKey
+  return key === undefined || remoteConfigBool(key)
+}
 
 /** The feature that a project's configuration names, also by an older name. */
 export function featureForConfigName(name: string | undefined): FeatureKind | null {

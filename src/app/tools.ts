@@ -2,13 +2,12 @@ import type { ComponentType } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import type { TextName } from '@/l10n/textSet'
 
-/** The groups of the editors' tool bars, those of the photo editor first; each with its icon file and its name. */
+/** The groups of the editors' tool bars, each with its icon file and its name. */
 export const toolbarGroups = {
   photoEdit: { icon: 'groupEdit', name: 'common.edit' },
   photoAiEdit: { icon: 'groupAiEdit', name: 'common.aiEdit' },
   photoBeauty: { icon: 'groupBeauty', name: 'common.beauty' },
   photoAdjust: { icon: 'groupAdjust', name: 'common.adjust' },
-  collage: { icon: 'collageLayout', name: 'common.collage' },
 } as const satisfies { readonly [group: string]: { icon: string; name: TextName } }
 export type ToolbarGroup = keyof typeof toolbarGroups
 
@@ -17,7 +16,7 @@ export type ChargeMoment = 'onApply' | 'onSave' | 'onConfirm'
 
 /**
  * Something that can be made or changed: all that the app knows of it stands in this one record. The backend reads the
- * prices here as well, so a record is plain data, and what it opens is imported only then.
+ * prices here as well, so it is plain data. Where an editor offers it, its menu says.
  */
 export interface Tool {
   readonly kind: JobKind
@@ -25,8 +24,6 @@ export interface Tool {
   readonly name?: TextName
   /** Its icon file among the editor's; without it the one that bears the kind's name. */
   readonly icon?: string
-  /** The group of an editor's tool bar that offers it. What has pages of its own needs none. */
-  readonly group?: ToolbarGroup
   /** The remote switch that offers it. */
   readonly featureFlagKey?: string
   /** In credits; without one it is free. Taken with the first result unless `charged` says otherwise. */
@@ -37,19 +34,33 @@ export interface Tool {
   readonly videoRoute?: string
   /** What it does, in a sentence, with a pair of pictures from before and after below "assets/info/". */
   readonly help?: { readonly text: TextName; readonly pictures: readonly [before: string, after: string] }
-  /** What the editor shows while the tool is open. It reads the open session. */
+}
+
+/** A tool in the tool bar of an editor. Several editors can offer the same tool, each with controls of its own. */
+export interface MenuTool {
+  readonly kind: JobKind
+  /** What the editor shows while the tool is open; it reads the open session. A tool without one acts at once. */
   readonly panel?: () => Promise<{ readonly Panel: ComponentType }>
 }
 
-export interface ToolGroup {
+export interface ToolGroup<T extends MenuTool = MenuTool> {
   readonly kind: ToolbarGroup
-  readonly children: readonly Tool[]
+  readonly children: ToolMenu<T>
 }
 
-/** The tools of a tool bar in their groups. A group without any is left out. */
-export function groupTools(tools: readonly Tool[]): ToolGroup[] {
-  const groups = Object.keys(toolbarGroups) as ToolbarGroup[]
-  return groups
-    .map((kind) => ({ kind, children: tools.filter(({ group }) => group === kind) }))
-    .filter(({ children }) => children.length > 0)
-}
+/** What a tool bar offers, in its order. */
+export type ToolMenu<T extends MenuTool = MenuTool> = readonly (T | ToolGroup<T>)[]
+
+export const isToolGroup = <T extends MenuTool>(item: T | ToolGroup<T>): item is ToolGroup<T> => 'children' in item
+
+/** All tools of a menu, also those in groups. */
+export const toolsIn = <T extends MenuTool>(menu: ToolMenu<T>): T[] =>
+  menu.flatMap((item) => (isToolGroup(item) ? toolsIn(item.children) : [item]))
+
+/** The menu with only these tools. A group without any is left out. */
+export const menuOf = <T extends MenuTool>(menu: ToolMenu<T>, keeps: (tool: T) => boolean): ToolMenu<T> =>
+  menu.flatMap((item): ToolMenu<T> => {
+    if (!isToolGroup(item)) return keeps(item) ? [item] : []
+    const children = menuOf(item.children, keeps)
+    return children.length ? [{ ...item, children }] : []
+  })

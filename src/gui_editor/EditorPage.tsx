@@ -1,36 +1,31 @@
-import { Suspense, use, useCallback, useEffect, useMemo, useState } from 'react'
-import { toolNameFor } from '@/app/features'
+import { useCallback, useEffect, useMemo } from 'react'
+import { isOffered, toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { type LeaveGuard, navigator } from '@/app/routing/navigator'
 import { resetToPage } from '@/app/routing/pages'
-import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
-import type { Tool, ToolbarGroup } from '@/app/tools'
+import { type MenuTool, menuOf, toolsIn } from '@/app/tools'
+import { ConfirmCard } from '@/editing/bar/ConfirmCard'
+import { ToolBar } from '@/editing/bar/ToolBar'
+import { helpOn } from '@/editing/bar/ToolHelp'
+import { useStage } from '@/editing/canvas/stage'
+import { EditingPage } from '@/editing/page/EditingPage'
+import { ToolPanelSlot } from '@/editing/page/PanelSlot'
+import { dismissTool } from '@/editing/toolSession'
 import { chooseProject } from '@/generate/chooseProject'
-import { ConfirmCard } from '@/gui_editor/bar/ConfirmCard'
-import { offeredTools, ToolBar } from '@/gui_editor/bar/ToolBar'
-import { showToolHelp } from '@/gui_editor/bar/ToolHelp'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
-import styles from '@/gui_editor/EditorPage.module.css'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
-import { EditorContext } from '@/gui_editor/session/useSession'
-import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
-import { redoResult, type StepHistory, undoResult } from '@/gui_widgets/bars/resultActions'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
-import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { SessionContext } from '@/gui_editor/session/useSession'
+import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose, useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { useProjectPage } from '@/projects/projectPage'
-
-const photoGroups: readonly ToolbarGroup[] = ['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust']
-
-const lowestUpright = 500
 
 interface EditorPageProps {
   session: EditSession
@@ -43,18 +38,11 @@ interface EditorPageProps {
 /** Where a photo is edited: its canvas, the tools, and the panel of the open one. */
 export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const texts = useTexts('common')
-  const { width, height } = useScreenMetrics()
-  // On a phone that lies on its side a panel below the picture would leave no room for it.
-  const upright = usePortraitLayout() && !(height < lowestUpright && width > height)
   const state = useValue(session.state)
-  const shown = useValue(session.shown)
   useValue(remoteConfig().ready)
-  const [overlay, setOverlay] = useState<HTMLElement | null>(null)
-  const [stage, setStage] = useState<HTMLElement | null>(null)
-  const [zoom] = useState(() => new PanZoomController())
-  const [ownHistory, setOwnHistory] = useState<StepHistory | null>(null)
-  const histories = useMemo(() => [...(ownHistory ? [ownHistory] : []), historyOf(session)], [session, ownHistory])
-  const tools = offeredTools(photoGroups).filter(({ kind }) => !only || only.includes(kind))
+  const history = useMemo(() => historyOf(session), [session])
+  const menu = menuOf(photoMenu, ({ kind }) => isOffered(kind) && (!only || only.includes(kind)))
+  const tools = toolsIn(menu)
   const open = tools.find(({ kind }) => kind === state.tool?.kind) ?? null
   const close = useClose<string>()
 
@@ -70,7 +58,6 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
     // Nobody wants the result any more, which would bring the folder back.
     if (isDeleted) void editorJobs(session).cancel()
   }, [isDeleted, session])
-  useShortcuts(session, histories)
   const keepWork = useKeptWork(session)
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
   useEffect(() => {
@@ -92,81 +79,47 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
     if (session.options.isProject) return close()
     close(await runWithBusyIndicator(() => session.export()))
   }
-  const tap = ({ kind }: Tool) => void (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
+  const tap = ({ kind }: MenuTool) =>
+    void (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
 
-  const panel = open && <ToolPanelSlot key={open.kind} tool={open} />
-  const confirm = open && hasResult(state) && (
-    <ConfirmCard
-      title={toolNameFor(open.kind)}
-      price={session.due > 0 ? String(session.due) : ''}
-      onCancel={() => void runWithBusyIndicator(() => session.abort())}
-      onConfirm={() => void runWithBusyIndicator(() => session.confirm())}
-    />
-  )
-  const bar = <ToolBar tools={tools} open={open?.kind ?? null} upright={upright} onTool={tap} />
   return (
-    <EditorContext value={{ session, overlay, stage, zoom, setOwnHistory }}>
-      <div className={`${styles.page} ${upright ? styles.upright : styles.wide}`}>
-        <ResultAppBar
-          title={upright ? null : texts.editPhoto}
-          backIcon="back_arrow"
-          onBack={() => void leave()}
-          histories={histories}
-          compare={{
-            available: state.history.at > 0 || hasResult(state),
-            show: () => void session.compare(true),
-            hide: () => void session.compare(false),
-          }}
-          onInfo={open?.help && (() => showToolHelp(open))}
-          onProjects={session.options.isProject ? () => void chooseOther(session, keepWork) : undefined}
-          media={session.options.isProject ? { feature: 'edit', prepare: () => session.export() } : undefined}
-        />
-        <div className={styles.body}>
-          {!upright && bar}
-          <div id="editorPicture" ref={setStage} className={styles.stage}>
-            <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
-            {!shown && <ProgressRing size={40} className={styles.waiting} />}
-          </div>
-          {/* Whoever turns the phone keeps what they have set: the panel stays in the same place of this tree. */}
-          {(upright || panel) && (
-            <div className={upright ? styles.bottom : styles.side}>
-              {panel}
-              {upright ? (
-                <div className={styles.bar}>
-                  {bar}
-                  {confirm && <div className={styles.confirm}>{confirm}</div>}
-                </div>
-              ) : (
-                confirm
-              )}
-            </div>
-          )}
-        </div>
-      </div>
-    </EditorContext>
+    <SessionContext value={session}>
+      <EditingPage
+        title={texts.editPhoto}
+        history={history}
+        onEscape={() => dismissTool(session)}
+        storing={session.storing}
+        onBack={() => void leave()}
+        compare={{
+          available: state.history.at > 0 || hasResult(state),
+          show: () => void session.compare(true),
+          hide: () => void session.compare(false),
+        }}
+        onInfo={open ? helpOn(open.kind) : undefined}
+        onProjects={session.options.isProject ? () => void chooseOther(session, keepWork) : undefined}
+        media={session.options.isProject ? { feature: 'edit', prepare: () => session.export() } : undefined}
+        tools={<ToolBar menu={menu} open={open?.kind ?? null} onTool={tap} />}
+        panel={open && <ToolPanelSlot key={open.kind} tool={open} />}
+        confirm={
+          open &&
+          hasResult(state) && (
+            <ConfirmCard
+              title={toolNameFor(open.kind)}
+              price={session.due > 0 ? String(session.due) : ''}
+              session={session}
+            />
+          )
+        }
+      >
+        <Photo session={session} />
+      </EditingPage>
+    </SessionContext>
   )
 }
 
-const panels = new Map<JobKind, ReturnType<NonNullable<Tool['panel']>>>()
-
-/** The tool's own controls, loaded with its first use. */
-export function ToolPanelSlot({ tool }: { tool: Tool }) {
-  return (
-    <section className={styles.panel} aria-label={toolNameFor(tool.kind)}>
-      <Suspense fallback={<ProgressRing size={32} className={styles.waiting} />}>
-        <LoadedPanel tool={tool} />
-      </Suspense>
-    </section>
-  )
-}
-
-function LoadedPanel({ tool }: { tool: Tool }) {
-  const loading = panels.get(tool.kind) ?? tool.panel!()
-  panels.set(tool.kind, loading)
-  // After a lost connection the next opening tries again.
-  loading.catch(() => panels.delete(tool.kind))
-  const { Panel } = use(loading)
-  return <Panel />
+function Photo({ session }: { session: EditSession }) {
+  const { zoom, setOverlay } = useStage()
+  return <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
 }
 
 /** Another project takes the place of this one. */
@@ -190,25 +143,4 @@ function useKeptWork(session: EditSession): LeaveGuard {
   }, [session])
   useEffect(() => (route ? navigator().guard(route, keep) : undefined), [route, keep])
   return keep
-}
-
-/** Undo, redo and escape, as on every desk. */
-function useShortcuts(session: EditSession, histories: readonly StepHistory[]): void {
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => {
-      if ((event.target as HTMLElement).matches?.('input:not([type=range]), textarea, [contenteditable]')) return
-      const command = event.ctrlKey || event.metaKey
-      const key = event.key.toLowerCase()
-      const redoes = command && (key === 'y' || (key === 'z' && event.shiftKey))
-      if (redoes || (command && key === 'z')) {
-        event.preventDefault()
-        void (redoes ? redoResult(histories) : undoResult(histories))
-      } else if (key === 'escape' && session.state.value.tool) {
-        event.preventDefault()
-        void session.abort()
-      }
-    }
-    addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
-  }, [session, histories])
 }

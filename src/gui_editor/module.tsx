@@ -2,6 +2,7 @@ import { appRegistry, editorTargetOf, type FeatureModule } from '@/app/features'
 import { milestones } from '@/app/milestones'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
+import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { photoTools } from '@/gui_editor/tools/photoTools'
 import { readProjectConfig } from '@/projects/projectFolder'
 
@@ -16,6 +17,7 @@ export const editorModule: FeatureModule = {
     },
   },
   editors: { photo: async (args) => (await import('@/gui_editor/openEditor')).openPhotoEditor(args) },
+  menus: { photo: photoMenu },
   pages: {
     page_editor_init: async (args) => (await appRegistry().editors.get(editorTargetOf(args))?.(args)) ?? null,
     page_editor_load: async (args) => {

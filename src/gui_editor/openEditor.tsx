@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { jobKindByName } from '@/app/features'
 import type { RouteArguments } from '@/app/routing/pages'
-import { ColouredSafeArea } from '@/gui_editor/ColouredSafeArea'
 import { EditorPage } from '@/gui_editor/EditorPage'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -12,9 +11,7 @@ import { openForPage } from '@/projects/projectPage'
 const textOr = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null)
 
 const pageOf = (session: EditSession, tool: unknown): ReactNode => (
-  <ColouredSafeArea color="var(--background)">
-    <EditorPage session={session} tool={jobKindByName(textOr(tool) ?? '')} />
-  </ColouredSafeArea>
+  <EditorPage session={session} tool={jobKindByName(textOr(tool) ?? '')} />
 )
 
 /** The editor with a new project of a photo: of the given one, or of one that the person picks now. */

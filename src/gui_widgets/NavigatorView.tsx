@@ -33,6 +33,8 @@ export function NavigatorView() {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented || navigator().top?.kind === 'page') return
+      // Whatever else listens would find the page below on top already.
+      event.preventDefault()
       void navigator().leave()
     }
     document.addEventListener('keydown', onKeyDown)

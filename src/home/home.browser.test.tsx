@@ -6,6 +6,7 @@ import { pageIds } from '@/app/routing/pageId'
 import { registerPageBuilder } from '@/app/routing/pages'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import type { Engine } from '@/engine/engine'
+import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { photoTools } from '@/gui_editor/tools/photoTools'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
 import { palettes } from '@/gui_widgets/theme/palette'
@@ -20,10 +21,10 @@ async function drawn(layout: string) {
   platform.files.bundled = () => true
   setEnvironment(new AppEnvironment(platform, {} as Engine))
   const nothing = async () => null
-  const panel = async () => ({ Panel: () => null })
   for (const id of pageIds) registerPageBuilder(id, nothing)
   appRegistry().add({
-    tools: photoTools.map((tool) => ({ ...tool, panel })),
+    tools: photoTools,
+    menus: { photo: photoMenu },
     editors: { photo: nothing },
     entrances: { autoEnhance: nothing },
   })

@@ -6,11 +6,12 @@ import { registerPageBuilder } from '@/app/routing/pages'
 import { updateScreenMetrics } from '@/app/screen'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
+import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { photoTools } from '@/gui_editor/tools/photoTools'
 import { palettes } from '@/gui_widgets/theme/palette'
 import { canRun, handleHomeEvent } from '@/home/homeActions'
 import { hubOrder } from '@/home/hub'
-import { chosenToolGroups, homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
+import { chosenToolGroups, doorOfTool, homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
 import { featuredTiles, headerTiles, openTiles, sectionRows } from '@/home/sections'
 import { homeSurfaceData } from '@/home/surfaceData'
 import { appWithFiles } from '@/remote_ui/testing'
@@ -29,7 +30,7 @@ beforeEach(() => {
     'assets/rfw/a.rfwtxt': 'import core.widgets widget root = Center()',
     'assets/rfw/avatars.content.json': JSON.stringify(content),
   })
-  appRegistry().add({ tools: photoTools.map(({ panel: _, ...tool }) => tool) })
+  appRegistry().add({ tools: photoTools })
   remoteConfig().addDefaults({ is_basic_edits: true, is_facial: true, is_enhance: true, face_blur: true })
 })
 
@@ -45,7 +46,6 @@ it('pairs the two large cards on wide screens, at the place of the second', () =
 
 it('shows an entry once somebody has registered what it opens', () => {
   platform().files.bundled = () => true
-  const panel = async () => ({ Panel: () => null })
   const tiles = () => [...openTiles(headerTiles), ...openTiles(featuredTiles)].map(({ opens }) => [opens].flat()[0])
   expect([hubOrder('avatar'), tiles(), homeToolGroups(), canRun('collageCard')]).toEqual([[], [], [], false])
 
@@ -59,14 +59,14 @@ it('shows an entry once somebody has registered what it opens', () => {
   expect(hubOrder('avatar')).toEqual(['aiPhoto', 'edit', 'collage', 'vintagecam'])
   expect(canRun('collageCard')).toBe(true)
 
-  // A tool needs a panel as well; two of them also have a dialog of their own.
+  // A tool stands in the editor's menu as well, or has a dialog of its own.
   expect(tiles()).toEqual(['page_init_avatars', 'page_init_avatars', 'page_init_avatars'])
-  expect(homeToolGroups()).toEqual([])
+  expect(doorOfTool('enhance')).toBeNull()
   appRegistry().add({ entrances: { autoEnhance: () => {} } })
-  expect(homeToolGroups()[0]!.children.map(({ kind }) => kind)).toEqual(['enhance'])
-  appRegistry().tools.set('eraser', { ...photoTools[0]!, panel })
+  expect(doorOfTool('enhance')).toBe('autoEnhance')
+  appRegistry().add({ menus: { photo: photoMenu } })
   expect(tiles()).toContain('eraser')
-  expect(homeToolGroups().map(({ kind }) => kind)).toEqual(['photoEdit', 'photoAiEdit'])
+  expect(homeToolGroups().map(({ kind }) => kind)).toContain('photoEdit')
 })
 
 it('offers motion only when it is switched on', () => {
@@ -77,13 +77,11 @@ it('offers motion only when it is switched on', () => {
 })
 
 it('offers the tools that are switched on, and opens on the group that a person came for', async () => {
-  const panel = async () => ({ Panel: () => null })
-  for (const tool of photoTools) appRegistry().tools.set(tool.kind, { ...tool, panel })
   registerPageBuilder('page_editor_init', async () => 'editor')
-  appRegistry().add({ editors: { photo: async () => 'photo' } })
+  appRegistry().add({ editors: { photo: async () => 'photo' }, menus: { photo: photoMenu } })
   const kinds = () => homeToolGroups().map(({ kind }) => kind)
   expect(kinds()).toEqual(['photoEdit', 'photoAiEdit', 'photoBeauty', 'photoAdjust'])
-  expect(homeToolGroups()[1]!.children.map(({ kind }) => kind)).toEqual(['enhance', 'outPaint'])
+  expect(homeToolGroups()[1]!.tools).toEqual(['enhance', 'outPaint'])
   remoteConfig().addDefaults({ is_basic_edits: false })
   expect(kinds()).not.toContain('photoAdjust')
 

@@ -120,7 +120,7 @@ export const en = {
     faceSculpt: 'Face Sculpt',
     light: 'Light',
     glasses: 'Glasses',
-    blur: 'Blur',
+    blur: 'Blur Face',
     expand: 'Expand',
     restoreOldPhotos: 'Restore Old Photos',
     retake: 'Retake',
@@ -786,6 +786,9 @@ export const en = {
     // One paragraph for each colour to pick, in their order.
     swatchNames:
       'White\n\nRed\n\nPink\n\nPurple\n\nViolet\n\nIndigo\n\nBlue\n\nLight blue\n\nTurquoise\n\nTeal\n\nGreen\n\nLight green\n\nLime\n\nYellow\n\nAmber\n\nOrange\n\nDark orange\n\nBrown\n\nGrey\n\nBlue grey\n\nBlack',
+    // The same for the quiet colours around photos.
+    groundNames:
+      'White\n\nCream\n\nSilver\n\nSlate\n\nNight blue\n\nBlack\n\nRose\n\nCoral\n\nApricot\n\nStraw\n\nMint\n\nSea green\n\nSky blue\n\nRoyal blue\n\nLavender\n\nPlum',
     keepSharp: 'Keep sharp',
     onlyPeople: 'Only people',
     nobodySharp: 'There is no person in this photo. Mark what stays sharp.',
@@ -795,6 +798,7 @@ export const en = {
     strong: 'Strong',
     stretchedPart: 'The part that changes',
     pushHint: 'Drag on the picture to push a part of it.',
+    hasKeyframes: 'Has keyframes',
 
     // Faces
     areas: 'Areas',
@@ -905,6 +909,12 @@ export const en = {
     thisMayTakeAWhile: 'This may take a while — turn on notifications and we’ll let you know when it’s ready',
     yourVideoIsReady: 'Your video is ready!',
     timeToHaveFun: 'Time to have fun 🎉',
+  },
+  video: {
+    clipCannotBeUsed: '“<name>” cannot be used: it is damaged or has no picture.',
+    preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>' },
+    filmsNeedNewerBrowser: 'This browser cannot edit films. Open Tavimo in a current one.',
+    filmWasDamaged: 'The steps of this film could not be read. Its clips are here again.',
   },
   avatars: {
     // Portraits

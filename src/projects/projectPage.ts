@@ -4,7 +4,7 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
-import { useValue, type Value } from '@/platform/notifier'
+import { useValue } from '@/platform/notifier'
 import type { HeldProject } from '@/projects/heldProject'
 
 /** Opens a project for its page. Without one the person is told why: it is damaged, or another window has it. */
@@ -23,11 +23,7 @@ function tellWhy(error: unknown): undefined {
  * Ties a page to the project that it has open. The session ends with the page, and the page with its project: when that is
  * deleted, which the person is told, or opens anew in this window.
  */
-export function useProjectPage(session: {
-  readonly project: HeldProject
-  readonly storing: Value<boolean>
-  close(): Promise<void>
-}): void {
+export function useProjectPage(session: { readonly project: HeldProject; close(): Promise<void> }): void {
   const close = useClose()
   const lost = useValue(session.project.lost)
   useEffect(() => () => void session.close(), [session])
@@ -36,13 +32,4 @@ export function useProjectPage(session: {
     if (lost === 'deleted') void showMessageBar(textsOf('common').projectWasDeleted)
     close()
   }, [lost, close])
-
-  // The browser asks before it closes a window whose last step is still being written.
-  const storing = useValue(session.storing)
-  useEffect(() => {
-    if (!storing) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    addEventListener('beforeunload', ask)
-    return () => removeEventListener('beforeunload', ask)
-  }, [storing])
 }

@@ -5,6 +5,7 @@ import { logBook } from '@/app/logging/log'
 import { buildPage } from '@/app/routing/pages'
 import { remoteConfigBool, remoteConfigInt } from '@/app/storage/remoteConfig'
 import { rootSyncDelay, storageRoots } from '@/app/storage/storageRoot'
+import { toolsIn } from '@/app/tools'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { appConfigDefaults, baseConfigDefaults } from '@/startup/appConfig'
@@ -61,6 +62,10 @@ test('the real modules fit together', () => {
   registerModules(featureModules, corePages, appPages)
   registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
   expect([remoteConfigBool('is_crop', true), remoteConfigInt('signup_free_credits')]).toEqual([true, 50])
+  // Any editor can offer a tool that another one brings, but somebody has to bring it.
+  const { menus, tools } = appRegistry()
+  const offered = [...menus.values()].flatMap((menu) => toolsIn(menu))
+  expect(offered.filter(({ kind }) => !tools.get(kind)?.name)).toEqual([])
   const prefixes = storageRoots().map(({ prefix }) => prefix)
   expect(new Set(prefixes).size).toBe(prefixes.length)
   // The longest prefix decides, wherever it stands in the list.

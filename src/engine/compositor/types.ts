@@ -247,6 +247,7 @@ export interface MediaProbe {
   bitDepth?: number
   isHDR?: boolean
   isVFR?: boolean
+  isDecodable?: boolean // by this browser
 }
 export interface Thumb {
   // thumb_is_ready, take_result and free are the promise; every request ends

@@ -16,7 +16,7 @@ export async function probed(input: Input): Promise<MediaProbe> {
 }
 
 async function pictureOf(video: InputVideoTrack): Promise<Partial<MediaProbe>> {
-  const [width, height, rotation, codec, parameters, isHDR, videoDuration, rate] = await Promise.all([
+  const [width, height, rotation, codec, parameters, isHDR, videoDuration, rate, isDecodable] = await Promise.all([
     video.getDisplayWidth(),
     video.getDisplayHeight(),
     video.getRotation(),
@@ -25,6 +25,7 @@ async function pictureOf(video: InputVideoTrack): Promise<Partial<MediaProbe>> {
     video.hasHighDynamicRange(),
     video.computeDuration(),
     video.computeFrameRateMetrics(),
+    video.canDecode(),
   ])
   return {
     width,
@@ -32,6 +33,7 @@ async function pictureOf(video: InputVideoTrack): Promise<Partial<MediaProbe>> {
     rotation,
     videoDuration,
     isHDR,
+    isDecodable,
     codec: codec ?? undefined,
     fps: rate.bestGuessFrameRate,
     isVFR: rate.underlyingFrameRate === null,

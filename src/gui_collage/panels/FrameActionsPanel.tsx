@@ -1,3 +1,4 @@
+import panelStyles from '@/editing/panels/panels.module.css'
 import {
   type Collage,
   flipFrameImage,
@@ -9,7 +10,6 @@ import styles from '@/gui_collage/panels/collagePanels.module.css'
 import { PanelFrame } from '@/gui_collage/panels/PanelFrame'
 import { replaceFrameImage } from '@/gui_collage/session/frameActions'
 import { useCollageSession } from '@/gui_collage/session/useCollage'
-import panelStyles from '@/gui_editor/panels/panels.module.css'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { IconSource } from '@/gui_widgets/images/svgAsset'

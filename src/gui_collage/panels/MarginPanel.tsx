@@ -1,8 +1,16 @@
-import { type Margins, marginsOf, styleOfMargins, updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
+import { OptionSlider } from '@/editing/panels/OptionSlider'
+import {
+  type Margins,
+  marginsOf,
+  plainStyle,
+  styleOfMargins,
+  updateLayoutStyle,
+} from '@/gui_collage/layout/collageStyle'
 import { PanelFrame } from '@/gui_collage/panels/PanelFrame'
 import { useCollage, useShownStyle } from '@/gui_collage/session/useCollage'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import { useTexts } from '@/l10n/useTexts'
+
+const plain = marginsOf(plainStyle)
 
 /** The room around the frames and between them, and their corners. */
 export function Panel() {
@@ -16,6 +24,7 @@ export function Panel() {
       min={-50}
       max={50}
       value={margins[key]}
+      neutral={plain[key]}
       onChange={(value) => {
         const { canvasZoom, cellScale, cornerRadius } = styleOfMargins({ ...margins, [key]: value })
         const change = { outside: { canvasZoom }, inside: { cellScale }, radius: { cornerRadius } }[key]

@@ -1,7 +1,7 @@
+import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import type { CanvasRatio } from '@/gui_collage/layout/collageStyle'
 import { PanelFrame } from '@/gui_collage/panels/PanelFrame'
 import { useCollage } from '@/gui_collage/session/useCollage'
-import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
 import { useTexts } from '@/l10n/useTexts'
 
 /** The shapes of the whole collage. */

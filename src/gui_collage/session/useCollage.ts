@@ -1,5 +1,4 @@
 import { createContext, useContext, useEffect, useState, useSyncExternalStore } from 'react'
-import { useScreenMetrics } from '@/app/screen'
 import type { Collage } from '@/gui_collage/layout/collage'
 import type { CollageStyleSettings } from '@/gui_collage/layout/collageStyle'
 import type { CollageSession } from '@/gui_collage/session/CollageSession'
@@ -28,12 +27,6 @@ export function useShownStyle(): CollageStyleSettings {
     (changed) => shown.listen(changed),
     () => shown.value.style,
   )
-}
-
-/** Whether the panels stand below the collage. A phone on its side has no room there. */
-export function useUpright(): boolean {
-  const { width, height } = useScreenMetrics()
-  return height >= width
 }
 
 /** Draws the component again whenever `changes` tells of something. */

@@ -3,6 +3,7 @@ import { platform } from '@/app/environment'
 import type { StillCompositor } from '@/engine/compositor/types'
 import styles from '@/gui_editor/canvas/EditorCanvas.module.css'
 import type { EditSession, Shown } from '@/gui_editor/session/EditSession'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import type { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { useValue } from '@/platform/notifier'
@@ -32,7 +33,7 @@ export function EditorCanvas({ session, controller, onOverlay }: EditorCanvasPro
     note(controller.value)
     return controller.listen(note)
   })
-  if (!shown) return <div className={styles.canvas} />
+  if (!shown) return <ProgressRing size={40} className={styles.waiting} />
   const { width, height } = shown
   return (
     <PanZoomView className={styles.canvas} controller={controller} shape={width / height} maxScale={largestScale}>

@@ -3,6 +3,7 @@ import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { newestOnly } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { toolsIn } from '@/app/tools'
 import type { Borders } from '@/engine/vision/visionEngine'
 import { plainPictures } from '@/gui_editor/jobs/archive'
 import { resultStem } from '@/gui_editor/jobs/lateResult'
@@ -23,6 +24,7 @@ import {
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { shownStep } from '@/gui_editor/session/editState'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
+import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
@@ -185,7 +187,7 @@ export class EditorJobs {
     const { options } = this.session
     this.#follows = true
     const state = backgroundJobs()
-    const kinds = [...appRegistry().tools.values()].flatMap(({ kind, group, route }) => (group && route ? [kind] : []))
+    const kinds = toolsIn(photoMenu).flatMap(({ kind }) => (appRegistry().tools.get(kind)?.route ? [kind] : []))
     const stops = [
       state.listen(() => this.#look(null)),
       // Nothing else needs to tell about the jobs of this picture.

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { OverStage } from '@/editing/canvas/OverPicture'
 import { showFace, showWhole } from '@/gui_editor/canvas/faceZoom'
-import { OverStage } from '@/gui_editor/canvas/OverPicture'
 import styles from '@/gui_editor/mask/mask.module.css'
 import { findFaces } from '@/gui_editor/panels/FacePickerPanel'
 import { useEditor } from '@/gui_editor/session/useSession'

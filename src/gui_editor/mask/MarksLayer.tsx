@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
-import { OverPicture } from '@/gui_editor/canvas/OverPicture'
-import { useStrokes } from '@/gui_editor/canvas/useStrokes'
+import { OverPicture } from '@/editing/canvas/OverPicture'
+import { useStrokes } from '@/editing/canvas/useStrokes'
 import { Loupe, type LoupeHandle } from '@/gui_editor/mask/Loupe'
 import { type Mark, type Marks, type MarkTool, maskSize, paintMarks } from '@/gui_editor/mask/marks'
 import styles from '@/gui_editor/mask/mask.module.css'

@@ -3,11 +3,12 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { type EditingStage, StageContext } from '@/editing/canvas/stage'
 import type { Engine } from '@/engine/engine'
 import { maskPixels } from '@/engine/pixels'
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import type { EditSession } from '@/gui_editor/session/EditSession'
-import { EditorContext, type OpenEditor } from '@/gui_editor/session/useSession'
+import { SessionContext } from '@/gui_editor/session/useSession'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { ValueNotifier } from '@/platform/notifier'
@@ -23,10 +24,12 @@ const zoom = new PanZoomController()
 function Editor({ onChange }: { onChange: (mask: Blob | null) => void }) {
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   return (
-    <EditorContext value={{ session, overlay, zoom, setOwnHistory: () => {} } as unknown as OpenEditor}>
+    <StageContext value={{ overlay, zoom, setOwnHistory: () => {} } as unknown as EditingStage}>
       <div ref={setOverlay} style={{ position: 'relative', inlineSize: 200, blockSize: 100 }} />
-      <MarkupPanel tools={['brush', 'erase']} onChange={onChange} />
-    </EditorContext>
+      <SessionContext value={session}>
+        <MarkupPanel tools={['brush', 'erase']} onChange={onChange} />
+      </SessionContext>
+    </StageContext>
   )
 }
 

@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
+import { OptionSlider } from '@/editing/panels/OptionSlider'
 import { FaceZoom } from '@/gui_editor/mask/FaceZoom'
 import { MarksLayer } from '@/gui_editor/mask/MarksLayer'
 import { type MarkTool, maskOf } from '@/gui_editor/mask/marks'
 import styles from '@/gui_editor/mask/mask.module.css'
 import { markIcons, useMarking, useMarkNames } from '@/gui_editor/mask/useMarking'
-import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -61,7 +61,7 @@ export function MarkupPanel({ tools = markTools, action, onDone, onChange, child
             onPointerUp={() => setSizing(false)}
             onPointerCancel={() => setSizing(false)}
           >
-            <OptionSlider label={texts.brushSize} value={brush} min={1} onChange={setBrush} />
+            <OptionSlider label={texts.brushSize} value={brush} min={1} neutral={null} onChange={setBrush} />
           </div>
         ) : (
           <span className={styles.hint}>{tool === 'touch' ? texts.touchToMark : texts.circleToMark}</span>

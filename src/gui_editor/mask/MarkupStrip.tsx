@@ -1,4 +1,4 @@
-import { OverStage } from '@/gui_editor/canvas/OverPicture'
+import { OverStage } from '@/editing/canvas/OverPicture'
 import { MarksLayer } from '@/gui_editor/mask/MarksLayer'
 import type { MarkTool } from '@/gui_editor/mask/marks'
 import styles from '@/gui_editor/mask/mask.module.css'

@@ -5,7 +5,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { type LoadedLook, LookPanel } from '@/gui_editor/panels/LookPanel'
 import type { EditSession } from '@/gui_editor/session/EditSession'
-import { EditorContext, type OpenEditor } from '@/gui_editor/session/useSession'
+import { SessionContext } from '@/gui_editor/session/useSession'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { ValueNotifier } from '@/platform/notifier'
 
@@ -44,11 +44,10 @@ const load = async (path: string): Promise<LoadedLook | null> =>
 
 it('tries looks on the photo, says which one is missing, and lets an undo take the look away', async () => {
   const { session, samples } = openSession()
-  const editor = { session: session as unknown as EditSession } as OpenEditor
   await render(
-    <EditorContext value={editor}>
+    <SessionContext value={session as unknown as EditSession}>
       <LookPanel config={config} load={load} />
-    </EditorContext>,
+    </SessionContext>,
   )
   const look = (name: string) => page.getByRole('button', { name })
   await expect.element(look('Lost')).toHaveTextContent('Missing')

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
+import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
+import { OptionSlider } from '@/editing/panels/OptionSlider'
+import styles from '@/editing/panels/panels.module.css'
 import type { StillCompositor } from '@/engine/compositor/types'
 import type { Look as VisionLook, VisionSession } from '@/engine/vision/visionEngine'
-import { ConfigItemStrip } from '@/gui_editor/panels/ConfigItemStrip'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
-import styles from '@/gui_editor/panels/panels.module.css'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
@@ -97,7 +97,7 @@ export function LookPanel({ config, load }: LookPanelProps) {
         picture={(item) => <Sample sheets={sheets} section={sectionOf(item)} item={item} />}
       />
       <div className={styles.strength} data-shown={current !== null} inert={!current}>
-        <OptionSlider label={common.intensity} value={strength} min={1} onChange={change} />
+        <OptionSlider label={common.intensity} value={strength} min={1} neutral={100} onChange={change} />
       </div>
     </div>
   )

@@ -1,9 +1,8 @@
-import { useState } from 'react'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
-import styles from '@/gui_editor/panels/panels.module.css'
+import { OptionSlider } from '@/editing/panels/OptionSlider'
+import styles from '@/editing/panels/panels.module.css'
+import { useTried } from '@/editing/toolSession'
 import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
-import { useValue } from '@/platform/notifier'
 
 interface StrengthPanelProps {
   label: string
@@ -14,12 +13,9 @@ interface StrengthPanelProps {
 /** One slider from nothing to all. */
 export function StrengthPanel({ label, edit }: StrengthPanelProps) {
   const session = useSession()
-  const { tool } = useValue(session.state)
-  const [chosen, setChosen] = useState(0)
-  // An undo takes it back.
-  const value = tool?.previews ? chosen : 0
+  const [value, setValue] = useTried(session, 0)
   const change = (next: number) => {
-    setChosen(next)
+    setValue(next)
     session.preview(next > 0 ? edit(next / 100) : null)
   }
   return (

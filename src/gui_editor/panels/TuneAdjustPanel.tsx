@@ -1,84 +1,22 @@
-import { useState } from 'react'
-import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
-import styles from '@/gui_editor/panels/panels.module.css'
+import { type Adjustment, type Adjustments, AdjustPanel } from '@/editing/panels/AdjustPanel'
+import { useTried } from '@/editing/toolSession'
 import { useSession } from '@/gui_editor/session/useSession'
-import { Chip } from '@/gui_widgets/controls/Chip'
-import { Choices } from '@/gui_widgets/controls/Choices'
-import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 
-export interface Adjustment<K extends string> extends Omit<IconOption<K>, 'changed'> {
-  readonly min?: number
-  readonly max?: number
-  readonly gradient?: string
-  /** The tab that it stands under; all options of a tool have one, or none. */
-  readonly group?: string
-}
-
-export type Adjustments<K extends string> = { readonly [key in K]?: number }
+export type { Adjustment, Adjustments }
 
 interface TuneAdjustPanelProps<K extends string> {
   options: readonly Adjustment<K>[]
-  /** Which slider shows first; none until one is chosen. */
-  initial?: K
+  initial: K
   /** Called at every move with all values; those that are 0 are left out. */
   onChange: (values: Adjustments<K>) => void
 }
 
-/** Several values of one tool: a button for each, and the slider of the chosen one. */
-export function TuneAdjustPanel<K extends string>({ options, initial, onChange }: TuneAdjustPanelProps<K>) {
-  const { areas } = useTexts('editor')
-  const [selected, setSelected] = useState<K | null>(initial ?? null)
-  const { tool } = useValue(useSession().state)
-  const [chosen, setChosen] = useState<Adjustments<K>>({})
-  // An undo takes everything back.
-  const values: Adjustments<K> = tool?.previews ? chosen : {}
-  const option = options.find(({ key }) => key === selected)
-  const groups = [...new Set(options.flatMap(({ group }) => group ?? []))]
-  const [open, setOpen] = useState(option?.group ?? groups[0])
-  const offered = options.filter(({ group }) => group === open)
-  const set = (key: K, value: number) => {
-    const { [key]: _old, ...others } = values as Record<K, number>
-    const next = (value === 0 ? others : { ...others, [key]: value }) as Adjustments<K>
-    setChosen(next)
+/** Several values that the open tool tries on the photo. */
+export function TuneAdjustPanel<K extends string>({ onChange, ...rest }: TuneAdjustPanelProps<K>) {
+  const [values, setValues] = useTried<Adjustments<K>>(useSession(), {})
+  const change = (next: Adjustments<K>) => {
+    setValues(next)
     onChange(next)
   }
-  return (
-    <div className={styles.panel}>
-      {option && (
-        <OptionSlider
-          key={option.key}
-          label={option.label}
-          min={option.min}
-          max={option.max}
-          gradient={option.gradient}
-          value={values[option.key] ?? 0}
-          onChange={(value) => set(option.key, value)}
-        />
-      )}
-      <OptionIconStrip
-        options={offered.map((one) => ({ ...one, changed: values[one.key] !== undefined }))}
-        selected={selected}
-        onSelect={(key) => setSelected(key === selected ? null : key)}
-      />
-      {groups.length > 1 && (
-        <Choices role="tablist" className={styles.sections} aria-label={areas}>
-          {groups.map((group) => (
-            <Chip
-              key={group}
-              role="tab"
-              selected={group === open}
-              onClick={() => {
-                setOpen(group)
-                setSelected(options.find((one) => one.group === group)!.key)
-              }}
-            >
-              {group}
-            </Chip>
-          ))}
-        </Choices>
-      )}
-    </div>
-  )
+  return <AdjustPanel {...rest} values={values} onChange={change} />
 }

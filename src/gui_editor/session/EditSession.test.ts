@@ -271,3 +271,20 @@ it('keeps nothing of a thing that was lifted and not moved when the person just 
   }
   await stored(session)
 })
+
+it('lets a confirm that failed be tried again', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await session.begin('tune')
+  let fails = false
+  session.preview(async (vision) => {
+    if (fails) throw new Error('out of memory')
+    await paint(7)(vision)
+  })
+  await expect.poll(() => shownValue(session)).toBe(7)
+  fails = true
+  await expect(session.confirm()).rejects.toThrow('out of memory')
+  fails = false
+  await session.confirm()
+  await stored(session)
+  expect([session.state.value.tool, shownValue(session), pictures()]).toEqual([null, 7, [0, 1]])
+})

@@ -335,7 +335,13 @@ export class EditSession {
     const { due } = this
     if (due > 0) await requireCredits(tool.kind, due)
     const work = this.#work
-    if (this.#edit) await this.make(this.#edit)
+    const edit = this.#edit
+    if (edit)
+      await this.make(edit).catch((error) => {
+        // It still shows: the next tap tries again.
+        if (this.#work === work) this.#edit = edit
+        throw error
+      })
     // It was given up meanwhile, or could not be stored, which the person was told.
     if (!this.state.value.tool || this.#work !== work) return
     await this.#commit(this.state.value.tool)

@@ -1,6 +1,6 @@
 import { type CSSProperties, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { BoxHandles } from '@/editing/canvas/BoxHandles'
 import type { Placement } from '@/engine/vision/visionEngine'
-import { BoxHandles } from '@/gui_editor/canvas/BoxHandles'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { fittedText, padding, paintedPlace, paintText } from '@/gui_editor/text/drawText'
 import { lineHeight } from '@/gui_editor/text/fitText'

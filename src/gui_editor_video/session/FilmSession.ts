@@ -2,6 +2,7 @@ import { engine, platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
+import type { ToolSession } from '@/editing/toolSession'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import type { FilmPlayer } from '@/engine/film/types'
@@ -11,7 +12,7 @@ import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/proje
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
-import { ValueNotifier } from '@/platform/notifier'
+import { type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
 import type { HeldProject } from '@/projects/heldProject'
@@ -20,6 +21,13 @@ import { procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/
 export const mostSteps = 50
 
 const thumbnailSide = 512
+/** Who rests so near to the end has seen the film. */
+const atEnd = 0.05
+
+interface OpenTool {
+  readonly kind: JobKind
+  readonly previews: boolean
+}
 
 /** Something that is done to the film. */
 export type FilmEdit = (film: VideoProjectDocument) => VideoProjectDocument
@@ -28,15 +36,15 @@ export type FilmEdit = (film: VideoProjectDocument) => VideoProjectDocument
  * A film that is being edited. Tools change the document, and the player shows whatever it is: nobody tells the engine
  * anything else.
  */
-export class FilmSession extends DocumentSession<VideoProjectDocument> {
+export class FilmSession extends DocumentSession<VideoProjectDocument> implements ToolSession<FilmEdit> {
   /** The second under the playhead. */
   readonly playhead = new ValueNotifier(0)
   /** The item that tools work on, by its id. */
   readonly selected = new ValueNotifier<string | null>(null)
   /** An item that shows alone while a tool works on it. */
   readonly alone = new ValueNotifier<string | null>(null)
-  /** The open tool. What it changes only shows until it is confirmed. */
-  readonly tool = new ValueNotifier<JobKind | null>(null)
+  readonly state: Value<{ readonly tool: OpenTool | null }>
+  readonly #tool = new ValueNotifier<{ readonly tool: OpenTool | null }>({ tool: null })
   /** Clips that are not in the film yet. */
   readonly arriving = new ValueNotifier<readonly ArrivingClip[]>([])
   #thumbnail = ''
@@ -48,7 +56,11 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> {
   ) {
     super(project, steps, mostSteps)
     const show = () => this.#show()
-    this.shown.listen(show)
+    this.state = this.#tool
+    this.shown.listen(() => {
+      show()
+      this.#tellTool()
+    })
     this.alone.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = seconds
@@ -67,11 +79,13 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> {
   }
 
   /** An edit on a film whose numbers were never given to anything before, also not to what was taken back. */
-  #done = (edit: FilmEdit): FilmEdit => (film) => {
-    const grown = withGrownCounters(film, this.steps.all)
-    const next = edit(grown)
-    return next === grown ? film : next
-  }
+  #done =
+    (edit: FilmEdit): FilmEdit =>
+    (film) => {
+      const grown = withGrownCounters(film, this.steps.all)
+      const next = edit(grown)
+      return next === grown ? film : next
+    }
 
   override change(edit: FilmEdit): void {
     super.change(this.#done(edit))
@@ -101,35 +115,41 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> {
 
   /** Called in the tap itself. At the end it begins anew. */
   togglePlaying(): void {
-    if (this.player.state.value === 'playing') return this.player.pause()
-    if (this.playhead.value >= filmEnd(this.shown.value) - 0.05) this.seek(0)
-    this.player.play()
+    if (this.player.state.value === 'playing') this.player.pause()
+    else {
+      if (this.playhead.value >= filmEnd(this.shown.value) - atEnd) this.seek(0)
+      this.player.play()
+    }
   }
 
+  /** Opens a tool. What another one has shown until now becomes a step. */
   begin(kind: JobKind): void {
     this.keep()
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
-    this.tool.value = kind
+    this.#tool.value = { tool: { kind, previews: false } }
   }
 
-  /** Keeps what the open tool shows, and closes it. */
-  confirm(): void {
-    const kind = this.tool.value
-    if (kind && this.isMoving) logAnalyticsEvent('sm_edit_confirm', { name: kind })
+  #tellTool(): void {
+    const { tool } = this.#tool.value
+    if (tool && tool.previews !== this.isMoving) this.#tool.value = { tool: { ...tool, previews: this.isMoving } }
+  }
+
+  async confirm(): Promise<void> {
+    const { tool } = this.#tool.value
+    if (tool && this.isMoving) logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
     this.keep()
     this.#endTool()
   }
 
-  /** Closes the open tool, and the film is as it was before. */
-  abort(): void {
-    const kind = this.tool.value
-    if (kind) logAnalyticsEvent('sm_edit_skip', { name: kind })
+  async abort(): Promise<void> {
+    const { tool } = this.#tool.value
+    if (tool) logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
     this.drop()
     this.#endTool()
   }
 
   #endTool(): void {
-    this.tool.value = null
+    this.#tool.value = { tool: null }
     this.alone.value = null
   }
 

@@ -42,9 +42,7 @@ export async function takeIn(session: FilmSession, id: string, picked: PickedCli
   try {
     const file = typeof picked === 'string' ? await platform().files.blob(picked) : picked
     const isPicture = file.type ? file.type.startsWith('image/') : mediaKindOf(name) !== 'video'
-    return isPicture
-      ? await takePicture(session.procFolder, id, file)
-      : await takeFilm(session, id, file, tell)
+    return isPicture ? await takePicture(session.procFolder, id, file) : await takeFilm(session, id, file, tell)
   } catch (error) {
     logWarning(`The clip ${name} cannot be used`, error)
     tellFailure(error, name)

@@ -1,13 +1,12 @@
 import { type CSSProperties, useState } from 'react'
 import { toolMenuIconFor, toolNameFor } from '@/app/features'
 import { usePortraitLayout } from '@/app/screen'
-import type { ToolGroup } from '@/app/tools'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { rem } from '@/gui_widgets/theme/textStyles'
 import styles from '@/home/blocks/HomeToolMenu.module.css'
 import { openTool } from '@/home/homeActions'
-import { homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
+import { type HomeToolGroup, homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
 import { useTexts } from '@/l10n/useTexts'
 
 /** What a published layout may change of the look; the style sheet holds the usual values. */
@@ -27,7 +26,7 @@ const variablesOf = (look: ToolMenuLook): CSSProperties =>
   )
 
 interface HomeToolMenuProps {
-  groups?: readonly ToolGroup[]
+  groups?: readonly HomeToolGroup[]
   /** The place of the group that shows first. */
   initialIndex?: number
   /** Absent shows the usual one, empty none. */
@@ -64,7 +63,7 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
         </Choices>
       )}
       <div key={groups[selected]!.kind} className={styles.tools} role={groups.length > 1 ? 'tabpanel' : undefined}>
-        {groups[selected]!.children.map(({ kind }) => (
+        {groups[selected]!.tools.map((kind) => (
           <button key={kind} type="button" className={styles.tool} onClick={() => openTool(kind)}>
             <span className={styles.circle}>
               <AppIcon icon={toolMenuIconFor(kind)} size={look.toolIconSize ?? (portrait ? 26 : 32)} label="" />

@@ -3,9 +3,10 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { type EditingStage, StageContext } from '@/editing/canvas/stage'
 import type { Engine } from '@/engine/engine'
 import type { EditSession } from '@/gui_editor/session/EditSession'
-import { EditorContext, type OpenEditor } from '@/gui_editor/session/useSession'
+import { SessionContext } from '@/gui_editor/session/useSession'
 import { Panel } from '@/gui_editor/tools/addText/TextPanel'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { ValueNotifier } from '@/platform/notifier'
@@ -29,12 +30,14 @@ function Stage() {
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   const [stage, setStage] = useState<HTMLElement | null>(null)
   return (
-    <EditorContext value={{ session, overlay, stage, setOwnHistory: () => {} } as unknown as OpenEditor}>
+    <StageContext value={{ overlay, stage, setOwnHistory: () => {} } as unknown as EditingStage}>
       <div ref={setStage} data-testid="stage" style={{ position: 'relative', blockSize: 400, inlineSize: 400 }}>
         <div ref={setOverlay} style={{ position: 'absolute', inset: 50, containerType: 'size' }} />
       </div>
-      <Panel />
-    </EditorContext>
+      <SessionContext value={session}>
+        <Panel />
+      </SessionContext>
+    </StageContext>
   )
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { logError } from '@/app/logging/log'
-import panels from '@/gui_editor/panels/panels.module.css'
+import { useChosenInMiddle } from '@/editing/panels/middle'
+import panels from '@/editing/panels/panels.module.css'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { layerOf } from '@/gui_editor/text/drawText'
 import { fontFamilies, loadFontsFor, loadOnceByKey } from '@/gui_editor/text/fonts'
@@ -77,11 +78,7 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
   const style = model.selected?.style
   const chosen = style && offered.find((one) => lookOf(script, one) === lookOf(script, style))
   const strip = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another font
-  useEffect(() => {
-    const tile = strip.current?.querySelector('[aria-pressed=true]')
-    tile?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
-  }, [chosen])
+  useChosenInMiddle(strip, chosen)
   return (
     <div className={panels.panel}>
       {items.map((item) => (

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
-import styles from '@/gui_editor/panels/panels.module.css'
-import { type Shape, shapes, writtenShapes } from '@/gui_editor/panels/shapes'
+import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
+import { OptionSlider } from '@/editing/panels/OptionSlider'
+import styles from '@/editing/panels/panels.module.css'
+import { type Shape, shapes, writtenShapes } from '@/editing/panels/shapes'
 import { useSession } from '@/gui_editor/session/useSession'
 import { CropStage } from '@/gui_editor/tools/crop/CropStage'
 import {

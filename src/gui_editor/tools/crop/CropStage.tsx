@@ -1,5 +1,5 @@
 import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
-import { OverStage } from '@/gui_editor/canvas/OverPicture'
+import { OverStage } from '@/editing/canvas/OverPicture'
 import { useSession } from '@/gui_editor/session/useSession'
 import styles from '@/gui_editor/tools/crop/CropStage.module.css'
 import {

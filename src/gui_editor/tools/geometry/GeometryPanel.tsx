@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { type IconOption, OptionIconStrip } from '@/gui_editor/panels/OptionIconStrip'
-import styles from '@/gui_editor/panels/panels.module.css'
+import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
+import styles from '@/editing/panels/panels.module.css'
 import type { Edit } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BandPanel } from '@/gui_editor/tools/geometry/BandPanel'

@@ -1,14 +1,14 @@
 import { useState } from 'react'
 import type { MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
+import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
+import { OptionSlider } from '@/editing/panels/OptionSlider'
+import styles from '@/editing/panels/panels.module.css'
 import { makeUpAreas } from '@/engine/vision/codes'
 import type { MakeUp, MakeUpArea } from '@/engine/vision/face/makeUp'
 import { looksIn } from '@/engine/vision/face/makeUp'
 import type { FacePlace } from '@/engine/vision/visionEngine'
-import { ConfigItemStrip } from '@/gui_editor/panels/ConfigItemStrip'
 import { FaceToolPanel } from '@/gui_editor/panels/FaceToolPanel'
-import { OptionSlider } from '@/gui_editor/panels/OptionSlider'
-import styles from '@/gui_editor/panels/panels.module.css'
 import { useSession } from '@/gui_editor/session/useSession'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -64,14 +64,12 @@ function Looks({ face, showsLids }: { face: FacePlace; showsLids: boolean }) {
   return (
     <>
       {last && (
-        <div className={styles.above}>
-          <OptionSlider
-            key={last.item.filePath}
-            label={common.intensity}
-            value={last.percent}
-            onChange={(percent) => wear([...worn.slice(0, -1), { ...last, percent }])}
-          />
-        </div>
+        <OptionSlider
+          key={last.item.filePath}
+          label={common.intensity}
+          value={last.percent}
+          onChange={(percent) => wear([...worn.slice(0, -1), { ...last, percent }])}
+        />
       )}
       <ConfigItemStrip sections={content.sections} selected={worn.map(({ item }) => item)} onSelect={choose} />
     </>

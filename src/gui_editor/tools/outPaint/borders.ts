@@ -1,5 +1,5 @@
+import { type Shape, shapes } from '@/editing/panels/shapes'
 import type { Borders } from '@/engine/vision/visionEngine'
-import { type Shape, shapes } from '@/gui_editor/panels/shapes'
 import { clamp } from '@/platform/numbers'
 
 export interface Frame {

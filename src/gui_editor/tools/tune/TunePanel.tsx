@@ -26,7 +26,7 @@ export function Panel() {
     { key: 'hue', icon: 'hue', label: editor.hue, ...bothWays, gradient: hues },
     { key: 'saturation', icon: 'saturation', label: common.saturation, ...bothWays },
     { key: 'warmness', icon: 'warmness', label: editor.warmth, ...bothWays },
-    { key: 'blur', icon: 'blur', label: editor.blurLabel },
+    { key: 'blur', icon: 'blur', label: editor.smooth },
     { key: 'sharpness', icon: 'sharpness', label: editor.sharpness },
     { key: 'vignette', icon: 'vignette', label: editor.vignette, ...bothWays },
   ]

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { scaledBox, snapped, twist } from '@/editing/canvas/boxes'
 import type { Placement } from '@/engine/vision/visionEngine'
-import { scaledBox, snapped, twist } from '@/gui_editor/canvas/boxes'
 
 const box: Placement = { x: 0.3, y: 0.3, width: 0.2, height: 0.1, angle: 0 }
 const landscape = 2

@@ -1,23 +1,30 @@
-import styles from '@/gui_editor/bar/ConfirmCard.module.css'
+import styles from '@/editing/bar/ConfirmCard.module.css'
+import type { ToolSession } from '@/editing/toolSession'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 
 interface ConfirmCardProps {
   title: string
   /** What keeping the result costs; empty when nothing. */
   price: string
-  onCancel: () => void
-  onConfirm: () => void
+  session: ToolSession
 }
 
 /** Lies over the tool bar while a tool has changed the picture: keep it or not. */
-export function ConfirmCard({ title, price, onCancel, onConfirm }: ConfirmCardProps) {
+export function ConfirmCard({ title, price, session }: ConfirmCardProps) {
   const texts = useTexts('common')
   return (
     <div className={styles.card}>
-      <IconButton icon="cancel" label={texts.cancel} size={48} surface="filled" onClick={onCancel} />
+      <IconButton
+        icon="cancel"
+        label={texts.cancel}
+        size={48}
+        surface="filled"
+        onClick={() => void runWithBusyIndicator(() => session.abort())}
+      />
       <span className={styles.title}>
         <KitText maxLines={1}>{title}</KitText>
         {price && (
@@ -27,7 +34,13 @@ export function ConfirmCard({ title, price, onCancel, onConfirm }: ConfirmCardPr
           </span>
         )}
       </span>
-      <IconButton icon="done" label={texts.apply} size={48} className={styles.confirm} onClick={onConfirm} />
+      <IconButton
+        icon="done"
+        label={texts.apply}
+        size={48}
+        className={styles.confirm}
+        onClick={() => void runWithBusyIndicator(() => session.confirm())}
+      />
     </div>
   )
 }

@@ -1,10 +1,10 @@
 import { type CSSProperties, type PointerEvent, type ReactNode, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
+import styles from '@/editing/canvas/BoxHandles.module.css'
+import { type Guide, scaledBox, snapped, twist } from '@/editing/canvas/boxes'
+import { OverPicture } from '@/editing/canvas/OverPicture'
+import { useStage } from '@/editing/canvas/stage'
 import type { Placement } from '@/engine/vision/visionEngine'
-import styles from '@/gui_editor/canvas/BoxHandles.module.css'
-import { type Guide, scaledBox, snapped, twist } from '@/gui_editor/canvas/boxes'
-import { OverPicture } from '@/gui_editor/canvas/OverPicture'
-import { useEditor } from '@/gui_editor/session/useSession'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { useTexts } from '@/l10n/useTexts'
@@ -51,7 +51,7 @@ export function BoxHandles({
   content,
   children,
 }: BoxHandlesProps) {
-  const { overlay } = useEditor()
+  const { overlay } = useStage()
   const texts = useTexts('editor')
   const [guides, setGuides] = useState<readonly Guide[]>([])
   const fingers = useRef(new Map<number, Point>())

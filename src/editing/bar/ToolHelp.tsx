@@ -1,7 +1,8 @@
 import { platform } from '@/app/environment'
-import { toolNameFor } from '@/app/features'
+import { appRegistry, toolNameFor } from '@/app/features'
+import type { JobKind } from '@/app/jobKind'
 import type { Tool } from '@/app/tools'
-import styles from '@/gui_editor/bar/ToolHelp.module.css'
+import styles from '@/editing/bar/ToolHelp.module.css'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { textNamed } from '@/l10n/useTexts'
@@ -9,10 +10,13 @@ import { ComparisonSlider } from '@/media/views/ComparisonSlider'
 
 const picturePath = (name: string): string => `assets/info/${name}.png`
 
-/** Shows what a tool is for. */
-export const showToolHelp = (tool: Tool): void => void (tool.help && showSheet(<ToolHelp {...tool} help={tool.help} />))
+/** Shows what a tool is for; nothing for one that needs no words. */
+export function helpOn(kind: JobKind): (() => void) | undefined {
+  const help = appRegistry().tools.get(kind)?.help
+  return help && (() => void showSheet(<ToolHelp kind={kind} help={help} />))
+}
 
-function ToolHelp({ kind, help }: Tool & { help: NonNullable<Tool['help']> }) {
+function ToolHelp({ kind, help }: { kind: JobKind; help: NonNullable<Tool['help']> }) {
   const [before, after] = help.pictures.map(picturePath) as [string, string]
   const picture = (path: string) => <MediaImage src={path} fit="cover" width="100%" height="100%" />
   return (

@@ -1,6 +1,6 @@
 import type { JobKind } from '@/app/jobKind'
 import { usePriceText } from '@/credits/prices'
-import styles from '@/gui_editor/panels/panels.module.css'
+import styles from '@/editing/panels/panels.module.css'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
 

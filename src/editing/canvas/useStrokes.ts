@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useEditor } from '@/gui_editor/session/useSession'
+import { useStage } from '@/editing/canvas/stage'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import type { Point } from '@/gui_widgets/images/panZoom'
 
@@ -14,7 +14,7 @@ export interface StrokeHandlers {
 
 /** While the component stands, one finger draws and two zoom. `null` leaves both to the picture. */
 export function useStrokes(handlers: StrokeHandlers | null): void {
-  const { overlay, zoom } = useEditor()
+  const { overlay, zoom } = useStage()
   const latest = useLatest(handlers)
   const draws = handlers !== null
   useEffect(() => {

@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { itemName, sectionTitle } from '@/content/itemTitle'
-import styles from '@/gui_editor/panels/panels.module.css'
+import { useChosenInMiddle } from '@/editing/panels/middle'
+import styles from '@/editing/panels/panels.module.css'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { KitText } from '@/gui_widgets/controls/KitText'
@@ -18,32 +19,53 @@ interface ConfigItemStripProps {
   picture?: (item: MediaItem) => React.ReactNode
 }
 
-/** Looks to choose from, in their sections. */
+/** Looks to choose from, in their sections. It opens where the chosen one is. */
 export function ConfigItemStrip({ sections, selected, onSelect, picture }: ConfigItemStripProps) {
   const { looks } = useTexts('editor')
-  const [name, setName] = useState(sections[0]?.name)
   const chosen = [selected ?? []].flat()
+  const [name, setName] = useState(sections.find(({ mediaItems }) => mediaItems.some(isChosen))?.name)
   const section = sections.find((one) => one.name === name) ?? sections[0]
+  function isChosen(item: MediaItem): boolean {
+    return chosen.includes(item)
+  }
+
+  const tabs = useRef<HTMLDivElement>(null)
+  useChosenInMiddle(tabs, section)
+  const items = useRef<HTMLDivElement>(null)
+  useChosenInMiddle(items, chosen.at(-1))
+  /** How far a person has pushed each section. */
+  const pushed = useRef(new Map<ContentSection, number>())
+  useLayoutEffect(() => {
+    const left = section && pushed.current.get(section)
+    if (left !== undefined) items.current!.scrollLeft = left
+  }, [section])
   if (!section) return null
   return (
     <div className={styles.looks}>
       {sections.length > 1 && (
-        <Choices role="tablist" className={styles.sections} aria-label={looks}>
-          {sections.map((one) => (
-            <Chip key={one.name} role="tab" selected={one === section} onClick={() => setName(one.name)}>
-              {sectionTitle(one)}
-            </Chip>
-          ))}
-        </Choices>
+        <div ref={tabs}>
+          <Choices role="tablist" className={styles.sections} aria-label={looks}>
+            {sections.map((one) => (
+              <Chip key={one.name} role="tab" selected={one === section} onClick={() => setName(one.name)}>
+                {sectionTitle(one)}
+              </Chip>
+            ))}
+          </Choices>
+        </div>
       )}
-      <div key={section.name} className={styles.items}>
+      <div
+        key={section.name}
+        ref={items}
+        className={styles.items}
+        onScroll={(event) => pushed.current.set(section, event.currentTarget.scrollLeft)}
+      >
         {section.mediaItems.map((item) => (
           <button
             key={item.filePath}
             type="button"
             className={styles.item}
-            aria-pressed={chosen.includes(item)}
-            onClick={() => onSelect(chosen.includes(item) ? null : item, item)}
+            aria-pressed={isChosen(item)}
+            onClick={() => onSelect(isChosen(item) ? null : item, item)}
           >
             <span className={styles.thumb}>
               {picture ? picture(item) : <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />}

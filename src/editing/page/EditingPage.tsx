@@ -1,0 +1,87 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { StageContext } from '@/editing/canvas/stage'
+import { ColouredSafeArea } from '@/editing/page/ColouredSafeArea'
+import styles from '@/editing/page/EditingPage.module.css'
+import { useGuardedWindow, useKeys } from '@/editing/page/keys'
+import { useUpright } from '@/editing/page/useUpright'
+import { ResultAppBar, type ResultAppBarProps } from '@/gui_widgets/bars/ResultAppBar'
+import type { StepHistory } from '@/gui_widgets/bars/resultActions'
+import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import type { Value } from '@/platform/notifier'
+
+interface EditingPageProps extends Omit<ResultAppBarProps, 'title' | 'histories'> {
+  /** Shows where the bar at the top has room for it. */
+  title: string
+  /** The steps of what is edited. */
+  history: StepHistory
+  /** Lets go of what is open or chosen; answers whether there was anything. */
+  onEscape: () => boolean
+  /** Whether something is still being written, which a closed window would lose. */
+  storing: Value<boolean>
+  /** All tools. */
+  tools: ReactNode
+  /** The controls of the open one. */
+  panel: ReactNode
+  /** Lies over the tools while the open one has changed something. */
+  confirm?: ReactNode
+  /** What is edited. */
+  children: ReactNode
+}
+
+/** The page of every editor: what is edited, and the tools below it, or beside it where the screen is wide. */
+export function EditingPage(props: EditingPageProps) {
+  const { title, history, onEscape, storing, tools, panel, confirm, children, ...bar } = props
+  const upright = useUpright()
+  const hasRoom = useLasting(Boolean(panel))
+  const [overlay, setOverlay] = useState<HTMLElement | null>(null)
+  const [stage, setStage] = useState<HTMLElement | null>(null)
+  const [zoom] = useState(() => new PanZoomController())
+  const [ownHistory, setOwnHistory] = useState<StepHistory | null>(null)
+  const histories = useMemo(() => [...(ownHistory ? [ownHistory] : []), history], [history, ownHistory])
+  useKeys(histories, onEscape)
+  useGuardedWindow(storing)
+  return (
+    <StageContext value={{ overlay, setOverlay, stage, zoom, setOwnHistory }}>
+      <ColouredSafeArea color="var(--background)">
+        <div className={`${styles.page} ${upright ? styles.upright : ''}`}>
+          <ResultAppBar {...bar} title={upright ? null : title} backIcon="back_arrow" histories={histories} />
+          <div className={styles.body}>
+            {!upright && tools}
+            <div id="editorPicture" ref={setStage} className={styles.stage}>
+              {children}
+            </div>
+            {/* Whoever turns the phone keeps what they have set: the panel stays in the same place of this tree. */}
+            {(upright || hasRoom) && (
+              <div className={upright ? styles.bottom : styles.side}>
+                <div className={styles.slot} data-room={hasRoom}>
+                  {panel}
+                </div>
+                {upright ? (
+                  <div className={styles.bar}>
+                    {tools}
+                    {confirm && <div className={styles.confirm}>{confirm}</div>}
+                  </div>
+                ) : (
+                  confirm
+                )}
+              </div>
+            )}
+          </div>
+        </div>
+      </ColouredSafeArea>
+    </StageContext>
+  )
+}
+
+/** Between two tools there is a moment without any, in which the picture must not move. */
+const betweenToolsMs = 250
+
+/** Whether it is so, or was a moment ago. */
+function useLasting(isSo: boolean): boolean {
+  const [lasts, setLasts] = useState(isSo)
+  useEffect(() => {
+    const timer = setTimeout(() => setLasts(isSo), isSo ? 0 : betweenToolsMs)
+    return () => clearTimeout(timer)
+  }, [isSo])
+  return isSo || lasts
+}

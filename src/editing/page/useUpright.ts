@@ -1,0 +1,10 @@
+import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
+
+/** On a phone that lies on its side a panel below the picture would leave no room for it. */
+const lowestUpright = 500
+
+/** Whether the tools stand below what is edited; else they stand beside it. */
+export function useUpright(): boolean {
+  const { width, height } = useScreenMetrics()
+  return usePortraitLayout() && !(height < lowestUpright && width > height)
+}
