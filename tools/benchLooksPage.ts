@@ -1,8 +1,8 @@
-import { Gpu } from '@/engine/gpu/gpu'
-import { kernelText, tableKernel } from '@/engine/gpu/kernelText'
-import { noMoves, withBulge } from '@/engine/gpu/moves'
-import { Passes, reachOfBokeh } from '@/engine/gpu/passes'
-import { type Draw, drawnPicture, turnedPicture } from '@/engine/gpu/wholePicture'
+import { Gpu, type Layer } from '@/engine/gpu/gpu'
+import { type Frame, Passes } from '@/engine/gpu/passes'
+import { drawnPicture, turnedPicture } from '@/engine/gpu/wholePicture'
+import { drawLooks, loadLooks, reachOfLooks } from '@/engine/looks/drawLooks'
+import type { Looks } from '@/engine/looks/looks'
 import { partOf } from '@/engine/vision/crop'
 import { laidOver } from '@/engine/vision/layers'
 import { stretched } from '@/engine/vision/lines'
@@ -23,20 +23,12 @@ function picture(): Pixels {
 
 async function measure(): Promise<void> {
   const photo = picture()
-  const drawn =
-    (draw: Draw, reach = 0) =>
-    () =>
-      drawnPicture(card, photo, reach * width, draw, breathe)
-  const moves = withBulge(noMoves(width / height), {
-    ...{ form: 'ball', x: 0.5, y: 0.5, width: 0.4, height: 0.4, angle: 0, amount: 40 },
-  } as const)
-  const grid = card.gpu.uploadGrid(moves.values, moves.columns, moves.rows)
-  const table = card.gpu.uploadTable(new Float32Array(13 ** 3 * 3).fill(0.5), 13)
-  const [look, soft] = [
-    kernelText(tableKernel),
-    kernelText(`uniform float uIntensity;
-      void main() { ivec2 at = ivec2(gl_GlobalInvocationID.xy); imageStore(outputImage, at, softLoad(at)); }`),
-  ]
+  const assets = 'packages/gui_editor/assets/'
+  const looked = (looks: Looks) => async () => {
+    await loadLooks(card, looks)
+    const draw = (source: Layer, frame: Frame) => drawLooks(card, source, looks, { ...frame, people: person })
+    return drawnPicture(card, photo, reachOfLooks(looks, photo) * width, draw, breathe)
+  }
   const plain = (width: number, height: number) => {
     const canvas = new OffscreenCanvas(width, height)
     canvas.getContext('2d')!.fillRect(0, 0, width / 2, height)
@@ -45,15 +37,12 @@ async function measure(): Promise<void> {
   const person = card.gpu.upload(plain(400, 300))
   const text = plain(3000, 900)
   const tools: Record<string, () => unknown> = {
-    tune: drawn((source, frame) => card.tune(source, source, { brightness: 10, sharpness: 40 }, frame), 0.01),
-    'colour balance': drawn((source, frame) => card.tune(source, source, { colorRed: 10 }, frame)),
-    filter: drawn((source, frame) => card.kernel(source, source, look, { intensity: 1, table }, frame)),
-    'effect with a glow': drawn((source, frame) => card.kernel(source, source, soft, { intensity: 1 }, frame), 1),
-    swell: drawn((source, frame) => card.warp(source, source, grid, frame), 0.1),
-    'background blurred to the full': drawn(
-      (source, frame) => card.bokeh(source, source, person, { shape: 'heart', radius: 100, intensity: 100 }, frame),
-      reachOfBokeh(100),
-    ),
+    tune: looked({ tune: { brightness: 10, sharpness: 40 } }),
+    'colour balance': looked({ tune: { colorRed: 10 } }),
+    filter: looked({ table: { path: `${assets}filters/sundown.cube`, strength: 1 } }),
+    'effect with a glow': looked({ effect: { path: `${assets}effects/glsl/glow.glsl`, strength: 1 } }),
+    swell: looked({ moves: [{ form: 'ball', x: 0.5, y: 0.5, width: 0.4, height: 0.4, angle: 0, amount: 40 }] }),
+    'background blurred to the full': looked({ bokeh: { shape: 'heart', radius: 100 } }),
     'text, laid over': () => laidOver(photo, text, { x: 0.5, y: 0.5, width: 0.75, height: 0.225, angle: 0.1 }),
     stretch: () => stretched(photo, { along: 'rows', from: 0.3, to: 0.7, amount: 30 }),
     'crop, turned freely': () =>

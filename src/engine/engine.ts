@@ -1,13 +1,13 @@
 import type { AudioJob } from '@/engine/audio/types'
-import type { Compositor, MediaProbe, StillCompositor, Thumb } from '@/engine/compositor/types'
+import type { LivePhoto } from '@/engine/looks/livePhoto'
+import type { Thumb } from '@/engine/media/mediaClient'
+import type { MediaProbe } from '@/engine/media/probe'
 import type { VisionEngine } from '@/engine/vision/visionEngine'
 import type { Watch } from '@/platform/errors'
 
 export interface Engine {
   vision: VisionEngine
-  createCompositor(): Promise<Compositor> // 'unsupported' without WebGL2 or WebCodecs
-  createStillCompositor(): Promise<StillCompositor>
-  registerFallbackFont(path: string): Promise<void> // for every text, in this order
+  openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
   probe(path: string): Promise<MediaProbe | null>
   openThumb(path: string): Promise<Thumb | null>
   runAudioJob(job: AudioJob, watch?: Watch): Promise<{ samples: Int16Array }>

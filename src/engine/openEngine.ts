@@ -1,18 +1,14 @@
-import { createStillCompositor } from '@/engine/compositor/stillCompositor'
 import type { Engine } from '@/engine/engine'
+import { openLivePhoto } from '@/engine/looks/livePhoto'
 import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
 import { openVision } from '@/engine/vision/visionClient'
-import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 
 /** The one door to the engines. Each starts its worker when it is first needed. */
 export function openEngine(files: Files): Engine {
   return {
     vision: openVision(files),
-    createCompositor: () =>
-      Promise.reject(new PlatformError('unsupported', 'Video editing is not part of this version')),
-    createStillCompositor,
-    registerFallbackFont: async () => {},
+    openLivePhoto,
     probe: (path) => mediaQuestions.probe(path),
     openThumb,
     runAudioJob: async (job, watch = {}) => ({

@@ -18,9 +18,12 @@ export interface Camera extends Picture {
   stopRecording(): Promise<string> // path of an MP4
   close(): Promise<void> // finishes a running recording first
 }
+/** Makes of a frame what the camera shows, such as the same with a look. The frame is closed afterwards. */
+export type DrawFrame = (frame: VideoFrame) => CanvasImageSource | Promise<CanvasImageSource>
 export interface Cameras {
   lenses(): Promise<Lens[]>
-  open(lens: Lens, audio: boolean): Promise<Camera>
+  // photos and recordings are what was drawn; 'plain' keeps the frames as they came, for whoever draws them again
+  open(lens: Lens, audio: boolean, draw?: DrawFrame, keeps?: 'drawn' | 'plain'): Promise<Camera>
 }
 export interface Recording {
   levels: Notifier<number> // dBFS, every 20 ms

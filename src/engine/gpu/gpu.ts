@@ -63,13 +63,34 @@ export class Gpu {
   uploadTable(values: Float32Array, size: number): WebGLTexture {
     const { gl } = this
     const texture = gl.createTexture()
+    gl.activeTexture(gl.TEXTURE0)
     gl.bindTexture(gl.TEXTURE_3D, texture)
-    gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGB16F, size, size, size, 0, gl.RGB, gl.FLOAT, values)
+    // Eight bits a channel: without a graphics card they are read twice as fast as halves, and nobody sees a difference.
+    const data = new Uint8Array(size ** 3 * 4).fill(255)
+    for (let at = 0; at < size ** 3; at++)
+      for (let channel = 0; channel < 3; channel++) data[at * 4 + channel] = Math.round(values[at * 3 + channel]! * 255)
+    gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGBA8, size, size, size, 0, gl.RGBA, gl.UNSIGNED_BYTE, data)
     for (const wrap of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T, gl.TEXTURE_WRAP_R])
       gl.texParameteri(gl.TEXTURE_3D, wrap, gl.CLAMP_TO_EDGE)
     for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER])
       gl.texParameteri(gl.TEXTURE_3D, filter, gl.LINEAR)
     return texture
+  }
+
+  /** One part of a frame that lies in memory, with one or two bytes for each pixel; an `old` one of this size is written over. */
+  uploadPlane(data: Uint8Array, width: number, height: number, old?: Layer, channels: 1 | 2 = 1): Layer {
+    const { gl } = this
+    const fits = old?.width === width && old.height === height
+    if (old && !fits) this.release(old)
+    const texture = fits ? old.texture : this.#texture()
+    const [inside, format] = channels === 2 ? [gl.RG8, gl.RG] : [gl.R8, gl.RED]
+    gl.activeTexture(gl.TEXTURE0)
+    gl.bindTexture(gl.TEXTURE_2D, texture)
+    gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1)
+    if (fits) gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, width, height, format, gl.UNSIGNED_BYTE, data)
+    else gl.texImage2D(gl.TEXTURE_2D, 0, inside, width, height, 0, format, gl.UNSIGNED_BYTE, data)
+    gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4)
+    return { texture, width, height }
   }
 
   /** Two numbers for each place of a grid, such as how far it moves. Shaders fetch them one by one. */
@@ -80,6 +101,11 @@ export class Gpu {
       gl.texParameteri(gl.TEXTURE_2D, filter, gl.NEAREST)
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RG32F, width, height, 0, gl.RG, gl.FLOAT, values)
     return { texture, width, height }
+  }
+
+  /** Makes a shader ready before it is needed; false when it is broken. */
+  compiles(fragment: string): boolean {
+    return this.#program(fragment) !== null
   }
 
   /** Draws into a layer of its own, or nothing when the shader is broken: whoever drew before stays. */
@@ -146,6 +172,7 @@ export class Gpu {
       if (type === gl.FLOAT_VEC2) gl.uniform2fv(place, numbers)
       else if (type === gl.FLOAT_VEC3) gl.uniform3fv(place, numbers)
       else if (type === gl.FLOAT_VEC4) gl.uniform4fv(place, numbers)
+      else if (type === gl.FLOAT_MAT3) gl.uniformMatrix3fv(place, false, numbers)
       else gl.uniform1fv(place, numbers)
     }
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null)

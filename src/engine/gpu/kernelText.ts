@@ -4,7 +4,7 @@
  */
 const front = `#version 300 es
 precision highp float; precision highp int; precision highp sampler2D; precision highp sampler3D;
-uniform sampler2D inputImage; uniform sampler2D softImage; uniform sampler3D uLut; out vec4 kernelColor;
+uniform sampler2D inputImage; uniform sampler2D softImage; out vec4 kernelColor;
 uniform vec4 kernelFrame;  // the place of this layer in the whole picture, and the picture's size
 #define imageSize(image) ivec2(kernelFrame.zw)
 #define imageLoad(image, at) kernelLoad(at)
@@ -35,10 +35,6 @@ float noiseAt(vec2 place) {
     mix(randomAt(place + vec2(0.0, 1.0)), randomAt(place + vec2(1.0, 1.0)), f.x), f.y);
 }
 void kernelStore(vec4 c) { kernelColor = vec4(c.rgb * c.a, c.a); }
-vec4 kernelLut(vec3 c) {  // texel centres, so that an identity table changes nothing
-  float n = float(textureSize(uLut, 0).x);
-  return texture(uLut, (c * (n - 1.0) + 0.5) / n);
-}
 `
 
 /** What a hook gets: the pixel before and after the effect, and how much of it is a person. */
@@ -61,9 +57,7 @@ export const kernelText = (source: string, hook = ''): string =>
     .replace(/^[ \t]*#version.*$/gm, '')
     .replace(/\bprecision\s+\w+\s+\w+\s*;/g, '')
     .replace(/\blayout\s*\([^)]*\)[^;]*;/g, '')
-    .replace(/\buniform\s+(\w+\s+)?sampler3D\s+uLut\s*;/g, '')
-    .replace(/\bgl_GlobalInvocationID\b/g, 'uvec3(gl_FragCoord.xy + kernelFrame.xy, 0)')
-    .replace(/\btexture\s*\(\s*uLut\s*,/g, 'kernelLut(') +
+    .replace(/\bgl_GlobalInvocationID\b/g, 'uvec3(gl_FragCoord.xy + kernelFrame.xy, 0)') +
   hook
 
 /** Whether a kernel looks at the picture out of focus, too. */
@@ -71,13 +65,3 @@ export const looksSoft = (text: string): boolean => text.includes('softLoad(', f
 
 /** How much larger than on the picture an effect's pattern stands on a small sample, where nobody would see it. */
 export const sampleZoom = (source: string): number => Number(/#define sampleZoom ([\d.]+)/.exec(source)?.[1] ?? 1)
-
-/** The kernel of a filter: looks each colour up in the table and mixes what stands there in. */
-export const tableKernel = `
-uniform sampler3D uLut;
-uniform float uIntensity;
-void main() {
-  ivec2 at = ivec2(gl_GlobalInvocationID.xy);
-  vec4 color = imageLoad(inputImage, at);
-  imageStore(outputImage, at, vec4(mix(color.rgb, texture(uLut, color.rgb).rgb, uIntensity), color.a));
-}`

@@ -1,4 +1,3 @@
-import type { Thumb } from '@/engine/compositor/types'
 import type { MediaWorker } from '@/engine/media/mediaWorker'
 import { watchedFrom } from '@/engine/media/watchPort'
 import { callsTo, callsToLasting } from '@/platform/browser/workerCalls'
@@ -29,6 +28,13 @@ export async function runMediaJob<T>(
     close()
     worker.terminate()
   }
+}
+
+/** An open video that gives single frames. Every request ends. */
+export interface Thumb {
+  request(seconds: number, size?: number): Promise<ImageBitmap | null> // size of the shorter side, default 150
+  requestEncoded(seconds: number): Promise<Uint8Array | null> // JPEG in full size
+  close(): void
 }
 
 export async function openThumb(path: string): Promise<Thumb | null> {

@@ -1,7 +1,22 @@
 import type { Input, InputVideoTrack } from 'mediabunny'
-import type { MediaProbe } from '@/engine/compositor/types'
 
-/** What a sound or video file holds. */
+/** What a sound or video file holds. Sizes are upright; a sound file has no width, height and fps. */
+export interface MediaProbe {
+  duration: number
+  width?: number
+  height?: number
+  fps?: number
+  videoDuration?: number
+  hasAudio?: boolean
+  rotation?: number
+  codec?: string
+  container?: string
+  bitDepth?: number
+  isHDR?: boolean
+  isVFR?: boolean
+  isDecodable?: boolean // by this browser
+}
+
 export async function probed(input: Input): Promise<MediaProbe> {
   const [video, audio, format] = await Promise.all([
     input.getPrimaryVideoTrack(),

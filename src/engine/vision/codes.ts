@@ -1,4 +1,4 @@
-// Names that the photo editor's tools share with the engine. Live previews know a shape by its place, from 0.
+// Names that the photo editor's tools share with the engine.
 
 export const makeUpAreas = [
   'sets',
@@ -11,8 +11,6 @@ export const makeUpAreas = [
   'eyebrows',
   'lips',
 ] as const
-
-export const bokehShapes = ['circle', 'triangle', 'rectangle', 'hexagon', 'heart'] as const
 
 export const faceCodes = [
   'faceForeheadSize',

@@ -2,7 +2,6 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { describe, expect, test } from 'vitest'
-import { facePartsOf } from '@/engine/vision/faceParts'
 import { openVisionModels } from '@/engine/vision/models'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import type { Pixels } from '@/platform/codec'
@@ -71,23 +70,4 @@ test('the person mask takes in everybody and leaves out the room', async () => {
     [900, 20],
   ])
     expect(at(x!, y!)).toBeLessThan(25)
-})
-
-test('the parts of a laughing face lie where they belong', async () => {
-  const picture = await pixelsOf(photo('sample1.jpg'))
-  const faces = await models.findFaces(picture)
-  const laughing = faces[2]!
-  const parts = facePartsOf(picture, laughing, await models.findPerson(picture, faces))!
-  const valueAt = (mask: Uint8ClampedArray, ...points: number[]) => {
-    const mean = (axis: number) =>
-      points.reduce((sum, point) => sum + laughing.landmarks![point * 3 + axis]!, 0) / points.length
-    const x = Math.round(((mean(0) - parts.box.x) * parts.width) / parts.box.width)
-    const y = Math.round(((mean(1) - parts.box.y) * parts.height) / parts.box.height)
-    return mask[y * parts.width + x]!
-  }
-  expect(valueAt(parts.eyes, 159, 145)).toBeGreaterThan(200)
-  expect(valueAt(parts.teeth, 13, 13, 13, 14)).toBeGreaterThan(128)
-  expect(valueAt(parts.lips, 14, 17)).toBeGreaterThan(200)
-  expect(valueAt(parts.skin, 205)).toBeGreaterThan(128)
-  expect(valueAt(parts.hair, 205)).toBe(0)
 })

@@ -1,5 +1,4 @@
 import { encodedPixels } from '@/engine/pixels'
-import { type FaceParts, facePartsOf } from '@/engine/vision/faceParts'
 import type { Breathe, Face, VisionModels } from '@/engine/vision/models'
 import type { Pixels } from '@/platform/codec'
 
@@ -7,7 +6,6 @@ import type { Pixels } from '@/platform/codec'
 export interface Findings {
   faces?: Promise<Face[]>
   person?: Promise<Uint8ClampedArray>
-  faceParts?: Promise<(FaceParts | null)[]>
 }
 
 /** A picture, and what can be asked about it. */
@@ -40,17 +38,6 @@ export class Scene {
       this.faces().then((faces) => this.models.findPerson(this.pixels, faces, this.breathe)),
     )
     return this.findings.person
-  }
-
-  /** The parts of each face; null for one without landmarks. */
-  faceParts(): Promise<(FaceParts | null)[]> {
-    this.findings.faceParts ??= this.#kept(
-      'faceParts',
-      Promise.all([this.faces(), this.person()]).then(([faces, person]) =>
-        faces.map((face) => facePartsOf(this.pixels, face, person)),
-      ),
-    )
-    return this.findings.faceParts
   }
 
   /** What failed or was stopped is asked again the next time. */

@@ -66,7 +66,7 @@ describe('people', () => {
     })
     expect(await sizeOf(`${folder}/proc/0.png`)).toEqual([1920, 1398])
     expect(files.entry(`${folder}/proc/0.png`)!.size).toBeGreaterThan(1e6)
-    await vision.prepare('faces', 'person', 'faceParts')
+    await vision.prepare('faces', 'person')
     const faces = await vision.faces()
     expect(faces.map(({ landmarks }) => landmarks?.length)).toEqual(Array(5).fill(478 * 3))
     const { x, y, width, height } = faces[2]!.box
@@ -82,6 +82,15 @@ describe('people', () => {
       [255, 255, 255, 255],
       [0, 0, 0, 255],
     ])
+
+    // Looks that spare people find them by themselves.
+    const around = [[x + width / 2, y - height / 2], ...places.slice(0, 1)] as [number, number][]
+    await vision.draw({})
+    const before = await colorsOf(await vision.output(), ...around)
+    await vision.draw({ bokeh: { shape: 'circle', radius: 100 } })
+    const after = await colorsOf(await vision.output(), ...around)
+    expect(after[1]).toEqual(before[1])
+    expect(after[0]).not.toEqual(before[0])
   })
 })
 
@@ -124,7 +133,7 @@ describe('pictures', () => {
     await vision.setBase('tmp/faint.png')
     await vision.exportWithBorders('tmp/wider.png', { right: 1 })
     await vision.setBase('tmp/wider.png')
-    for (const image of [await files.blob('tmp/wider.png'), await vision.output(), await vision.outputPng()])
+    for (const image of [await files.blob('tmp/wider.png'), await vision.output()])
       expect(await colorsOf(image, [5, 5], [15, 5])).toEqual([
         [200, 100, 50, 3],
         [0, 0, 0, 0],
@@ -138,28 +147,6 @@ describe('pictures', () => {
     expect(opened.width * opened.height).toBeLessThanOrEqual(16_777_216)
     expect(await vision.setBase('tmp/opened.png')).toEqual({ ...opened, reduced: false })
   })
-
-  test.each([
-    ['painted on nothing', [0, 90, 0, 255], [0, 0, 0, 0]],
-    ['white on black', [255, 255, 255, 255], [0, 0, 0, 255]],
-  ])('go out with the mask that was %s', async (_, marked, empty) => {
-    const mask = new OffscreenCanvas(192, 140)
-    const context = mask.getContext('2d')!
-    for (const [x, [red, green, blue, alpha]] of [marked, empty].entries()) {
-      context.fillStyle = `rgb(${red} ${green} ${blue} / ${alpha! / 255})`
-      context.fillRect(x * 96, 0, 96, 140)
-    }
-    await vision.setBase(`${folder}/photo.jpg`)
-    await vision.exportWithMask('tmp/1.png', 'tmp/2.png', await mask.convertToBlob())
-    expect([await sizeOf('tmp/1.png'), await sizeOf('tmp/2.png')]).toEqual([
-      [1920, 1398],
-      [1920, 1398],
-    ])
-    expect(await colorsOf(await files.blob('tmp/2.png'), [400, 700], [1500, 700])).toEqual([
-      [255, 255, 255, 255],
-      [0, 0, 0, 255],
-    ])
-  })
 })
 
 test('one session knows nothing of another', async () => {
@@ -167,7 +154,7 @@ test('one session knows nothing of another', async () => {
   await files.write('tmp/red.png', await plain(4, 4, [255, 0, 0, 255]))
   await files.write('tmp/blue.png', await plain(8, 8, [0, 0, 255, 255]))
   await Promise.all([vision.setBase('tmp/red.png'), above.setBase('tmp/blue.png')])
-  await above.tune({ brightness: -50 })
+  await above.draw({ tune: { brightness: -50 } })
   await above.close()
   expect(await colorsOf(await vision.output(), [2, 2])).toEqual([[255, 0, 0, 255]])
   await expect(above.output()).rejects.toMatchObject({ code: 'not-found' })

@@ -1,5 +1,4 @@
-import type { Moves } from '@/engine/gpu/moves'
-import type { Apart, Bokeh, Tune } from '@/engine/gpu/passes'
+import type { Apart, Looks } from '@/engine/looks/looks'
 import type { Crop } from '@/engine/vision/crop'
 import type { MakeUp } from '@/engine/vision/face/makeUp'
 import type { FaceShape } from '@/engine/vision/face/sculpt'
@@ -15,7 +14,7 @@ export interface VisionEngine {
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */
-export type Analysis = 'faces' | 'person' | 'faceParts'
+export type Analysis = 'faces' | 'person'
 
 export interface OpenedPhoto {
   width: number
@@ -54,11 +53,9 @@ export interface VisionSession {
   openPhoto(photo: string, path: string): Promise<OpenedPhoto> // writes it upright to `path`: that is the base
   setBase(path: string): Promise<OpenedPhoto>
   output(mostPixels?: number): Promise<ImageBitmap> // the base while there was no edit
-  outputPng(): Promise<Blob>
   saveOutput(path: string): Promise<void>
   keepOutput(path: string): Promise<Omit<OpenedPhoto, 'reduced'>> // saves it, and makes it the base
   exportBase(path: string, mostPixels: number): Promise<void>
-  exportWithMask(path: string, maskPath: string, mask: Blob): Promise<void> // white or painted is marked: white on black
   exportWithBorders(path: string, borders: Borders, mostPixels?: number): Promise<void>
 
   // People, numbered from left to right
@@ -69,18 +66,15 @@ export interface VisionSession {
   cropFaces(photo: string, prefix: string): Promise<FaceCrop[]> // to <prefix>0.png and on; the base stays
 
   // Edits
-  tune(tune: Tune): Promise<void>
-  applyColorTable(path: string, percent: number): Promise<void> // a .cube file
-  applyEffect(effect: EffectText, strength: number): Promise<void> // 0 to 1
+  draw(looks: Looks): Promise<void>
   takeResult(job: JobResult, mostPixels?: number): Promise<void> // in place of the base
   fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
   cutOutPeople(): Promise<void> // the rest becomes transparent
-  blurBackground(bokeh: Bokeh, mask?: Blob): Promise<void> // what is white in the mask stays sharp; people without one
   crop(crop: Crop): Promise<void>
   stretch(stretch: Stretch): Promise<void>
-  warp(moves: Moves, apart?: Apart): Promise<void> // with `apart` only people move
-  peopleApart(behind?: Blob): Promise<Apart | null> // null where nobody is; `behind` holds where only people have moved
-  samples(looks: readonly Look[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
+  /** Writes people to <prefix>people.png and the picture without them to <prefix>behind.png, unless that is there. */
+  peopleApart(prefix: string, behind?: string): Promise<Apart | null> // null where nobody is
+  samples(looks: readonly Looks[], side: number): Promise<ImageBitmap> // a small square of the base for each, in a row
 
   // Marked parts: a mask is a picture in the shape of the base, white on black
   readyToFill(): Promise<void> // loads what fills holes while a person still marks them
@@ -126,15 +120,6 @@ export type Backdrop =
   | { readonly colour: string }
   | { readonly photo: string; readonly place: Placement }
   | { readonly blurred: ImageBitmap } // the photo that the base was cut out of, out of focus
-
-/** What gives a picture other colours or a pattern: the path of a colour table, or the text of an effect. */
-export type Look = { readonly table: string } | EffectText
-
-export interface EffectText {
-  readonly shader: string
-  /** What the effect does otherwise where people stand. */
-  readonly hook?: string
-}
 
 /** Shares of the picture's size that are added to its sides; below 0 they are cut off. */
 export interface Borders {

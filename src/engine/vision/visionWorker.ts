@@ -1,7 +1,7 @@
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
-import * as colors from '@/engine/vision/operations/colors'
 import * as faces from '@/engine/vision/operations/faces'
+import * as looks from '@/engine/vision/operations/looks'
 import * as marked from '@/engine/vision/operations/marked'
 import * as people from '@/engine/vision/operations/people'
 import * as pictures from '@/engine/vision/operations/pictures'
@@ -20,8 +20,8 @@ type Behind<K extends keyof VisionSession> = {
 const operations: Behind<Exclude<keyof VisionSession, keyof typeof questions | 'cancel' | 'close'>> = {
   ...pictures,
   ...people,
-  ...colors,
   ...faces,
+  ...looks,
   ...marked,
   ...results,
   ...shape,

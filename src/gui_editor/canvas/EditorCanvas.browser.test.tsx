@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { StillCompositor } from '@/engine/compositor/types'
+import type { LivePhoto } from '@/engine/looks/livePhoto'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import type { EditSession, Shown } from '@/gui_editor/session/EditSession'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { ValueNotifier } from '@/platform/notifier'
 
 /** A live preview that shows a word. */
-const still = (word: string) =>
+const livePhoto = (word: string) =>
   ({
     mount(host: HTMLElement) {
       const element = document.createElement('p')
@@ -16,21 +16,21 @@ const still = (word: string) =>
       host.append(element)
       return () => element.remove()
     },
-  }) as StillCompositor
+  }) as LivePhoto
 
 it('shows the live preview of now, also when one follows another', async () => {
   const image = await createImageBitmap(new ImageData(40, 30))
   const session = {
     shown: new ValueNotifier<Shown | null>({ image, width: 40, height: 30, path: null }),
     compared: new ValueNotifier(null),
-    live: new ValueNotifier<StillCompositor | null>(still('first')),
+    live: new ValueNotifier<LivePhoto | null>(livePhoto('first')),
   }
   const controller = new PanZoomController()
   await render(
     <EditorCanvas session={session as unknown as EditSession} controller={controller} onOverlay={() => {}} />,
   )
   await expect.element(page.getByText('first')).toBeInTheDocument()
-  session.live.value = still('second')
+  session.live.value = livePhoto('second')
   await expect.element(page.getByText('second')).toBeInTheDocument()
   await expect.element(page.getByText('first')).not.toBeInTheDocument()
 })

@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
-import type { StillCompositor } from '@/engine/compositor/types'
+import type { LivePhoto } from '@/engine/looks/livePhoto'
 import styles from '@/gui_editor/canvas/EditorCanvas.module.css'
 import type { EditSession, Shown } from '@/gui_editor/session/EditSession'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -98,7 +98,7 @@ function WholePicture({ image, hidden }: { image: ImageBitmap; hidden: boolean }
   return <canvas ref={canvas} className={styles.image} hidden={hidden} />
 }
 
-function LivePicture({ live }: { live: StillCompositor }) {
+function LivePicture({ live }: { live: LivePhoto }) {
   const host = useRef<HTMLDivElement>(null)
   useEffect(() => live.mount(host.current!), [live])
   return <div ref={host} className={styles.image} />

@@ -31,16 +31,14 @@ function openSession() {
     preview: vi.fn((edit: unknown) => {
       state.value = { tool: { previews: edit !== null } }
     }),
-    drawLive: async () => null,
+    drawLive: async () => {},
     ask: (question: (vision: unknown) => Promise<unknown>) => question({ samples }),
   }
   return { session, samples }
 }
 
 const load = async (path: string): Promise<LoadedLook | null> =>
-  path.includes('Lost')
-    ? null
-    : { sample: { table: path }, effect: 'lut_filter', install: () => {}, apply: async () => {} }
+  path.includes('Lost') ? null : (strength) => ({ table: { path, strength } })
 
 it('tries looks on the photo, says which one is missing, and lets an undo take the look away', async () => {
   const { session, samples } = openSession()
@@ -57,7 +55,10 @@ it('tries looks on the photo, says which one is missing, and lets an undo take t
   await look('Warm').click()
   await expect.element(look('Warm')).toHaveAttribute('aria-pressed', 'true')
   // One picture for the whole group, and none for a group that nobody has opened.
-  expect(samples).toHaveBeenCalledExactlyOnceWith([{ table: 'looks/Warm.cube' }], expect.any(Number))
+  expect(samples).toHaveBeenCalledExactlyOnceWith(
+    [{ table: { path: 'looks/Warm.cube', strength: 1 } }],
+    expect.any(Number),
+  )
 
   session.state.value = { tool: { previews: false } }
   await expect.element(look('Warm')).toHaveAttribute('aria-pressed', 'false')

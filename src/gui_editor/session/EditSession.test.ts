@@ -288,3 +288,32 @@ it('lets a confirm that failed be tried again', async () => {
   await stored(session)
   expect([session.state.value.tool, shownValue(session), pictures()]).toEqual([null, 7, [0, 1]])
 })
+
+it('draws looks live, also those that were tried before it could, and tells it once where people stand', async () => {
+  const live = { show: vi.fn(), setPeople: vi.fn(), close: vi.fn() }
+  const mask = new Blob()
+  const drawn: unknown[] = []
+  const draw = async (looks: unknown) => void drawn.push(looks)
+  const vision = { openSession: () => ({ ...openVision(), personMask: async () => mask, draw }) }
+  setEnvironment(new AppEnvironment(platform, { vision, openLivePhoto: async () => live } as unknown as Engine))
+  const session = await EditSession.create('picked/a.png')
+  await stored(session)
+  await session.begin('tune')
+  const [dark, soft] = [{ tune: { brightness: -9 } }, { bokeh: { shape: 'heart', radius: 9 } }] as const
+  const starting = session.drawLive()
+  session.preview(dark)
+  await starting
+  expect(live.show).toHaveBeenLastCalledWith(dark)
+  expect(live.setPeople).not.toHaveBeenCalled()
+  session.preview(soft)
+  session.preview(null)
+  expect(live.show).toHaveBeenLastCalledWith({})
+  session.preview(soft)
+  await vi.waitFor(() => expect(live.setPeople).toHaveBeenCalledExactlyOnceWith(mask))
+  drawn.length = 0
+  await session.confirm()
+  await stored(session)
+  // Once on the small copy and once on the whole picture.
+  expect(drawn).toEqual([soft, soft])
+  expect(live.close).toHaveBeenCalledOnce()
+})

@@ -8,7 +8,8 @@ import { throughLostConnections } from '@/app/logging/waits'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
 import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
-import type { StillCompositor } from '@/engine/compositor/types'
+import type { LivePhoto } from '@/engine/looks/livePhoto'
+import { type Looks, needsPeople } from '@/engine/looks/looks'
 import type { VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import {
@@ -34,6 +35,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { newDocumentId } from '@/platform/cloud/documents'
+import { nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { HeldProject } from '@/projects/heldProject'
 import { createProject, procFolderOf, projectMoves, sourceOf } from '@/projects/projectFolder'
@@ -42,10 +44,13 @@ import { createProject, procFolderOf, projectMoves, sourceOf } from '@/projects/
 const screenPixels = 2_000_000
 
 /**
- * What a tool does to the open picture. It runs on a copy as large as the screen first, then on the whole picture, so every
- * place, size and radius in it is a share of the picture.
+ * What a tool does to the open picture: looks, or a function for what no looks can say. It is done to a copy as large as the
+ * screen first, then to the whole picture, so every place, size and radius in it is a share of the picture.
  */
-export type Edit = (vision: VisionSession) => Promise<unknown>
+export type Edit = Looks | ((vision: VisionSession) => Promise<unknown>)
+
+const apply = (edit: Edit, vision: VisionSession): Promise<unknown> =>
+  typeof edit === 'function' ? edit(vision) : vision.draw(edit)
 
 /** The picture on the canvas. */
 export interface Shown {
@@ -74,8 +79,8 @@ export class EditSession {
   readonly shown = new ValueNotifier<Shown | null>(null)
   /** The picture from before, while a person holds the compare button. */
   readonly compared = new ValueNotifier<ImageBitmap | null>(null)
-  /** Draws what a tool tries right on the canvas; null while no tool does so. */
-  readonly live = new ValueNotifier<StillCompositor | null>(null)
+  /** Draws the looks that a tool tries right on the canvas; null while no tool does so. */
+  readonly live = new ValueNotifier<LivePhoto | null>(null)
   /** Whether whole pictures are still being written: closing the window now would lose the last step. */
   readonly storing = new ValueNotifier(false)
   /** What the open tool has made. Each has a folder of its own: the one before may still be written. */
@@ -99,8 +104,10 @@ export class EditSession {
   /** Shows once more what was taken back. */
   #redo = () => {}
   #confirming: Promise<void> | null = null
-  /** Draws that edit in a live picture. */
-  #showLive: ((still: StillCompositor) => void) | null = null
+  /** How that edit shows in a live picture. */
+  #looks: Looks | null = null
+  /** The live picture that knows where people stand. */
+  #knowsPeople: LivePhoto | null = null
   /** The files whose pictures the two engine sessions hold. */
   #wholeBase = ''
   #draftBase = ''
@@ -185,19 +192,18 @@ export class EditSession {
 
   /**
    * Shows what an edit would make of the picture, and keeps it when the person confirms. Of several calls the newest counts.
-   * `live` draws it on the canvas itself, at every frame; without it the edit runs on the small copy.
+   * Looks are drawn on the canvas itself, at every frame, once `drawLive` has begun; else the edit runs on the small copy.
+   * `looks` can show already what a function finishes at the confirm.
    */
-  preview(edit: Edit | null, live?: (still: StillCompositor) => void): void {
+  preview(edit: Edit | null, looks: Looks | null = typeof edit === 'function' ? null : edit): void {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = edit
-    this.#showLive = live ?? null
-    this.#redo = () => this.preview(edit, live)
+    this.#looks = looks
+    this.#redo = () => this.preview(edit, looks)
     this.#showPreviews(tool, edit !== null)
-    if (live && this.live.value) {
-      live(this.live.value)
-      this.live.value.process()
-    } else void this.#try(edit)
+    if (this.live.value && (looks || !edit)) this.#showLive(this.live.value)
+    else void this.#try(edit)
   }
 
   /**
@@ -227,29 +233,37 @@ export class EditSession {
     }),
   )
 
-  /** Starts drawing on the canvas itself, for tools that follow the finger; null where the device cannot. */
-  async drawLive(): Promise<StillCompositor | null> {
+  /** Starts drawing on the canvas itself, for tools whose looks follow the finger. Where the device cannot, none does. */
+  async drawLive(): Promise<void> {
     const asked = ++this.#liveCalls
-    const still = await engine()
-      .createStillCompositor()
-      .catch((error) => {
-        logWarning('No live previews', error)
-        return null
-      })
     const { tool } = this.state.value
-    const source = still && tool && (await this.#smallOf(shownStep(tool.work)))
+    const photo = tool && (await this.#smallOf(shownStep(tool.work)))
+    if (!photo) return
+    const live = await engine()
+      .openLivePhoto(photo)
+      .catch((error) => logWarning('No live previews', error))
     // The person has gone on meanwhile.
-    if (!source || asked !== this.#liveCalls) {
-      still?.destroy()
-      return null
-    }
-    still.setSource(source)
+    if (!live || asked !== this.#liveCalls) return live?.close()
     // What a person has tried while it was made.
-    if (this.#edit) this.#showLive?.(still)
-    still.process()
+    this.#showLive(live)
     this.endLive()
-    this.live.value = still
-    return still
+    this.live.value = live
+  }
+
+  #showLive(live: LivePhoto): void {
+    const looks = (this.#edit && this.#looks) ?? {}
+    live.show(looks)
+    if (!needsPeople(looks) || this.#knowsPeople === live) return
+    this.#knowsPeople = live
+    this.ask((vision) => vision.personMask()).then(
+      (mask) => live.setPeople(mask),
+      (error) => logWarning('People could not be found', error),
+    )
+  }
+
+  /** How the names of files begin that the open tool's looks need, such as masks. They go with the tool. */
+  newFilePrefix(): string {
+    return `${this.#work.folder}${nextTimeMs()}-`
   }
 
   /** Asks the engine about the picture that shows, on the small copy: places in the answer are turned into shares. */
@@ -278,7 +292,7 @@ export class EditSession {
     const { image, distorted } = await this.#quick.enqueue(async () => {
       await this.#openDraft()
       const before = await this.#draft.size()
-      await edit(this.#draft)
+      await apply(edit, this.#draft)
       const path = work.small(id)
       const after = await this.#draft.keepOutput(path)
       this.#draftBase = path
@@ -305,7 +319,7 @@ export class EditSession {
     void this.#later(async () => {
       for (const old of gone.filter((one) => one !== id).toReversed()) await work.remove(old)
       await this.#openWhole(fromPath)
-      await edit(this.#whole)
+      await apply(edit, this.#whole)
       const path = work.picture(id)
       const size = await this.#whole.keepOutput(path)
       this.#wholeBase = path
@@ -533,7 +547,7 @@ export class EditSession {
 
   async #drafted(edit: Edit): Promise<ImageBitmap> {
     await this.#openDraft()
-    await edit(this.#draft)
+    await apply(edit, this.#draft)
     return this.#draft.output()
   }
 
@@ -553,9 +567,8 @@ export class EditSession {
   /** Ends live drawing, for what gives the picture another shape. */
   endLive(): void {
     this.#liveCalls++
-    const still = this.live.value
+    this.live.value?.close()
     this.live.value = null
-    still?.destroy()
   }
 
   #note = async (step: number | null): Promise<void> => {

@@ -1,6 +1,6 @@
 import { engine, platform, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
-import type { Thumb } from '@/engine/compositor/types'
+import type { Thumb } from '@/engine/media/mediaClient'
 import type { FrameSource } from '@/gui_widgets/video/FrameStrip'
 import type { Stop } from '@/platform/notifier'
 

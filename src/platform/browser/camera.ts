@@ -1,10 +1,11 @@
 import { mediaError, recordingsFolder } from '@/platform/browser/cameras'
 import { encodeImage } from '@/platform/browser/codec'
+import { drawnVideo, sizeOf } from '@/platform/browser/drawnVideo'
 import { keepStorage } from '@/platform/browser/files'
 import { plainSound } from '@/platform/browser/microphone'
 import { pictureOf } from '@/platform/browser/picture'
 import { type Recorder, startRecorder } from '@/platform/browser/recorder'
-import type { Camera, Lens } from '@/platform/camera'
+import type { Camera, DrawFrame, Lens } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 import { type Files, nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
@@ -23,33 +24,49 @@ interface CameraAbilities extends MediaTrackCapabilities {
 }
 type CameraSetting = { torch: boolean } | { exposureCompensation: number }
 
-export async function openCamera(files: Files, first: Lens, audio: boolean): Promise<Camera> {
+export async function openCamera(
+  files: Files,
+  first: Lens,
+  audio: boolean,
+  draw?: DrawFrame,
+  keeps: 'drawn' | 'plain' = 'drawn',
+): Promise<Camera> {
   let track = await openLens(first)
   const video = document.createElement('video')
   Object.assign(video, { muted: true, playsInline: true, autoplay: true })
+  const canvas = new OffscreenCanvas(1, 1)
+  let ev = 0
+  const view = draw ? drawnVideo(draw, currentFrame) : null
   let sound: MediaStreamTrack | null = null
   try {
     if (audio) sound = await openSound()
     await show()
+    await view?.next()
   } catch (error) {
     track.stop()
     throw error
   }
 
-  const state = new ValueNotifier({ lens: first, ...sizeOf(video), audio, recording: false })
+  const ownExposure = abilities().exposureCompensation
+  /** What is photographed and recorded. */
+  const kept = view && keeps === 'drawn' ? view.element : video
+  const state = new ValueNotifier({ lens: first, ...sizeOf(kept), audio, recording: false })
   const change = (next: Partial<typeof state.value>) => {
     state.value = { ...state.value, ...next }
   }
-  const picture = pictureOf(video, () => void video.play().catch(() => {}))
-  const ownExposure = abilities().exposureCompensation
-  const canvas = new OffscreenCanvas(1, 1)
+  const picture = view ? pictureOf(view.element) : pictureOf(video, () => void video.play().catch(() => {}))
+  const stopView = view ? onEachFrame(video, () => void view.next()) : () => {}
   let flash: Parameters<Camera['setFlash']>[0] = 'off'
-  let ev = 0
   let recording: { recorder: Recorder; stopFrames: Stop } | null = null
   let darken: Stop = () => {}
   let closed = false
 
-  video.onresize = () => change(sizeOf(video))
+  const noteSize = () => {
+    const { width, height } = sizeOf(kept)
+    if (width !== state.value.width || height !== state.value.height) change({ width, height })
+  }
+  video.onresize = noteSize
+  view?.changes.listen(noteSize)
 
   async function show() {
     video.srcObject = new MediaStream([track])
@@ -76,8 +93,8 @@ export async function openCamera(files: Files, first: Lens, audio: boolean): Pro
     if (ownExposure && abilities().exposureCompensation) await apply({ exposureCompensation: ev })
     else video.style.filter = ev ? `brightness(${2 ** ev})` : ''
   }
-  /** The present frame as the preview shows it. */
-  const currentFrame = (): HTMLVideoElement | OffscreenCanvas => {
+  /** The present frame in its exposure. */
+  function currentFrame(): HTMLVideoElement | OffscreenCanvas {
     if (!video.style.filter) return video
     const { width, height } = sizeOf(video)
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
@@ -127,7 +144,8 @@ export async function openCamera(files: Files, first: Lens, audio: boolean): Pro
         await light(true, true)
         await new Promise((resolve) => setTimeout(resolve, lampMs))
       }
-      const frame = await createImageBitmap(currentFrame()).catch((cause) => {
+      if (kept !== video) await view!.now()
+      const frame = await createImageBitmap(kept === video ? currentFrame() : kept).catch((cause) => {
         throw new PlatformError('failed', 'The camera delivers no picture', { cause })
       })
       if (flash === 'always') await light(false)
@@ -143,12 +161,16 @@ export async function openCamera(files: Files, first: Lens, audio: boolean): Pro
         void keepStorage()
         const recorder = await startRecorder(files, {
           path: `${recordingsFolder}/${nextTimeMs()}.mp4`,
-          video: evenSize(video),
+          video: evenSize(kept),
           ...(sound && { audio: { bitrate: 128_000 } }),
           keep: true,
         })
         if (sound) await recorder.addSound(sound, sound.getSettings().channelCount === 1 ? 1 : 2)
-        recording = { recorder, stopFrames: onEachFrame(video, () => recorder.addFrame(currentFrame())) }
+        const stopFrames =
+          kept === video
+            ? onEachFrame(video, () => recorder.addFrame(currentFrame()))
+            : view!.changes.listen(() => recorder.addFrame(kept))
+        recording = { recorder, stopFrames }
       } catch (error) {
         change({ recording: false })
         throw error
@@ -172,6 +194,7 @@ export async function openCamera(files: Files, first: Lens, audio: boolean): Pro
         if (recording) await camera.stopRecording()
       } finally {
         darken()
+        stopView()
         track.stop()
         sound?.stop()
         video.srcObject = null
@@ -198,10 +221,11 @@ async function openSound(): Promise<MediaStreamTrack> {
   return stream.getAudioTracks()[0]!
 }
 
-const sizeOf = (video: HTMLVideoElement) => ({ width: video.videoWidth, height: video.videoHeight })
-
 /** Encoders take no odd sizes. */
-const evenSize = (video: HTMLVideoElement) => ({ width: video.videoWidth & ~1, height: video.videoHeight & ~1 })
+function evenSize(picture: HTMLVideoElement | HTMLCanvasElement) {
+  const { width, height } = sizeOf(picture)
+  return { width: width & ~1, height: height & ~1 }
+}
 
 function onEachFrame(video: HTMLVideoElement, action: () => void): Stop {
   let request = 0

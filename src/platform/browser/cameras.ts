@@ -11,10 +11,10 @@ const keptMs = 7 * 24 * 60 * 60 * 1000
 export function openCameras(files: Files): Cameras {
   return {
     lenses,
-    async open(lens, audio) {
+    async open(lens, audio, draw, keeps) {
       if (!navigator.mediaDevices) throw new PlatformError('unsupported', 'Cameras open only over HTTPS')
       const { openCamera } = await import('@/platform/browser/camera')
-      const camera = await openCamera(files, lens, audio)
+      const camera = await openCamera(files, lens, audio, draw, keeps)
       for (const { path, modifiedMs } of files.list(recordingsFolder))
         if (Date.now() - modifiedMs > keptMs) void files.remove(path).catch(() => {})
       return camera

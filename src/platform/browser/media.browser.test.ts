@@ -59,6 +59,41 @@ describe('camera', () => {
     expect(files.list('recordings').filter((entry) => entry.path.endsWith('.mp4'))).toHaveLength(2)
     await files.remove('recordings')
   })
+
+  it('shows, photographs and records what is drawn of its frames, or keeps them plain', async () => {
+    const files = await openFiles()
+    const cameras = openCameras(files)
+    const [lens] = await cameras.lenses()
+    const canvas = new OffscreenCanvas(90, 60)
+    const context = canvas.getContext('2d')!
+    const sizes = new Set<number>()
+    const draw = async (frame: VideoFrame) => {
+      sizes.add(frame.displayWidth)
+      context.fillStyle = 'rgb(200 0 0)'
+      context.fillRect(0, 0, 90, 60)
+      return canvas
+    }
+    const camera = await cameras.open(lens!, false, draw)
+    const place = host()
+    camera.mount(place)
+    expect(camera.state.value).toMatchObject({ width: 90, height: 60 })
+    const photo = await createImageBitmap(await files.blob(await camera.takePhoto()))
+    const seen = new OffscreenCanvas(90, 60).getContext('2d')!
+    for (const picture of [photo, place.querySelector('canvas')!]) {
+      seen.drawImage(picture, 0, 0)
+      expect(Math.abs(seen.getImageData(45, 30, 1, 1).data[0]! - 200)).toBeLessThan(4)
+    }
+    await camera.startRecording()
+    await wait(700)
+    expect(await inspect(await files.blob(await camera.stopRecording()))).toMatchObject({ width: 90 })
+    await camera.close()
+
+    const plain = await cameras.open(lens!, false, draw, 'plain')
+    const shot = await createImageBitmap(await files.blob(await plain.takePhoto()))
+    expect([...sizes]).toEqual([shot.width])
+    await plain.close()
+    await files.remove('recordings')
+  })
 })
 
 describe('microphone', () => {

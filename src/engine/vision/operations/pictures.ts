@@ -1,4 +1,4 @@
-import { bitmapOf, encodedPixels, maskPixels } from '@/engine/pixels'
+import { bitmapOf } from '@/engine/pixels'
 import { withBorders, withMostPixels } from '@/engine/vision/pictures'
 import { mostPixels, type SessionState } from '@/engine/vision/session'
 import type { Borders, OpenedPhoto } from '@/engine/vision/visionEngine'
@@ -22,9 +22,6 @@ export function output(session: SessionState, mostPixels?: number): Promise<Imag
   return bitmapOf(mostPixels ? withMostPixels(pixels, mostPixels) : pixels)
 }
 
-export const outputPng = (session: SessionState): Promise<Blob> =>
-  session.output ? encodedPixels(session.output, 'image/png') : session.needBase().png()
-
 export const saveOutput = (session: SessionState, path: string): Promise<void> =>
   session.write(path, session.output ?? session.needBase())
 
@@ -42,12 +39,6 @@ export function exportBase(session: SessionState, path: string, mostPixels: numb
   const base = session.needBase()
   const picture = withMostPixels(base.pixels, mostPixels)
   return session.write(path, picture === base.pixels ? base : picture)
-}
-
-export async function exportWithMask(session: SessionState, path: string, maskPath: string, mask: Blob): Promise<void> {
-  const base = session.needBase()
-  await session.write(maskPath, await maskPixels(mask, base.pixels))
-  await session.write(path, base)
 }
 
 export const exportWithBorders = (

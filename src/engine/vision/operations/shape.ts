@@ -1,11 +1,9 @@
-import { farthestMove, type Moves } from '@/engine/gpu/moves'
-import type { Apart } from '@/engine/gpu/passes'
 import { turnedPicture } from '@/engine/gpu/wholePicture'
-import { encodedPixels } from '@/engine/pixels'
+import type { Apart } from '@/engine/looks/looks'
 import { type Crop, partOf } from '@/engine/vision/crop'
 import { erased, withHair } from '@/engine/vision/fill/erase'
 import { type Stretch, stretched } from '@/engine/vision/lines'
-import { passes, redraw } from '@/engine/vision/operations/colors'
+import { passes } from '@/engine/vision/operations/looks'
 import { hairReach } from '@/engine/vision/operations/marked'
 import { greys } from '@/engine/vision/pictures'
 import type { SessionState } from '@/engine/vision/session'
@@ -14,14 +12,15 @@ import { browserSessions } from '@/engine/vision/trained/browserSessions'
 /** Fewer people than this share of the picture are a mistake. */
 const leastPeople = 0.001
 
-/** People and the picture without them, for `warp`; null where nobody is. Where only people have moved, the old `behind` holds. */
-export async function peopleApart(session: SessionState, behind?: Blob): Promise<Apart | null> {
+/** For a bend that moves only people; null where nobody is. Where only they have moved, the old `behind` holds. */
+export async function peopleApart(session: SessionState, prefix: string, behind?: string): Promise<Apart | null> {
   const base = session.needBase()
   const { pixels } = base
   const { breathe } = session.tasks
   const person = await base.person()
   if (person.filter((value) => value > 127).length < person.length * leastPeople) return null
-  const people = await encodedPixels(greys(person, pixels), 'image/png')
+  const people = `${prefix}people.png`
+  await session.write(people, greys(person, pixels))
   if (behind) return { people, behind }
   const { width, height } = pixels
   const marked = { width, height, values: Float32Array.from(person, (value) => value / 255) }
@@ -29,23 +28,8 @@ export async function peopleApart(session: SessionState, behind?: Blob): Promise
     (hairReach * Math.max(0, ...(await base.faces()).map(({ box }) => box.height))) / Math.max(width, height)
   const whole = reach ? await withHair(pixels, marked, reach, breathe) : marked
   const rest = await erased(pixels, whole, browserSessions, { breathe, closely: true })
-  return { people, behind: await encodedPixels(rest, 'image/png') }
-}
-
-/** Bends the picture as the grid says; with `apart` only the people in it. */
-export async function warp(session: SessionState, moves: Moves, apart?: Apart): Promise<void> {
-  const card = passes()
-  const layers = apart && (await card.uploadApart(apart))
-  const grid = card.gpu.uploadGrid(moves.values, moves.columns, moves.rows)
-  const farthest = farthestMove(moves)
-  try {
-    await redraw(session, card, farthest, (source, frame) =>
-      farthest > 0 ? card.warp(source, source, grid, frame, layers) : source,
-    )
-  } finally {
-    card.gpu.release(grid)
-    if (layers) card.releaseApart(layers)
-  }
+  await session.write(`${prefix}behind.png`, rest)
+  return { people, behind: `${prefix}behind.png` }
 }
 
 export async function stretch(session: SessionState, values: Stretch): Promise<void> {

@@ -1,10 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
 import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
-import type { StillCompositor } from '@/engine/compositor/types'
-import type { BokehShape } from '@/engine/gpu/passes'
-import { bokehShapes } from '@/engine/vision/codes'
+import { type Bokeh, type BokehShape, bokehShapes } from '@/engine/looks/looks'
 import { isEmptyMask } from '@/gui_editor/mask/isEmptyMask'
 import { MarkupStrip } from '@/gui_editor/mask/MarkupStrip'
 import { useSession } from '@/gui_editor/session/useSession'
@@ -19,66 +18,45 @@ import { useValue } from '@/platform/notifier'
 /** What a tap on a shape gives at first. */
 const firstRadius = 40
 
-interface Blur {
-  readonly shape: BokehShape
-  readonly radius: number
-}
-
-/** A mask, and its PNG for the live picture. */
-interface Mask {
-  readonly blob: Blob
-  readonly bytes: Uint8Array
-}
-const readMask = async (blob: Blob): Promise<Mask> => ({ blob, bytes: new Uint8Array(await blob.arrayBuffer()) })
-
 /** Puts the background out of focus, and gives its lights a shape. People stay sharp, or what a person marks. */
 export function Panel() {
   const session = useSession()
   const texts = useTexts('editor')
   const { tool } = useValue(session.state)
-  const [chosen, setChosen] = useState<Blur>({ shape: 'circle', radius: 0 })
-  const [marked, setMarked] = useState<Mask | null>(null)
+  const [chosen, setChosen] = useState<Bokeh>({ shape: 'circle', radius: 0 })
+  const [marked, setMarked] = useState<string | null>(null)
+  const newest = useRef<Blob | null>(null)
   const [marking, setMarking] = useState(false)
-  const search = useRef<Promise<Mask> | null>(null)
+  const search = useRef<Promise<Blob> | null>(null)
   const people = useLoaded(() => {
-    search.current = session.ask((vision) => vision.personMask()).then(readMask)
+    search.current = session.ask((vision) => vision.personMask())
     return search.current
   }, [session])
-  const mask = marked ?? people
   const radius = tool?.previews ? chosen.radius : 0
-  const isWaiting = radius > 0 && !mask
+  const isWaiting = radius > 0 && !marked && !people
   useEffect(() => {
     if (isWaiting) void runWithBusyIndicator(() => search.current)
   }, [isWaiting])
-  const sent = useRef<{ still: StillCompositor; mask: Mask } | null>(null)
 
-  const show = (next: Blur) => {
-    const bokeh = { ...next, intensity: 1 }
-    session.preview(next.radius > 0 ? (vision) => vision.blurBackground(bokeh, marked?.blob) : null, (still) => {
-      if (mask && (sent.current?.still !== still || sent.current.mask !== mask)) {
-        still.setBokehMaskPng(mask.bytes)
-        sent.current = { still, mask }
-      }
-      still.setBokeh({ ...bokeh, shape: bokehShapes.indexOf(next.shape) })
-    })
-  }
-  const latest = useLatest(() => radius > 0 && show({ ...chosen, radius }))
+  const show = (next: Bokeh) =>
+    session.preview(next.radius > 0 ? { bokeh: { ...next, ...(marked && { mask: marked }) } } : null)
   useEffect(() => {
-    void session.drawLive().then((still) => still && latest.current())
-  }, [session, latest])
+    void session.drawLive()
+  }, [session])
+  const latest = useLatest(() => radius > 0 && show({ ...chosen, radius }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: another mask changes what shows
-  useEffect(() => void latest.current(), [mask, latest])
+  useEffect(() => void latest.current(), [marked, latest])
 
   useEffect(() => {
     if (!people) return
-    void isEmptyMask(people.blob).then((nobody) => {
+    void isEmptyMask(people).then((nobody) => {
       if (!nobody) return
       setMarking(true)
       void showMessageBar(texts.nobodySharp)
     })
   }, [people, texts])
 
-  const change = (next: Blur) => {
+  const change = (next: Bokeh) => {
     setChosen(next)
     show(next)
   }
@@ -96,10 +74,20 @@ export function Panel() {
       icon: `bokeh${key[0]!.toUpperCase()}${key.slice(1)}`,
     }),
   )
-  const take = (blob: Blob | null) => void (blob ? readMask(blob).then(setMarked) : setMarked(null))
+  const take = async (mask: Blob | null) => {
+    newest.current = mask
+    const path = mask && `${session.newFilePrefix()}mask.png`
+    if (path) await platform().files.write(path, mask)
+    if (newest.current === mask) setMarked(path)
+  }
   return (
     <div className={styles.panel}>
-      <MarkupStrip label={texts.keepSharp} expanded={marking} onExpand={() => setMarking(true)} onChange={take} />
+      <MarkupStrip
+        label={texts.keepSharp}
+        expanded={marking}
+        onExpand={() => setMarking(true)}
+        onChange={(mask) => void take(mask)}
+      />
       <div className={styles.withChip}>
         <OptionSlider
           label={texts.blurLabel}

@@ -4,7 +4,6 @@ import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
 import { useSession } from '@/gui_editor/session/useSession'
 import { type Balance, balanceTowards, evenBalance, isEven } from '@/gui_editor/tools/colorsBend/balance'
-import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -15,15 +14,12 @@ export function Panel() {
   const { tool } = useValue(session.state)
   const [chosen, setChosen] = useState(evenBalance)
   const balance = tool?.previews ? chosen : evenBalance
-  const show = (next: Balance) =>
-    session.preview(isEven(next) ? null : (vision) => vision.tune(next), (still) => still.setTune(next))
-  const latest = useLatest(() => isEven(balance) || show(balance))
   useEffect(() => {
-    void session.drawLive().then((still) => still && latest.current())
-  }, [session, latest])
+    void session.drawLive()
+  }, [session])
   const change = (next: Balance) => {
     setChosen(next)
-    show(next)
+    session.preview(isEven(next) ? null : { tune: next })
   }
   const channels = [
     ['colorRed', common.red, 'linear-gradient(to right, #00bcd4, #9e9e9e, #f44336)'],

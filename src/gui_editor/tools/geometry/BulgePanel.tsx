@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { BoxHandles } from '@/editing/canvas/BoxHandles'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
-import { noMoves, withBulge } from '@/engine/gpu/moves'
 import type { Placement } from '@/engine/vision/visionEngine'
 import { useSession } from '@/gui_editor/session/useSession'
 import { type BendingProps, useBending } from '@/gui_editor/tools/geometry/bending'
@@ -20,24 +19,16 @@ export function BulgePanel({ kind, ...bending }: BulgePanelProps) {
   const bend = useBending(bending)
   const texts = useTexts('editor')
   const { tool } = useValue(session.state)
-  const { width, height } = useValue(session.shown)!
   const [box, setBox] = useState<Placement>({ x: 0.5, y: 0.5, width: 0.35, height: 0.35, angle: 0 })
   const [chosen, setChosen] = useState(0)
   const amount = tool?.previews ? chosen : 0
 
-  const show = (place: Placement, by: number) => {
-    const signed = kind === 'shrink' ? -by : by
-    const moves = withBulge(noMoves(width / height), {
-      form: kind === 'disc' ? 'disc' : 'ball',
-      ...place,
-      amount: signed,
-    })
-    bend(moves, by !== 0)
-  }
+  const show = (place: Placement, by: number) =>
+    bend(by ? [{ form: kind === 'disc' ? 'disc' : 'ball', ...place, amount: kind === 'shrink' ? -by : by }] : [])
   const latest = useLatest(() => amount !== 0 && show(box, amount))
   useEffect(() => {
-    void session.drawLive().then((still) => still && latest.current())
-  }, [session, latest])
+    void session.drawLive()
+  }, [session])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is behind people straightens
   useEffect(() => void latest.current(), [bending.apart, latest])
   return (

@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react'
 import { useStrokes } from '@/editing/canvas/useStrokes'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import styles from '@/editing/panels/panels.module.css'
-import { type Moves, noMoves, pushed } from '@/engine/gpu/moves'
+import type { Push } from '@/engine/looks/looks'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { type BendingProps, useBending } from '@/gui_editor/tools/geometry/bending'
 import { Pushes } from '@/gui_editor/tools/geometry/pushes'
-import type { Point } from '@/gui_widgets/images/panZoom'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { useTexts } from '@/l10n/useTexts'
 
 /** The radius of the brush in pixels of the screen: who zooms in pushes smaller parts. */
@@ -18,25 +18,19 @@ export function PushPanel(bending: BendingProps) {
   const { session, overlay, setOwnHistory } = useEditor()
   const texts = useTexts('editor')
   const [strength, setStrength] = useState<keyof typeof strengths>('gentle')
-  const [pushes] = useState(() => {
-    const { width, height } = session.shown.value!
-    return new Pushes(noMoves(width / height))
-  })
-  const stroke = useRef<{ moves: Moves; at: Point; radius: number } | null>(null)
+  const [pushes] = useState(() => new Pushes())
+  const stroke = useRef<Push | null>(null)
 
-  const bend = useBending(bending)
-  const show = (moves: Moves) => bend(moves, moves !== pushes.first)
-  const showing = useRef(show)
-  showing.current = show
+  const showing = useLatest(useBending(bending))
   useEffect(() => {
     setOwnHistory(pushes)
     const stop = pushes.changes.listen(() => showing.current(pushes.shown))
-    void session.drawLive().then((still) => still && pushes.canStepBack() && showing.current(pushes.shown))
+    void session.drawLive()
     return () => {
       stop()
       setOwnHistory(null)
     }
-  }, [session, pushes, setOwnHistory])
+  }, [session, pushes, setOwnHistory, showing])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is behind people straightens
   useEffect(() => {
@@ -44,29 +38,25 @@ export function PushPanel(bending: BendingProps) {
   }, [bending.apart, pushes])
 
   useStrokes({
-    start(at) {
+    start({ x, y }) {
       const { width, height } = overlay!.getBoundingClientRect()
-      stroke.current = { moves: pushes.shown, at, radius: brush / Math.max(width, height) }
+      const radius = brush / Math.max(width, height)
+      stroke.current = { form: 'push', way: [[x, y]], radius, strength: strengths[strength] }
     },
     move(points) {
-      if (!stroke.current) return
-      let { moves, at } = stroke.current
-      const { radius } = stroke.current
-      for (const point of points) {
-        moves = pushed(moves, [at.x, at.y], [point.x, point.y], radius, strengths[strength])
-        at = point
-      }
-      stroke.current = { moves, at, radius }
-      show(moves)
+      const { current } = stroke
+      if (!current) return
+      stroke.current = { ...current, way: [...current.way, ...points.map(({ x, y }) => [x, y] as const)] }
+      showing.current([...pushes.shown, stroke.current])
     },
     end() {
       const { current } = stroke
       stroke.current = null
-      if (current && current.moves !== pushes.shown) pushes.add(current.moves)
+      if (current && current.way.length > 1) pushes.add(current)
     },
     cancel() {
       stroke.current = null
-      show(pushes.shown)
+      showing.current(pushes.shown)
     },
   })
   const options = [

@@ -6,14 +6,21 @@ import { ValueNotifier } from '@/platform/notifier'
 it('looks for people once in each step, and for what is behind them only where that may have moved', async () => {
   const steps = [{ id: 0 }, { id: 1 }]
   const state = new ValueNotifier({ tool: { work: { steps, at: 0 } } })
-  const peopleApart = vi.fn(async (behind?: string) => ({ behind: behind ?? 'wall' }))
-  const session = { state, ask: (question: (vision: object) => unknown) => question({ peopleApart }) }
+  const peopleApart = vi.fn(async (prefix: string, behind?: string) => ({ behind: behind ?? `${prefix}wall` }))
+  const session = {
+    state,
+    newFilePrefix: () => 'new-',
+    ask: (question: (vision: object) => unknown) => question({ peopleApart }),
+  }
   const people = new PeopleApart(session as unknown as EditSession)
   const first = await people.find()
   people.behind = first!.behind
   state.value = { tool: { work: { steps, at: 1 } } }
-  expect(await people.find()).toEqual({ behind: 'wall' })
-  expect(peopleApart.mock.calls).toEqual([[undefined], ['wall']])
+  expect(await people.find()).toEqual({ behind: 'new-wall' })
+  expect(peopleApart.mock.calls).toEqual([
+    ['new-', undefined],
+    ['new-', 'new-wall'],
+  ])
   state.value = { tool: { work: { steps, at: 0 } } }
   expect(await people.find()).toBe(first)
   expect(peopleApart).toHaveBeenCalledTimes(2)

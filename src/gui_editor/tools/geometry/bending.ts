@@ -1,8 +1,5 @@
-import { useRef } from 'react'
 import { logWarning } from '@/app/logging/log'
-import type { StillCompositor } from '@/engine/compositor/types'
-import type { Moves } from '@/engine/gpu/moves'
-import type { Apart } from '@/engine/gpu/passes'
+import type { Apart, Looks, Move } from '@/engine/looks/looks'
 import type { Edit, EditSession } from '@/gui_editor/session/EditSession'
 import { type Step, shownStep } from '@/gui_editor/session/editState'
 import { useSession } from '@/gui_editor/session/useSession'
@@ -10,7 +7,7 @@ import { useSession } from '@/gui_editor/session/useSession'
 /** People and what is behind them, which then stays straight; looked for once in each step of the tool. */
 export class PeopleApart {
   /** What is behind people in the next step, too, since only they move there. */
-  behind?: Blob
+  behind?: string
   readonly #found = new Map<Step | undefined, Promise<Apart | null>>()
 
   constructor(readonly session: EditSession) {}
@@ -27,7 +24,7 @@ export class PeopleApart {
     if (known) return known
     const { behind } = this
     const search = this.session
-      .ask((vision) => vision.peopleApart(behind))
+      .ask((vision) => vision.peopleApart(this.session.newFilePrefix(), behind))
       .catch((error) => {
         logWarning('People could not be told apart', error)
         return null
@@ -47,20 +44,16 @@ export interface BendingProps {
   onEdit: (edit: Edit | null) => void
 }
 
-/** Answers what shows the picture bent, and keeps it so. Without `changes` it is as it was. */
-export function useBending({ people, apart, onEdit }: BendingProps): (moves: Moves, changes: boolean) => void {
+/** Answers what shows the picture bent by some moves, and keeps it so. */
+export function useBending({ people, apart, onEdit }: BendingProps): (moves: readonly Move[]) => void {
   const session = useSession()
-  const told = useRef<{ still: StillCompositor; apart: Apart | null } | null>(null)
-  return (moves, changes) => {
-    const found = people?.find()
-    const edit: Edit | null = changes ? async (vision) => vision.warp(moves, (await found) ?? undefined) : null
+  return (moves) => {
+    const looks: Looks | null = moves.length ? { moves, ...(apart && { apart }) } : null
+    const found = apart ? null : people?.find()
+    // Whoever confirms before people are found gets them all the same.
+    const finished: Edit = async (vision) => vision.draw({ moves, apart: (await found) ?? undefined })
+    const edit = looks && found ? finished : looks
     onEdit(edit)
-    session.preview(edit, (still) => {
-      if (told.current?.still !== still || told.current.apart !== apart) {
-        still.setApart(apart)
-        told.current = { still, apart }
-      }
-      still.setMoves(moves)
-    })
+    session.preview(edit, looks)
   }
 }

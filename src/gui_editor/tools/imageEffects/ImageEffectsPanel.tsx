@@ -10,15 +10,10 @@ async function loadEffect(item: string): Promise<LoadedLook | null> {
   const path = item.replace('/metal/', '/glsl/').replace('.metal', '.glsl')
   const hookPath = path.replace('/glsl/', '/').replace('.glsl', '.hook')
   const { files } = platform()
-  const textOf = async (file: string) => new TextDecoder().decode(await files.read(file))
+  const hook = files.bundled(hookPath) ? { hook: hookPath } : {}
   try {
-    const effect = { shader: await textOf(path), hook: files.bundled(hookPath) ? await textOf(hookPath) : undefined }
-    return {
-      sample: effect,
-      effect: 'image_effect',
-      install: (still) => still.addEffect(effect.shader, 'image_effect', effect.hook),
-      apply: (vision, strength) => vision.applyEffect(effect, strength / 100),
-    }
+    await files.blob(path)
+    return (strength) => ({ effect: { path, ...hook, strength } })
   } catch (error) {
     logWarning(`Failed to load asset: ${path}`, error)
     return null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { tuneMatrix } from '@/engine/gpu/tune'
+import { tuneMatrix } from '@/engine/looks/tune'
 
 const tuned = (values: Parameters<typeof tuneMatrix>[0], color: readonly number[]) =>
   tuneMatrix(values).map((row) => row[0] * color[0]! + row[1] * color[1]! + row[2] * color[2]!)

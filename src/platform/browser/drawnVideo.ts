@@ -1,0 +1,57 @@
+import type { DrawFrame } from '@/platform/camera'
+import { Notifier } from '@/platform/notifier'
+
+/** A canvas with what `draw` makes of the frames that `next` finds. */
+export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource) {
+  const element = document.createElement('canvas')
+  const context = element.getContext('2d')!
+  /** Called after each new picture. */
+  const changes = new Notifier()
+  let drawing: Promise<void> | null = null
+  let failed = false
+
+  const drawNext = async () => {
+    const frame = new VideoFrame(frameNow(), { timestamp: Math.round(performance.now() * 1000) })
+    try {
+      show(await draw(frame))
+    } catch (error) {
+      // A look that fails must not blind the camera.
+      if (!failed) console.error('The camera shows its frames as they come', error)
+      failed = true
+      show(frame)
+    } finally {
+      frame.close()
+    }
+    changes.notify()
+  }
+  const show = (picture: CanvasImageSource) => {
+    const size = sizeOf(picture)
+    if (element.width !== size.width || element.height !== size.height) Object.assign(element, size)
+    context.drawImage(picture, 0, 0)
+  }
+  const next = (): Promise<void> => {
+    drawing ??= drawNext().finally(() => {
+      drawing = null
+    })
+    return drawing
+  }
+  return {
+    element,
+    changes,
+    /** Draws the present frame. One that comes while another is drawn is left out. */
+    next,
+    /** The same, but never answers with a frame from before. */
+    async now(): Promise<void> {
+      await drawing
+      await next()
+    },
+  }
+}
+
+/** The size of a picture in its own pixels. */
+export function sizeOf(picture: CanvasImageSource): { width: number; height: number } {
+  if (picture instanceof HTMLVideoElement) return { width: picture.videoWidth, height: picture.videoHeight }
+  if (picture instanceof VideoFrame) return { width: picture.displayWidth, height: picture.displayHeight }
+  const { width, height } = picture as ImageBitmap
+  return { width, height }
+}
