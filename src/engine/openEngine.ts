@@ -1,5 +1,6 @@
 import { createStillCompositor } from '@/engine/compositor/stillCompositor'
 import type { Engine } from '@/engine/engine'
+import { openMovingSamples } from '@/engine/film/moving/sampleClient'
 import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
 import { openVision } from '@/engine/vision/visionClient'
 import { PlatformError } from '@/platform/errors'
@@ -15,6 +16,7 @@ export function openEngine(files: Files): Engine {
     registerFallbackFont: async () => {},
     probe: (path) => mediaQuestions.probe(path),
     openThumb,
+    openMovingSamples,
     runAudioJob: async (job, watch = {}) => ({
       samples: await runMediaJob(files, 'outPath' in job ? job.outPath : null, watch, (calls, port) =>
         calls.sound(job, port),

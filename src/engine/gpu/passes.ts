@@ -262,7 +262,7 @@ export class Passes {
     from: Layer,
     source: Layer,
     text: string,
-    values: { intensity: number; table?: WebGLTexture; people?: Layer | null },
+    values: { intensity: number; seconds?: number; table?: WebGLTexture; people?: Layer | null },
     frame = wholeOf(from),
   ): Layer {
     const { width, height } = from
@@ -271,7 +271,7 @@ export class Passes {
       kernelFrame: [frame.x, frame.y, frame.width, frame.height],
       uResX: frame.width,
       uResY: frame.height,
-      uTime: 0,
+      uTime: values.seconds ?? 0,
       uIntensity: values.intensity,
       peopleKnown: values.people ? 1 : 0,
       ...(values.people && { personImage: values.people }),
