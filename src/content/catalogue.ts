@@ -67,6 +67,8 @@ export interface MediaMetadata {
   readonly flowVersion?: string
   readonly inputName?: string
   readonly animated: boolean
+  /** So long it takes before a person changes that. */
+  readonly defaultDurationSec?: number
   /** What to ask for first: the file's, the section's and the item's own, laid over each other. */
   readonly input?: JsonObject
 }
@@ -177,6 +179,7 @@ function readMetadata(item: JsonObject, inputs?: JsonObject): MediaMetadata {
     flowVersion: text(item.flowVersion),
     inputName: text(item.inputName),
     animated: item.animated === true,
+    defaultDurationSec: number(item.defaultDurationSec),
     input: mergeInputs(inputs, item.input),
   }
 }

@@ -1,4 +1,5 @@
 import type { AudioJob } from '@/engine/audio/types'
+import type { MovingSamples } from '@/engine/film/moving/sampleClient'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import type { Thumb } from '@/engine/media/mediaClient'
 import type { MediaProbe } from '@/engine/media/probe'
@@ -10,5 +11,7 @@ export interface Engine {
   openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
   probe(path: string): Promise<MediaProbe | null>
   openThumb(path: string): Promise<Thumb | null>
+  /** Plays entries of the video editor's catalogues over one or two pictures, in squares of so many pixels a side. */
+  openMovingSamples(pictures: readonly ImageBitmap[], side: number): MovingSamples
   runAudioJob(job: AudioJob, watch?: Watch): Promise<{ samples: Int16Array }>
 }

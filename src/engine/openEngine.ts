@@ -1,4 +1,5 @@
 import type { Engine } from '@/engine/engine'
+import { openMovingSamples } from '@/engine/film/moving/sampleClient'
 import { openLivePhoto } from '@/engine/looks/livePhoto'
 import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
 import { openVision } from '@/engine/vision/visionClient'
@@ -11,6 +12,7 @@ export function openEngine(files: Files): Engine {
     openLivePhoto,
     probe: (path) => mediaQuestions.probe(path),
     openThumb,
+    openMovingSamples,
     runAudioJob: async (job, watch = {}) => ({
       samples: await runMediaJob(files, 'outPath' in job ? job.outPath : null, watch, (calls, port) =>
         calls.sound(job, port),

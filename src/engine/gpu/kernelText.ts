@@ -1,3 +1,17 @@
+/** The same numbers for the same places on every card; `noiseAt` goes softly from one to the next. */
+export const noiseText = `
+float randomAt(vec2 cell) {
+  uvec2 q = uvec2(ivec2(floor(cell))) * uvec2(1597334673u, 3812015801u);
+  uint n = (q.x ^ q.y) * 1597334673u; n = (n ^ (n >> 15)) * 2246822519u; n ^= n >> 13;
+  return float(n) / 4294967295.0;
+}
+float noiseAt(vec2 place) {
+  vec2 f = fract(place); f = f * f * (3.0 - 2.0 * f);
+  return mix(mix(randomAt(place), randomAt(place + vec2(1.0, 0.0)), f.x),
+    mix(randomAt(place + vec2(0.0, 1.0)), randomAt(place + vec2(1.0, 1.0)), f.x), f.y);
+}
+`
+
 /*
  * Filters and effects come as compute kernels that each write their own pixel. WebGL has no compute stage, but that is
  * exactly what a fragment shader does: these lines give it the names that a kernel uses.
@@ -24,16 +38,22 @@ vec4 loadAt(vec2 place) {
   return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c;
 }
 float lightOf(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
-float randomAt(vec2 cell) {
-  uvec2 q = uvec2(ivec2(floor(cell))) * uvec2(1597334673u, 3812015801u);
-  uint n = (q.x ^ q.y) * 1597334673u; n = (n ^ (n >> 15)) * 2246822519u; n ^= n >> 13;
-  return float(n) / 4294967295.0;
+${noiseText}// From here on for effects that move. Each of their paths has a number of its own.
+const float beatSeconds = 0.5;
+vec2 pictureSize() { return kernelFrame.zw / max(kernelFrame.z, kernelFrame.w); }
+vec4 mirroredAt(vec2 place) {  // beyond its edges the picture goes on as in a mirror
+  vec2 size = pictureSize();
+  return loadAt(size - abs(size - mod(place, 2.0 * size)));
 }
-float noiseAt(vec2 place) {
-  vec2 f = fract(place); f = f * f * (3.0 - 2.0 * f);
-  return mix(mix(randomAt(place), randomAt(place + vec2(1.0, 0.0)), f.x),
-    mix(randomAt(place + vec2(0.0, 1.0)), randomAt(place + vec2(1.0, 1.0)), f.x), f.y);
+vec3 softAt(vec2 place) { return softLoad(ivec2(place * max(kernelFrame.z, kernelFrame.w))).rgb; }
+vec3 shineOn(vec3 below, vec3 light) { return 1.0 - (1.0 - below) * (1.0 - clamp(light, 0.0, 1.0)); }
+float hill(float x) { return exp(-x * x); }
+mat2 turnBy(float angle) { return mat2(cos(angle), sin(angle), -sin(angle), cos(angle)); }
+float wander(float path, float seconds) {  // between -1 and 1, never the same way twice
+  vec2 step = vec2(seconds, path * 17.3); float f = fract(seconds);
+  return 2.0 * mix(randomAt(step), randomAt(step + vec2(1.0, 0.0)), f * f * (3.0 - 2.0 * f)) - 1.0;
 }
+float cloudAt(vec2 place) { return 0.57 * noiseAt(place) + 0.28 * noiseAt(place * 2.1 + 5.2) + 0.15 * noiseAt(place * 4.3 + 9.1); }
 void kernelStore(vec4 c) { kernelColor = vec4(c.rgb * c.a, c.a); }
 `
 
@@ -61,7 +81,7 @@ export const kernelText = (source: string, hook = ''): string =>
   hook
 
 /** Whether a kernel looks at the picture out of focus, too. */
-export const looksSoft = (text: string): boolean => text.includes('softLoad(', front.length)
+export const looksSoft = (text: string): boolean => /\bsoft(Load|At)\(/.test(text.slice(front.length))
 
 /** How much larger than on the picture an effect's pattern stands on a small sample, where nobody would see it. */
 export const sampleZoom = (source: string): number => Number(/#define sampleZoom ([\d.]+)/.exec(source)?.[1] ?? 1)

@@ -1,0 +1,71 @@
+// Writes the lists of the video editor's transitions, effects, animations and easings: `node tools/run.mjs tools/movingLooks.ts`.
+import { readFileSync } from 'node:fs'
+import { keyframeEasings } from '@/engine/film/film'
+import { ownSeconds } from '@/engine/film/moving/animations'
+import { sectionsOf, texts, updatedAt, writeJson } from './content/catalogue'
+import { animations, easingFamilies, easingWays, movingEffects } from './content/movingLooks'
+import { transitions } from './content/transitions'
+
+const folder = 'public/packages/gui_editor_video/assets'
+
+type Cards = Record<string, object>
+const cardsOf = <T>(entries: Readonly<Record<string, T>>, card: (entry: T, file: string) => object): Cards =>
+  Object.fromEntries(
+    Object.entries(entries).map(([name, entry]) => {
+      const file = `${name}.glsl`
+      return [`glsl/${file}`, { ...card(entry, file), attachments: [file] }]
+    }),
+  )
+const write = (name: string, sections: Record<string, { title: string; cards: Cards }>) =>
+  writeJson(`${folder}/${name}/config.json`, { updatedAt, ...sectionsOf(sections) })
+
+write('video_transitions', {
+  All: {
+    title: 'All',
+    cards: cardsOf(transitions, ({ name, seconds }) => ({ name: texts(name), defaultDurationSec: seconds })),
+  },
+})
+
+write(
+  'effects',
+  Object.fromEntries(
+    Object.entries(movingEffects).map(([group, { title, names }]) => [
+      group,
+      { title, cards: cardsOf(names, (name) => ({ name: texts(name) })) },
+    ]),
+  ),
+)
+
+write(
+  'animations',
+  Object.fromEntries(
+    Object.entries(animations).map(([slot, { title, names }]) => [
+      slot,
+      {
+        title,
+        cards: cardsOf(names, (name, file) => ({
+          name: texts(name),
+          defaultDurationSec: ownSeconds(readFileSync(`${folder}/animations/glsl/${file}`, 'utf8')),
+        })),
+      },
+    ]),
+  ),
+)
+
+/** "Smooth · start": the words of a family and of a way agree with each other in no language, so they stand apart. */
+function easingName(easing: string): Record<string, string> {
+  const [, way, family] = /^ease(InOut|In|Out)(.+)$/.exec(easing) ?? []
+  if (!way || !family) return texts('Even')
+  const ways = texts(easingWays[way]!)
+  return Object.fromEntries(
+    Object.entries(texts(easingFamilies[family]!)).map(([language, text]) => [language, `${text} · ${ways[language]}`]),
+  )
+}
+write('keyframe_easings', {
+  All: {
+    title: 'All',
+    cards: Object.fromEntries(
+      keyframeEasings.map((easing) => [easing, { name: easingName(easing), attachments: [easing] }]),
+    ),
+  },
+})
