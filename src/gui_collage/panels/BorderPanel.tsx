@@ -1,4 +1,9 @@
-import { type CollageStyleSettings, cellScaleFor, updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
+import {
+  type CollageStyleSettings,
+  cellScaleFor,
+  plainStyle,
+  updateLayoutStyle,
+} from '@/gui_collage/layout/collageStyle'
 import type { FrameStyle } from '@/gui_collage/paint/frameStyles'
 import { ColorStrip } from '@/gui_collage/panels/ColorStrip'
 import styles from '@/gui_collage/panels/collagePanels.module.css'
@@ -24,8 +29,13 @@ export function Panel() {
     session.show({ ...session.collage.value, style: updateLayoutStyle(session.collage.value.style, changes) })
   const choose = async (chosen: FrameStyle | null) => {
     if (chosen && !(await session.pictures.loadStyle({ frameStyle: chosen.name }))) return
-    const { cellScale } = session.collage.value.style
-    show({ frameStyle: chosen?.name ?? null, cellScale: cellScaleFor(chosen?.minInsideBorder ?? null, cellScale) })
+    const { cellScale, borderWidth } = session.collage.value.style
+    show({
+      frameStyle: chosen?.name ?? null,
+      cellScale: cellScaleFor(chosen?.minInsideBorder ?? null, cellScale),
+      // Without a width nobody would see what was chosen.
+      borderWidth: borderWidth || plainStyle.borderWidth,
+    })
     session.keep()
   }
   return (

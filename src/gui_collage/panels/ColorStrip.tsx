@@ -5,6 +5,7 @@ import { Choices } from '@/gui_widgets/controls/Choices'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
 
+/** Their names stand in the same order among the texts. */
 const colors = [
   '#ffffff',
   '#f4efe6',
@@ -35,6 +36,7 @@ interface ColorStripProps {
 /** Some colours, and any other one. */
 export function ColorStrip({ label, selected, onShow }: ColorStripProps) {
   const texts = useTexts('common')
+  const names = useTexts('editor').collageColorNames.split('\n\n')
   const session = useCollageSession()
   return (
     <div className={styles.strip}>
@@ -51,11 +53,11 @@ export function ColorStrip({ label, selected, onShow }: ColorStripProps) {
         />
       </span>
       <Choices role="radiogroup" aria-label={label} style={{ display: 'contents' }}>
-        {colors.map((color) => (
+        {colors.map((color, index) => (
           <Choice
             key={color}
             checked={color === selected}
-            label={color}
+            label={names[index] ?? color}
             className={styles.color}
             style={{ background: color }}
             onClick={() => {
