@@ -43,7 +43,7 @@ beforeEach(async () => {
   page.on('console', (message) => message.type() === 'error' && problems.push(message.text()))
   page.on('pageerror', (error) => problems.push(error.message))
   await page.goto(backend.origin)
-  for (const name of ['Skip', 'Dismiss', 'Start Your Journey']) await page.getByRole('button', { name }).first().click()
+  for (const name of ['Skip', 'Start Your Journey']) await page.getByRole('button', { name }).first().click()
 })
 afterEach(() => context.close())
 
@@ -101,7 +101,7 @@ test('photos become a collage, which is saved and opens again as it was left', a
   await page.getByRole('button', { name: '9:16' }).click()
   const download = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Save' }).click()
-  expect((await download).suggestedFilename()).toMatch(/^collage_\d+\.png$/)
+  expect((await download).suggestedFilename()).toMatch(/^collage_\d+\.jpg$/)
 
   await page.reload()
   await page.getByRole('button', { name: 'Folder' }).first().click()

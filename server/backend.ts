@@ -11,7 +11,7 @@ import { Database } from '@server/database'
 import { lockFolder } from '@server/dataFolder'
 import { Documents } from '@server/documents/documents'
 import { Listeners } from '@server/documents/listeners'
-import { seedAccount, seedTemplates } from '@server/documents/seeds'
+import { seedTemplates } from '@server/documents/seeds'
 import { EventLog } from '@server/events'
 import { SignedAddresses } from '@server/files/addresses'
 import { FileStore } from '@server/files/fileStore'
@@ -68,7 +68,6 @@ function openServices(settings: Settings, generator: Generator) {
     mailer,
     equip(uid, referralCode) {
       documents.write(`userCredit/${uid}`, newCreditDocument(referralCode, settings.startCredits))
-      seedAccount(documents, uid)
     },
     clear(uids) {
       for (const uid of uids) {

@@ -34,8 +34,9 @@ try {
       `${start} start: first picture after ${picture} ms, home after ${home} ms, ${Math.round(size / 1000)} kB of script`,
     )
 
-    // A popup over home would stop its clips, and with them what is to be measured.
-    if (start === 'first') await page.getByRole('button', { name: 'Start Your Journey' }).click()
+    // What lies over home would stop its clips, and with them what is to be measured.
+    if (start === 'first')
+      for (const name of ['Skip', 'Start Your Journey']) await page.getByRole('button', { name }).click()
     await page.waitForTimeout(2000)
     for (const input of ['mouse', 'touch'] as const) {
       const frames = await scrollHome(page, input)

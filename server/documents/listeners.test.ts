@@ -41,7 +41,7 @@ it('refuses a list that would fill its memory', async () => {
   const add = (name: string) => ana.merge(`users/${ana.uid}/savedTemplates/${name}`, { name: large, savedAt: 1 })
   const list = () => ana.post('/v1/db/query', { collection: `users/${ana.uid}/savedTemplates`, orderBy: 'savedAt' })
   await add('one')
-  expect((await list()).body.docs).toHaveLength(4)
+  expect((await list()).body.docs).toHaveLength(1)
   for (let index = 0; index < 8; index++) await add(`more${index}`)
   expect(await list()).toMatchObject({ status: 429, body: { code: 'resource-exhausted' } })
 })

@@ -1,5 +1,5 @@
 import type { Documents } from '@server/documents/documents'
-import { type WireMap, wireTime } from '@/platform/cloud/wire'
+import { wireTime } from '@/platform/cloud/wire'
 
 const studio = 'tavimo_studio'
 const madeMs = Date.UTC(2026, 0, 15)
@@ -102,20 +102,6 @@ export function seedTemplates(documents: Documents): void {
   }
   if (!documents.read(`users/${studio}`))
     documents.write(`users/${studio}`, { displayName: 'Tavimo Studio', bio: 'Templates to begin with' })
-}
-
-/** A new profile shows what its three lists are for. */
-export function seedAccount(documents: Documents, uid: string): void {
-  const add = (list: string, timeField: string, ids: string[], more: WireMap = {}) => {
-    for (const id of ids) {
-      const { name, seconds } = starterTemplates[id]!
-      const entry = { name, thumbnailR2Url: picture(id), authorUserId: studio, totalDurationSec: seconds }
-      documents.write(`users/${uid}/${list}/${id}`, { ...entry, [timeField]: timeOf(id), ...more })
-    }
-  }
-  add('publishedTemplates', 'createdAt', ['golden_hour'], { status: 'private' })
-  add('savedTemplates', 'savedAt', ['sea_breeze', 'mountain_air', 'city_lights'])
-  add('likedTemplates', 'likedAt', ['first_snow', 'desert_road'])
 }
 
 const timeOf = (id: string) => wireTime(madeMs + order.indexOf(id) * dayMs)

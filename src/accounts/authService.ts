@@ -3,6 +3,7 @@ import { mergeAnonymousCredits, retryCreditMerges } from '@/accounts/creditMerge
 import { emailActionOf, mailSettings } from '@/accounts/emailActionLink'
 import { isReviewAccountEmail } from '@/accounts/emailRules'
 import { type MethodLabel, type PendingCredential, PendingCredentials } from '@/accounts/pendingCredential'
+import { promiseGift } from '@/accounts/promisedGift'
 import { platform, service } from '@/app/environment'
 import { AppleSignInNotAvailableException, LoginRequiredException } from '@/app/errors'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
@@ -85,7 +86,7 @@ export class AuthService {
           ? this.#auth.link({ provider: 'password', email: address, password })
           : this.#auth.createAccount(address, password),
       )
-      this.lastSignInCreatedAccount = true
+      await this.#accountCreated()
       // The account exists: what fails from here on can be made up for later.
       await this.#auth
         .rename(name.trim())
@@ -329,25 +330,32 @@ export class AuthService {
     label: MethodLabel,
     alreadyExists: readonly ErrorCode[] = [],
   ): Promise<void> {
-    if (!this.currentUser?.isAnonymous) {
-      await this.#enter(() => this.#auth.signIn(credential))
-      return
+    const signIn = async () => {
+      const { isNewUser } = await this.#enter(() => this.#auth.signIn(credential))
+      if (isNewUser) await this.#accountCreated()
     }
+    if (!this.currentUser?.isAnonymous) return signIn()
     try {
       await this.#held(() => this.#auth.link(credential))
-      this.lastSignInCreatedAccount = true
+      await this.#accountCreated()
       logInfo(`Successfully linked anonymous account with ${label}`)
     } catch (error) {
       if (!(error instanceof PlatformError)) throw error
       logWarning(`${label} anonymous link failed: code=${error.code} hasCredential=${error.credential !== undefined}`)
       if (error.code === 'credential-already-in-use' || alreadyExists.includes(error.code)) {
         logWarning(`${label} account already exists, signing in instead of linking`)
-        await this.#enter(() => this.#auth.signIn(credential))
+        await signIn()
       } else if (error.code === 'email-already-in-use') {
         this.#waiting.stash(credential, error.email, label)
         throw new AccountError('accountExistsWithOtherMethod')
       } else throw error
     }
+  }
+
+  /** Noted at once: whoever opens the mail that confirms the address may never come back to this page. */
+  async #accountCreated(): Promise<void> {
+    this.lastSignInCreatedAccount = true
+    await promiseGift().catch((error) => logWarning('The welcome gift could not be noted', error))
   }
 
   /** Signs in to another account. The anonymous one stays until that has worked, and then hands over what it has. */

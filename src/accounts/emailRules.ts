@@ -3,6 +3,7 @@ import { textsOf } from '@/l10n/useTexts'
 // Anchored at its start only: a keyboard often leaves a blank after an address.
 const emailPattern = /^[a-zA-Z0-9!#$%&'*+\-./=?^_`{|}~,]+@[a-zA-Z0-9-]+\.[a-zA-Z]+/
 const shortestPassword = 8
+const shortestName = 3
 const characterClasses = [/[A-Z]/, /[a-z]/, /[!@#$%^&*(),.?":{};|<>\\/_-]/]
 
 /** What is wrong with an address; null for a good one and for one that is not typed yet. */
@@ -17,6 +18,10 @@ export function validatePassword(text: string, { requireCharacterClasses = true 
     return textsOf('common').passwordTooWeakSeeRules
   return null
 }
+
+/** What is wrong with the name that somebody chooses; null for a good one and for one that is not typed yet. */
+export const validateName = (text: string): string | null =>
+  text === '' || text.trim().length >= shortestName ? null : textsOf('common').nameTooShort
 
 const reviewAccounts = new Set(
   (import.meta.env?.VITE_REVIEW_ACCOUNTS ?? '')

@@ -18,7 +18,7 @@ it.each([
 
 it.each([
   ['', null, null],
-  ['abcdefg', 'Password is too short', 'Password is too short'],
+  ['abcdefg', 'A password needs at least 8 characters', 'A password needs at least 8 characters'],
   ['abcdefgh', null, 'The password is too weak: See the rules below'],
   ['Abcdefg1', null, 'The password is too weak: See the rules below'],
   ['Abcdefg!', null, null],

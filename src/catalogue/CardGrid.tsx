@@ -12,7 +12,12 @@ interface CardsProps {
 }
 
 /** All cards of a section in one shape, three beside each other. A tapped one moves to the middle of the page. */
-export const CardGrid = ({ section, onCard, stills }: CardsProps & { stills?: boolean }) => (
+export const CardGrid = ({
+  section,
+  onCard,
+  chosen,
+  stills,
+}: CardsProps & { chosen?: MediaItem; stills?: boolean }) => (
   <div className={styles.grid}>
     {section.mediaItems.map((item) => (
       <TemplateCard
@@ -20,6 +25,7 @@ export const CardGrid = ({ section, onCard, stills }: CardsProps & { stills?: bo
         item={item}
         aspect={baseAspectOf(section)}
         still={stills}
+        chosen={chosen && chosen === item}
         onTap={(card) => {
           card.scrollIntoView({ block: 'center', behavior: scrollBehavior() })
           onCard(item, section)

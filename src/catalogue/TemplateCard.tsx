@@ -15,10 +15,12 @@ interface TemplateCardProps {
   aspect?: number
   /** Draws the still picture beside a clip. */
   still?: boolean
+  /** Whether it is marked, where one of several can be. */
+  chosen?: boolean
 }
 
 /** One template of a catalogue, with its name over the lower edge. */
-export function TemplateCard({ item, onTap, aspect, still = false }: TemplateCardProps) {
+export function TemplateCard({ item, onTap, aspect, still = false, chosen }: TemplateCardProps) {
   const name = itemName(item)
   const style: CSSProperties | undefined = aspect ? { aspectRatio: aspect } : undefined
   return (
@@ -27,6 +29,7 @@ export function TemplateCard({ item, onTap, aspect, still = false }: TemplateCar
       className={styles.card}
       style={style}
       aria-label={name || undefined}
+      aria-pressed={chosen}
       onClick={({ currentTarget }) => onTap(currentTarget)}
     >
       <TemplatePicture item={item} still={still} />

@@ -70,6 +70,12 @@ export async function openItem(catalogue: CatalogueName, item: MediaItem, sectio
   await withProject(feature, () => void pushPage(...resultOf(item, section)), inputOf(item))
 }
 
+/** Lets a person pick what a template needs, or an earlier project that has it. It is then the selected one. */
+export function pickForItem(catalogue: CatalogueName, item: MediaItem): Promise<void> {
+  const { feature, inputOf }: Catalogue = catalogues[catalogue]
+  return withProject(feature, () => {}, inputOf(item))
+}
+
 export function logItemPick(catalogue: CatalogueName, item: MediaItem, section: ContentSection): void {
   const { pickEvent }: Catalogue = catalogues[catalogue]
   if (pickEvent) logAnalyticsEvent(pickEvent, { item: nameOf(item.filePath), category: sectionEnglishTitle(section) })

@@ -4,7 +4,6 @@ import { grantWelcomeCredits, retryWelcomeGift } from '@/accounts/welcomeGift'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
-import { creditDocument } from '@/credits/wallet'
 import { autoRedeemReferral, startReferralWatcher, storeReferralCode } from '@/engagement/referrals/referrals'
 import type { Engine } from '@/engine/engine'
 import { PlatformError } from '@/platform/errors'
@@ -35,6 +34,13 @@ beforeEach(() => {
 describe('the welcome gift', () => {
   const pending = () => userPreferences().readCachedTyped('welcomeGiftPendingUid', 'text')
 
+  it('comes at the next start when the page closed as soon as the account was made', async () => {
+    const uid = await signUp('ana')
+    restart()
+    await retryWelcomeGift()
+    expect([uid, credit(uid).pro_gift]).toEqual([authService().currentUser!.uid, 50])
+  })
+
   it('comes at the next start when its request was cut short, and only once', async () => {
     const uid = await signUp('ana')
     const call = vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError('network-request-failed', 'gone'))
@@ -48,11 +54,15 @@ describe('the welcome gift', () => {
   })
 
   it('is never asked for on behalf of another account', async () => {
+    const uid = await signUp('ana')
     await userPreferences().writeStored('welcomeGiftPendingUid', 'somebody')
+    await authService().signOut()
     await authService().ensureSignedIn()
+    restart()
     await retryWelcomeGift()
     expect(pending()).toBe('somebody')
-    await signUp('ana')
+    await platform.cloud.auth.signIn({ provider: 'password', email: 'ana@example.com', password: 'Sunny-day!1' })
+    expect(authService().currentUser!.uid).toBe(uid)
     await retryWelcomeGift()
     expect([pending(), credit().pro_gift]).toEqual([undefined, 0])
   })
@@ -68,7 +78,7 @@ describe('a friend’s code', () => {
     await authService().ensureSignedIn()
     expect([await autoRedeemReferral(), waiting()]).toEqual([null, credit(friend).referralCode])
     await signUp('ana')
-    expect(await autoRedeemReferral()).toBe(5)
+    expect(await autoRedeemReferral()).toEqual({ earned: 5 })
     expect([waiting(), credit().hasRedeemed, credit(friend).referralCount]).toEqual([undefined, true, 1])
   })
 
@@ -77,32 +87,43 @@ describe('a friend’s code', () => {
     ['already-exists', false],
     ['resource-exhausted', true],
     ['unavailable', true],
-  ] as const)('after "%s" is kept: %s', async (code, kept) => {
+  ] as const)('that fails with "%s" says so, and is kept: %s', async (code, kept) => {
     await signUp('ana')
     await storeReferralCode('FRIEND01')
     vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError(code, 'no'))
-    expect([await autoRedeemReferral(), waiting()]).toEqual([null, kept ? 'FRIEND01' : undefined])
+    expect(await autoRedeemReferral()).toMatchObject({ isFinal: !kept })
+    expect(waiting()).toBe(kept ? 'FRIEND01' : undefined)
   })
 })
 
-it('tells a person only about friends who came after the last look', async () => {
+it('tells a person about every friend who has come since the last look, but not on a new device', async () => {
   const uid = await signUp('ana')
-  const told = vi.fn()
   const count = async (referralCount: number) => {
     platform.cloud.server.documents.patch(`userCredit/${uid}`, { referralCount })
     await new Promise((resolve) => setTimeout(resolve, 5))
   }
-  startReferralWatcher(told)
+  const watch = () => {
+    const told: [number, number][] = []
+    startReferralWatcher((friends, credits) => told.push([friends, credits]))
+    return told
+  }
+  const first = watch()
+  await count(0)
   for (const friends of [1, 3, 2, 3]) await count(friends)
-  expect(told.mock.calls).toEqual([
+  expect(first).toEqual([
+    [1, 10],
     [2, 20],
     [1, 10],
   ])
-  restart()
-  const later = vi.fn()
-  creditDocument().listen(() => {})
   await count(5)
-  await runtimeStore().writeStored('referral:lastSeenReferralCount', 3)
-  startReferralWatcher(later)
-  expect(later.mock.calls).toEqual([[2, 20]])
+  restart()
+  await runtimeStore().writeStored('referral:knownFriends', { [uid]: 3 })
+  const second = watch()
+  await vi.waitFor(() => expect(second).toEqual([[2, 20]]))
+  for (const key of platform.preferences.keys()) platform.preferences.remove(key)
+  restart()
+  const elsewhere = watch()
+  await count(5)
+  await count(6)
+  expect(elsewhere).toEqual([[1, 10]])
 })

@@ -1,22 +1,22 @@
-import type { JobKind } from '@/app/jobKind'
+import type { Order } from '@/credits/priceList'
 import { usePriceText } from '@/credits/prices'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
 
 interface GenerateButtonProps {
   id: string
-  /** The job whose price stands on the button. */
-  kind: JobKind
+  /** What its price is for; null while that is not known. */
+  order: Order | null
   /** Absent while something is missing. */
   onClick?: () => void
   label?: string
   busy?: boolean
 }
 
-/** The button at the end of every portrait page: what happens next, and what it costs. */
-export function GenerateButton({ id, kind, onClick, label, busy }: GenerateButtonProps) {
+/** The button at the end of a page that makes something: what happens next, and what it costs. */
+export function GenerateButton({ id, order, onClick, label, busy }: GenerateButtonProps) {
   const texts = useTexts('common')
-  const price = usePriceText(kind && { kind: kind })
+  const price = usePriceText(order)
   return (
     <Button
       id={id}

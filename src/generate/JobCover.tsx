@@ -1,11 +1,11 @@
 import styles from '@/generate/JobCover.module.css'
 import { JobTile } from '@/generate/JobTile'
-import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { type JobRecord, pictureOfJob } from '@/jobs/backgroundJobs'
+import { Thumbnail } from '@/media/views/Thumbnail'
 
 interface JobCoverProps {
   job: JobRecord
-  /** What the result is made of. */
+  /** The photo or clip that the result is made of. */
   photo?: string | null
 }
 
@@ -16,7 +16,7 @@ export const JobCover = ({ job, photo = pictureOfJob(job) }: JobCoverProps) => {
     <div className={styles.cover}>
       {photo && (
         <div className={styles.photo}>
-          <MediaImage src={photo} fit="cover" width="100%" height="100%" />
+          <Thumbnail src={photo} />
         </div>
       )}
       <div className={`${styles.tile} ${hasFailed ? styles.failed : ''}`}>

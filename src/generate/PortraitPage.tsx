@@ -69,7 +69,7 @@ export function PortraitPage(props: PortraitPageProps) {
           <div className={styles.generate}>
             <GenerateButton
               id={`${name}_generate_button`}
-              kind={kind}
+              order={{ kind }}
               label={generateLabel}
               busy={run.starting || run.running !== undefined}
               onClick={onGenerate}

@@ -1,19 +1,22 @@
-import { useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { editorFor, leadsSomewhere, openDoor } from '@/app/routing/doors'
 import { type MediaKind, mediaKindOf } from '@/app/storage/mediaKind'
 import { JobCover } from '@/generate/JobCover'
+import styles from '@/generate/ProjectCarousel.module.css'
+import { usePictureSize } from '@/generate/pictureShape'
 import { ResultCarousel } from '@/generate/ResultCarousel'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
+import type { JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Takes no jobs of other projects while none is selected. */
 const noProject = 'none/'
 
 interface Shown {
-  /** What the project's results are made of. */
+  /** The photo or clip that the project's results are made of. */
   photo?: string | null
   media?: readonly MediaKind[]
   onPage?: () => void
@@ -70,7 +73,7 @@ export function ProjectCarousel({ shown, portrait }: ProjectCarouselProps) {
       portrait={portrait}
       controller={wheel}
       media={results}
-      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} photo={photo} />)}
+      extraCards={jobs.map((job) => <WaitingCard key={job.id} job={job} photo={photo} />)}
       initialIndex={Math.max(0, results.length - 1)}
       onChange={setIndex}
       previousDisabled={index === 0}
@@ -86,5 +89,20 @@ export function ProjectCarousel({ shown, portrait }: ProjectCarouselProps) {
         )
       }
     />
+  )
+}
+
+/** What is on its way stands in the shape that it will most likely have: that of what it is made of. */
+function WaitingCard({ job, photo }: { job: JobRecord; photo: string | null }) {
+  const size = usePictureSize(photo)
+  return (
+    <div className={styles.waiting}>
+      <div
+        className={size ? styles.shape : styles.whole}
+        style={size ? ({ '--shape': size.width / size.height } as CSSProperties) : undefined}
+      >
+        <JobCover job={job} photo={photo} />
+      </div>
+    </div>
   )
 }

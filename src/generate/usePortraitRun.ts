@@ -1,10 +1,9 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { type EventParameters, logAnalyticsEvent } from '@/app/logging/analytics'
 import { useJobFeed } from '@/generate/useJobFeed'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
-import type { JobPage } from '@/jobs/jobPages'
 import { useValue, type ValueNotifier } from '@/platform/notifier'
 
 /** The path of the result that a portrait page shows. Whoever frames the page owns it: saving and sharing act on it. */
@@ -12,6 +11,8 @@ export type ShownResult = ValueNotifier<string | null>
 
 /** What is known of a job of this visit, until its result is there. */
 interface Asked {
+  /** What was picked when it began. */
+  photos?: string
   parameters?: EventParameters
   onFinished?: (result: string) => Promise<void>
 }
@@ -29,33 +30,44 @@ export interface PortraitRun {
   start: (run: () => Promise<Started | null>, parameters?: EventParameters) => Promise<void>
 }
 
-/**
- * Runs the jobs of one kind for a page and shows their results, whichever visit of the page began them. `place` says what
- * the page works on already: nothing else comes between.
- */
+/** What a page works on. The results of anything else are told by their banners. */
+interface Work {
+  /** The project that its photos lie in already. */
+  project: string | null
+  /** The photos that the person has picked. While there are none, the page has room for the result of an earlier visit. */
+  photos?: readonly (string | null | undefined)[]
+}
+
+/** Runs the jobs of one kind for a page and shows their results, whichever visit of the page began them. */
 export function usePortraitRun(
   kind: JobKind,
   doneEvent: string | null,
   shown: ShownResult,
-  place: Pick<JobPage, 'project' | 'isFree'>,
+  { project, photos: picked }: Work,
 ): PortraitRun {
   const [asked] = useState(() => new Map<string, Asked>())
-  const [starting, setStarting] = useState(false)
+  const [isStarting, setStarting] = useState(false)
   const finish = (path: string, { parameters, onFinished }: Asked = {}) => {
     shown.value = path
     if (doneEvent) logAnalyticsEvent(doneEvent, parameters)
     void onFinished?.(path)
   }
+  const photos = picked?.join('\n')
+  const started = useMemo(
+    () => ({ has: (id: string) => asked.has(id) && asked.get(id)?.photos === photos }),
+    [asked, photos],
+  )
   const { running, failed } = useJobFeed(kind, {
-    ...place,
-    started: asked,
+    project,
+    isFree: picked?.every((photo) => !photo),
+    started,
     onFinished: (job) => finish(job.outputPath, asked.get(job.firstTry ?? job.id)),
   })
   return {
     result: useValue(shown),
     running: running.at(-1),
     failed: failed.at(-1),
-    starting,
+    starting: isStarting,
     async start(run, parameters) {
       // The new attempt takes the place of those that came to nothing.
       for (const job of failed) void backgroundJobs().stopTrackingJob(job.id)
@@ -65,7 +77,7 @@ export function usePortraitRun(
       if (!started) return
       if ('reused' in started) finish(started.reused, { parameters })
       else {
-        asked.set(started.job.id, { parameters, onFinished: started.onFinished })
+        asked.set(started.job.id, { photos, parameters, onFinished: started.onFinished })
         // The page is the job's from now on.
         backgroundJobs().notify()
       }

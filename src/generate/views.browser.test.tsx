@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { beforeEach, expect, it } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -6,9 +7,11 @@ import type { Engine } from '@/engine/engine'
 import { jobProgress } from '@/generate/jobProgress'
 import { ProcessingOverlay } from '@/generate/ProcessingOverlay'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
+import { usePortraitRun } from '@/generate/usePortraitRun'
 import { RouteContext } from '@/gui_widgets/routeContext'
 import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { ValueNotifier } from '@/platform/notifier'
 
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
 beforeEach(() => {
@@ -99,6 +102,35 @@ it('leaves a result to the page that is seen, on top, and has begun it', async (
   await screen.rerender(pages(false))
   backgroundJobs().update('late', { status: 'completed' })
   expect(taken.at(-1)).toBe('below takes late')
+})
+
+function Portrait({ photo }: { photo: string | null }) {
+  const [shown] = useState(() => new ValueNotifier<string | null>(null))
+  const run = usePortraitRun('enhance', null, shown, { project: null, photos: [photo] })
+  const start = async () => {
+    const job = newJobRecord(`of ${photo}`, 'enhance', `projects/${photo}/proc/1.png`, { onDevice: true })
+    await backgroundJobs().track(job)
+    return { job }
+  }
+  return (
+    <button type="button" onClick={() => void run.start(start)}>
+      {photo}: {run.running ? 'running' : (run.result ?? 'nothing')}
+    </button>
+  )
+}
+
+it('never shows what was made of one photo above another', async () => {
+  const screen = await render(<Portrait photo="ann" />)
+  await page.getByRole('button').click()
+  await expect.element(page.getByText('ann: running')).toBeVisible()
+  await screen.rerender(<Portrait photo="bob" />)
+  await expect.element(page.getByText('bob: nothing')).toBeVisible()
+  await page.getByRole('button').click()
+  const jobs = backgroundJobs()
+  for (const id of ['of ann', 'of bob']) jobs.update(id, { status: 'completed' })
+  await expect.element(page.getByText('bob: projects/bob/proc/1.png')).toBeVisible()
+  // Its banner tells of the other one.
+  expect(jobs.jobs.map((job) => [job.id, jobs.isShown(job)])).toEqual([['of ann', false]])
 })
 
 const inTime = (more: Partial<JobRecord>) => newJobRecord('a', 'enhance', 'a.png', { createdAt: new Date(0), ...more })

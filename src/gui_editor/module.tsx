@@ -27,7 +27,7 @@ export const editorModule: FeatureModule = {
     },
   },
   remoteConfigDefaults: {
-    is_variations: true,
+    is_variations: false,
     is_basic_edits: true,
     is_facial: true,
     is_crop: true,

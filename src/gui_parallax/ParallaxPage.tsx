@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { chooseProject } from '@/generate/chooseProject'
 import { PortraitFrame } from '@/generate/PortraitFrame'
@@ -7,11 +8,12 @@ import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import styles from '@/gui_parallax/ParallaxPage.module.css'
 import { parallaxTypes } from '@/gui_parallax/parallaxTypes'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { runTrackedJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
 import { createPhotoProject } from '@/media/projects/inputProject'
-import { photoOfResult, projectResults, sourceOf, sourcePhotoPath } from '@/projects/projectFolder'
+import { photoOfResult, projectOf, projectResults, sourceOf } from '@/projects/projectFolder'
 
 /** Films a photo as if it had depth, along one of several ways of the camera. */
 export function ParallaxPage({ projectDir }: { projectDir?: string }) {
@@ -33,20 +35,20 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
   const texts = useTexts('homepage')
   const [type, setType] = useState<(typeof parallaxTypes)[number]>(parallaxTypes[0])
   const [picked, setPicked] = useState(folder && sourceOf(folder))
-  /** What was made of the picked photo, by the way of the camera: the same again costs nothing. */
+  /** What was made in this visit, by the photo and the way of the camera: the same again costs nothing. */
   const made = useRef(new Map<string, string>())
   useEffect(() => {
     logScreenView('plx_init')
     shown.value = folder ? (projectResults(folder, ['video']).at(-1) ?? null) : null
   }, [folder, shown])
-  const run = usePortraitRun('parallax', null, shown, { project: null, isFree: true })
+  const run = usePortraitRun('parallax', null, shown, { project: projectOf(picked), photos: [picked] })
+  // A result of an earlier visit brings its photo along.
   const photo = picked ?? photoOfResult(run.result)
 
   const pick = async () => {
     logAnalyticsEvent('plx_img_pick')
     const next = await getImage()
     if (!next) return
-    made.current.clear()
     shown.value = null
     setPicked(next)
   }
@@ -55,20 +57,20 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
     const parameters = { parallax_type: clip }
     logAnalyticsEvent('plx_proc_gen', parameters)
     void run.start(async () => {
-      const reused = made.current.get(clip)
-      if (reused) return { reused }
-      const project = await createPhotoProject({ feature: 'parallax' }, [source])
+      const reused = made.current.get(`${clip} ${source}`)
+      if (reused && platform().files.has(reused)) return { reused }
+      const project = projectOf(source) ?? (await createPhotoProject({ feature: 'parallax' }, [source]))
       if (!project) return null
       const job = await runTrackedJob('parallax', {
         project,
         extension: 'mp4',
-        uploads: { 'image.png': sourcePhotoPath(project) },
+        uploads: { 'image.png': sourceOf(project)! },
         parameters: { motion_type: clip },
       })
       return {
         job,
         onFinished: async (result) => {
-          made.current.set(clip, result)
+          made.current.set(`${clip} ${source}`, result)
           logAnalyticsEvent('plx_proc_done', parameters)
         },
       }
@@ -79,7 +81,13 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
       name="parallax"
       kind="parallax"
       run={run}
-      placeholder={common.parallaxEffect}
+      placeholder={common.parallax}
+      // What is picked takes the place of the example.
+      stage={
+        photo && !run.result
+          ? { shape: photo, content: <MediaImage key={photo} src={photo} fit="contain" width="100%" height="100%" /> }
+          : undefined
+      }
       example={`packages/gui_parallax/assets/parallax/videos/${type.clip}.mp4`}
       options={
         <fieldset className={styles.types} aria-label={texts.chooseCameraMovement}>

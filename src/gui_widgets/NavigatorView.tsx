@@ -68,7 +68,7 @@ function useLeavingRoutes(routes: readonly Route[]): readonly Route[] {
   const [shown, setShown] = useState(routes)
   const [leaving, setLeaving] = useState<readonly Route[]>([])
   if (shown !== routes) {
-    const gone = shown.filter((route) => !routes.includes(route))
+    const gone = shown.filter(({ key }) => !routes.some((route) => route.key === key))
     setShown(routes)
     if (gone.length) setLeaving([...leaving, ...gone])
   }

@@ -150,7 +150,7 @@ export const featuredTiles: readonly (HomeTile & { readonly label: FeatureName }
   { ...opens('page_init_child_maker', homeVideo('futureChildPortrait')), label: 'futureChild' },
   { ...opens('page_faceswap', homeVideo('faceswapPortrait')), label: 'faceSwap' },
   { ...opens('page_init_age_changer', homeVideo('ageChangerPortrait')), label: 'ageChanger' },
-  { ...opens('page_parallax', homeVideo('parallaxPortrait')), label: 'parallaxEffect' },
+  { ...opens('page_parallax', homeVideo('parallaxPortrait')), label: 'parallax' },
 ]
 
 /** What stands large at the top of the page on phones. */

@@ -86,7 +86,6 @@ export const en = {
     editor: 'Editor',
     faceSwap: 'Face Swap',
     motion: 'Motion',
-    parallaxEffect: 'Parallax Effect',
     pro: 'Pro',
     yourPhotoTitle: 'Your Photo',
     christmasFilters: 'Christmas Filters',
@@ -239,11 +238,12 @@ export const en = {
 
     // Signing up and in
     checkSpamVerifyEmail: 'Please check your spam folder and verify your email, then sign in.',
+    openLinkInMail: 'Open the link in it to confirm that the address is yours. Not there? Look in your spam folder.',
     signUpWithEmail: 'Sign up with Email',
     welcomeTo: 'Welcome to <name>!',
     emailVerified: 'Email verified!',
-    accountReadyClaimReward: 'Your account is ready. Sign in to claim your reward.',
-    accountReadyClaimFreeCredits: 'Your account is ready. Sign in to claim your free credits.',
+    accountReadyClaimReward: 'Your account is ready, and your reward is waiting.',
+    accountReadyClaimFreeCredits: 'Your account is ready, and your free credits are waiting.',
     sendVerificationLink: 'Send Verification Link',
     resendLinkWithWait: 'Resend link (<wait>)',
     resendLink: 'Resend link',
@@ -260,7 +260,7 @@ export const en = {
     signUpAndSignInToApp: 'Sign up and sign in to <appName> App',
     signUpFirst: 'Sign up first',
     signInToGetReferralCode: 'Sign in to get your referral code',
-    passwordTooShort: 'Password is too short',
+    passwordTooShort: 'A password needs at least 8 characters',
     sessionExpired: 'Your session has expired. Please sign in again.',
     signInForPerks: 'Sign in for Perks!',
     signInForPerksDescription:
@@ -368,6 +368,7 @@ export const en = {
     templatesYouSaveWillAppearHere: 'Templates you save will appear here',
     templatesYouLikeWillAppearHere: 'Templates you like will appear here',
     youHaventSharedAnyTemplatesYet: "You haven't shared any templates yet",
+    discoverTemplates: 'Discover templates',
     profileSettings: 'Profile Settings',
     profilePhoto: 'Profile Photo',
     userName: 'User Name',
@@ -506,6 +507,7 @@ export const en = {
     feedbackReceived: 'Feedback received!',
     giveFeedback: 'Give Feedback',
     enjoyingApp: 'Enjoying <appName>?',
+    shareApp: 'Share <appName>',
     tapAStarToLeaveAQuickRating: 'Tap a star to leave a quick rating',
     reportedThankYouForYourFeedback: 'Reported, thank you for your feedback',
 
@@ -516,6 +518,7 @@ export const en = {
     couldNotLookForFaces: 'Failed to detect faces in the image',
     pleaseSelectAnotherImage: 'Please select another image.',
     pleaseTryAgainLater: 'Please try again later',
+    onlySomeSeconds: 'Up to <seconds> seconds can be changed at once. Slide to the part that you want.',
     couldNotPrepareYourClip: "Couldn't prepare your clip for the template. Please try again.",
     thisVideoCantBeOpened: "This video can't be opened. It may be corrupted or use a format that isn't supported.",
     videoEditingIsntSupported:
@@ -843,6 +846,10 @@ export const en = {
       "Thank you for installing Tavimo!\nReady to perfect your portraits? We've got your glam covered.\n\nHere is how you can find the beauty tools in Tavimo...",
     welcomeCreditsMessage:
       "Thank you for installing Tavimo!\n\nCongratulations! You are rewarded %CREDIT%<credits> Credits that you can spend on AI Photos and features.\n\nLet's turn your photos into something extraordinary! You're just a few taps away from our most viral AI trends.",
+    welcomeStudio:
+      'Your all-in-one creative studio is ready: erase what disturbs, retouch portraits, or turn a photo into something new.',
+    youHaveCredits: 'You have <credits> credits to begin with.',
+    signUpForMoreCredits: 'Sign up and get <credits> more credits',
     takeALookAround: 'Take a look around',
     startYourJourney: 'Start Your Journey',
     startEditingNow: 'Start editing now',
@@ -880,8 +887,6 @@ export const en = {
       'With your permission we can improve our editing experience and can personalize it for you',
     enableTracking: 'Enable Tracking',
     notificationPermission: 'Notification Permission',
-    stayConnectedEnableNotifications:
-      'Stay connected! Enable notifications to receive important updates and never miss out on what matters',
     letUsNotifyYou: 'Let us notify you when video processing is completed',
     notificationsAreBlocked:
       'Notifications are blocked. To get them, allow them for this page in the settings of your browser.',

@@ -12,7 +12,7 @@ beforeEach(() => {
   platform = fakePlatform()
   platform.permissions.statuses.notifications = 'denied'
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  offerNoticesWhileWaiting(() => true)
+  offerNoticesWhileWaiting()
   return () => vi.useRealTimers()
 })
 
@@ -30,14 +30,22 @@ it('offers a notice to somebody who waits long, for as long as they wait', async
   expect(await after(2)).toBe(0)
 })
 
-it('goes after half a minute, and as soon as notices are allowed', async () => {
+it('goes after half a minute, and does not come again for a week', async () => {
   await start(true)
   expect([await after(30), await after(8)]).toEqual([1, 0])
   await backgroundJobs().stopTrackingJob('job')
   await start(true)
+  expect(await after(6)).toBe(0)
+  await backgroundJobs().stopTrackingJob('job')
+  await after(7 * 24 * 3600)
+  await start(true)
   expect(await after(6)).toBe(1)
-  platform.permissions.statuses.notifications = 'granted'
-  expect(await after(2)).toBe(0)
+})
+
+it.each(['granted', 'permanentlyDenied'] as const)('asks nobody whose answer is "%s"', async (answer) => {
+  platform.permissions.statuses.notifications = answer
+  await start(true)
+  expect(await after(10)).toBe(0)
 })
 
 it('leaves people alone who do something else meanwhile', async () => {

@@ -16,6 +16,7 @@ const questions = service(() => new FutureStreamer())
 export async function askNotifications(): Promise<PermissionStatus> {
   const { permissions } = platform()
   logAnalyticsEvent('nd_notif_show')
+  const before = await permissions.status('notifications').catch(() => null)
   const status = await questions()
     .enqueue(() => permissions.request('notifications'))
     .catch((error): PermissionStatus => {
@@ -24,7 +25,8 @@ export async function askNotifications(): Promise<PermissionStatus> {
       return 'denied'
     })
   logAnalyticsEvent('notif_perm_done', { result: status })
-  if (status === 'permanentlyDenied') {
+  // Whoever has refused just now knows it.
+  if (status === 'permanentlyDenied' && before === status) {
     const confirmLabel = textsOf('common').ok
     await showWarningConfirm(textsOf('io').notificationsAreBlocked, { confirmLabel, harmless: true })
   }

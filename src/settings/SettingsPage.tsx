@@ -72,7 +72,7 @@ export function SettingsPage() {
           />
           <Row
             icon="shareButton"
-            label={`${texts.share} ${flavour.productName}`}
+            label={texts.shareApp({ appName: flavour.productName })}
             event="set_share_tap"
             onTap={() => void shareApp()}
           />

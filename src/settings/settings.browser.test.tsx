@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { authService } from '@/accounts/authService'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { wait } from '@/app/logging/waits'
 import { navigator } from '@/app/routing/navigator'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
 import type { Engine } from '@/engine/engine'
@@ -10,7 +11,7 @@ import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { changeLanguage } from '@/l10n/languages'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { maybeShowRatingDialog } from '@/settings/rating/rating'
+import { askForRatingAtHome, maybeShowRatingDialog } from '@/settings/rating/rating'
 import { SettingsPage } from '@/settings/SettingsPage'
 
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
@@ -50,7 +51,7 @@ it('keeps feedback that did not arrive', async () => {
   expect(add).toHaveBeenLastCalledWith('feedback', expect.objectContaining({ message: 'Lovely' }))
 })
 
-it('asks for a rating again a day after a no, and a month after a yes', async () => {
+it('asks for a rating at home only, again a day after a no, and a month after a yes', async () => {
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000)
   const stars = page.getByRole('button', { name: '2 of 5' })
   await runtimeStore().writeStored('saveCount', 3)
@@ -63,7 +64,11 @@ it('asks for a rating again a day after a no, and a month after a yes', async ()
 
   await userPreferences().writeStored('lastStoreRatedTime', hoursAgo(30 * 24))
   const add = vi.spyOn(platform.cloud.documents, 'add')
-  const done = maybeShowRatingDialog()
+  void navigator().push({ name: 'editor', kind: 'page', content: <p>a picture</p> })
+  const done = askForRatingAtHome()
+  await wait(1200)
+  expect(stars.query()).toBeNull()
+  navigator().pop()
   await stars.click()
   await done
   expect(add).toHaveBeenCalledWith('feedback', expect.objectContaining({ message: '2 of 5 stars' }))

@@ -4,12 +4,17 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { milestones } from '@/app/milestones'
 import { navigator } from '@/app/routing/navigator'
 import { pageRegistry, registerPageBuilder } from '@/app/routing/pages'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Engine } from '@/engine/engine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { SplashPage } from '@/startup/SplashPage'
 
 vi.mock('@/startup/staticStart', () => ({ startStatic: async () => {} }))
+vi.mock('@/engagement/walkthrough/loadOnboardingFlow', () => ({
+  flowOfPlacement: () => '',
+  loadOnboardingFlow: async () => null,
+}))
 const realFetch = globalThis.fetch
 
 beforeEach(() => {
@@ -37,6 +42,19 @@ it.each([
   expect(seen).toEqual(asked)
   await milestones().walkthrough.settled()
   expect(milestones().splashAnimation.isDone).toBe(true)
+})
+
+it('leads somebody new through the walkthrough, with home beneath it and not before', async () => {
+  await runtimeStore().writeStored('runCount', 1)
+  navigator().replaceAll({ name: 'splash', kind: 'page', content: <SplashPage /> })
+  const seen: string[] = []
+  navigator().routes.listen((routes) => seen.push(routes.map(({ name }) => name).join()))
+  const { getByRole, getByText } = await render(<NavigatorView />)
+  await getByRole('button', { name: 'Continue' }).click()
+  await expect.element(getByText('Home')).toBeVisible()
+  await milestones().walkthrough.settled()
+  expect(seen[0]).toBe('splash,walkthrough')
+  expect(seen.at(-1)).toBe('/page_init_base')
 })
 
 it('says so when home cannot be loaded, and begins nothing', async () => {

@@ -13,6 +13,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { textsOf } from '@/l10n/useTexts'
 import { startAnew } from '@/startup/ioStart'
 import { startStatic } from '@/startup/staticStart'
+import { runWalkthrough, shouldRunWalkthrough } from '@/startup/walkthrough'
 import styles from './SplashPage.module.css'
 
 /** The second one stands in for the first. */
@@ -57,7 +58,16 @@ export function SplashPage() {
       logScreenView('splash')
       const content = await home
       if (!content) return
-      navigator().replaceAll({ name: pageRouteName('page_init_base'), kind: 'page', content })
+      const first = { name: pageRouteName('page_init_base'), kind: 'page', content } as const
+      if (!shouldRunWalkthrough()) navigator().replaceAll(first)
+      else {
+        // Home comes beneath the walkthrough: seen for a moment only, it would confuse.
+        const showHome = () => {
+          if (navigator().routes.value[0]?.name !== first.name) navigator().replaceFirst(first)
+        }
+        await runWalkthrough(showHome).catch((error) => logWarning('The walkthrough could not be shown', error))
+        showHome()
+      }
       walkthrough.complete()
     }
     void leaveLaunchScreen()

@@ -29,7 +29,7 @@ export const baseConfigDefaults: ConfigValues = {
 }
 
 export const appConfigDefaults: ConfigValues = {
-  is_variations: true,
+  is_variations: false,
   is_basic_edits: true,
   is_facial: true,
   is_crop: true,

@@ -21,14 +21,6 @@ const night = [0xff21253c, 0xff21263c, 0xff25264c, 0xff303e81, 0xff323182]
 const sea = [0xff158bf7, 0xff005e90, 0xff005e90, 0xff005e90, 0xff0acafb]
 
 export const primers = {
-  notification: (): PrimerContent => ({
-    title: textsOf('io').notificationPermission,
-    description: textsOf('io').stayConnectedEnableNotifications,
-    positive: textsOf('common').allow,
-    positiveColor: 0xff452ea1,
-    animation: 'assets/lotties/general/notification.json',
-    gradient: night,
-  }),
   trackingA: (): PrimerContent => ({
     title: textsOf('io').morePersonalizedEditing,
     description: textsOf('io').withYourPermissionWeCanImprove,

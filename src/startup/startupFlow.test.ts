@@ -30,7 +30,7 @@ async function start(run: number): Promise<void> {
   await runtimeStore().writeStored('runCount', run)
   await runtimeStore().writeStored('appVersion', '1.0.0')
   navigator().replaceAll({ name: 'home', kind: 'page', content: null })
-  Object.assign(firstQuestions(), { walkthrough: dialog('walkthrough'), welcome: dialog('welcome') })
+  Object.assign(firstQuestions(), { welcome: dialog('welcome') })
   logAnalyticsEvent('dl_link_recv')
   followCookieAnswer()
   await configureAndFetchRemoteConfig()
@@ -53,7 +53,7 @@ it('asks one question after the other, and receivers hear nothing before the ans
   launchContext().dispatcher = async () => dialog('invitation')()
   launchContext().setIncomingLink('direct', 'https://tavimo.test/?referral=FRIEND01')
   const done = runStartupFlow()
-  for (const question of ['cookies', 'invitation', 'walkthrough', 'welcome']) {
+  for (const question of ['cookies', 'invitation', 'welcome']) {
     await vi.waitFor(() => expect(names()).toEqual(['home', question]), patience)
     if (question === 'cookies') expect(heard).toEqual([])
     navigator().pop(true)
@@ -67,7 +67,7 @@ it('remembers a refusal until it is taken back in the settings', async () => {
   void runStartupFlow()
   await vi.waitFor(() => expect(names()).toContain('cookies'), patience)
   navigator().pop(false)
-  await vi.waitFor(() => expect(names()).toContain('walkthrough'), patience)
+  await vi.waitFor(() => expect(names()).toContain('welcome'), patience)
 
   await start(2)
   await runStartupFlow()

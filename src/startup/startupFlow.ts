@@ -11,7 +11,6 @@ import { remoteConfig, remoteConfigBool, remoteConfigInt, whenRemoteConfigReady 
 import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { isFirstRun } from '@/startup/analyticsStart'
 import { requestTrackingConsent } from '@/startup/permissions'
-import { runWalkthrough, shouldRunWalkthrough } from '@/startup/walkthrough'
 
 /** Home has a moment for itself before anything is asked. */
 const pauseBeforeQuestionsMs = 1000
@@ -19,7 +18,6 @@ const pauseBeforeQuestionsMs = 1000
 /** What the first run asks beside the gates. Whoever adds a question gives it a place here, never one of its own. */
 export const firstQuestions = service(() => ({
   cookies: askForCookies,
-  walkthrough: runWalkthrough,
   welcome,
 }))
 
@@ -33,7 +31,7 @@ export async function runStartupFlow(): Promise<void> {
 
 async function askAtStart(): Promise<void> {
   const followLink = () => launchContext().followPendingLink()
-  const { cookies, walkthrough, welcome } = firstQuestions()
+  const { cookies, welcome } = firstQuestions()
   // A link has dialogs of its own, which may not meet the questions of a first run. Later nothing holds it up.
   const linkFollowed = isFirstRun() ? null : followLink()
   // A tour comes before the questions: they would cover what it points at.
@@ -44,10 +42,9 @@ async function askAtStart(): Promise<void> {
   if (status === 'forceUpdate' || status === 'maintenanceMode') return
   await wait(pauseBeforeQuestionsMs)
   const offerSignIn = status === 'updated' ? askForSignIn : async () => {}
-  const guide = shouldRunWalkthrough() ? [walkthrough] : []
   const questions = isFirstRun()
-    ? [cookies, followLink, offerSignIn, askForTracking, ...guide, welcome]
-    : [offerSignIn, askForTracking, ...guide]
+    ? [cookies, followLink, offerSignIn, askForTracking, welcome]
+    : [offerSignIn, askForTracking]
   for (const ask of questions) {
     await untilNothingAsks()
     await ask().catch((error) => logError('A step of the start failed', error))

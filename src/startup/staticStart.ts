@@ -1,13 +1,13 @@
 import { retryWelcomeGift } from '@/accounts/welcomeGift'
-import { logInfo } from '@/app/logging/log'
+import { logError, logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { followDeviceFields } from '@/messaging/deviceFields'
 import { cancelRelatedNotifications } from '@/messaging/notificationBasket'
+import { offerNoticesWhileWaiting } from '@/messaging/notificationFlyer'
 import { askNotifications } from '@/messaging/notificationPermission'
 import { isNewVersion } from '@/startup/ioStart'
-import { offerNotices } from '@/startup/offerNotices'
 import { protectScreenshots } from '@/startup/screenshotProtection'
 
 /** What follows the first page, in its order. */
@@ -19,7 +19,7 @@ export async function startStatic(): Promise<void> {
   await milestones().ioBackground.settled()
   void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
   protectScreenshots()
-  offerNotices()
+  offerNoticesWhileWaiting()
   void followDeviceFields()
   if (remoteConfigBool('is_interstitial_ads') || remoteConfigBool('is_rewarded_ads'))
     void import('@/messaging/ads/setUpAds').then(({ setUpAds }) => setUpAds())
@@ -44,11 +44,17 @@ async function startSurfaces(): Promise<void> {
     void import('@/startup/tours').then(({ startEditorTour }) => startEditorTour())
     return onbEditor?.(args)
   }
+  popupHooks().actions.onbSignUp = async () =>
+    (await import('@/accounts/sheet/accountGate')).showAccountGate('signUpFreeCredits', 'plc_onboarding')
   startRemoteSurfaces()
 }
 
 async function enterExportSteps(): Promise<void> {
   const { exportSteps } = await import('@/media/pick/saveMedia')
   exportSteps().after.push(cancelRelatedNotifications)
-  exportSteps().after.push(async () => (await import('@/settings/rating/rating')).maybeShowRatingDialog())
+  exportSteps().after.push(async () => {
+    const { askForRatingAtHome } = await import('@/settings/rating/rating')
+    // Nothing waits until the person is home.
+    askForRatingAtHome().catch((error) => logError('A rating could not be asked for', error))
+  })
 }

@@ -1,6 +1,5 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { launchContext, onboardingFeatureOf } from '@/app/routing/links/launchContext'
-import { currentUser } from '@/app/session'
 import { debugSettings, userPreferences } from '@/app/storage/timedPrefsCache'
 import { isFirstRun } from '@/startup/analyticsStart'
 
@@ -15,22 +14,16 @@ export function shouldRunWalkthrough(): boolean {
   return isFirstRun() || onboardingFeatureOf(link) !== undefined
 }
 
-export async function showWalkthrough(): Promise<void> {
+export async function showWalkthrough(onShown?: () => void): Promise<void> {
   const { presentWalkthrough } = await import('@/engagement/walkthrough/presentWalkthrough')
-  await presentWalkthrough(placement)
+  await presentWalkthrough(placement, onShown)
 }
 
-/** The walkthrough of a start, and for a new guest what signing up earns. */
-export async function runWalkthrough(): Promise<void> {
+/** The walkthrough of a start. `onShown` runs once it covers the screen. */
+export async function runWalkthrough(onShown: () => void): Promise<void> {
   const feature = onboardingFeatureOf(launchContext().link)
   if (feature) await userPreferences().writeStored('homeOnboarding', feature)
   // A browser knows its link from the beginning: none comes later.
   else logAnalyticsEvent('onb_dfrd_done', { has_link: 0, wait_ms: 0 })
-  await showWalkthrough()
-  if (!isFirstRun() || !currentUser().value?.isAnonymous) return
-  const [{ isWelcomeGiftEnabled }, { showAccountGate }] = await Promise.all([
-    import('@/accounts/welcomeGift'),
-    import('@/accounts/sheet/accountGate'),
-  ])
-  if (isWelcomeGiftEnabled()) await showAccountGate('signUpFreeCredits', placement)
+  await showWalkthrough(onShown)
 }

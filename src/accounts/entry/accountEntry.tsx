@@ -68,7 +68,7 @@ function UnverifiedNotice() {
   }
   return (
     <PopupCard>
-      <EmptyState icon="mail" title={texts.pleaseVerifyYourEmailFirst} text={texts.checkSpamVerifyEmail} />
+      <EmptyState icon="mail" title={texts.pleaseVerifyYourEmailFirst} text={texts.openLinkInMail} />
       <PopupActions>
         <Button onClick={signOut}>{texts.signOut}</Button>
         <Button kind="filled" onClick={resend}>

@@ -16,6 +16,8 @@ export interface FormField {
   autoComplete: string
   /** What is wrong with the value; null also for an empty one. */
   check?: (value: string, values: FormValues) => string | null
+  /** What is said when it was left empty. */
+  missing?: string
 }
 
 /** Which field a failure is about. */
@@ -62,7 +64,10 @@ export function AccountForm({ fields, submitLabel, onSubmit, onEdit, onFailureSh
     const all = Object.fromEntries([...new FormData(event.currentTarget)].map(([name, value]) => [name, String(value)]))
     setValues(all)
     const wrong = fields.find((field) => isWrong(field, all))
-    if (wrong) return focus(wrong.name)
+    if (wrong) {
+      if (!all[wrong.name] && wrong.missing) setFailure({ field: wrong.name, message: wrong.missing })
+      return focus(wrong.name)
+    }
     setFailure(null)
     try {
       await runWithBusyIndicator(() => onSubmit(all), { rethrow: true })

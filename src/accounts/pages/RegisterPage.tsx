@@ -1,4 +1,5 @@
 import { authService } from '@/accounts/authService'
+import { validateName } from '@/accounts/emailRules'
 import { OrDivider } from '@/accounts/OrDivider'
 import { AccountForm, type FormField } from '@/accounts/pages/AccountForm'
 import { AuthPage } from '@/accounts/pages/AuthPage'
@@ -11,8 +12,6 @@ import { logWarning } from '@/app/logging/log'
 import { showNoticeDialog } from '@/gui_widgets/popups/showNoticeDialog'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
-const shortestName = 3
-
 /** Makes an account with an address and a password. */
 export function RegisterPage() {
   const texts = useTexts('common')
@@ -21,12 +20,13 @@ export function RegisterPage() {
     label: texts.name,
     type: 'text',
     autoComplete: 'name',
-    check: (value) => (value && value.length < shortestName ? texts.nameTooShort : null),
+    check: validateName,
+    missing: texts.nameTooShort,
   }
   return (
     <AuthPage title={texts.createAccount} screen="auth_register">
       <AccountForm
-        fields={[name, emailField(texts, 'username'), newPasswordField(texts.password)]}
+        fields={[name, emailField(texts, 'username'), newPasswordField(texts)]}
         submitLabel={texts.continue}
         onSubmit={async ({ name = '', email = '', password = '' }) => {
           await authService().signUpWithEmail(email, name, password)
@@ -55,7 +55,7 @@ export function RegisterPage() {
 async function askToVerify(): Promise<void> {
   if (!(await authService().isAccountVerified())) {
     const texts = textsOf('common')
-    await showNoticeDialog({ icon: 'mail', title: texts.verificationEmailSent, text: texts.checkSpamVerifyEmail })
+    await showNoticeDialog({ icon: 'mail', title: texts.verificationEmailSent, text: texts.openLinkInMail })
   }
   leaveAuthPages()
 }

@@ -34,13 +34,14 @@ export function ResetPasswordPage({ deepLink }: { deepLink: Pick<IncomingLink, '
     <AuthPage title={texts.resetPasswordTitle} text={texts.enterYourNewPasswordBelow} screen="auth_reset">
       <AccountForm
         fields={[
-          newPasswordField(texts.newPassword),
+          newPasswordField(texts, texts.newPassword),
           {
             name: 'confirmation',
             label: texts.confirmNewPassword,
             type: 'password',
             autoComplete: 'new-password',
             check: (value, { password = '' }) => (value && value !== password ? texts.passwordsDoNotMatch : null),
+            missing: texts.passwordsDoNotMatch,
           },
         ]}
         submitLabel={texts.resetPassword}

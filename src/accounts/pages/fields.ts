@@ -12,6 +12,7 @@ export const emailField = (texts: Texts, autoComplete: 'username' | 'email'): Fo
   type: 'email',
   autoComplete,
   check: validateEmail,
+  missing: texts.invalidEmail,
 })
 
 /** For somebody who has a password. */
@@ -21,13 +22,15 @@ export const passwordField = (texts: Texts): FormField => ({
   type: 'password',
   autoComplete: 'current-password',
   check: (value) => validatePassword(value, { requireCharacterClasses: false }),
+  missing: texts.passwordTooShort,
 })
 
 /** For somebody who chooses one. */
-export const newPasswordField = (label: string): FormField => ({
+export const newPasswordField = (texts: Texts, label = texts.password): FormField => ({
   name: 'password',
   label,
   type: 'password',
   autoComplete: 'new-password',
   check: (value) => validatePassword(value),
+  missing: texts.passwordTooShort,
 })

@@ -74,6 +74,8 @@ it('makes an account only when every field is good, and asks to confirm the addr
   void navigator().push({ name: '/auth_register', kind: 'page', content: <RegisterPage /> })
   await expect.poll(() => field('name')).toBeTruthy()
   field('name').focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => noteOf('name')).toBe('Name must be at least 3 characters')
   await userEvent.keyboard('Al{Tab}ana@example{Tab}sunnyday')
   expect(['name', 'email', 'password'].map(noteOf)).toEqual([
     'Name must be at least 3 characters',

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { authService } from '@/accounts/authService'
+import { validateName } from '@/accounts/emailRules'
 import { showAvatarCropSheet } from '@/accounts/profile/AvatarCropSheet'
 import {
   invalidateProfileCaches,
@@ -53,6 +54,8 @@ export function ProfileEditPage({ profile }: { profile: UserProfile | null }) {
   }
 
   const tooLong = bio.trim().length > longestBio
+  // A guest may have none; whoever has one keeps one.
+  const nameError = name.trim() === ownName(profile) ? null : validateName(name || ' ')
   return (
     <TopLevelPageScaffold
       title={texts.editProfileTitle}
@@ -76,6 +79,7 @@ export function ProfileEditPage({ profile }: { profile: UserProfile | null }) {
           autoComplete="nickname"
           value={name}
           onChange={setName}
+          error={nameError}
         />
         <TextField
           multiline
@@ -90,7 +94,7 @@ export function ProfileEditPage({ profile }: { profile: UserProfile | null }) {
           <Button wide icon="cancel" onClick={() => close()}>
             {texts.cancel}
           </Button>
-          <Button type="submit" kind="filled" wide icon="tick" disabled={tooLong}>
+          <Button type="submit" kind="filled" wide icon="tick" disabled={tooLong || nameError !== null}>
             {texts.save}
           </Button>
         </div>

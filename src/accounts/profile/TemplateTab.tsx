@@ -5,6 +5,7 @@ import { TemplateCard } from '@/accounts/profile/TemplateCard'
 import styles from '@/accounts/profile/TemplateTab.module.css'
 import {
   filterByTemplateStatus,
+  openNewestTemplates,
   openTemplateFeedFromList,
   readTemplateEntry,
   type TemplateList,
@@ -13,6 +14,7 @@ import {
   templateQuery,
   templateStatusFilters,
 } from '@/accounts/profile/templates'
+import { Button } from '@/gui_widgets/controls/Button'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { Skeleton } from '@/gui_widgets/controls/Skeleton'
@@ -65,7 +67,13 @@ export function TemplateTab({ list, uid, profile }: TemplateTabProps) {
         </div>
       )}
       {shown.length === 0 ? (
-        <EmptyState icon={published ? 'effect' : list === 'liked' ? 'heart' : 'save'} title={emptyTexts[list]} />
+        <EmptyState icon={published ? 'effect' : list === 'liked' ? 'heart' : 'save'} title={emptyTexts[list]}>
+          {entries.length === 0 && (
+            <Button onClick={() => void openNewestTemplates(templateLists[list].source)}>
+              {texts.discoverTemplates}
+            </Button>
+          )}
+        </EmptyState>
       ) : (
         <div ref={grid} className={styles.grid}>
           {shown.map((entry, index) => (

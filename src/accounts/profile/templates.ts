@@ -111,7 +111,14 @@ export async function keepTemplate(list: 'liked' | 'saved', template: TemplateDo
 export const startTemplate = ({ name, description, hasProject }: TemplateDocument): Promise<unknown> =>
   hasProject
     ? pushPage('page_editor_init', { isVideo: true, imageSource: 'gallery' })
-    : pushPage('page_init_img_gen', { prompt: description ?? name })
+    : pushPage('page_init_img_gen', { prompt: description ?? name, isVideo: true })
+
+/** Opens the feed with everything that anybody has shared, the newest first. */
+export async function openNewestTemplates(source: string): Promise<void> {
+  const query: Query = { collection: 'templates', orderBy: 'createdAt', descending: true }
+  const found = await runWithBusyIndicator(() => platform().cloud.documents.find(query))
+  if (found?.length) await openTemplateFeedFromList(found.map(readTemplateEntry), 0, source)
+}
 
 /** Opens the feed at a template of a list. Answers where the person has stopped. */
 export async function openTemplateFeedFromList(

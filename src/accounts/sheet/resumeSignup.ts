@@ -2,7 +2,7 @@ import { authService } from '@/accounts/authService'
 import { showAccountGate } from '@/accounts/sheet/accountGate'
 import { earnsCredits, openAccountSheet, rewardReason } from '@/accounts/sheet/accountSheetModel'
 import { readSignupPendingPlacement, storeSignupPendingPlacement } from '@/accounts/signupPlacement'
-import { grantWelcomeGiftOnSignIn, isWelcomeGiftEnabled, markWelcomeGiftPending } from '@/accounts/welcomeGift'
+import { grantWelcomeGiftOnSignIn, isWelcomeGiftEnabled } from '@/accounts/welcomeGift'
 import { registeredUser } from '@/app/session'
 
 /**
@@ -14,8 +14,6 @@ export async function completePostSignIn(): Promise<boolean> {
   if (!placement || !registeredUser()) return grantWelcomeGiftOnSignIn()
   const existingAccount = !authService().lastSignInCreatedAccount
   const reason = existingAccount || !isWelcomeGiftEnabled() ? 'signIn' : rewardReason(placement.reason)
-  // Whoever leaves before the last tap gets the gift at the next start.
-  if (earnsCredits(reason)) await markWelcomeGiftPending()
   await storeSignupPendingPlacement(null)
   const step = earnsCredits(reason) ? 'verified' : 'done'
   const open = openAccountSheet().current

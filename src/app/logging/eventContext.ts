@@ -41,5 +41,11 @@ export async function withFeature<T>(feature: string, task: () => Promise<T>): P
   }
 }
 
+/** Crash reports name the tool that is open, until the answer is called. */
+export function nameOpenTool(tool: string): () => void {
+  setCrashReportKey('screen', tool)
+  return () => setCrashReportKey('screen', '')
+}
+
 export const setCrashReportKey = (key: string, value: unknown): void =>
   environment().platform.cloud.crashes.key(key, String(value))

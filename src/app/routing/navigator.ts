@@ -59,6 +59,14 @@ class Navigator {
     for (const one of old) if (!one.gate) this.#answer(one, undefined)
   }
 
+  /** Puts another first page beneath everything that is open. */
+  replaceFirst(spec: RouteSpec): void {
+    const [first, ...open] = this.routes.value
+    // Under the old key it keeps its place below the others.
+    this.routes.value = [first ? { ...spec, key: first.key } : this.#routeOf(spec), ...open]
+    if (first) this.#answer(first, undefined)
+  }
+
   /** Closes `route`, wherever it stands, and answers its opener. The first page stays. */
   close(route: Route, result?: unknown): void {
     const index = this.routes.value.findIndex((one) => one.key === route.key)

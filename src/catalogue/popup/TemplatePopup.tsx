@@ -42,8 +42,6 @@ export class TemplatePopup {
   readonly showing = new ValueNotifier<Showing | null>(null)
   #generation = 0
 
-  constructor(readonly onClose: () => void = () => {}) {}
-
   /** Shows the popup unless it is asked for again, or closed, in the meantime. */
   async renderRemoteSurface(request: TemplatePopupRequest): Promise<void> {
     const own = ++this.#generation
@@ -60,7 +58,6 @@ export class TemplatePopup {
   close(): void {
     this.#generation++
     this.showing.value = null
-    this.onClose()
   }
 
   generate({ texts, onGenerate }: Showing): void {

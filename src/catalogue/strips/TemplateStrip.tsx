@@ -13,7 +13,7 @@ interface TemplateStripProps {
   /** -1 for none. */
   selected: number
   onSelect: (index: number) => void
-  /** Shows videos through their still pictures. */
+  /** Shows videos through their still pictures; only the selected one plays. */
   stillPreview?: boolean
 }
 
@@ -37,13 +37,25 @@ export function TemplateStrip({ items, selected, onSelect, stillPreview = false 
     })
   }
   const sources = items.map((item) => item.filePath).join('\n')
-  const shown = useRef({ sources, selected })
+  const shown = useRef({ sources: '', selected: -1 })
+  /** Whether the selected one has come with a new set, and is not on the page yet. */
+  const awaited = useRef(false)
   useEffect(() => {
     const { current: before } = shown
     shown.current = { sources, selected }
-    const scroller = before.sources !== sources && anchors.some ? sidewaysScroller(anchors.some) : null
-    if (scroller) scroller.scrollLeft = 0
-    if (before.selected !== selected && selected !== -1) scrollTo(selected)
+    if (before.sources !== sources) {
+      const scroller = anchors.some && sidewaysScroller(anchors.some)
+      if (scroller) scroller.scrollLeft = 0
+      awaited.current = selected !== -1
+    } else if (before.selected !== selected && selected !== -1) scrollTo(selected)
+    const reveal = (index: number) => {
+      const element = anchors.at(index)
+      if (!awaited.current || index !== selected || !element) return
+      awaited.current = false
+      ensureCentred(element, 0, easeInOut)
+    }
+    anchors.onAdded = (index) => queueMicrotask(() => reveal(index))
+    reveal(selected)
   })
   const itemAt = (index: unknown): MediaItem | undefined =>
     Number.isInteger(index) ? items[index as number] : undefined
@@ -80,7 +92,8 @@ export function TemplateStrip({ items, selected, onSelect, stillPreview = false 
           return (
             <Anchor anchors={anchors} index={index as number}>
               <MediaImage
-                src={stillPreview ? videoThumbName(item.filePath) : item.filePath}
+                src={stillPreview && index !== selected ? videoThumbName(item.filePath) : item.filePath}
+                poster={videoThumbName(item.filePath)}
                 fit="cover"
                 width="100%"
                 height="100%"

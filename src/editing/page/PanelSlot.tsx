@@ -1,5 +1,6 @@
-import { type ReactNode, Suspense, use } from 'react'
+import { type ReactNode, Suspense, use, useEffect } from 'react'
 import { toolNameFor } from '@/app/features'
+import { nameOpenTool } from '@/app/logging/eventContext'
 import type { MenuTool } from '@/app/tools'
 import styles from '@/editing/page/EditingPage.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -17,14 +18,17 @@ export const PanelSlot = ({ label, children }: { label: string; children: ReactN
 )
 
 /** The open tool's own controls, loaded with their first use. */
-export const ToolPanelSlot = ({ tool: { kind, panel } }: { tool: MenuTool }) =>
-  panel && (
+export function ToolPanelSlot({ tool: { kind, panel } }: { tool: MenuTool }) {
+  useEffect(() => nameOpenTool(kind), [kind])
+  if (!panel) return null
+  return (
     <PanelSlot label={toolNameFor(kind)}>
       <Suspense fallback={<ProgressRing size={32} className={styles.waiting} />}>
         <LoadedPanel load={panel} />
       </Suspense>
     </PanelSlot>
   )
+}
 
 function LoadedPanel({ load }: { load: LoadPanel }) {
   const loading = panels.get(load) ?? load()

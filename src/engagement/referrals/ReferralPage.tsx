@@ -14,6 +14,7 @@ import {
   isValidReferralCode,
   maxRedemptions,
   redeemReferralCode,
+  refusalText,
 } from '@/engagement/referrals/referrals'
 import { redeemPendingReferral, showReferralGiftDialog } from '@/engagement/referrals/rewardDialogs'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
@@ -24,7 +25,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { Skeleton } from '@/gui_widgets/controls/Skeleton'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { GiftBox } from '@/gui_widgets/popups/RewardIllustrations'
 import type { TextSet } from '@/l10n/textSet'
 import { useTexts } from '@/l10n/useTexts'
@@ -135,15 +136,6 @@ async function shareCode(code: string, texts: TextSet<'common'>): Promise<void> 
   await platform().handover.share({ title: texts.appReferral({ appName: flavour.productName }), text })
 }
 
-const refusals = (texts: TextSet<'common'>): Readonly<Record<string, string>> => ({
-  'already-exists': texts.alreadyRedeemedReferralCode,
-  'invalid-argument': texts.referralCodeNotFound,
-  'resource-exhausted': texts.referralCodeUsageLimit,
-  'not-found': generalErrorText(),
-  'network-error': texts.networkError,
-  timeout: texts.networkError,
-})
-
 function RedeemCard() {
   const texts = useTexts('common')
   const [text, setText] = useState('')
@@ -162,7 +154,7 @@ function RedeemCard() {
     } catch (cause) {
       const code = (cause instanceof CloudFunctionException && cause.code) || 'unknown'
       if (code !== 'not-found') logAnalyticsEvent('refer_redeem_fail', { reason: code })
-      setError(refusals(texts)[code] ?? generalErrorText())
+      setError(refusalText(code))
     } finally {
       setBusy(false)
     }

@@ -1,19 +1,21 @@
 import { callCloudFunction } from '@/app/cloudFunctions'
-import { platform } from '@/app/environment'
 import { CloudFunctionException } from '@/app/errors'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { logError, logWarning } from '@/app/logging/log'
+import { logWarning } from '@/app/logging/log'
 import { registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { creditDocument } from '@/credits/wallet'
+import { generalErrorText } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
 import type { Doc } from '@/platform/cloud/documents'
 
 /** A code from a link, until its account has redeemed it. */
 const pendingCodeKey = 'referral:pendingCode'
 const hasRedeemedKey = 'referral:hasRedeemed'
-const lastSeenKey = 'referral:lastSeenReferralCount'
+/** How many friends of each account this device knows of. */
+const knownFriendsKey = 'referral:knownFriends'
 
 export const creditsPerReferral = (): number => remoteConfigInt('referralCreditsPerReferral', 10)
 export const creditsPerReferee = (): number => remoteConfigInt('referralCreditsPerReferee', 5)
@@ -34,50 +36,54 @@ export async function redeemReferralCode(code: string): Promise<number> {
   return Math.trunc(creditsEarned ?? 0)
 }
 
-/** Redeems the code that waits. Answers what it earned; null when there was nothing to redeem, or not yet. */
-export async function autoRedeemReferral(): Promise<number | null> {
+/** What came of a friend's code. A refusal that is not final is tried again at the next start. */
+type Redemption = { readonly earned: number } | { readonly refusal: string; readonly isFinal: boolean }
+
+/** Redeems the code that waits. Null when there was nothing to redeem, or not yet. */
+export async function autoRedeemReferral(): Promise<Redemption | null> {
   const code = runtimeStore().readCachedTyped(pendingCodeKey, 'text')
   if (!code || !registeredUser() || !canRedeemCodes()) return null
   try {
     const earned = await redeemReferralCode(code)
     await runtimeStore().remove(pendingCodeKey)
     logAnalyticsEvent('refer_redeem_done')
-    return earned
+    return { earned }
   } catch (error) {
-    if (!(error instanceof CloudFunctionException)) {
-      logError('Referral auto-redeem error', error)
-      return null
-    }
-    // Such a code will never do; after any other failure it is tried again.
-    if (error.code === 'already-exists' || error.code === 'invalid-argument')
-      await runtimeStore().remove(pendingCodeKey)
-    logAnalyticsEvent('refer_redeem_fail', { reason: error.code ?? 'unknown' })
+    const refusal = (error instanceof CloudFunctionException && error.code) || 'unknown'
+    const isFinal = refusal === 'already-exists' || refusal === 'invalid-argument'
+    if (isFinal) await runtimeStore().remove(pendingCodeKey)
+    logAnalyticsEvent('refer_redeem_fail', { reason: refusal })
     logWarning('Referral auto-redeem failed', error)
-    return null
+    return { refusal, isFinal }
   }
 }
 
-/** Tells when friends have redeemed the code of the account that is signed in now, also while the app was closed. */
-export function startReferralWatcher(onNewFriends: (friends: number, credits: number) => void): void {
-  const uid = registeredUser()?.uid
-  if (!uid) return
-  let lastSeen = runtimeStore().readCachedTyped(lastSeenKey, 'integer') ?? 0
-  const look = (document: Doc | null) => {
-    const count = document?.id === uid ? document.data.referralCount : undefined
-    if (typeof count !== 'number' || count === lastSeen) return
-    // The first count ever seen is no news.
-    if (count > lastSeen && lastSeen > 0) onNewFriends(count - lastSeen, (count - lastSeen) * creditsPerReferral())
-    lastSeen = count
-    void runtimeStore().writeStored(lastSeenKey, count)
+/** Why a code earned nothing, as people read it. */
+export function refusalText(code: string): string {
+  const texts = textsOf('common')
+  const known: Readonly<Record<string, string>> = {
+    'already-exists': texts.alreadyRedeemedReferralCode,
+    'invalid-argument': texts.referralCodeNotFound,
+    'resource-exhausted': texts.referralCodeUsageLimit,
+    'network-error': texts.networkError,
+    timeout: texts.networkError,
   }
-  const stop = creditDocument().listen(look)
+  return known[code] ?? generalErrorText()
+}
+
+/** Tells from now on when friends have redeemed the code of whoever is signed in, also while the app was closed. */
+export function startReferralWatcher(onNewFriends: (friends: number, credits: number) => void): void {
+  const known: Record<string, unknown> = { ...runtimeStore().readCachedTyped(knownFriendsKey, 'json') }
+  const look = (document: Doc | null) => {
+    const count = document?.data.referralCount
+    if (!document || typeof count !== 'number' || count === known[document.id]) return
+    // The friends that an account brings to a new device are no news.
+    const news = count - Number(known[document.id] ?? count)
+    known[document.id] = count
+    void runtimeStore().writeStored(knownFriendsKey, known)
+    if (news > 0) onNewFriends(news, news * creditsPerReferral())
+  }
+  creditDocument().listen(look)
   // Others have loaded it before.
   look(creditDocument().value)
-  const stopUser = platform().cloud.auth.user.listen((user) => {
-    if (user?.uid === uid) return
-    // Another account has friends of its own.
-    stop()
-    stopUser()
-    void runtimeStore().remove(lastSeenKey)
-  })
 }

@@ -2,11 +2,12 @@ import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { flavour } from '@/app/flavour'
 import { pushPage } from '@/app/routing/pages'
 import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
-import { autoRedeemReferral, canRedeemCodes, startReferralWatcher } from '@/engagement/referrals/referrals'
+import { autoRedeemReferral, canRedeemCodes, refusalText, startReferralWatcher } from '@/engagement/referrals/referrals'
 import styles from '@/engagement/referrals/rewardDialogs.module.css'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { GiftBox } from '@/gui_widgets/popups/RewardIllustrations'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
@@ -68,10 +69,15 @@ function showReferrerRewardDialog(friends: number, credits: number): Promise<voi
   return showCreditRewardDialog(credits, message, texts.seeDetails)
 }
 
-/** Redeems the code that waits and shows what it earned. */
-export async function redeemPendingReferral(): Promise<void> {
-  const earned = await autoRedeemReferral()
-  if (earned !== null) await showReferralGiftDialog(earned)
+/** Redeems the code that waits, and shows what it earned or why it earned nothing. */
+export async function redeemPendingReferral({ atStart = false } = {}): Promise<void> {
+  const outcome = await autoRedeemReferral()
+  if (!outcome) return
+  if ('earned' in outcome) return showReferralGiftDialog(outcome.earned)
+  // Nobody has asked for it just now, and the next start tries it again.
+  if (atStart && !outcome.isFinal) return
+  await untilNothingAsks()
+  await showMessageBar(refusalText(outcome.refusal))
 }
 
 /** Asks somebody who came by a friend's link to sign up, which earns credits for both. */
@@ -91,6 +97,6 @@ export async function inviteToSignUp(): Promise<void> {
 
 /** The part of the start that is about friends; runs once home stands. */
 export async function runReferralStartupStep(): Promise<void> {
-  await redeemPendingReferral()
+  await redeemPendingReferral({ atStart: true })
   startReferralWatcher((friends, credits) => void showReferrerRewardDialog(friends, credits))
 }

@@ -71,37 +71,43 @@ function PictureMotion({ shown, folder }: { shown: ShownResult; folder: string |
   const [photos, setPhotos] = useState<Photos>(project?.photos ?? noPhotos)
   const [isDouble, setDouble] = useState(photos[1] !== null)
   const [prompt, setPrompt] = useState('')
-  const run = usePortraitRun('imageAnimate', null, shown, {
-    project: project?.folder ?? null,
-    isFree: !photos[0],
-  })
+  const [first, second] = photos
+  const isOwn = project !== null && project.photos[0] === first && (!isDouble || project.photos[1] === second)
+  const own = isOwn ? project.folder : null
+  const run = usePortraitRun('imageAnimate', null, shown, { project: own, photos })
 
   // A video that was made while the page was closed brings its project along.
-  const results = useProjectResults(project?.folder ?? projectOf(run.result), ['video'])
+  const found = projectOf(run.result)
+  useEffect(() => {
+    if (!found || first || second) return
+    const next = { folder: found, photos: photosOf(found) }
+    setProject(next)
+    setPhotos(next.photos)
+    setDouble(next.photos[1] !== null)
+  }, [found, first, second])
+  const results = useProjectResults(own, ['video'])
   const [index, setIndex] = useState(0)
   const current = results[index] ?? null
   useEffect(() => setIndex(Math.max(0, results.length - 1)), [results.length])
   useEffect(() => {
-    if (project) shown.value = current
-  }, [project, current, shown])
+    if (first || second) shown.value = current
+  }, [first, second, current, shown])
 
   const pick = async (slot: 1 | 2) => {
     logAnalyticsEvent('pictm_img_pick', { slot })
     const photo = await getImage()
     if (photo) setPhotos(([one, other]) => (slot === 1 ? [photo, other] : [one, photo]))
   }
-  const [first, second] = photos
   const generate = (photo: string) => {
     if (!isPromptShortEnough(prompt)) return
     logAnalyticsEvent('pictm_process_tap', { text_length: prompt.length, photo_mode: isDouble ? 'double' : 'single' })
     void run.start(async () => {
-      const own = project?.photos[0] === first && (!isDouble || project.photos[1] === second)
-      const target = own
-        ? project.folder
-        : await createPhotoProject(
-            { feature: 'imageMotion' },
-            [photo, second].filter((one) => one !== null),
-          )
+      const target =
+        own ??
+        (await createPhotoProject(
+          { feature: 'imageMotion' },
+          [photo, second].filter((one) => one !== null),
+        ))
       if (!target) return null
       setProject({ folder: target, photos })
       const [start, end] = photosOf(target)

@@ -1,28 +1,32 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { FeatureKind } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
-import { TemplatePopup, TemplatePopupView, templatePopupGroup } from '@/catalogue/popup/TemplatePopup'
-import { openTemplatePopupById, TemplateChoice } from '@/catalogue/popup/templateChoice'
+import { pickForItem } from '@/catalogue/openItem'
 import { ChipStrip } from '@/catalogue/strips/ChipStrip'
 import { TemplateStrip } from '@/catalogue/strips/TemplateStrip'
 import { TemplateSections } from '@/catalogue/TemplateSections'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import type { Order } from '@/credits/priceList'
-import { priceTextOf } from '@/credits/prices'
 import styles from '@/features/ai_video/AiVideoPages.module.css'
 import type { FilmProject } from '@/features/ai_video/filmProject'
+import { TemplateBar } from '@/features/ai_video/TemplateBar'
 import { ProjectCarousel, useProjectCarousel } from '@/generate/ProjectCarousel'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
+/** A section by its name and a template by its file. Without a section it is the one that holds the template. */
+interface Choice {
+  section?: string
+  template?: string
+}
+
 export interface TemplatesPageProps {
-  /** The package whose page "result" lays it out. */
+  /** The catalogue of the templates, and the package whose page "result" lays them out. */
   package: 'aivideofilter' | 'motion'
   feature: FeatureKind
   title: string
@@ -30,11 +34,12 @@ export interface TemplatesPageProps {
   kinds: readonly JobKind[]
   /** The templates that suit the project; none while they load. */
   sections: readonly ContentSection[]
+  /** Undefined until it is known. */
   project: FilmProject | null | undefined
-  /** The section that shows first, and the template whose popup opens, by its file. */
-  first?: { section?: string; template?: string }
-  orderOf: (item: MediaItem) => Order
-  onGenerate: (item: MediaItem, texts: string[]) => unknown
+  /** What is chosen at first. */
+  first?: Choice
+  orderOf: (item: MediaItem, project: FilmProject) => Order
+  onGenerate: (item: MediaItem, texts: readonly string[], project: FilmProject) => unknown
   onProjects: () => void
   /** What the layout reads besides. */
   data: (hasOutput: boolean) => Readonly<Record<string, string | boolean>>
@@ -42,85 +47,44 @@ export interface TemplatesPageProps {
 
 /** What has become of a project's photo or clip, and the templates to go on with. */
 export function TemplatesPage(props: TemplatesPageProps) {
-  const { feature, sections, project, first = {}, onProjects } = props
+  const { feature, sections, project, first = {}, orderOf, onGenerate, onProjects } = props
   const common = useTexts('common')
   const { chooseAPhotoOrClip } = useTexts('homepage')
   const portrait = usePortraitLayout()
   const { usableWidth, usableHeight } = useScreenMetrics()
-  const [choice] = useState(() => {
-    const own: TemplateChoice = new TemplateChoice(
-      new TemplatePopup(() => {
-        own.selected.value = -1
-      }),
-    )
-    return own
-  })
-  const selected = useValue(choice.selected)
-  const shown = useProjectCarousel(project?.folder, props.kinds, {
-    photo: project?.photo,
-    media: filmMedia,
-    onPage: () => choice.drop(),
-  })
+  const shown = useProjectCarousel(project?.folder, props.kinds, { photo: project?.source, media: filmMedia })
   const hasOutput = shown.count > 0
 
-  const [group, setGroup] = useState<number | null>(null)
-  const wanted = Math.max(
-    0,
-    sections.findIndex(({ name }) => name === first.section),
+  const [choice, choose] = useState(first)
+  const { index, items, place } = placeOf(choice, sections)
+  const chosen = items[place]
+  const selectSection = (next: number) => choose({ section: sections[next]?.name })
+
+  const bar = () => (
+    <TemplateBar
+      key={chosen?.filePath}
+      inputs={chosen?.textInputs ?? []}
+      order={chosen && project ? orderOf(chosen, project) : null}
+      onGenerate={
+        // Whoever has no project yet begins with one, and then sees what it will cost.
+        chosen && project !== undefined
+          ? (texts) => void (project ? onGenerate(chosen, texts, project) : pickForItem(props.package, chosen))
+          : undefined
+      }
+    />
   )
-  const index = Math.min(group ?? wanted, Math.max(0, sections.length - 1))
-  const items = sections[index]?.mediaItems ?? []
-  const latest = useRef(props)
-  latest.current = props
-  const open = (item: MediaItem | undefined, place: number) => {
-    if (!item) return
-    void choice.toggle(place, () => ({
-      label: common.generate,
-      credit: priceTextOf(latest.current.orderOf(item)),
-      inputs: item.textInputs ?? [],
-      media: <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" muted looping />,
-      pointer: portrait ? 'down' : 'left',
-      onGenerate: (texts) => void latest.current.onGenerate(item, texts),
-    }))
-  }
-  const selectGroup = (next: number) => {
-    choice.drop()
-    setGroup(next)
-  }
-
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-      choice.drop()
-    }
-  }, [choice])
-  const asked = useRef(first.template)
-  const isReady = sections.length > 0
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as the templates are there
-  useEffect(() => {
-    const { current: template } = asked
-    if (!template || !isReady) return
-    asked.current = undefined
-    void openTemplatePopupById(template, {
-      sections: sections.map(({ mediaItems }) => ({ items: mediaItems.map(({ filePath: id }) => ({ id })) })),
-      isOpen: () => isOpen.current,
-      selectSection: setGroup,
-      showPopup: ({ id }, place) =>
-        open(
-          latest.current.sections.flatMap(({ mediaItems }) => mediaItems).find(({ filePath }) => filePath === id),
-          place,
-        ),
-    })
-  }, [isReady])
-
   const strip = () => (
-    <div {...templatePopupGroup}>
-      <TemplateStrip items={items} selected={selected} onSelect={(place) => open(items[place], place)} stillPreview />
-    </div>
+    <>
+      <TemplateStrip
+        items={items}
+        selected={place}
+        onSelect={(next) => choose({ section: sections[index]?.name, template: items[next]?.filePath })}
+        stillPreview
+      />
+      {bar()}
+    </>
   )
-  const chips = () => <ChipStrip page="sections" sections={sections} selected={index} onSelect={selectGroup} />
+  const chips = () => <ChipStrip page="sections" sections={sections} selected={index} onSelect={selectSection} />
   const carousel = () => {
     if (hasOutput) return <ProjectCarousel shown={shown} portrait={portrait} />
     if (project?.source)
@@ -151,15 +115,17 @@ export function TemplatesPage(props: TemplatesPageProps) {
       onProjects={onProjects}
       scrolls={false}
       sidePanel={
-        <div {...templatePopupGroup}>
+        <>
           <TemplateSections
             sections={sections}
-            onCard={(item, section) => open(item, section.mediaItems.indexOf(item))}
+            onCard={({ filePath: template }, { name: section }) => choose({ section, template })}
             selected={index}
-            onSelect={selectGroup}
+            onSelect={selectSection}
+            chosen={chosen}
             stills
           />
-        </div>
+          <div className={styles.foot}>{bar()}</div>
+        </>
       }
     >
       <RemoteSurfaceView
@@ -174,9 +140,17 @@ export function TemplatesPage(props: TemplatesPageProps) {
         }}
         slots={{ background: () => null, carousel, groups: chips, styles: strip, templates: strip }}
       />
-      <TemplatePopupView popup={choice.popup} />
     </FeaturePageScaffold>
   )
 }
 
 const filmMedia = ['video', 'image'] as const
+
+function placeOf({ section, template }: Choice, sections: readonly ContentSection[]) {
+  const isChosen = ({ filePath }: MediaItem) => filePath === template
+  const named = sections.findIndex(({ name }) => name === section)
+  const holding = sections.findIndex(({ mediaItems }) => mediaItems.some(isChosen))
+  const index = Math.max(0, named < 0 ? holding : named)
+  const items = sections[index]?.mediaItems ?? []
+  return { index, items, place: items.findIndex(isChosen) }
+}

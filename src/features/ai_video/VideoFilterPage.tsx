@@ -89,7 +89,6 @@ export function VideoFilterResultPage({ selectedMedia }: { selectedMedia?: Media
   const common = useTexts('common')
   const { chooseALookForYourClip } = useTexts('homepage')
   const project = useFilmProject(features)
-  const seconds = project?.seconds ?? 0
   const sections = useLoaded(loadStyles, [], {
     failed: (error) => logError('AI Video Filter result could not read its content; the page shows no styles', error),
   })
@@ -102,9 +101,9 @@ export function VideoFilterResultPage({ selectedMedia }: { selectedMedia?: Media
       sections={sections ?? []}
       project={project}
       first={{ template: selectedMedia?.filePath }}
-      orderOf={(item) => aiVideoFilterOrder(item, seconds)}
-      onGenerate={(item, texts) =>
-        project && startAiVideoFilterGeneration(item, texts, { project: project.folder, seconds })
+      orderOf={(item, { seconds }) => aiVideoFilterOrder(item, seconds)}
+      onGenerate={(item, texts, { folder, seconds }) =>
+        startAiVideoFilterGeneration(item, texts, { project: folder, seconds })
       }
       onProjects={() => void chooseProject(() => {})}
       data={(output) => ({ output, selectTemplate: chooseALookForYourClip })}

@@ -19,8 +19,7 @@ export interface FilmProject {
   readonly isClip: boolean
   /** The length of its clip; 0 without one. */
   readonly seconds: number
-  readonly photo: string | null
-  /** What it was made from. */
+  /** Its photo, or else its clip. */
   readonly source: string | null
 }
 
@@ -31,15 +30,13 @@ export async function readFilmProject(features: readonly FeatureKind[]): Promise
   const feature = featureForConfigName(config?.feature)
   if (!folder || !config || !feature || !features.includes(feature)) return null
   const existing = (path: string) => (platform().files.has(path) ? path : null)
-  const photo = existing(sourcePhotoPath(folder))
   const { imagetype = 'none', inputtype, durationsec } = config
   return {
     folder,
     imageType: imagetype,
     isClip: inputtype === 'video',
     seconds: typeof durationsec === 'number' ? durationsec : 0,
-    photo,
-    source: photo ?? existing(sourceVideoPath(folder)),
+    source: existing(sourcePhotoPath(folder)) ?? existing(sourceVideoPath(folder)),
   }
 }
 

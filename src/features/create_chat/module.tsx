@@ -16,9 +16,9 @@ export const aiCreateModule: FeatureModule = {
     textToVideo: { name: 'common.aiCreate', open: openAiCreateProject },
   },
   pages: {
-    page_init_img_gen: async ({ prompt }) => {
+    page_init_img_gen: async ({ prompt, isVideo }) => {
       const { AiCreateInputPage } = await import('@/features/create_chat/create/AiCreateInputPage')
-      return <AiCreateInputPage prompt={textOr(prompt)} />
+      return <AiCreateInputPage prompt={textOr(prompt)} isVideo={isVideo === true} />
     },
     page_result_imgen: async ({ resultImagePath, projectDir, form }) => {
       const { AiCreateResultPage } = await import('@/features/create_chat/create/AiCreateResultPage')

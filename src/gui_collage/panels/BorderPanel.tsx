@@ -1,5 +1,10 @@
 import { OptionSlider } from '@/editing/panels/OptionSlider'
-import { type CollageStyleSettings, cellScaleFor, updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
+import {
+  type CollageStyleSettings,
+  cellScaleFor,
+  plainStyle,
+  updateLayoutStyle,
+} from '@/gui_collage/layout/collageStyle'
 import type { FrameStyle } from '@/gui_collage/paint/frameStyles'
 import { ColorStrip } from '@/gui_collage/panels/ColorStrip'
 import styles from '@/gui_collage/panels/collagePanels.module.css'
@@ -24,8 +29,13 @@ export function Panel() {
     session.show({ ...session.shown.value, style: updateLayoutStyle(session.shown.value.style, changes) })
   const choose = async (chosen: FrameStyle | null) => {
     if (chosen && !(await session.pictures.loadStyle({ frameStyle: chosen.name }))) return
-    const { cellScale } = session.shown.value.style
-    show({ frameStyle: chosen?.name ?? null, cellScale: cellScaleFor(chosen?.minInsideBorder ?? null, cellScale) })
+    const { cellScale, borderWidth } = session.shown.value.style
+    show({
+      frameStyle: chosen?.name ?? null,
+      cellScale: cellScaleFor(chosen?.minInsideBorder ?? null, cellScale),
+      // Without a width nobody would see what was chosen.
+      borderWidth: borderWidth || plainStyle.borderWidth,
+    })
     session.keep()
   }
   return (

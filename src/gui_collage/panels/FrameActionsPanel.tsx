@@ -33,16 +33,17 @@ export function FrameActionsPanel({ frame }: { frame: number }) {
     if (source === null) showOverlayToast(texts.tapPhotoToSwap)
   }
   const actions: readonly [icon: IconSource, label: string, act: () => void][] = [
-    [editorIcon('moveImageLeft'), texts.moveLeft, changing(moveFrameImage(-step, 0))],
-    [editorIcon('moveImageRight'), texts.moveRight, changing(moveFrameImage(step, 0))],
-    [editorIcon('moveImageUp'), texts.moveUp, changing(moveFrameImage(0, -step))],
-    [editorIcon('moveImageDown'), texts.moveDown, changing(moveFrameImage(0, step))],
-    [editorIcon('replace'), common.replace, () => void replaceFrameImage(session, frame)],
     [editorIcon('swap'), texts.swap, swap],
+    [editorIcon('replace'), common.replace, () => void replaceFrameImage(session, frame)],
     [editorIcon('rotateImage'), common.rotate, changing(rotateFrameImage)],
     ['zoomIn', texts.zoomIn, changing(zoomFrameImage(1.1))],
     ['zoomOut', texts.zoomOut, changing(zoomFrameImage(0.9))],
     [editorIcon('flipImageHorizontal'), texts.flip, changing(flipFrameImage)],
+    // A finger does the same on the photo itself.
+    [editorIcon('moveImageLeft'), texts.moveLeft, changing(moveFrameImage(-step, 0))],
+    [editorIcon('moveImageRight'), texts.moveRight, changing(moveFrameImage(step, 0))],
+    [editorIcon('moveImageUp'), texts.moveUp, changing(moveFrameImage(0, -step))],
+    [editorIcon('moveImageDown'), texts.moveDown, changing(moveFrameImage(0, step))],
   ]
   return (
     <PanelFrame>

@@ -1,6 +1,6 @@
 import type { CollageLayout } from '@/gui_collage/layout/collageLayout'
 import { canvasSizeFor } from '@/gui_collage/layout/collageStyle'
-import { getMatchingCollages } from '@/gui_collage/layout/matching'
+import { getMatchingCollages, suitedLayout } from '@/gui_collage/layout/matching'
 import { frameOutlinePath } from '@/gui_collage/layout/outlines'
 import { Choice } from '@/gui_collage/panels/Choice'
 import styles from '@/gui_collage/panels/collagePanels.module.css'
@@ -26,7 +26,7 @@ export function Panel() {
             checked={layout.name === collage.layout.name}
             label={layout.isFree ? texts.free : `${texts.layout} ${index + 1}`}
             className={styles.tile}
-            onClick={() => session.switchLayout(layout)}
+            onClick={() => session.switchLayout(suitedLayout(layout, collage.photos, collage.ratio))}
           >
             {layout.isFree ? <span className={styles.free}>{texts.free}</span> : <LayoutThumbnail layout={layout} />}
           </Choice>

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { type Door, leadsSomewhere, openDoor } from '@/app/routing/doors'
 import { pushPage } from '@/app/routing/pages'
-import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
 import { PageDots } from '@/gui_widgets/animated/PageDots'
 import { Button } from '@/gui_widgets/controls/Button'
@@ -11,7 +10,8 @@ import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import styles from '@/home/welcome/WelcomePopup.module.css'
 import { useTexts } from '@/l10n/useTexts'
-import { avatarGiftCredits, type OnboardingVariant, onboardingVariantOf } from '@/remote_ui/popups/popupTexts'
+import { popupHooks } from '@/remote_ui/popups/hooks'
+import { type OnboardingVariant, onboardingVariantOf, signUpOffer, welcomeTextOf } from '@/remote_ui/popups/popupTexts'
 
 const creditMark = '%CREDIT%'
 
@@ -33,23 +33,17 @@ export function WelcomePopup({ feature }: { feature: string }) {
   const app = useTexts('app')
   const close = useClose()
   const [page, setPage] = useState(0)
-  const count = remoteConfigInt('onb_free_ai_photo', 3)
-  const gift = app.youreAlsoRewarded({ count })
-  const contents = {
-    editor: { text: `${app.welcomeEditorMessage}\n\n${gift}`, action: app.startEditingNow, run: openEditor },
-    avatar: {
-      text: app.welcomeCreditsMessage({ credits: avatarGiftCredits() }),
-      action: app.checkoutAiPhotos,
-      run: () => pushPage('page_init_avatars'),
-    },
-    beauty: { text: `${app.welcomeBeautyMessage}\n\n${gift}`, action: app.perfectYourLook, run: openEditor },
-    organic: { text: app.welcomeStudioMessage({ count }), action: app.startYourJourney, run: () => {} },
-  }
-  const { text, action, run } = contents[variant]
+  const { action, run } = {
+    editor: { action: app.startEditingNow, run: openEditor },
+    avatar: { action: app.checkoutAiPhotos, run: () => pushPage('page_init_avatars') },
+    beauty: { action: app.perfectYourLook, run: openEditor },
+    organic: { action: app.startYourJourney, run: () => {} },
+  }[variant]
+  const [offer] = useState(signUpOffer)
   return (
     <PopupCard className={styles.card}>
       <h2 className="textStyle04">{app.welcomeTitle}</h2>
-      <p className={styles.text}>{withCreditIcon(text)}</p>
+      <p className={styles.text}>{withCreditIcon(welcomeTextOf(variant))}</p>
       <div className={styles.pictures}>
         <PageCarousel
           loop={false}
@@ -76,10 +70,23 @@ export function WelcomePopup({ feature }: { feature: string }) {
       >
         {action}
       </Button>
-      {variant !== 'organic' && (
+      {variant !== 'organic' ? (
         <Button kind="text" wide onClick={() => close()}>
           {app.takeALookAround}
         </Button>
+      ) : (
+        offer && (
+          <Button
+            kind="text"
+            wide
+            onClick={() => {
+              close()
+              void popupHooks().actions.onbSignUp?.({})
+            }}
+          >
+            {offer}
+          </Button>
+        )
       )}
     </PopupCard>
   )

@@ -44,6 +44,7 @@ function TrimPage({ source, seconds, clipSeconds, start: given = 0 }: TrimPagePr
           <h1 className="textStyle08">{texts.cutVideo}</h1>
           <IconButton icon="done" label={texts.done} onClick={() => close(start)} />
         </header>
+        <p className={styles.reason}>{texts.onlySomeSeconds({ seconds: Number(clipSeconds.toFixed(1)) })}</p>
         <TrimBar source={source} seconds={seconds} clipSeconds={clipSeconds} start={start} onChange={setStart} />
       </div>
     </div>

@@ -2,8 +2,11 @@ import { platform } from '@/app/environment'
 import { ProcessingException } from '@/app/errors'
 import { logWarning } from '@/app/logging/log'
 import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
+import { type PhotoFacts, readPhotoFacts, withPhotoFacts } from '@/media/pick/photoFacts'
 import { encodeRgbaToPng } from '@/media/pick/png'
 import { PlatformError } from '@/platform/errors'
+import { nameOf } from '@/platform/filePaths'
+import { nextTimeMs } from '@/platform/files'
 import { mediaTypeOf } from '@/platform/mediaType'
 import { readMedia, writeMediaFile } from '@/storage/storedFiles'
 
@@ -44,7 +47,7 @@ export async function convertImageToPng(source: string, naming: string): Promise
     const pixels = original.type === 'image/jpeg' ? null : codec.pixels(image)
     const png = !pixels || isOpaque(pixels.data) ? await codec.encode(image, 'png') : await encodeRgbaToPng(pixels)
     image.close()
-    await writeMediaFile(path, png)
+    await writeMediaFile(path, await withPhotoFacts(png, await photoFactsOf(file)))
     return { path, width, height }
   } catch (error) {
     if (error instanceof PlatformError && error.code === 'no-space') throw error
@@ -53,9 +56,39 @@ export async function convertImageToPng(source: string, naming: string): Promise
   }
 }
 
-function isOpaque(data: Uint8ClampedArray): boolean {
-  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] !== 255) return false
+function isOpaque(data: Uint8ClampedArray, least = 255): boolean {
+  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha]! < least) return false
   return true
+}
+
+const photoFactsOf = async (photo: Blob): Promise<PhotoFacts | null> =>
+  readPhotoFacts(new Uint8Array(await photo.arrayBuffer()))
+
+/** Enough to find any part that is see-through. */
+const checkedSide = 512
+/** Making a picture smaller rounds. */
+const nearlyOpaque = 250
+
+/**
+ * A picture as other apps want it: a photo of high quality, with the date and the camera of the photo that it was made
+ * of. One that is see-through stays as it is. Answers the file to hand out, which lives for a day.
+ */
+export async function convertImageToPhoto(path: string, photo: string | null): Promise<string> {
+  const { codec, files } = platform()
+  const file = await readMedia(path)
+  const { width, height } = await codec.size(file)
+  const scale = Math.min(1, checkedSide / Math.max(width, height))
+  const small = await codec.decode(file, { width: Math.ceil(width * scale), height: Math.ceil(height * scale) })
+  const isWhole = isOpaque(codec.pixels(small).data, nearlyOpaque)
+  small.close()
+  if (!isWhole) return path
+  const image = await codec.decode(file)
+  const jpeg = await codec.encode(image, 'jpeg', 0.95)
+  image.close()
+  const facts = photo && (await photoFactsOf(await readMedia(photo)))
+  const target = `picked/${nextTimeMs()}/${withExtension(nameOf(path), '.jpg')}`
+  await files.write(target, await withPhotoFacts(jpeg, facts || null))
+  return target
 }
 
 /**
@@ -78,7 +111,8 @@ export async function makeShowable(path: string, check = true): Promise<string> 
   const image = await codec.decode(path)
   const photo = /hei[cf]$/.test(type)
   const copy = withExtension(path, photo ? '.jpg' : '.png')
-  await files.write(copy, await codec.encode(image, photo ? 'jpeg' : 'png', 0.95))
+  const facts = await photoFactsOf(await files.blob(path))
+  await files.write(copy, await withPhotoFacts(await codec.encode(image, photo ? 'jpeg' : 'png', 0.95), facts))
   image.close()
   await files.remove(path)
   return copy

@@ -9,6 +9,7 @@ import { toggleFace } from '@/media/pick/FaceChoiceDialog'
 import { pickFeatureInput } from '@/media/pick/featureInput'
 import { getImage, getMediaMulti } from '@/media/pick/mediaPicker'
 import { type MediaInputType, pickSpecFor, refineInputSpec, videoPickSpec } from '@/media/pick/mediaPickSpec'
+import { readPhotoFacts } from '@/media/pick/photoFacts'
 import { exportSteps, saveMedia, shareMedia } from '@/media/pick/saveMedia'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
@@ -153,6 +154,28 @@ describe('saving and sharing', () => {
     errorPresenter().present = async () => false
     expect(await saveMedia('avatar', ['picked/a.jpg', 'gone.png'])).toBe(false)
     expect(platform.handover.saved).toEqual([])
+  })
+
+  test('hands out photos as JPEG files with date and camera, and see-through pictures as they are', async () => {
+    const { default: sharp } = await import('sharp')
+    const flat = (alpha: number) =>
+      sharp({ create: { width: 60, height: 40, channels: 4, background: { r: 9, g: 99, b: 200, alpha } } })
+    const notes = { IFD0: { Make: 'Velmora', Model: 'Pocket One' }, IFD2: { DateTimeOriginal: '2019:08:12 10:11:12' } }
+    const photo = await flat(1).jpeg().withExif(notes).withMetadata({ orientation: 6 }).toBuffer()
+    const write = async (path: string, data: Uint8Array) => platform.files.write(path, new Uint8Array(data))
+    await write('projects/5/source.jpg', photo)
+    await write('projects/5/proc/1.png', await flat(1).png().toBuffer())
+    await write('projects/5/proc/2.png', await flat(0.5).png().toBuffer())
+    expect(await saveMedia('edit', ['projects/5/proc/1.png', 'projects/5/proc/2.png'])).toBe(true)
+    const [saved, seeThrough] = platform.handover.saved.flat() as [string, string]
+    expect([saved.split('/').at(-1), seeThrough]).toEqual(['1.jpg', 'projects/5/proc/2.png'])
+    const bytes = await platform.files.read(saved)
+    expect(readPhotoFacts(bytes)).toEqual({ maker: 'Velmora', camera: 'Pocket One', takenAt: '2019:08:12 10:11:12' })
+    expect(await sharp(bytes).metadata()).toMatchObject({ format: 'jpeg', orientation: 1, width: 60, height: 40 })
+    // A copy within the project tells them, too.
+    const { path } = await convertImageToPng('projects/5/source.jpg', 'projects/6/source.png')
+    expect(readPhotoFacts(await platform.files.read(path))).toMatchObject({ takenAt: '2019:08:12 10:11:12' })
+    expect(await platform.codec.size(path)).toMatchObject({ type: 'image/png', width: 40, height: 60 })
   })
 
   test('counts a share only when it was completed', async () => {

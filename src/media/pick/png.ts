@@ -21,15 +21,15 @@ export async function encodeRgbaToPng({ width, height, data }: Pixels): Promise<
   return new Blob(
     [
       new Uint8Array(signature),
-      chunk('IHDR', new Uint8Array(size.buffer)),
-      chunk('IDAT', new Uint8Array(await new Response(packed).arrayBuffer())),
-      chunk('IEND', new Uint8Array()),
+      pngChunk('IHDR', new Uint8Array(size.buffer)),
+      pngChunk('IDAT', new Uint8Array(await new Response(packed).arrayBuffer())),
+      pngChunk('IEND', new Uint8Array()),
     ],
     { type: 'image/png' },
   )
 }
 
-function chunk(name: string, content: Uint8Array): Uint8Array<ArrayBuffer> {
+export function pngChunk(name: string, content: Uint8Array): Uint8Array<ArrayBuffer> {
   const bytes = new Uint8Array(12 + content.length)
   const view = new DataView(bytes.buffer)
   view.setUint32(0, content.length)

@@ -3,12 +3,14 @@ import { UserFacingError } from '@/app/errors'
 import type { FeatureKind } from '@/app/features'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo } from '@/app/logging/log'
+import { pathExtension } from '@/app/storage/mediaKind'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
+import { convertImageToPhoto } from '@/media/pick/convertImage'
 import { PlatformError } from '@/platform/errors'
-import { uniqueProjectMediaPath } from '@/projects/projectFolder'
+import { photoOfResult, uniqueProjectMediaPath } from '@/projects/projectFolder'
 import { copyMediaFile, mediaFileExists } from '@/storage/storedFiles'
 
 class SaveFailed extends UserFacingError {
@@ -39,6 +41,16 @@ export const exportSteps = service(() => ({
 /** Features whose saved results also stay in their project. */
 const keepsCopies = (feature: FeatureKind): boolean => feature === 'edit' || feature === 'videoEdit'
 
+/** Features whose results are still the photo that went in: they keep its date. */
+const keepsPhoto = (feature: FeatureKind): boolean => feature === 'edit' || feature === 'aiFilters'
+
+/** The file that leaves the app: inside it pictures are kept without loss, which makes them large. */
+async function handedOut(feature: FeatureKind, path: string): Promise<string> {
+  // A logo is a drawing, which has to stay sharp.
+  if (feature === 'logoMaker' || pathExtension(path).toLowerCase() !== '.png') return path
+  return convertImageToPhoto(path, keepsPhoto(feature) ? photoOfResult(path) : null)
+}
+
 /** Puts files into the person's gallery and says so. False when that failed, which the person was told. */
 export async function saveMedia(feature: FeatureKind, paths: readonly string[]): Promise<boolean> {
   const saved = await runWithBusyIndicator(async () => {
@@ -49,7 +61,10 @@ export async function saveMedia(feature: FeatureKind, paths: readonly string[]):
       }
     for (const step of exportSteps().before) await step(feature)
     try {
-      await saveToGallery(paths)
+      const files: string[] = []
+      // One after the other: each large picture takes much memory.
+      for (const path of paths) files.push(await handedOut(feature, path))
+      await saveToGallery(files)
       await keepCopies(feature, paths)
     } catch (error) {
       logError(`Save failed for ${paths.join(', ')}`, error)
@@ -87,8 +102,8 @@ export async function shareMedia(feature: FeatureKind, path: string): Promise<bo
     }
     for (const step of exportSteps().before) await step(feature)
     logInfo(`Sharing file with absolute path: ${path}`)
-    return platform()
-      .handover.share({ files: [path] })
+    return handedOut(feature, path)
+      .then((file) => platform().handover.share({ files: [file] }))
       .catch((error) => {
         logError(`Share failed for ${path}`, error)
         throw new ShareFailed('The device refused the file')

@@ -1,5 +1,7 @@
+import { registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
+import { watchCreditBalance } from '@/credits/wallet'
 import { textsOf } from '@/l10n/useTexts'
 import type { Values } from '@/remote_ui/view/liveValues'
 
@@ -16,8 +18,27 @@ export function readHomeOnboardingVariant(): OnboardingVariant {
   return onboardingVariants.find((one) => one === stored) ?? 'organic'
 }
 
-/** What somebody gets who came for avatars. */
-export const avatarGiftCredits = (): number => remoteConfigInt('onb_avatar_gift_credits', 300)
+/** What somebody new reads: words that suit what brought them here, and what they have to begin with. */
+export function welcomeTextOf(variant: OnboardingVariant): string {
+  const app = textsOf('app')
+  const credits = watchCreditBalance().value
+  const message = {
+    editor: app.welcomeEditorMessage,
+    avatar: app.welcomeCreditsMessage({ credits: remoteConfigInt('onb_avatar_gift_credits', 300) }),
+    beauty: app.welcomeBeautyMessage,
+    organic: app.welcomeStudio,
+  }[variant]
+  const balance = credits ? [app.youHaveCredits({ credits })] : []
+  // Who came for avatars gets credits, which the message names; all others get free photos.
+  const gift = variant === 'avatar' ? [] : [app.youreAlsoRewarded({ count: remoteConfigInt('onb_free_ai_photo', 3) })]
+  return [message, [...balance, ...gift].join(' ')].filter(Boolean).join('\n\n')
+}
+
+/** What a guest can still earn by signing up; nothing for anybody else. */
+export function signUpOffer(): string | undefined {
+  const credits = remoteConfigInt('signup_free_credits')
+  return credits > 0 && !registeredUser() ? textsOf('app').signUpForMoreCredits({ credits }) : undefined
+}
 
 const hero = (name: string): string => `assets/onboarding/hero/${name}.png`
 
@@ -25,8 +46,6 @@ const hero = (name: string): string => `assets/onboarding/hero/${name}.png`
 export function onboardingPopupTexts(): Values {
   const common = textsOf('common')
   const app = textsOf('app')
-  const count = remoteConfigInt('onb_free_ai_photo', 3)
-  const gift = app.youreAlsoRewarded({ count })
   return {
     onbPopupTitle: app.welcomeTitle,
     onbPopupAvatarCta: app.checkoutAiPhotos,
@@ -34,10 +53,11 @@ export function onboardingPopupTexts(): Values {
     onbPopupEditorCta: app.startEditingNow,
     onbPopupOrganicCta: app.startYourJourney,
     onbPopupSecondaryCta: app.takeALookAround,
-    onbPopupAvatarNoTrial: app.welcomeCreditsMessage({ credits: avatarGiftCredits() }),
-    onbPopupBeautyNoTrialGift: `${app.welcomeBeautyMessage}\n\n${gift}`,
-    onbPopupEditorNoTrialGift: `${app.welcomeEditorMessage}\n\n${gift}`,
-    onbPopupOrganicNoTrial: app.welcomeStudioMessage({ count }),
+    onbPopupAvatarNoTrial: welcomeTextOf('avatar'),
+    onbPopupBeautyNoTrialGift: welcomeTextOf('beauty'),
+    onbPopupEditorNoTrialGift: welcomeTextOf('editor'),
+    onbPopupOrganicNoTrial: welcomeTextOf('organic'),
+    onbPopupSignUp: signUpOffer(),
     appIsHereQuiltaro: common.quiltaroIsHere,
     editPhotos: common.editPhotos,
     editPhotosDesc: app.editAndEnhanceYourPhotosWithPowerfulTools,

@@ -1,6 +1,9 @@
 import { platform, service } from '@/app/environment'
 import { createFeedback } from '@/app/feedback'
 import { flavour } from '@/app/flavour'
+import { wait } from '@/app/logging/waits'
+import { navigator } from '@/app/routing/navigator'
+import { untilHome } from '@/app/routing/untilNothingAsks'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
@@ -14,6 +17,24 @@ export async function maybeShowRatingDialog({ fromSettings = false } = {}): Prom
   const { showRateUsDialog } = await import('@/settings/rating/showRateUsDialog')
   if (await showRateUsDialog()) await requestStoreReview()
   else await runtimeStore().writeStored('lastRatedTime', new Date())
+}
+
+const homeward = service(() => ({ isWaiting: false }))
+/** Home is seen before anything lies above it. */
+const pauseAtHomeMs = 800
+
+/** Asks once the person is back home: after something went well, but not in the middle of it. */
+export async function askForRatingAtHome(): Promise<void> {
+  const waiting = homeward()
+  if (waiting.isWaiting) return
+  waiting.isWaiting = true
+  do {
+    await untilHome()
+    await wait(pauseAtHomeMs)
+    // Some go on at once.
+  } while (navigator().routes.value.length > 1)
+  waiting.isWaiting = false
+  await maybeShowRatingDialog()
 }
 
 /** Somebody who saves their first pictures wants to see them, not a question. */

@@ -158,7 +158,7 @@ const splits: readonly Split[] = [
   gridDown(1, 2, 3),
   rows(2, columns(1, 1), columns(1, 1, 1)),
   columns([2, rows(2, columns(1, 1))], rows(1, 1, 1)),
-  rows([2, columns(2, rows(1, 1))], columns(1, 1, 1)),
+  columns(rows(2, 1), rows(1, 2), rows(2, 1)),
   grid(1, 2, 3),
   grid(3, 2, 1),
   gridDown(2, 1, 3),
@@ -199,7 +199,7 @@ const splits: readonly Split[] = [
 
   grid(3, 3, 3, 3),
   grid(4, 4, 4),
-  gridDown(3, 3, 3, 3),
+  rows([4, columns(1, 1, 1, 1)], [3, columns(1, 1, 1)], [3, columns(1, 1, 1, 1, 1)]),
   grid(4, 2, 2, 4),
   rows(columns(1, 1, 1, 1), [2, columns(1, 1, 1, 1)], columns(1, 1, 1, 1)),
 ]

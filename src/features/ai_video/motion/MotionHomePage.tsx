@@ -46,7 +46,7 @@ export function MotionHomePage() {
       titleView={<AppLogo width={116} height={38} />}
       home
       feature="faceMotion"
-      onProjects={() => void openMotionProjects()}
+      onProjects={openMotionProjects}
     >
       {content && <MotionHome {...content} />}
       {!content && !hasFailed && <Skeleton className={styles.waiting} />}

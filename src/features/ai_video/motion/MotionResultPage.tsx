@@ -19,7 +19,7 @@ const loadTemplates = async () => parseContentFile(await readPackageContent('mot
 
 interface MotionResultArguments {
   selectedCategory?: string
-  /** The English title of the template that brought the person here; its popup opens. */
+  /** The English title of the template that brought the person here. */
   title?: string | null
 }
 
@@ -35,7 +35,7 @@ export function MotionResultPage({ selectedCategory, title }: MotionResultArgume
       setFailed(true)
     },
   })
-  const { imageType = 'none', isClip = false, seconds = 0 } = project ?? {}
+  const { imageType = 'none', isClip = false } = project ?? {}
   // Without a project all templates show what can be done.
   const isKnown = Boolean(project)
   const sections = useMemo(
@@ -60,10 +60,10 @@ export function MotionResultPage({ selectedCategory, title }: MotionResultArgume
       sections={project === undefined ? [] : sections}
       project={project}
       first={{ section: selectedCategory, template: preset?.filePath }}
-      orderOf={(item) => ({ kind: jobKindOfItem(item), item, seconds })}
-      onGenerate={(item, texts) => {
-        if (project) return runWithBusyIndicator(() => submitVideoFlowFromProject(item, { texts, seconds }))
-      }}
+      orderOf={(item, { seconds }) => ({ kind: jobKindOfItem(item), item, seconds })}
+      onGenerate={(item, texts, { seconds }) =>
+        runWithBusyIndicator(() => submitVideoFlowFromProject(item, { texts, seconds }))
+      }
       onProjects={() => void chooseItemProject('faceMotion', () => {})}
       data={(hasOutput) => ({
         state: hasFailed ? 'failed' : all ? 'ready' : 'loading',

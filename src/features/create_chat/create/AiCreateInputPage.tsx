@@ -25,14 +25,14 @@ import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 const stylesInColumn = 3
 
 /** Where a picture or video begins: a prompt, how it is to look, and examples for both. */
-export function AiCreateInputPage({ prompt = '' }: { prompt?: string }) {
+export function AiCreateInputPage({ prompt = '', isVideo = false }: { prompt?: string; isVideo?: boolean }) {
   useEffect(() => logScreenView('imgen_view'), [])
   const texts = useTexts('aicreate')
   const common = useTexts('common')
   const { chooseStyle } = useTexts('homepage')
   const { styles, inspirations, loading } = useAiCreateCatalogues()
   const { form, set, styleName, tryExample, surprise } = useCreateForm(
-    { prompt, options: optionsFor(false), style: 0 },
+    { prompt, options: optionsFor(isVideo), style: 0 },
     styles,
   )
   const [stylesOpen, setStylesOpen] = useState(false)

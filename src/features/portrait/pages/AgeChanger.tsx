@@ -36,7 +36,7 @@ export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
   const [option, setOption] = useState<AgeOption>('young1')
   const run = usePortraitRun('ageChanging', 'age_proc_done', shown, {
     project: projectOf(picked),
-    isFree: !picked,
+    photos: [picked],
   })
   // A result of an earlier visit brings its photo along.
   const face = picked ?? photoOfResult(run.result)

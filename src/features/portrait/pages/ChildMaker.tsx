@@ -34,7 +34,7 @@ export function ChildMaker({ shown, initialFace = null, initialFace2 = null }: C
   const isInitial = initialFace !== null && faces[0] === initialFace && faces[1] === initialFace2
   const run = usePortraitRun('coupleChild', 'child_proc_done', shown, {
     project: isInitial ? projectOf(initialFace) : null,
-    isFree: !faces[0] && !faces[1],
+    photos: faces,
   })
   useEffect(() => {
     logScreenView('child_init')

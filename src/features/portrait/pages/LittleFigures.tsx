@@ -20,7 +20,7 @@ export function LittleFigures({ shown, initialFace = null }: LittleFiguresProps)
   const [picked, pick] = usePickedFace('ltfig_face_pick', shown, initialFace)
   const run = usePortraitRun('littleFigure', 'ltfig_proc_done', shown, {
     project: projectOf(picked),
-    isFree: !picked,
+    photos: [picked],
   })
   // A result of an earlier visit brings its photo along.
   const face = picked ?? photoOfResult(run.result)

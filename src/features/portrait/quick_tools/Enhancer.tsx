@@ -27,7 +27,7 @@ function Enhancer({ shown }: { shown: ShownResult }) {
   const texts = useTexts('common')
   const [photo, setPhoto] = useState<string | null>(null)
   const [hint, setHint] = useState(false)
-  const run = usePortraitRun('enhance', 'enh_proc_done', shown, { project: null, isFree: !photo })
+  const run = usePortraitRun('enhance', 'enh_proc_done', shown, { project: null, photos: [photo] })
   const { result } = run
   useEffect(() => logScreenView('enh_init'), [])
   useEffect(() => {

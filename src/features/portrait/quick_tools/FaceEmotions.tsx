@@ -6,6 +6,7 @@ import { PortraitFrame } from '@/generate/PortraitFrame'
 import { PortraitPage } from '@/generate/PortraitPage'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
 import { useTexts } from '@/l10n/useTexts'
+import { photoOfResult, projectOf } from '@/projects/projectFolder'
 
 export function FaceEmotionsPage() {
   const texts = useTexts('avatars')
@@ -20,13 +21,15 @@ export function FaceEmotionsPage() {
 function FaceEmotions({ shown }: { shown: ShownResult }) {
   const texts = useTexts('common')
   const { emotionsPhotoWillBeHere } = useTexts('avatars')
-  const [face, pick] = usePickedFace('femo_face_pick', shown)
-  const run = usePortraitRun('emotions', 'femo_proc_done', shown, { project: null, isFree: !face })
+  const [picked, pick] = usePickedFace('femo_face_pick', shown)
+  const run = usePortraitRun('emotions', 'femo_proc_done', shown, { project: null, photos: [picked] })
+  // A result of an earlier visit brings its photo along.
+  const face = picked ?? photoOfResult(run.result)
   useEffect(() => logScreenView('femo_init'), [])
 
   const generate = (photo: string) => {
     logAnalyticsEvent('femo_gen_tap')
-    void run.start(() => startPortraitFlow({ kind: 'emotions', faces: [photo], project: null }))
+    void run.start(() => startPortraitFlow({ kind: 'emotions', faces: [photo], project: projectOf(photo) }))
   }
   return (
     <PortraitPage

@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { nameOpenTool } from '@/app/logging/eventContext'
 import { editorFor, leadsSomewhere } from '@/app/routing/doors'
 import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
 import { LoupeView } from '@/features/portrait/quick_tools/LoupeView'
@@ -32,7 +33,7 @@ import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { createSourceProject } from '@/media/projects/inputProject'
 import { deleteProject } from '@/media/projects/projectChanges'
 import { ComparisonSlider } from '@/media/views/ComparisonSlider'
-import { projectResults, sourceOf } from '@/projects/projectFolder'
+import { projectOf, projectResults, sourceOf } from '@/projects/projectFolder'
 
 /** What a tool's dialog is closed with. */
 export type PageOutcome = 'completed' | 'failed' | 'userCancelled'
@@ -81,6 +82,15 @@ export function ToolDialog(props: ToolDialogProps) {
     for (const one of failed) void backgroundJobs().stopTrackingJob(one.id)
     close(failed.length ? 'failed' : 'userCancelled')
   }
+  /** Unlike leaving, which lets the job go on: it ends, and what it cost comes back. */
+  const cancel = () => {
+    for (const { id } of running) void backgroundJobs().cancelJob(id)
+    if (autoStart) leave()
+    // Nothing has come of the project that it was begun in.
+    if (!project || projectOf(photo) === project) return
+    void deleteProject(project)
+    setProject(null)
+  }
 
   /** Runs the tool. Answers how it ended when there will be no result. */
   const start = async (source: string): Promise<PageOutcome | undefined> => {
@@ -103,6 +113,7 @@ export function ToolDialog(props: ToolDialogProps) {
     const outcome = await start(source)
     if (outcome) close(outcome)
   }
+  useEffect(() => nameOpenTool(tool), [tool])
   const hasBegun = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog begins once
   useEffect(() => {
@@ -135,7 +146,7 @@ export function ToolDialog(props: ToolDialogProps) {
         <h2 className="textStyle06">
           <KitText>{title}</KitText>
         </h2>
-        <IconButton icon="cancel" label={texts.cancel} size={40} onClick={leave} />
+        <IconButton icon="cancel" label={texts.dismiss} size={40} onClick={leave} />
       </header>
       <div className={styles.stage} style={shape}>
         <div className={`${styles.preview} ${result ? styles.checks : ''}`}>
@@ -188,15 +199,14 @@ export function ToolDialog(props: ToolDialogProps) {
             </Button>
           )}
         </PopupActions>
-      ) : autoStart ? (
-        <Button wide onClick={leave}>
+      ) : autoStart || running.length > 0 ? (
+        <Button wide onClick={cancel}>
           {texts.cancel}
         </Button>
       ) : (
         <GenerateButton
           id={`${eventKey}_generate_button`}
-          kind={tool === 'backgroundImage' ? 'none' : tool}
-          busy={running.length > 0}
+          order={tool === 'backgroundImage' ? null : { kind: tool }}
           onClick={photo ? () => generate(photo) : undefined}
         />
       )}

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
@@ -8,8 +8,22 @@ import { ToolDialog } from '@/features/portrait/quick_tools/ToolDialog'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { projectOf } from '@/projects/projectFolder'
 
-it('finds the result of a tool that was closed while it ran', async () => {
-  const platform = fakePlatform()
+let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+let photo: Blob
+const jobPath = () => platform.cloud.server.documents.paths().find((path) => path.startsWith('jobs/'))
+const dialog = (project?: string) => (
+  <ToolDialog
+    tool="restoreOld"
+    title="Restore"
+    eventKey="restore"
+    projectFeature="aiFilters"
+    resultFeature="aiFilters"
+    project={project}
+  />
+)
+
+beforeEach(async () => {
+  platform = fakePlatform()
   const { auth, server } = platform.cloud
   setEnvironment(new AppEnvironment(platform, {} as Engine))
   appRegistry().add({ tools: [{ kind: 'restoreOld', route: '/image/restore' }] })
@@ -17,25 +31,22 @@ it('finds the result of a tool that was closed while it ran', async () => {
   server.documents.patch(`userCredit/${auth.user.value!.uid}`, { pro_gift: 100 })
   const canvas = new OffscreenCanvas(20, 10)
   canvas.getContext('2d')!.fillRect(0, 0, 20, 10)
-  const photo = await canvas.convertToBlob()
+  photo = await canvas.convertToBlob()
   await platform.files.write('picked/old.png', photo)
   platform.picker.answers.push(['picked/old.png'])
-  const dialog = (project?: string) => (
-    <ToolDialog
-      tool="restoreOld"
-      title="Restore"
-      eventKey="restore"
-      projectFeature="aiFilters"
-      resultFeature="aiFilters"
-      project={project}
-    />
-  )
-  const jobPath = () => server.documents.paths().find((path) => path.startsWith('jobs/'))
+})
 
-  const first = await render(dialog())
+async function begin() {
+  const screen = await render(dialog())
   await page.getByRole('button', { name: 'Add photo' }).click()
   await page.getByRole('button', { name: 'Generate' }).click()
   await vi.waitFor(() => expect(jobPath()).toBeDefined())
+  return screen
+}
+
+it('finds the result of a tool that was closed while it ran', async () => {
+  const { server } = platform.cloud
+  const first = await begin()
   await first.unmount()
 
   const job = server.documents.read(jobPath()!)!
@@ -44,4 +55,13 @@ it('finds the result of a tool that was closed while it ran', async () => {
   await expect.element(page.getByRole('button', { name: 'Download' })).not.toBeInTheDocument()
   server.finishJob(jobPath()!.slice('jobs/'.length), photo, 'png')
   await expect.element(page.getByRole('button', { name: 'Download' })).toBeVisible()
+})
+
+it('ends the job of a tool that is cancelled, and can begin again', async () => {
+  const call = vi.spyOn(platform.cloud, 'call')
+  await begin()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith('job_cancel', { id: jobPath()!.slice('jobs/'.length) }))
+  await vi.waitFor(() => expect(platform.files.list('projects')).toEqual([]))
+  await expect.element(page.getByRole('button', { name: 'Generate' })).toBeEnabled()
 })

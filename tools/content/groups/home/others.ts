@@ -11,15 +11,32 @@ import type { Task } from '../../task'
 import { inTurn, wiped } from '../../tricks'
 import { aged, beach, clip, hills, meadow, near, photo, remembered, street, wide } from './kit'
 
+/** A line of words as bars, of which so much is written already. */
+function typed(words: readonly number[], share: number): string {
+  const letter = 11
+  let left = share * (words.reduce((sum, length) => sum + length, 0) + words.length - 1)
+  let x = 76
+  return words
+    .map((length) => {
+      const width = Math.min(length, left) * letter
+      const bar = width > 0 ? `<rect x="${x}" y="377" width="${width}" height="10" rx="5" fill="#fff"/>` : ''
+      left -= length + 1
+      x += (length + 1) * letter
+      return bar
+    })
+    .join('')
+}
+
 export const others: Task[] = [
   clip(
     '1',
     4,
     async () => {
       const size = { width: 420, height: 430 }
-      const wishes: [string, Promise<Plate>][] = [
+      // How long the words of each wish are: bars stand for them, since every language reads others.
+      const wishes: [words: readonly number[], picture: Promise<Plate>][] = [
         [
-          'a fox astronaut',
+          [2, 2, 2, 9],
           pictured(
             as('yuki', {
               costume: 'astronaut',
@@ -35,26 +52,24 @@ export const others: Task[] = [
             },
           ),
         ],
-        ['mountains at dawn', scenery({ place: 'mountains', time: 'dawn', seed: 33 }, size.width, size.height)],
+        [[9, 2, 4], scenery({ place: 'mountains', time: 'dawn', seed: 33 }, size.width, size.height)],
         [
-          'the queen of spring',
+          [3, 5, 2, 6],
           pictured(
             as('ada', { costume: 'queen', clothes: ['#2f8a5c', '#f4c0d0'], turn: { yaw: -10, pitch: 2, roll: 2 } }),
             { ...size, colours: ['#ffe3ec', '#e58aa8'], view: { place: 'meadow', seed: 12 }, camera: near(0.88, 2) },
           ),
         ],
-        ['neon city at night', scenery({ place: 'city', time: 'night', seed: 14 }, size.width, size.height)],
+        [[4, 4, 2, 5], scenery({ place: 'city', time: 'night', seed: 14 }, size.width, size.height)],
       ]
-      wishes[0]![0] = 'me as an astronaut'
       const plates = await Promise.all(wishes.map(([, plate]) => plate))
       return (share) => {
         const way = share * 4
         const index = Math.floor(way) % 4
         const part = way - Math.floor(way)
-        const text = wishes[(index + (part > 0.62 ? 1 : 0)) % 4]![0]
-        const typed = part > 0.62 ? text.slice(0, Math.ceil(((part - 0.62) / 0.36) * text.length)) : text
+        const [words] = wishes[(index + (part > 0.62 ? 1 : 0)) % 4]!
         return stacked(inTurn(plates, share, 0.16), [
-          `<rect x="26" y="358" width="368" height="48" rx="24" fill="#10142e" fill-opacity=".78"/><path transform="translate(54 382)" d="M0-10Q1.4-1.4 10 0Q1.4 1.4 0 10Q-1.4 1.4-10 0Q-1.4-1.4 0-10z" fill="#7fe9d8"/><text x="76" y="389" font-family="Noto Sans" font-weight="600" font-size="20" fill="#fff">${typed}</text>`,
+          `<rect x="26" y="358" width="368" height="48" rx="24" fill="#10142e" fill-opacity=".78"/><path transform="translate(54 382)" d="M0-10Q1.4-1.4 10 0Q1.4 1.4 0 10Q-1.4 1.4-10 0Q-1.4-1.4 0-10z" fill="#7fe9d8"/>${typed(words, part > 0.62 ? (part - 0.62) / 0.36 : 1)}`,
         ])
       }
     },
