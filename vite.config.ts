@@ -42,6 +42,7 @@ export default defineConfig({
       'onnxruntime-web/wasm',
       '@mediabunny/aac-encoder',
       '@shiguredo/rnnoise-wasm',
+      'signalsmith-stretch',
       'lottie-web/build/player/lottie_light',
       'libheif-js/wasm-bundle',
     ],

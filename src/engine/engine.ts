@@ -1,5 +1,7 @@
 import type { AudioJob } from '@/engine/audio/types'
+import type { VideoProjectDocument } from '@/engine/film/film'
 import type { MovingSamples } from '@/engine/film/moving/sampleClient'
+import type { ExportSettings, FilmPlayer } from '@/engine/film/types'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import type { Thumb } from '@/engine/media/mediaClient'
 import type { MediaProbe } from '@/engine/media/probe'
@@ -8,6 +10,15 @@ import type { Watch } from '@/platform/errors'
 
 export interface Engine {
   vision: VisionEngine
+  openFilmPlayer(): Promise<FilmPlayer> // 'unsupported' without WebGL2 or WebCodecs
+  /** Writes the film as it is now; `folder` is the project's "proc/". Until the file is whole, an older one stays. */
+  writeFilm(
+    film: VideoProjectDocument,
+    folder: string,
+    path: string,
+    settings: ExportSettings,
+    watch?: Watch,
+  ): Promise<void>
   openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
   probe(path: string): Promise<MediaProbe | null>
   openThumb(path: string): Promise<Thumb | null>

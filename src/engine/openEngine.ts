@@ -5,10 +5,15 @@ import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClie
 import { openVision } from '@/engine/vision/visionClient'
 import type { Files } from '@/platform/files'
 
+const films = () => import('@/engine/film/filmClient')
+
 /** The one door to the engines. Each starts its worker when it is first needed. */
 export function openEngine(files: Files): Engine {
   return {
     vision: openVision(files),
+    openFilmPlayer: async () => (await films()).openFilmPlayer(files),
+    writeFilm: async (film, folder, path, settings, watch = {}) =>
+      (await films()).writeFilm(files, film, folder, path, settings, watch),
     openLivePhoto,
     probe: (path) => mediaQuestions.probe(path),
     openThumb,

@@ -1,5 +1,6 @@
 import { Rnnoise } from '@shiguredo/rnnoise-wasm'
 import { AudioSample } from 'mediabunny'
+import { joined } from '@/engine/audio/resampler'
 import { channelsOf } from '@/engine/media/mediaFile'
 
 /** The rate that the noise model was trained for. */
@@ -49,12 +50,4 @@ export async function denoiser() {
       for (const state of states) state.destroy()
     },
   }
-}
-
-function joined(before: Float32Array | undefined, after: Float32Array): Float32Array {
-  if (!before?.length) return after
-  const whole = new Float32Array(before.length + after.length)
-  whole.set(before)
-  whole.set(after, before.length)
-  return whole
 }

@@ -1,3 +1,5 @@
+import { limiter } from '@/engine/audio/limiter'
+import { joined } from '@/engine/audio/resampler'
 import { resampled, type Sound } from '@/engine/audio/sound'
 import { smoothStep } from '@/platform/numbers'
 
@@ -234,21 +236,13 @@ function withGain(sound: Sound, o: FilterOptions, gainFor: (level: number) => nu
   return result
 }
 
-/** No peak passes the limit: the gain falls ahead of each one and recovers after it. */
 function limited(sound: Sound, o: FilterOptions): Sound {
-  const [levelIn, limit] = [o.number('level_in'), o.number('limit')]
-  const count = sound.channels[0]?.length ?? 0
-  const gains = new Float32Array(count)
-  for (let at = 0; at < count; at++) {
-    const peak = sound.channels.reduce((most, samples) => Math.max(most, Math.abs(samples[at]!)), 0) * levelIn
-    gains[at] = peak > limit ? limit / peak : 1
-  }
-  const attack = 1000 / (Math.max(0.1, o.number('attack')) * sound.rate)
-  const release = 1000 / (Math.max(0.1, o.number('release')) * sound.rate)
-  for (let at = count - 2; at >= 0; at--) gains[at] = Math.min(gains[at]!, gains[at + 1]! + attack)
-  for (let at = 1; at < count; at++) gains[at] = Math.min(gains[at]!, gains[at - 1]! + release)
-  const level = levelIn * o.number('level_out')
-  return mapped(sound, (samples) => samples.map((sample, at) => sample * gains[at]! * level))
+  const samples = (name: string) => (Math.max(0.1, o.number(name)) * sound.rate) / 1000
+  const limit = limiter({ limit: o.number('limit'), attack: samples('attack'), release: samples('release') })
+  const louder = mapped(sound, (values) => values.map((sample) => sample * o.number('level_in')))
+  const [head, tail] = [limit(louder.channels), limit(null)]
+  const channels = head.map((values, channel) => joined(values, tail[channel]!))
+  return mapped({ ...sound, channels }, (values) => values.map((sample) => sample * o.number('level_out')))
 }
 
 const targetLoudness = -24

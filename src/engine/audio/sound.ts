@@ -1,3 +1,4 @@
+import { joined, resampler } from '@/engine/audio/resampler'
 import { clamp } from '@/platform/numbers'
 
 /** Sound in memory: one array per channel, samples from −1 to 1. */
@@ -6,39 +7,14 @@ export interface Sound {
   channels: Float32Array[]
 }
 
-/** Samples on each side that a resampled one is made of. */
-const reach = 12
-
 /** The same sound at another number of samples per second. */
 export function resampled(sound: Sound, rate: number): Sound {
   if (rate === sound.rate) return sound
-  const step = sound.rate / rate
-  // Going down, what the new rate cannot hold is filtered out.
-  const cutoff = Math.min(1, 1 / step)
-  const half = Math.ceil(reach / cutoff)
-  return {
-    rate,
-    channels: sound.channels.map((samples) => {
-      const result = new Float32Array(Math.round(samples.length / step))
-      for (let at = 0; at < result.length; at++) {
-        const place = at * step
-        const middle = Math.floor(place)
-        let sum = 0
-        let weights = 0
-        for (let from = Math.max(0, middle - half + 1); from <= Math.min(samples.length - 1, middle + half); from++) {
-          const distance = place - from
-          const weight = sinc(distance * cutoff) * (0.5 + 0.5 * Math.cos((Math.PI * distance) / half))
-          sum += samples[from]! * weight
-          weights += weight
-        }
-        result[at] = weights ? sum / weights : 0
-      }
-      return result
-    }),
-  }
+  const length = Math.round(((sound.channels[0]?.length ?? 0) * rate) / sound.rate)
+  const blocks = resampler(sound.rate, rate)
+  const [head, tail] = [blocks(sound.channels), blocks(null)]
+  return { rate, channels: head.map((values, channel) => joined(values, tail[channel]!).subarray(0, length)) }
 }
-
-const sinc = (x: number): number => (x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x))
 
 /** A 16-bit WAV file. */
 export function wavFile({ rate, channels }: Sound): Blob {

@@ -1,5 +1,4 @@
 import { type AudioSample, AudioSampleSink, type Input } from 'mediabunny'
-import { denoiser } from '@/engine/audio/denoiser'
 import { filtered } from '@/engine/audio/filterChain'
 import { resampled, type Sound, toInt16, wavFile } from '@/engine/audio/sound'
 import type { AudioJob } from '@/engine/audio/types'
@@ -22,6 +21,8 @@ export function runSoundJob(job: AudioJob, watch: Watch): Promise<Int16Array<Arr
         break
       }
       case 'denoise': {
+        // Five megabytes, while most questions to this worker are about a clip's length.
+        const { denoiser } = await import('@/engine/audio/denoiser')
         const { process, rate, close } = await denoiser()
         const audio = { codec: await soundCodec(), quality: bitrate(job.bitrate), sampleRate: rate, process }
         try {

@@ -1,4 +1,4 @@
-import type { SpeedSegment, TimelineItem } from '@/engine/film/film'
+import { itemLists, type SpeedSegment, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 
 type Timed = Pick<TimelineItem, 'durationSec' | 'speedFactor' | 'speedSegments'>
 
@@ -39,6 +39,19 @@ export function secondsUntil(item: Timed, source: number): number {
   return seconds
 }
 
+/** The stretches of an item that run at one speed, in seconds from its start. */
+export function speedStretches(item: Timed): { from: number; to: number; speed: number }[] {
+  const result: { from: number; to: number; speed: number }[] = []
+  let seconds = 0
+  for (const { from, to, speed } of stretches(item)) {
+    if (seconds >= item.durationSec) break
+    const end = Math.min(item.durationSec, seconds + (to - from) / speed)
+    result.push({ from: seconds, to: end, speed })
+    seconds = end
+  }
+  return result
+}
+
 /** How much of its source an item shows. */
 export const sourceLength = (item: Timed): number => sourceAfter(item, item.durationSec)
 
@@ -55,6 +68,10 @@ export function speedAt(item: Timed, seconds: number): number {
 
 export const endOf = ({ startSec, durationSec }: Pick<TimelineItem, 'startSec' | 'durationSec'>): number =>
   startSec + durationSec
+
+/** When the last thing of a film ends. */
+export const filmEnd = (film: VideoProjectDocument): number =>
+  Math.max(0, ...itemLists.flatMap((list) => film[list].map(endOf)))
 
 /** An item is there from its start on, and no longer at its end. */
 export const isAt = (item: TimelineItem, seconds: number): boolean => item.startSec <= seconds && seconds < endOf(item)

@@ -14,8 +14,6 @@ export interface FilmView {
   readonly size?: Size
   /** Nothing is heard. */
   readonly muted?: boolean
-  /** Files that are still being copied, by the path that they will have: the film plays already. */
-  readonly arriving?: ReadonlyMap<string, Blob>
 }
 
 /** Shows a film and plays it. What it shows is told as a whole, as often as a finger moves. */

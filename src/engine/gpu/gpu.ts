@@ -7,6 +7,14 @@ export interface Layer {
   readonly height: number
 }
 
+/** A part of a layer in its pixels. */
+export interface Box {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
 interface Target extends Layer {
   readonly framebuffer: WebGLFramebuffer
 }
@@ -32,11 +40,14 @@ precision highp float; precision highp sampler2D;
 in vec2 uv; out vec4 color; uniform sampler2D image;
 `
 
+const softwareNames = /swiftshader|llvmpipe|softpipe|software|basic render/i
+
 /** Runs shaders over whole pictures. Layers that are given back are used again. */
 export class Gpu {
   readonly gl: WebGL2RenderingContext
   readonly #programs = new Map<string, Program | null>()
   readonly #free: Target[] = []
+  #isSlow?: boolean
 
   constructor(readonly canvas: OffscreenCanvas) {
     const gl = canvas.getContext('webgl2', { antialias: false, depth: false, preserveDrawingBuffer: true })
@@ -48,6 +59,18 @@ export class Gpu {
   /** The longest side that a layer can have. */
   get longestSide(): number {
     return this.gl.getParameter(this.gl.MAX_TEXTURE_SIZE) as number
+  }
+
+  /** Whether the processor does the work of a card. Then each pass and each frame that is handed over whole costs much. */
+  get isSlow(): boolean {
+    this.#isSlow ??= softwareNames.test(this.#rendererName())
+    return this.#isSlow
+  }
+
+  #rendererName(): string {
+    const { gl } = this
+    const names = gl.getExtension('WEBGL_debug_renderer_info')
+    return String(gl.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : gl.RENDERER))
   }
 
   /** The bitmap has to be premultiplied already: the card takes bitmaps as they are. */
@@ -93,6 +116,29 @@ export class Gpu {
     return { texture, width, height }
   }
 
+  /** A frame as the card takes it: red, green and blue. It is written over `old`. */
+  uploadFrame(frame: VideoFrame | OffscreenCanvas, width: number, height: number, old?: Layer): Layer {
+    const { gl } = this
+    const texture = old?.texture ?? this.#texture()
+    gl.activeTexture(gl.TEXTURE0)
+    gl.bindTexture(gl.TEXTURE_2D, texture)
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, frame)
+    return { texture, width, height }
+  }
+
+  /**
+   * Prepares an uploaded layer to be drawn much smaller: between its pixels lie others that would be left out, and what
+   * moves would shimmer. `halvings` is how often it can be halved without becoming smaller than it is drawn.
+   */
+  reduce({ texture }: Layer, halvings: number): void {
+    const { gl } = this
+    gl.activeTexture(gl.TEXTURE0)
+    gl.bindTexture(gl.TEXTURE_2D, texture)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAX_LEVEL, halvings)
+    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, halvings ? gl.LINEAR_MIPMAP_LINEAR : gl.LINEAR)
+    if (halvings) gl.generateMipmap(gl.TEXTURE_2D)
+  }
+
   /** Two numbers for each place of a grid, such as how far it moves. Shaders fetch them one by one. */
   uploadGrid(values: Float32Array, width: number, height: number): Layer {
     const { gl } = this
@@ -117,6 +163,28 @@ export class Gpu {
     return target
   }
 
+  /** A layer of one colour to draw over, premultiplied. */
+  blank(width: number, height: number, color: readonly [number, number, number, number]): Layer {
+    const { gl } = this
+    const target = this.#target(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target.framebuffer)
+    gl.clearColor(...color)
+    gl.clear(gl.COLOR_BUFFER_BIT)
+    return target
+  }
+
+  /** Draws over a layer that was drawn, in a box of it, which may reach beyond its edges; `uv` runs from corner to corner. */
+  drawOver(layer: Layer, fragment: string, uniforms: Readonly<Record<string, Uniform>>, box: Box): boolean {
+    const program = this.#program(fragment)
+    if (!program) return false
+    const { gl } = this
+    gl.enable(gl.BLEND)
+    gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA)
+    this.#run(program, uniforms, layer as Target, box)
+    gl.disable(gl.BLEND)
+    return true
+  }
+
   /** Shows a layer on the canvas, whose first row is the lowest. */
   show(image: Layer): void {
     const { canvas } = this
@@ -129,12 +197,16 @@ export class Gpu {
     )
   }
 
-  /** The premultiplied colours of a layer that was drawn. */
-  read(layer: Layer): Uint8ClampedArray {
+  /** The premultiplied colours of a layer that was drawn, written into `data` from `start` on. */
+  read(
+    layer: Layer,
+    data = new Uint8ClampedArray(layer.width * layer.height * 4),
+    start = 0,
+  ): Uint8ClampedArray<ArrayBuffer> {
     const { gl } = this
-    const data = new Uint8ClampedArray(layer.width * layer.height * 4)
     gl.bindFramebuffer(gl.FRAMEBUFFER, (layer as Target).framebuffer)
-    gl.readPixels(0, 0, layer.width, layer.height, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(data.buffer))
+    const bytes = new Uint8Array(data.buffer, data.byteOffset + start)
+    gl.readPixels(0, 0, layer.width, layer.height, gl.RGBA, gl.UNSIGNED_BYTE, bytes)
     // The card tells nobody by itself that its memory was too small or that the system took it away.
     const error = gl.getError()
     if (error !== gl.NO_ERROR || gl.isContextLost())
@@ -153,8 +225,13 @@ export class Gpu {
     else this.gl.deleteTexture(layer.texture)
   }
 
-  #run({ program, uniforms }: Program, values: Readonly<Record<string, Uniform>>, target: Target | null): void {
-    const { gl, canvas } = this
+  #run(
+    { program, uniforms }: Program,
+    values: Readonly<Record<string, Uniform>>,
+    target: Target | null,
+    box: Box = { x: 0, y: 0, width: (target ?? this.canvas).width, height: (target ?? this.canvas).height },
+  ): void {
+    const { gl } = this
     // biome-ignore lint/correctness/useHookAtTopLevel: no hook, it only sounds like one
     gl.useProgram(program)
     let unit = 0
@@ -173,10 +250,12 @@ export class Gpu {
       else if (type === gl.FLOAT_VEC3) gl.uniform3fv(place, numbers)
       else if (type === gl.FLOAT_VEC4) gl.uniform4fv(place, numbers)
       else if (type === gl.FLOAT_MAT3) gl.uniformMatrix3fv(place, false, numbers)
+      else if (type === gl.INT || type === gl.BOOL) gl.uniform1iv(place, numbers)
+      else if (type === gl.INT_VEC2) gl.uniform2iv(place, numbers)
       else gl.uniform1fv(place, numbers)
     }
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null)
-    gl.viewport(0, 0, target?.width ?? canvas.width, target?.height ?? canvas.height)
+    gl.viewport(box.x, box.y, box.width, box.height)
     gl.drawArrays(gl.TRIANGLES, 0, 3)
   }
 

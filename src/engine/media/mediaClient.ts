@@ -1,10 +1,11 @@
 import type { MediaWorker } from '@/engine/media/mediaWorker'
+import { withPageSound } from '@/engine/media/pageSound'
 import { watchedFrom } from '@/engine/media/watchPort'
 import { callsTo, callsToLasting } from '@/platform/browser/workerCalls'
 import type { Watch } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 
-const startWorker = () => new Worker(new URL('./mediaWorker.ts', import.meta.url), { type: 'module' })
+const startWorker = () => withPageSound(new Worker(new URL('./mediaWorker.ts', import.meta.url), { type: 'module' }))
 
 type Calls = ReturnType<typeof callsTo<MediaWorker>>
 

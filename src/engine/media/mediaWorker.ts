@@ -1,6 +1,7 @@
 import { CanvasSink, CanvasSource, type Input, type InputVideoTrack } from 'mediabunny'
 import { runSoundJob } from '@/engine/audio/soundJobs'
 import type { AudioJob } from '@/engine/audio/types'
+import { borrowPageSound } from '@/engine/media/borrowedSound'
 import { cappedArea, encodableSize, type Size } from '@/engine/media/frameSize'
 import { convert, openMedia, withMedia, writeMp4 } from '@/engine/media/mediaFile'
 import { type MediaProbe, probed } from '@/engine/media/probe'
@@ -139,4 +140,5 @@ async function frameAt(video: number, seconds: number, shorterSide?: number): Pr
 
 export type MediaWorker = typeof handlers
 
+borrowPageSound()
 serveCalls(handlers)

@@ -31,8 +31,7 @@ export const itemOnPicture = (film: Film, overlayId: string): TimelineItem | und
 /** Where the last clip ends. */
 export const clipsEnd = ({ videoClips }: Film): number => (videoClips.length ? endOf(videoClips.at(-1)!) : 0)
 
-/** Where the last item of any kind ends. */
-export const filmEnd = (film: Film): number => Math.max(0, ...itemLists.flatMap((list) => film[list].map(endOf)))
+export { filmEnd } from '@/engine/film/times'
 
 /**
  * The clip that shows then. Where two overlap it is the first, but for the moment in which the second one begins. Nothing

@@ -1,4 +1,3 @@
-import { registerAacEncoder } from '@mediabunny/aac-encoder'
 import {
   type AudioCodec,
   canEncodeAudio,
@@ -17,8 +16,8 @@ export async function videoCodec(width: number, height: number, quality: Quality
 }
 
 export async function soundCodec(): Promise<AudioCodec> {
-  // Some browsers encode no AAC themselves, which nearly every player needs.
-  if (!(await canEncodeAudio('aac'))) registerAacEncoder()
+  // Some browsers encode no AAC themselves, which nearly every player needs. A megabyte that others do not load.
+  if (!(await canEncodeAudio('aac'))) (await import('@mediabunny/aac-encoder')).registerAacEncoder()
   return (await getFirstEncodableAudioCodec(['aac', 'opus'])) ?? 'aac'
 }
 

@@ -1,0 +1,167 @@
+import type { VideoProjectDocument } from '@/engine/film/film'
+import { changesOf } from '@/engine/film/filmChanges'
+import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import type { FilmNews, FilmWorker } from '@/engine/film/filmWorker'
+import { SoundDevice } from '@/engine/film/soundDevice'
+import type { ExportSettings, FilmPlayer, FilmView, PlayerState } from '@/engine/film/types'
+import type { Size } from '@/engine/media/frameSize'
+import { withPageSound } from '@/engine/media/pageSound'
+import { watchedFrom } from '@/engine/media/watchPort'
+import { pictureOf } from '@/platform/browser/picture'
+import { callsTo } from '@/platform/browser/workerCalls'
+import { PlatformError, type Watch } from '@/platform/errors'
+import type { Files } from '@/platform/files'
+import { ValueNotifier } from '@/platform/notifier'
+
+const startWorker = () => withPageSound(new Worker(new URL('./filmWorker.ts', import.meta.url), { type: 'module' }))
+
+/** Tells the players that are open: while a film is written, they leave the decoders to it. */
+const sharing = new Set<(isWriting: boolean) => void>()
+
+export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
+  const element = document.createElement('canvas')
+  if (!('transferControlToOffscreen' in element) || typeof VideoDecoder === 'undefined')
+    throw new PlatformError('unsupported', 'This browser cannot play a film that is being edited')
+  const worker = startWorker()
+  const calls = callsTo<FilmWorker>(worker)
+  const { port1: news, port2 } = new MessageChannel()
+  try {
+    await calls.start(element.transferControlToOffscreen(), port2)
+  } catch (error) {
+    worker.terminate()
+    throw error
+  }
+  const tell = (call: Promise<unknown>) => void call.catch((error) => console.error('The film player failed', error))
+  const state = new ValueNotifier<PlayerState>('opening')
+  const position = new ValueNotifier(0)
+  const broken = new ValueNotifier<readonly string[]>([])
+  const picture = pictureOf(element)
+  let film: VideoProjectDocument | null = null
+  let view: FilmView = { folder: '' }
+  let brokenPaths: readonly string[] = []
+  /** Counts what was asked for: news from before the last wish would make the playhead jump back. */
+  let wish = 0
+
+  const sound = new SoundDevice({
+    connect: (port) => tell(calls.connect(port)),
+    hear: (contextSec, atMs) => tell(calls.hear(contextSec, atMs)),
+    silent: () => tell(calls.runSilently()),
+    interrupted: () => player.pause(),
+  })
+  const findBroken = () => {
+    const ids = filesOf(film, view.folder).flatMap(({ id, path }) => (brokenPaths.includes(path) ? [id] : []))
+    if (ids.join() !== broken.value.join()) broken.value = ids
+  }
+
+  news.onmessage = ({ data }: MessageEvent<FilmNews>) => {
+    if ('broken' in data) {
+      brokenPaths = data.broken
+      findBroken()
+    } else if (data.wish === wish) {
+      position.value = data.position
+      if (state.value === 'playing' && data.state !== 'playing') sound.stop()
+      state.value = data.state
+    }
+  }
+
+  /** As many pixels as the picture has on the screen. */
+  const room = (): Size => {
+    const { clientWidth, clientHeight } = element
+    const [width, height] = clientWidth && clientHeight ? [clientWidth, clientHeight] : [innerWidth, innerHeight]
+    return view.size ?? { width: width * devicePixelRatio, height: height * devicePixelRatio }
+  }
+  const send = (next: VideoProjectDocument) => {
+    const { size: _, ...rest } = view
+    tell(calls.show(changesOf(next, film), rest, room()))
+    film = next
+    findBroken()
+  }
+  const sizes = new ResizeObserver(() => film && send(film))
+  sizes.observe(element)
+
+  const written = files.changes.listen((changes) => {
+    const own = new Set(filesOf(film, view.folder).map(({ path }) => path))
+    for (const { path, kind } of changes) if (kind === 'written' && own.has(path)) tell(calls.renewed(path))
+  })
+  const hidden = () => {
+    if (!document.hidden) return
+    player.pause()
+    tell(calls.rest())
+  }
+  document.addEventListener('visibilitychange', hidden)
+  const share = (isWriting: boolean) => {
+    if (isWriting) player.pause()
+    tell(calls.share(isWriting))
+  }
+  sharing.add(share)
+
+  const player: FilmPlayer = {
+    mount: picture.mount,
+    state,
+    position,
+    broken,
+    show(next, nextView) {
+      view = nextView
+      send(next)
+    },
+    play(range) {
+      const rate = sound.start()
+      if (range) position.value = range.from
+      state.value = 'playing'
+      tell(calls.play(++wish, range, rate))
+    },
+    pause() {
+      if (state.value !== 'playing') return
+      sound.stop()
+      state.value = 'paused'
+      tell(calls.pause(++wish))
+    },
+    seek(seconds) {
+      position.value = seconds
+      tell(calls.seek(++wish, seconds))
+    },
+    async close() {
+      player.pause()
+      sharing.delete(share)
+      document.removeEventListener('visibilitychange', hidden)
+      sizes.disconnect()
+      written()
+      sound.close()
+      picture.remove()
+      worker.terminate()
+    },
+  }
+  return player
+}
+
+/** The files of clips, sounds and stickers, each with the item that cannot do without it. */
+function filesOf(film: VideoProjectDocument | null, folder: string): { id: string; path: string }[] {
+  if (!film) return []
+  const files = [
+    ...[...film.videoClips, ...film.videoOverlayClips].map((item) => ({ id: item.clipId, path: mediumOf(item) })),
+    ...film.audioClips.map(({ clipId: id, audioFilePath: path }) => ({ id, path })),
+    ...film.textClips.map(({ clipId: id, stickerAssetPath: path }) => ({ id, path })),
+  ]
+  return files.flatMap(({ id, path }) => (path ? [{ id, path: filmFilePath(folder, path) }] : []))
+}
+
+export async function writeFilm(
+  files: Files,
+  film: VideoProjectDocument,
+  folder: string,
+  path: string,
+  settings: ExportSettings,
+  watch: Watch,
+): Promise<void> {
+  for (const share of sharing) share(true)
+  const worker = startWorker()
+  const { port, close } = watchedFrom(watch)
+  try {
+    await callsTo<FilmWorker>(worker).write(film, folder, path, settings, port)
+    await files.refresh([path])
+  } finally {
+    close()
+    worker.terminate()
+    for (const share of sharing) share(false)
+  }
+}

@@ -1,0 +1,311 @@
+import {
+  type AnimationSettings,
+  type CutOut,
+  plainTransform,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
+import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import { valueAt } from '@/engine/film/keyframes'
+import type { Animation, Drawn, Loudness, Medium, Moment, Place, Scene, Shown, Voice } from '@/engine/film/scene'
+import { endOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
+import type { FilmView } from '@/engine/film/types'
+import type { Looks, Tune } from '@/engine/looks/looks'
+import { clamp } from '@/platform/numbers'
+
+/** So early the next decoder opens: it may have to work through ten seconds up to its first frame. */
+const soonSec = 3
+/** Files that go on within a tenth of a frame. */
+const nearSec = 0.003
+
+const isFilm = (item: TimelineItem): boolean =>
+  !item.isImage && (item.isVideoOverlay === true || !item.mediaOverlayPath)
+
+/** What a film shows and sounds like. */
+export function sceneOf(film: VideoProjectDocument, { folder, only }: Pick<FilmView, 'folder' | 'only'>): Scene {
+  if (only !== undefined) {
+    const item = [...film.videoClips, ...film.videoOverlayClips].find(({ clipId }) => clipId === only)
+    return sceneOf(item ? alone(film, item) : { ...film, ...nothing }, { folder })
+  }
+  const ids = sharedIds(film.videoClips)
+  return {
+    width: film.canvasWidth,
+    height: film.canvasHeight,
+    seconds: filmEnd(film),
+    voices: voicesOf(film, folder),
+    at: (seconds) => momentOf(film, seconds, folder, ids),
+  }
+}
+
+const nothing = {
+  videoClips: [],
+  textClips: [],
+  effectClips: [],
+  filterClips: [],
+  audioClips: [],
+  videoOverlayClips: [],
+}
+
+/** A film of this item only, in the shape that it was filmed in. */
+function alone(film: VideoProjectDocument, item: TimelineItem): VideoProjectDocument {
+  const { audioVolume } = item.keyframes
+  const { transition: _, animations: __, ...own } = item
+  const clip = {
+    ...own,
+    startSec: 0,
+    opacity: 100,
+    transform: plainTransform,
+    keyframes: audioVolume ? { audioVolume } : {},
+  }
+  const isSized = item.sourceWidth > 0 && item.sourceHeight > 0
+  const shape = isSized ? { canvasWidth: item.sourceWidth, canvasHeight: item.sourceHeight } : {}
+  return { ...film, ...nothing, ...shape, videoClips: [clip] }
+}
+
+/** Parts of one clip that still follow each other go on with one decoder: their cut costs nothing. */
+function sharedIds(clips: readonly TimelineItem[]): ReadonlyMap<TimelineItem, string> {
+  const ids = new Map<TimelineItem, string>()
+  for (const [at, clip] of clips.entries()) {
+    const before = clips[at - 1]
+    ids.set(clip, before && goesOn(before, clip) ? ids.get(before)! : clip.clipId)
+  }
+  return ids
+}
+
+const goesOn = (one: TimelineItem, next: TimelineItem): boolean =>
+  Math.abs(endOf(one) - next.startSec) < nearSec &&
+  mediumOf(one) === mediumOf(next) &&
+  Math.abs(fileSecond(one, one.durationSec) - fileSecond(next, 0)) < nearSec
+
+/** What is drawn at a second of a film. */
+function momentOf(
+  film: VideoProjectDocument,
+  seconds: number,
+  folder: string,
+  ids: ReadonlyMap<TimelineItem, string>,
+): Moment {
+  const { videoClips, videoOverlayClips, textClips, filterClips, effectClips } = film
+  const shown = (item: TimelineItem, at = seconds) =>
+    ids.has(item) ? clipAt(item, ids.get(item)!, at, folder) : thingAt(item, at, folder)
+  const now = (items: readonly TimelineItem[]) => items.filter((item) => isAt(item, seconds))
+  const clips = now(videoClips).slice(-2)
+  const [leaving, coming] = clips
+  const soon = [...videoClips, ...videoOverlayClips]
+    .filter(({ startSec }) => startSec > seconds && startSec <= seconds + soonSec)
+    .sort((a, b) => a.startSec - b.startSec)
+  return {
+    clips: clips.map((clip) => shown(clip)),
+    transition:
+      leaving?.transition && coming
+        ? {
+            path: leaving.transition.shaderPath,
+            uniforms: leaving.transition.uniforms,
+            progress: (seconds - coming.startSec) / (endOf(leaving) - coming.startSec),
+          }
+        : null,
+    looks: now([...filterClips, ...effectClips]).map((item) => {
+      const looks = looksAt(item, seconds - item.startSec)
+      return { looks, seconds: looks.effect ? seconds - item.startSec : 0 }
+    }),
+    above: [...inRows(now(videoOverlayClips)).map((item) => shown(item)), ...textsAt(now(textClips), seconds, folder)],
+    next: soon.map((item) => shown(item, item.startSec)),
+  }
+}
+
+const inRows = (items: readonly TimelineItem[]): TimelineItem[] => [...items].sort((a, b) => a.rowIndex - b.rowIndex)
+
+function clipAt(item: TimelineItem, id: string, second: number, folder: string): Shown {
+  const seconds = second - item.startSec
+  const { mirrored, crop } = item.transform
+  return {
+    ...sharedAt(item, id, seconds, folder),
+    place: {
+      x: 0.5 + valueAt(item, 'canvasPosX', seconds),
+      y: 0.5 + valueAt(item, 'canvasPosY', seconds),
+      size: Math.max(0, valueAt(item, 'canvasScale', seconds)),
+      rotation: valueAt(item, 'canvasRotation', seconds),
+      mirrored,
+      crop,
+    },
+  }
+}
+
+function thingAt(item: TimelineItem, second: number, folder: string): Shown {
+  const seconds = second - item.startSec
+  return { ...sharedAt(item, item.clipId, seconds, folder), place: boxAt(item, seconds) }
+}
+
+function boxAt(item: TimelineItem, seconds: number): Place {
+  const [width, height] = [Math.max(0, valueAt(item, 'sizeW', seconds)), Math.max(0, valueAt(item, 'sizeH', seconds))]
+  return {
+    x: valueAt(item, 'posX', seconds) + width / 2,
+    y: valueAt(item, 'posY', seconds) + height / 2,
+    size: { width, height },
+    rotation: valueAt(item, 'rotation', seconds),
+    mirrored: item.transform.mirrored,
+    crop: item.transform.crop,
+  }
+}
+
+function sharedAt(item: TimelineItem, id: string, seconds: number, folder: string): Omit<Shown, 'place'> {
+  const path = filmFilePath(folder, mediumOf(item))
+  const second = fileSecond(item, seconds)
+  const medium: Medium = isFilm(item) ? { kind: 'film', path, second } : { kind: 'picture', path }
+  const cutOut = item.cutOut && cutOutAt(item.cutOut, second, folder)
+  return {
+    id,
+    medium,
+    opacity: opacityAt(item, seconds),
+    ...(cutOut && { cutOut }),
+    ...(item.chromaKeyTransparent && { green: item.chromaKeyColor ?? 0x00ff00 }),
+    ...(item.animations && { animations: animationsAt(item.animations, item.durationSec, seconds) }),
+  }
+}
+
+const opacityAt = (item: TimelineItem, seconds: number): number => clamp(valueAt(item, 'opacity', seconds) / 100)
+
+function cutOutAt(cut: CutOut, second: number, folder: string): Shown['cutOut'] | null {
+  const { mattePath, replaceColor, replaceImagePath, rangeStartPos = 0, rangeEndPos = Number.POSITIVE_INFINITY } = cut
+  if (!mattePath || second < rangeStartPos || second > rangeEndPos) return null
+  const behind =
+    replaceImagePath !== undefined
+      ? { path: filmFilePath(folder, replaceImagePath) }
+      : replaceColor !== undefined
+        ? { color: replaceColor }
+        : null
+  return { mattePath: filmFilePath(folder, mattePath), behind }
+}
+
+/** The one at the start and the one at the end take half of an item at most. */
+function animationsAt(settings: AnimationSettings, durationSec: number, seconds: number): Animation[] {
+  const half = durationSec / 2
+  const [start, end] = [clamp(settings.startDurationSec, 0, half), clamp(settings.endDurationSec, 0, half)]
+  const [from, to] = [clamp(settings.comboStartSec, 0, durationSec), clamp(settings.comboEndSec, 0, durationSec)]
+  const spans = [
+    { path: settings.startFilePath, from: 0, to: start, repeats: false },
+    { path: settings.endFilePath, from: durationSec - end, to: durationSec, repeats: false },
+    { path: settings.comboFilePath, from, to, repeats: true },
+  ]
+  return spans.flatMap(({ path, from, to, repeats }) =>
+    path && from <= seconds && seconds < to ? [{ path, seconds: seconds - from, of: to - from, repeats }] : [],
+  )
+}
+
+function textsAt(items: readonly TimelineItem[], second: number, folder: string): Shown[] {
+  const rows = inRows(items)
+  const captions = rows.filter(({ captionCues }) => captionCues?.length)
+  return [...rows.filter((item) => !captions.includes(item)).flatMap(textAt), ...captions.flatMap(captionAt)]
+
+  function textAt(item: TimelineItem): Shown[] {
+    const seconds = second - item.startSec
+    const medium: Drawn | null = item.text
+      ? { kind: 'text', text: item.text.customText, style: item.text, second: seconds }
+      : item.stickerAssetPath
+        ? { kind: 'sticker', path: filmFilePath(folder, item.stickerAssetPath), second: seconds }
+        : null
+    if (!medium) return []
+    return [{ id: item.clipId, medium, place: boxAt(item, seconds), opacity: opacityAt(item, seconds) }]
+  }
+
+  /** The words that are spoken now. */
+  function captionAt(item: TimelineItem): Shown[] {
+    const seconds = second - item.startSec
+    const spoken = seconds + item.trimStartSec
+    return item.captionCues!.flatMap((cue) => {
+      const style = cue.style ?? item.text
+      if (!style || spoken < cue.offsetStartSec || spoken >= cue.offsetEndSec) return []
+      return [
+        {
+          id: cue.overlayId,
+          medium: { kind: 'text', text: cue.text, style, second: spoken - cue.offsetStartSec },
+          place: boxAt(cue.place ? { ...item, place: cue.place } : item, seconds),
+          opacity: opacityAt(item, seconds),
+        },
+      ]
+    })
+  }
+}
+
+const tuneKeys = [
+  'brightness',
+  'contrast',
+  'hue',
+  'saturation',
+  'warmth',
+  'colorRed',
+  'colorGreen',
+  'colorBlue',
+  'blur',
+  'sharpness',
+] as const satisfies readonly (keyof Tune)[]
+
+/** What a filter, a tune or an effect makes of the picture so many seconds after its start. */
+function looksAt(item: TimelineItem, seconds: number): Looks {
+  const strength = clamp(valueAt(item, 'intensity', seconds) / 100)
+  const path = item.effectFilePath
+  if (item.tuneValues) {
+    const values = tuneKeys.map((key) => [key, valueAt(item, key, seconds) * strength] as const)
+    const { vignette } = item.tuneValues
+    return { tune: { ...Object.fromEntries(values), ...(vignette && { vignette: vignette * strength }) } }
+  }
+  if (!path) return {}
+  return path.endsWith('.cube') ? { table: { path, strength } } : { effect: { path, strength } }
+}
+
+/** Everything that is heard. */
+function voicesOf(film: VideoProjectDocument, folder: string): Voice[] {
+  const { videoClips, videoOverlayClips, audioClips, isMuted } = film
+  const clips = videoClips.flatMap((clip, at) => {
+    if (isMuted || !isFilm(clip)) return []
+    // Where two clips overlap, one fades into the other.
+    const [before, next] = [videoClips[at - 1], videoClips[at + 1]]
+    const fadeInSec = Math.max(clip.audioFadeInSec, before ? endOf(before) - clip.startSec : 0)
+    const fadeOutSec = Math.max(clip.audioFadeOutSec, next ? endOf(clip) - next.startSec : 0)
+    return voicesFor(
+      { ...clip, audioFadeInSec: fadeInSec, audioFadeOutSec: fadeOutSec },
+      filmFilePath(folder, mediumOf(clip)),
+    )
+  })
+  const above = videoOverlayClips.flatMap((item) =>
+    isFilm(item) ? voicesFor(item, filmFilePath(folder, mediumOf(item))) : [],
+  )
+  const sounds = audioClips.flatMap((item) =>
+    item.audioFilePath ? voicesFor(item, filmFilePath(folder, item.audioFilePath)) : [],
+  )
+  return [...joined(clips), ...above, ...sounds]
+}
+
+/** One for each speed that an item has. */
+function voicesFor(item: TimelineItem, path: string): Voice[] {
+  const { startSec, durationSec, audioVolume: volume, audioFadeInSec: fadeInSec, audioFadeOutSec: fadeOutSec } = item
+  const keyframes = item.keyframes.audioVolume
+  if (volume === 0 && !keyframes?.length) return []
+  const loudness = [{ startSec, endSec: startSec + durationSec, volume, keyframes, fadeInSec, fadeOutSec }]
+  return speedStretches(item).map(({ from, to, speed }) => ({
+    path,
+    startSec: startSec + from,
+    endSec: startSec + to,
+    fromSec: fileSecond(item, from),
+    speed,
+    loudness,
+  }))
+}
+
+/** Sound that was cut and still goes on is one: nobody hears the place. */
+function joined(voices: readonly Voice[]): Voice[] {
+  const result: Voice[] = []
+  for (const voice of voices) {
+    const last = result.at(-1)
+    const goesOn =
+      last?.path === voice.path &&
+      last.speed === voice.speed &&
+      Math.abs(last.endSec - voice.startSec) < nearSec &&
+      Math.abs(last.fromSec + (last.endSec - last.startSec) * last.speed - voice.fromSec) < nearSec
+    if (!last || !goesOn) result.push(voice)
+    else {
+      const loudness: Loudness[] = [...last.loudness, ...voice.loudness.filter((one) => !last.loudness.includes(one))]
+      result[result.length - 1] = { ...last, endSec: voice.endSec, loudness }
+    }
+  }
+  return result
+}

@@ -1,0 +1,248 @@
+import type { Moment, Scene } from '@/engine/film/scene'
+import { nowMs, SoundClock } from '@/engine/film/soundClock'
+import type { SceneFiles } from '@/engine/film/sources'
+import { type Loaded, Stage } from '@/engine/film/stage'
+import type { PlayerState } from '@/engine/film/types'
+import type { Size } from '@/engine/media/frameSize'
+import { clamp } from '@/platform/numbers'
+
+/** From the end of a drawing until it is seen: two steps of a screen. */
+const shownMs = 35
+/** A card that was taken away is mostly given back within a moment. */
+const lostMs = 3000
+/** At its very end a film shows nothing any more: it stands at its last picture. */
+const lastSec = 0.001
+
+export interface PlayRange {
+  readonly from: number
+  readonly to: number
+  readonly loop?: boolean
+}
+
+export interface PlayerNews {
+  /** The number of the last wish that it knows. */
+  readonly wish: number
+  readonly state: PlayerState
+  readonly position: number
+}
+
+/** Shows a scene on a canvas and plays it: the sound that is heard is the clock, the picture follows. */
+export class Player {
+  readonly clock: SoundClock
+  wish = 0
+  #stage: Stage
+  #scene: Scene | null = null
+  /** How many pixels may be drawn. */
+  #room: Size = { width: 0, height: 0 }
+  #state: PlayerState = 'opening'
+  #position = 0
+  #range: PlayRange | null = null
+  #rate = 0
+  /** Something was asked for that is not on the canvas yet. */
+  #isStale = false
+  #isWorking = false
+  #drawn: { view: string; loaded: Loaded } | null = null
+  /** How long after its drawing began a picture is seen. */
+  #delayMs = shownMs + 10
+
+  constructor(
+    readonly canvas: OffscreenCanvas,
+    readonly files: SceneFiles,
+    readonly tell: (news: PlayerNews) => void,
+  ) {
+    this.#stage = new Stage(canvas, files)
+    this.clock = new SoundClock(files)
+    canvas.addEventListener('webglcontextlost', (event) => {
+      // Only then it may come back.
+      event.preventDefault()
+      setTimeout(() => this.#stage.gpu.gl.isContextLost() && this.#say('error'), lostMs)
+    })
+    canvas.addEventListener('webglcontextrestored', () => {
+      // Nothing that was on the card is left.
+      void this.#stage.close()
+      this.#stage = new Stage(canvas, files)
+      this.#drawn = null
+      this.#drawAnew()
+    })
+  }
+
+  show(scene: Scene, room: Size): void {
+    const before = this.#scene?.seconds
+    this.#scene = scene
+    this.#room = room
+    const range = this.#range
+    if (range) {
+      const to = range.to === before ? scene.seconds : Math.min(range.to, scene.seconds)
+      if (to === range.to) this.clock.change(scene.voices)
+      else this.play({ ...range, to }, this.#rate, this.clock.timeAt(nowMs()))
+    }
+    this.#drawAnew()
+  }
+
+  /** Plays the whole film from where it stands, or a part of it, which may begin in its midst. */
+  play(range: PlayRange | undefined, rate: number, begin = range?.from): void {
+    const seconds = this.#scene?.seconds ?? 0
+    const from = begin ?? (this.#position >= seconds - lastSec ? 0 : this.#position)
+    const to = clamp(range?.to ?? seconds, 0, seconds)
+    if (to - from < lastSec) {
+      this.pause()
+      this.#say('paused')
+      return
+    }
+    this.#range = { from, ...range, to }
+    this.#rate = rate
+    this.#begin(from)
+  }
+
+  pause(): void {
+    if (!this.#range) return
+    this.#range = null
+    this.clock.stop()
+    this.#say('paused')
+  }
+
+  seek(seconds: number): void {
+    const to = clamp(seconds, 0, this.#scene?.seconds ?? seconds)
+    if (this.#range) {
+      this.#begin(to)
+      return
+    }
+    this.#say(this.#state === 'opening' ? 'opening' : 'seeking', to)
+    this.#drawAnew()
+  }
+
+  /** Stands still with as few decoders as it can. */
+  rest(): void {
+    this.pause()
+    const moment = this.#momentAt(this.#position)
+    if (moment) this.#stage.rest(moment)
+  }
+
+  /** While a film is written, its worker needs the decoders. */
+  share(isWriting: boolean): void {
+    this.#stage.share(isWriting)
+    if (isWriting) this.rest()
+  }
+
+  async forget(path: string): Promise<void> {
+    await this.#stage.forget(path)
+    this.#drawAnew()
+  }
+
+  #say(state: PlayerState, position = this.#position): void {
+    this.#state = state
+    this.#position = position
+    this.tell({ wish: this.wish, state, position })
+  }
+
+  #begin(fromSec: number): void {
+    const [scene, range] = [this.#scene!, this.#range!]
+    this.#say('playing', fromSec)
+    const ready = new Promise<void>((resolve) => {
+      this.#firstShown = resolve
+    })
+    this.clock.start(scene.voices, fromSec, range.to, this.#rate, ready)
+    this.#drawAnew()
+  }
+  #firstShown = () => {}
+
+  #drawAnew(): void {
+    this.#isStale = true
+    void this.#work()
+  }
+
+  /** One picture after the other, as long as there is something new to show. */
+  async #work(): Promise<void> {
+    if (this.#isWorking) return
+    this.#isWorking = true
+    try {
+      while (this.#scene && (this.#range || this.#isStale)) {
+        if (this.#range) await this.#playOn(this.#range)
+        else await this.#drawStill()
+      }
+    } catch (error) {
+      console.error('The film cannot be shown', error)
+      this.clock.stop()
+      this.#range = null
+      this.#say('error')
+    } finally {
+      this.#isWorking = false
+    }
+  }
+
+  async #drawStill(): Promise<void> {
+    this.#isStale = false
+    const seconds = this.#position
+    await this.#draw(seconds, true)
+    if (this.#isStale || this.#range) return
+    if (this.#state === 'opening') this.#say('ready')
+    else if (this.#state !== 'ready') this.#say('paused')
+  }
+
+  async #playOn(range: PlayRange): Promise<void> {
+    await new Promise(requestAnimationFrame)
+    const begun = nowMs()
+    const seconds = this.clock.timeAt(begun + this.#delayMs)
+    if (seconds >= range.to - lastSec) {
+      // The sound ends a moment after the picture that was drawn for later.
+      if (this.clock.timeAt(begun) < range.to - lastSec) return
+      if (range.loop) this.#begin(range.from)
+      else {
+        this.pause()
+        this.#say('paused', range.to)
+        this.#drawAnew()
+      }
+      return
+    }
+    this.#isStale = false
+    await this.#draw(seconds, false)
+    this.#firstShown()
+    if (range !== this.#range) return
+    this.#say('playing', seconds)
+    // A screen's step is waited for in any case; single slow frames, such as the first of a clip, do not count.
+    this.#delayMs += (Math.min(nowMs() - begun, 60) + shownMs - this.#delayMs) * 0.1
+  }
+
+  #momentAt(seconds: number): Moment | null {
+    const scene = this.#scene
+    return scene ? scene.at(clamp(seconds, 0, Math.max(0, scene.seconds - lastSec))) : null
+  }
+
+  async #draw(seconds: number, mayWait: boolean): Promise<void> {
+    const [scene, found] = [this.#scene, this.#momentAt(seconds)]
+    if (!scene || !found || this.#stage.gpu.gl.isContextLost()) return
+    // While somebody searches, or waits for the sound, decoders for what comes later would only take time.
+    const moment = this.clock.runs ? found : { ...found, next: [] }
+    const size = fitted(scene, this.#room)
+    const view = `${size.width} ${size.height} ${viewOf(moment)}`
+    const put = (loaded: Loaded) => {
+      if (this.#drawn?.view === view && isSame(this.#drawn.loaded, loaded)) return
+      const { gpu } = this.#stage
+      const picture = this.#stage.draw(moment, loaded, size)
+      gpu.show(picture)
+      gpu.release(picture)
+      this.#drawn = { view, loaded }
+    }
+    const waiting = { isOver: () => this.#isStale, see: async (loaded: Loaded) => put(loaded) }
+    const loaded = await this.#stage.load(moment, size, mayWait ? waiting : undefined)
+    put(loaded)
+  }
+}
+
+/** As large as there is room, but no larger than the film. */
+function fitted({ width, height }: Size, room: Size): Size {
+  const scale = Math.min(1, room.width / width, room.height / height) || 1
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+
+/** All that tells one picture from the next but the frames themselves. */
+const viewOf = (moment: Moment): string =>
+  JSON.stringify(moment, (key, value) => (key === 'second' || key === 'next' ? undefined : value))
+
+function isSame(one: Loaded, other: Loaded): boolean {
+  const [old, fresh] = [[...one.values()], [...other.values()]]
+  return (
+    old.length === fresh.length &&
+    old.every(({ picture, matte }, at) => picture === fresh[at]!.picture && matte === fresh[at]!.matte)
+  )
+}
