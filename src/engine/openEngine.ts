@@ -11,6 +11,8 @@ export function openEngine(files: Files): Engine {
     vision: openVision(files),
     createCompositor: () =>
       Promise.reject(new PlatformError('unsupported', 'Video editing is not part of this version')),
+    openFilmPlayer: () => Promise.reject(new PlatformError('unsupported', 'Not there yet')),
+    writeFilm: () => Promise.reject(new PlatformError('unsupported', 'Not there yet')),
     createStillCompositor,
     registerFallbackFont: async () => {},
     probe: (path) => mediaQuestions.probe(path),
