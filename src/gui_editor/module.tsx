@@ -22,8 +22,9 @@ export const editorModule: FeatureModule = {
     page_editor_init: async (args) => (await appRegistry().editors.get(editorTargetOf(args))?.(args)) ?? null,
     page_editor_load: async (args) => {
       const config = typeof args.projectDir === 'string' ? await readProjectConfig(args.projectDir) : null
-      const openCollage = config?.feature === 'collage' && appRegistry().editors.get('collage')
-      return openCollage ? openCollage(args) : (await import('@/gui_editor/openEditor')).openEditorProject(args)
+      const target = config?.feature === 'collage' ? 'collage' : config?.feature === 'videoEdit' ? 'clip' : null
+      const open = target && appRegistry().editors.get(target)
+      return open ? open(args) : (await import('@/gui_editor/openEditor')).openEditorProject(args)
     },
   },
   remoteConfigDefaults: {

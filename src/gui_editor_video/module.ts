@@ -1,10 +1,17 @@
 import type { FeatureModule } from '@/app/features'
+import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { videoTools } from '@/gui_editor_video/videoTools'
 
 export const videoEditorModule: FeatureModule = {
   key: 'videoeditor',
   tools: videoTools,
-  projects: { videoEdit: { name: 'common.cutVideo' } },
+  projects: {
+    videoEdit: {
+      name: 'common.cutVideo',
+      open: async (projectDir) => void resetToPage('page_editor_load', { projectDir }),
+    },
+  },
+  editors: { clip: async (args) => (await import('@/gui_editor_video/openFilmEditor')).openFilmEditor(args) },
   storageRoots: [contentRoot('packages/gui_editor_video/assets/')],
 }

@@ -32,6 +32,24 @@ export const getMedia = async (): Promise<string | null> =>
 export const getMediaMulti = (limit = 100): Promise<string[]> =>
   pick('getMediaMulti', () => platform().picker.media(limit))
 
+/** Photos and videos as they are, not copied yet: for whoever puts them into their own place. */
+export async function getOriginals(limit = 100): Promise<File[]> {
+  const state = picking()
+  if (state.busy) return []
+  state.busy = true
+  try {
+    const chosen = await platform().picker.originals(limit)
+    if (chosen.length)
+      logAnalyticsEvent('media_file_pick', { type: 'media', source: 'image_picker', count: chosen.length })
+    return chosen
+  } catch (error) {
+    reportFailure('getMediaMulti', error)
+    return []
+  } finally {
+    state.busy = false
+  }
+}
+
 type Method = 'getImage' | 'getImages' | 'getVideo' | 'getMedia' | 'getMediaMulti'
 const pickedTypes = {
   getImage: 'image',

@@ -1,0 +1,24 @@
+import { createContext, useContext } from 'react'
+import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { find } from '@/gui_editor_video/film/timeline'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { useValue } from '@/platform/notifier'
+
+export const FilmContext = createContext<FilmSession | null>(null)
+
+/** The session of the film that a panel stands in. */
+export function useFilmSession(): FilmSession {
+  const session = useContext(FilmContext)
+  if (!session) throw new Error('A tool of the video editor was shown outside of it')
+  return session
+}
+
+/** The film as it shows now, also while a finger changes it. */
+export const useFilm = (): VideoProjectDocument => useValue(useFilmSession().shown)
+
+/** The chosen item as it shows now. */
+export function useSelectedItem(): TimelineItem | null {
+  const session = useFilmSession()
+  const selected = useValue(session.selected)
+  return find(useValue(session.shown), selected)?.item ?? null
+}
