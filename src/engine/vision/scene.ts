@@ -1,17 +1,18 @@
 import { encodedPixels } from '@/engine/pixels'
 import { type FaceParts, facePartsOf } from '@/engine/vision/faceParts'
 import type { Breathe, Face, VisionModels } from '@/engine/vision/models'
+import { type People, type PeopleFindings, peopleIn } from '@/engine/vision/people'
 import type { Pixels } from '@/platform/codec'
 
 /** Answers that took a model to find. */
-export interface Findings {
-  faces?: Promise<Face[]>
-  person?: Promise<Uint8ClampedArray>
+export interface Findings extends PeopleFindings {
   faceParts?: Promise<(FaceParts | null)[]>
 }
 
 /** A picture, and what can be asked about it. */
 export class Scene {
+  readonly #people: People
+
   constructor(
     readonly pixels: Pixels,
     readonly models: VisionModels,
@@ -19,7 +20,9 @@ export class Scene {
     readonly findings: Findings,
     /** The file that holds exactly this picture as PNG, if there is one. */
     readonly file?: Blob,
-  ) {}
+  ) {
+    this.#people = peopleIn(pixels, models, breathe, findings)
+  }
 
   /** The picture as a PNG file. */
   async png(): Promise<Blob> {
@@ -29,33 +32,23 @@ export class Scene {
   }
 
   faces(): Promise<Face[]> {
-    this.findings.faces ??= this.#kept('faces', this.models.findFaces(this.pixels, this.breathe))
-    return this.findings.faces
+    return this.#people.faces()
   }
 
   /** For every pixel how much of it is a person, from 0 to 255. */
   person(): Promise<Uint8ClampedArray> {
-    this.findings.person ??= this.#kept(
-      'person',
-      this.faces().then((faces) => this.models.findPerson(this.pixels, faces, this.breathe)),
-    )
-    return this.findings.person
+    return this.#people.everybody()
   }
 
   /** The parts of each face; null for one without landmarks. */
   faceParts(): Promise<(FaceParts | null)[]> {
-    this.findings.faceParts ??= this.#kept(
-      'faceParts',
-      Promise.all([this.faces(), this.person()]).then(([faces, person]) =>
+    if (!this.findings.faceParts) {
+      const search = Promise.all([this.faces(), this.person()]).then(([faces, person]) =>
         faces.map((face) => facePartsOf(this.pixels, face, person)),
-      ),
-    )
+      )
+      search.catch(() => delete this.findings.faceParts)
+      this.findings.faceParts = search
+    }
     return this.findings.faceParts
-  }
-
-  /** What failed or was stopped is asked again the next time. */
-  #kept<T>(what: keyof Findings, search: Promise<T>): Promise<T> {
-    search.catch(() => delete this.findings[what])
-    return search
   }
 }
