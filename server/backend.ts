@@ -2,138 +2,21 @@ import { readFileSync } from 'node:fs'
 import { createServer as createHttpServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import { Accounts } from '@server/accounts/accounts'
-import { type AccountRow, AccountTable } from '@server/accounts/accountTable'
-import { Mailer } from '@server/accounts/mailer'
-import { ProviderWindow } from '@server/accounts/providerWindow'
-import { Signer } from '@server/accounts/tokens'
-import { Database } from '@server/database'
 import { lockFolder } from '@server/dataFolder'
-import { Documents } from '@server/documents/documents'
-import { Listeners } from '@server/documents/listeners'
 import { seedTemplates } from '@server/documents/seeds'
-import { EventLog } from '@server/events'
-import { SignedAddresses } from '@server/files/addresses'
-import { FileStore } from '@server/files/fileStore'
-import { creditFunctions } from '@server/functions/creditFunctions'
-import { newCreditDocument } from '@server/functions/credits'
-import { readRemoteConfig } from '@server/functions/remoteConfig'
-import { storageFunctions } from '@server/functions/storageFunctions'
-import { openWallet } from '@server/functions/wallet'
-import { Content } from '@server/http/content'
-import { isOwnPage, ownHostCheck, ownOrigin } from '@server/http/origins'
+import { isOwnPage, ownOrigin } from '@server/http/origins'
 import { sendError } from '@server/http/replies'
 import { answer } from '@server/http/routes'
-import type { EstimateSeconds, Generate } from '@server/jobs/generator'
-import { jobPrices } from '@server/jobs/jobPrices'
-import { Jobs } from '@server/jobs/jobs'
-import { NoticeBox } from '@server/notices'
+import { type Generator, openServices } from '@server/services'
 import type { Settings } from '@server/settings'
 
 const cleaningMs = 3_600_000
 const idleMs = 300_000
 
-export interface Generator {
-  generate: Generate
-  estimateSeconds: EstimateSeconds
-}
-
-/** What the routes work with. */
-export type Services = Awaited<ReturnType<typeof openServices>>
-
 export interface Backend {
   /** Where the app opens. */
   origin: string
   close(): Promise<void>
-}
-
-function openServices(settings: Settings, generator: Generator) {
-  const database = new Database(settings.dataFolder)
-  const signer = new Signer(settings.dataFolder)
-  const mailer = new Mailer(settings)
-  const documents = new Documents(database)
-  const files = new FileStore(database, settings)
-  const addresses = new SignedAddresses(signer)
-  const config = readRemoteConfig(settings.configFile)
-  const table = new AccountTable(database)
-  const wallet = openWallet({
-    documents,
-    mergedInto: (uid) => table.targetOf(uid),
-    startCredits: settings.startCredits,
-  })
-  const accounts: Accounts = new Accounts({
-    database,
-    table,
-    signer,
-    mailer,
-    equip(uid, referralCode) {
-      documents.write(`userCredit/${uid}`, newCreditDocument(referralCode, settings.startCredits))
-    },
-    clear(uids) {
-      for (const uid of uids) {
-        jobs.cancelOf(uid)
-        documents.removeOf(uid)
-        for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`])
-          for (const { path } of files.below(folder)) files.remove(path)
-        database.run('DELETE FROM notices WHERE uid = ?', uid)
-      }
-    },
-    onSessionEnded: (session) => listeners.endSession(session),
-  })
-  const listeners: Listeners = new Listeners({
-    documents,
-    verify: (token) => accounts.verify(token),
-    onSignedIn: ({ uid }) => notices.deliverAll(uid),
-  })
-  const notices = new NoticeBox(database, (uid, notice) => listeners.notify(uid, notice))
-  const jobs: Jobs = new Jobs({
-    ...generator,
-    database,
-    documents,
-    files,
-    addresses,
-    wallet,
-    priceOf: jobPrices(config, settings.contentFolder),
-    settings,
-    notify: (uid, notice) => notices.put(uid, notice),
-  })
-  return {
-    settings,
-    config,
-    database,
-    mailer,
-    documents,
-    files,
-    addresses,
-    accounts,
-    listeners,
-    jobs,
-    providers: new ProviderWindow(database, signer),
-    events: new EventLog(settings.dataFolder),
-    functions: {
-      ...storageFunctions(files, addresses),
-      ...creditFunctions({
-        database,
-        documents,
-        accounts,
-        table,
-        jobs,
-        wallet,
-        config,
-        isTester: (uid) => isTester(settings.testers, table.existing(uid)),
-        funnelCodes: settings.funnelCodes,
-      }),
-    },
-    isOwnHost: ownHostCheck(settings),
-    app: new Content(settings.appFolder, settings.contentFolder, `${settings.appFolder}-before`),
-    content: new Content(settings.contentFolder),
-  }
-}
-
-/** Anybody can register an address: only a shown mailbox names a person. */
-function isTester(testers: string[], { uid, email, mailbox_shown }: AccountRow): boolean {
-  const names = ['*', uid.toLowerCase(), ...(email && mailbox_shown ? [email] : [])]
-  return names.some((name) => testers.includes(name))
 }
 
 /** Starts the whole backend; it takes requests when this resolves. */

@@ -1,5 +1,5 @@
 // How long the device's tools for marked parts take on 12 megapixels: what the worker computes, on this processor.
-import { sessionsIn } from '@server/generator/models/sessions'
+import { sessions } from '@server/generator/models/sessions'
 import { erased, withHair } from '@/engine/vision/fill/erase'
 import { veilIn } from '@/engine/vision/fill/veil'
 import { writingIn } from '@/engine/vision/fill/writing'
@@ -38,7 +38,6 @@ async function measure(name: string, work: () => unknown): Promise<void> {
   console.log(`${name}, 12 megapixels: ${Math.round(performance.now() - start)} ms`)
 }
 
-const sessions = sessionsIn('public')
 const cut = async () => cutOut(picture, await matted(picture, mask, 16), 16)
 await measure('eraser, a tenth of the picture', () => erased(picture, marked, sessions, { shadow: true }))
 await measure('eraser, a person with hair', async () =>

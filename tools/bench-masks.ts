@@ -1,5 +1,6 @@
 // How well people are cut out: drawn ones, whose outline and colours are known, before places full of detail.
-import { cutOutOf, personMasks } from '@server/generator/models/photos'
+import { groupIn } from '@server/generator/models/people'
+import { cutOutOf } from '@server/generator/models/photos'
 import { fromPixels, planesOf } from '@server/generator/pixels/picture'
 import { cast, type Name } from './content/cast'
 import type { Place } from './content/grounds'
@@ -23,9 +24,9 @@ for (const [name, place] of scenes) {
       data[at * 4 + channel] = truth.data[at * 4 + channel]! * share + ground.data[at * 3 + channel]! * (1 - share)
   }
   const picture = fromPixels({ width: truth.width, height: truth.height, data })
-  const { people } = await personMasks(picture, 'public')
-  const { mask, face } = people[0]!
-  const cut = await cutOutOf(picture, mask, face.height * 0.1)
+  const { people } = await groupIn(picture)
+  const { mask, head } = people[0]!
+  const cut = await cutOutOf(picture, mask, head.height * 0.1)
   for (let at = 0; at < mask.length; at++) {
     const share = truth.data[at * 4 + 3]! / 255
     maskError += Math.abs(cut.alpha![at]! - share)

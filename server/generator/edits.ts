@@ -1,38 +1,31 @@
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { aged } from '@server/generator/faces/age'
+import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { expressed } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
-import { faceAt, swapped } from '@server/generator/faces/swap'
-import {
-  cutSubject,
-  mainPart,
-  personWith,
-  type Subject,
-  subjectOf,
-  thingIn,
-  wearerOf,
-  wholly,
-} from '@server/generator/found'
+import { swapped } from '@server/generator/faces/swap'
+import { cutSubject, mainPart, type Subject, subjectOf, thingIn, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
-import { cleaned, cutOutOf, lightened, type PersonMask, personMasks } from '@server/generator/models/photos'
+import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
+import { cleaned, lightened } from '@server/generator/models/photos'
+import { joined, movedPerson, type Way, withoutPeople } from '@server/generator/people/arranged'
 import { type Cloth, clothed, repainted } from '@server/generator/people/cloth'
 import { garmentOf, type Meant } from '@server/generator/people/garment'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
-import { blended, over, stamp } from '@server/generator/pixels/blend'
+import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
 import { graded, greyOf } from '@server/generator/pixels/colour'
-import { type Colour, copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
+import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
-import { blurred, clamp, luminanceOf, smooth } from '@server/generator/pixels/values'
+import { luminanceOf } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { enhanced, enlargedPortrait } from '@server/generator/repair/enhance'
+import { enhanced } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
-import { finished } from '@server/generator/scenes/finish'
-import { planScene, stageOf } from '@server/generator/scenes/scene'
+import { planScene } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import {
   beards,
@@ -47,6 +40,7 @@ import {
   weathers,
 } from '@server/generator/words/vocabulary'
 import { ageIn, partsOfWish, readWish, type Wish } from '@server/generator/words/wish'
+import type { Edited, Workshop } from '@server/generator/workshop'
 import {
   beardByWords,
   clothIn,
@@ -56,56 +50,7 @@ import {
   noClothes,
   usualColour,
 } from '@server/generator/wornByWords'
-import { GenerationError, unknownWish } from '@server/jobs/generator'
-import type { Box } from '@/engine/vision/models'
-import type { Watch } from '@/platform/errors'
-
-export interface Edited {
-  picture: Picture
-  /** The person's own words that could not be done. */
-  missing?: readonly string[]
-  /** It only stands in for what was asked, though no single word says which part. */
-  standIn?: boolean
-}
-
-/** What edits of one job share. */
-export interface Workshop {
-  contentFolder: string
-  seed: number
-  /** Further pictures that were sent along. */
-  others: Picture[]
-  /** The face that a person tapped, in shares of the picture; else the largest one. */
-  point?: { x: number; y: number }
-  /** Steps of minutes tell how far they are, and stop when nobody waits any more. */
-  watch?: Watch
-}
-
-export function chosenFace(study: Study, point: Workshop['point']): FaceStudy | undefined {
-  const { width, height } = study.picture
-  return point ? faceAt(study, { x: point.x * width, y: point.y * height }) : mainFace(study)
-}
-
-export const noFace = () =>
-  new GenerationError(415, 'no_face', 'No face can be seen in this photo; use one that shows the face from the front.')
-
-/** Whose clothes are meant: also somebody's who is seen from the side. */
-export function chosenWearer(study: Study, point: Workshop['point']): Wearer | undefined {
-  const { width, height } = study.picture
-  const isMeant = (box: Box) =>
-    !point ||
-    (Math.abs(point.x * width - box.x - box.width / 2) < box.width &&
-      Math.abs(point.y * height - box.y - box.height / 2) < box.height)
-  const [side] = (study.profiles ?? []).filter(isMeant).sort((one, other) => other.height - one.height)
-  const middle = side && side.x + side.width / 2
-  return (
-    chosenFace(study, point) ??
-    (side && {
-      size: side.height,
-      centre: { x: middle!, y: side.y + side.height / 2 },
-      chin: { x: middle!, y: side.y + side.height },
-    })
-  )
-}
+import { unknownWish } from '@server/jobs/generator'
 
 /** A photo while a sentence changes it, taken apart as far as somebody asked. */
 class Bench {
@@ -114,7 +59,7 @@ class Bench {
   readonly seed: number
   /** The person's own words of which only something near could be done. */
   readonly unmet: string[] = []
-  #people: Promise<PersonMask[]> | null = null
+  #people: Promise<Somebody[]> | null = null
 
   constructor(study: Study, shop: Workshop, seed: number) {
     this.study = study
@@ -126,32 +71,32 @@ class Bench {
   async put(picture: Picture | null, moved = false): Promise<boolean> {
     if (!picture) return false
     if (moved) {
-      this.study = await studied(picture, this.shop.contentFolder)
+      this.study = await studied(picture)
       this.#people = null
     } else this.study = { ...this.study, picture, light: luminanceOf(picture) }
     return true
   }
 
   /** Everybody with a mask of their own, as the photo was when somebody asked first. */
-  people(): Promise<PersonMask[]> {
-    this.#people ??= personMasks(this.study.picture, this.shop.contentFolder).then(({ people }) => people)
+  people(): Promise<Somebody[]> {
+    this.#people ??= groupIn(this.study.picture).then(({ people }) => people)
     return this.#people
   }
 
   async hair(face: FaceStudy, wish: Wish): Promise<Picture> {
-    const { picture, missing = [] } = await hairByWords(this.study, face, wish, this.seed, this.shop)
+    const { picture, missing = [] } = await hairByWords(this.study, face, wish, this.seed)
     this.unmet.push(...missing)
     return picture
   }
 
   /** What a photo without people is of. */
   async thing(): Promise<Subject | null> {
-    return (await this.people()).length ? null : thingIn(this.study.picture, this.shop.contentFolder)
+    return (await this.people()).length ? null : thingIn(this.study.picture)
   }
 
   async garment(face: Wearer, meant: Meant): Promise<Values | null> {
     const person = personWith(await this.people(), face)
-    return person ? garmentOf(this.study, face, person.mask, this.shop.contentFolder, meant) : null
+    return person ? garmentOf(this.study, face, person.mask, meant) : null
   }
 
   /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
@@ -176,7 +121,7 @@ class Bench {
 
 /** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
 export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
-  const bench = new Bench(await studied(picture, shop.contentFolder), shop, seedOf(readWish(prompt).text, shop.seed))
+  const bench = new Bench(await studied(picture), shop, seedOf(readWish(prompt).text, shop.seed))
   const missing: string[] = []
   let done = false
   for (const part of partsOfWish(prompt)) {
@@ -194,7 +139,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   if (!done && isAboutSomebody && !bench.study.faces.length) throw noFace()
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
-  if (!done) await bench.put(await lightened(bench.study.picture, shop.contentFolder))
+  if (!done) await bench.put(await lightened(bench.study.picture))
   return { picture: bench.study.picture, missing: eachOnce(missing) }
 }
 
@@ -207,12 +152,12 @@ async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
   if (wish.has('text', 'write', 'caption', 'letter')) return false
   if (wish.has(...removing)) return removed(bench, wish)
-  const moved = wish.has('move', 'shift', 'push') && (await movedPerson(bench, wish))
+  const isMoved = wish.has('move', 'shift', 'push') && (await moved(bench, wish))
   const words = wish.all(parts)
   // "Make her a redhead" is about the hair, too.
   const isHair = !words.includes('hair') && wish.has('blonde', 'brunette', 'redhead')
   const named: Part[] = isHair ? [...words, 'hair'] : words
-  const dyedPart = !moved && wish.colours.length ? await colouredPart(bench, wish, named) : undefined
+  const dyedPart = !isMoved && wish.colours.length ? await colouredPart(bench, wish, named) : undefined
   const withOther = bench.shop.others.length > 0 && (await joinedPhotos(bench, wish))
   const faces = await changedFaces(
     bench,
@@ -221,98 +166,71 @@ async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   )
   const place = await changedPlace(bench, wish, dyedPart === 'background')
   const whole = await changedWhole(bench, wish, named)
-  return [moved, dyedPart !== undefined, withOther, faces, place, whole].includes(true)
+  return [isMoved, dyedPart !== undefined, withOther, faces, place, whole].includes(true)
 }
 
 async function removed(bench: Bench, wish: Wish): Promise<boolean> {
-  const { study, shop, seed } = bench
-  const { picture } = study
+  const { shop, seed } = bench
   const named = wish.all(parts)
   if (named.includes('background') && !named.includes('people')) {
-    const subject = await subjectOf(picture, shop.contentFolder)
+    const { picture } = bench.study
+    const subject = await subjectOf(picture)
     return bench.put(subject && (await cutSubject(picture, subject)))
   }
   let done = false
-  if (named.includes('beard'))
-    done = await bench.each(wish, (face) => beardByWords(bench.study, face, 'none', seed, shop))
+  const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>, moved = false) => {
+    done = (await bench.put(await work(bench.study.picture), moved)) || done
+  }
+  if (named.includes('beard')) done = await bench.each(wish, (face) => beardByWords(bench.study, face, 'none', seed))
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
-  if (named.includes('people') && isAboutPeople) done = await bench.put(await withoutPeople(bench, wish), true)
+  if (named.includes('people') && isAboutPeople) {
+    const people = await bench.people()
+    const going = peopleMeant(people, wish)
+    await put((picture) => (going.length ? withoutPeople(picture, going, people) : null), true)
+  }
   if (named.includes('thing')) {
     const thing = await bench.thing()
-    const { width, height } = picture
-    done = await bench.put(thing && (await without(picture, wholly(thing.mask, width, height), shop.contentFolder)))
+    await put((picture) => thing && without(picture, wholly(thing.mask, picture.width, picture.height)))
   }
-  if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, shop.watch))
-  if (named.includes('noise')) done = await bench.put(await cleaned(picture, shop.contentFolder))
-  if (named.includes('shake')) done = await bench.put(await enhanced(picture, 1, shop.contentFolder))
+  if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
+  if (named.includes('noise')) await put((picture) => cleaned(picture))
+  if (named.includes('shake')) await put((picture) => enhanced(picture, 1))
   return done
 }
 
-/** Fills the places where people stood. Whoever is not clearly meant stays. */
-async function withoutPeople(bench: Bench, wish: Wish): Promise<Picture | null> {
-  const { picture } = bench.study
-  const people = await bench.people()
-  const going = peopleMeant(people, wish)
-  if (!going.length) return null
-  const { width, height } = picture
-  const sum = (some: PersonMask[]): Values => {
-    const all = new Float32Array(width * height)
-    for (const { mask } of some) for (let at = 0; at < all.length; at++) all[at] = Math.max(all[at]!, mask[at]!)
-    return all
-  }
-  const others = people.filter((one) => !going.includes(one))
-  const staying = others.length ? sum(others) : undefined
-  return without(picture, wholly(sum(going), width, height), bench.shop.contentFolder, { staying })
-}
-
-function peopleMeant(people: PersonMask[], wish: Wish): PersonMask[] {
-  const bySize = [...people].sort((one, other) => other.face.height - one.face.height)
+/** Whom a wish to remove somebody names, of people from left to right. Whoever is not clearly meant stays. */
+export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
   if (wish.has('left')) return people.slice(0, 1)
   if (wish.has('right')) return people.slice(-1)
   if (wish.has('middle', 'center', 'centre') && people.length > 2)
     return people.slice(people.length >> 1, (people.length >> 1) + 1)
-  if (wish.has('everybody', 'everyone', 'all', 'people', 'others', 'other', 'else', 'crowd', 'background', 'behind'))
-    return wish.has('everybody', 'all') && !wish.has('other', 'others', 'else') ? people : bySize.slice(1)
+  const bySize = [...people].sort((one, other) => sizeOf(other) - sizeOf(one))
+  if (wish.has('everybody', 'everyone', 'all', 'people', 'others', 'other', 'else', 'crowd', 'background', 'behind')) {
+    if (wish.has('everybody', 'all') && !wish.has('other', 'others', 'else')) return people
+    // The photo is of somebody who looks out of it.
+    const main = bySize.find(({ faceless }) => !faceless) ?? bySize[0]
+    return people.filter((one) => one !== main)
+  }
   if (people.length === 1) return people
   const [smallest, next] = bySize.slice(-2).reverse()
-  return smallest && next && smallest.face.height < next.face.height * 0.7 ? [smallest] : []
+  return smallest && next && sizeOf(smallest) < sizeOf(next) * 0.7 ? [smallest] : []
 }
 
-/** Takes a person out of the photo and sets the same person down further to a side. */
-async function movedPerson(bench: Bench, wish: Wish): Promise<boolean> {
+/** Hair that is seen from behind covers more than a face. */
+const sizeOf = ({ head, faceless }: Somebody): number => head.height * (faceless ? 0.75 : 1)
+
+/** Whoever is named by the first side, or stands alone, moves to the last one. */
+async function moved(bench: Bench, wish: Wish): Promise<boolean> {
   const people = await bench.people()
-  const ways = wish.text.match(/\b(left|right|up|down)\b/g) ?? []
+  const ways = (wish.text.match(/\b(left|right|up|down)\b/g) ?? []) as Way[]
   const way = ways.at(-1)
   if (!way || !people.length) return false
   const from = ways.length > 1 ? ways[0] : undefined
-  const one = from === 'left' ? people[0]! : from === 'right' ? people.at(-1)! : people.length === 1 ? people[0]! : null
+  const one = from === 'left' ? people[0] : from === 'right' ? people.at(-1) : people.length === 1 ? people[0] : null
   if (!one) return false
   wish.has('left', 'right', 'up', 'down')
-  const { picture } = bench.study
-  const { width, height } = picture
-  const cut = await cutOutOf(picture, one.mask, one.face.height * 0.1)
-  const others = people.filter((other) => other !== one)
-  const staying = others.length
-    ? others.reduce(
-        (all, { mask }) => all.map((value, at) => Math.max(value, mask[at]!)),
-        new Float32Array(width * height),
-      )
-    : undefined
-  const behind = await without(picture, wholly(one.mask, width, height), bench.shop.contentFolder, { staying })
-  const far = Math.round(way === 'up' || way === 'down' ? height * 0.12 : width * 0.25)
-  const [dx, dy] = { left: [-far, 0], right: [far, 0], up: [0, -far], down: [0, far] }[way]!
-  return bench.put(over(behind, shifted(cut, dx!, dy!)), true)
-}
-
-function shifted(picture: Picture, dx: number, dy: number): Picture {
-  const { width, height } = picture
-  const move = (plane: Values) =>
-    plane.map((_, at) => {
-      const [x, y] = [(at % width) - dx, Math.floor(at / width) - dy]
-      return x < 0 || y < 0 || x >= width || y >= height ? 0 : plane[y * width + x]!
-    })
-  return { ...mapPlanes(picture, move), alpha: move(picture.alpha!) }
+  return bench.put(await movedPerson(bench.study.picture, one, people, way), true)
 }
 
 /** Answers what got another colour, when there is something to colour. */
@@ -329,7 +247,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
       return bench.put(thing && repainted(bench.study.picture, mainPart(bench.study.picture, thing.mask), colour))
     },
     hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
-    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, bench.shop.contentFolder, colour)),
+    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
     clothes: async () => {
       const cloth = clothIn(wish)
       // "White and navy stripes" need both colours.
@@ -339,8 +257,8 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
     },
     background: async () => {
       const { picture } = bench.study
-      const subject = await subjectOf(picture, bench.shop.contentFolder)
-      return bench.put(subject && over(plainWall(picture, colour), await cutSubject(picture, subject)))
+      const subject = await subjectOf(picture)
+      return bench.put(subject && (await beforeWall(picture, subject, colour)))
     },
   }[part as 'hair']
   return done && (await done()) ? part : undefined
@@ -366,12 +284,11 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
 
 async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop } = bench
-  const other = await studied(shop.others[0]!, shop.contentFolder)
+  const other = await studied(shop.others[0]!)
   const theirs = mainFace(other)
-  if (theirs && wish.has('swap', 'face'))
-    return bench.each(wish, (face) => swapped(other, theirs, bench.study, face, shop.contentFolder))
+  if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
   if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
-    return bench.put(await together(bench.study, other, shop.contentFolder), true)
+    return bench.put(await joined(bench.study, other), true)
   return false
 }
 
@@ -382,7 +299,7 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     done = (await bench.each(wish, act, moves)) || done
   }
   if (wish.has('figurine', 'figure', 'funko', 'action-figure', 'bobblehead'))
-    await work((face) => littleFigureOf({ study: bench.study, face }, bench.shop.contentFolder, seed, seed % 12), true)
+    await work((face) => littleFigureOf({ study: bench.study, face }, seed, seed % 12), true)
   const years = ageIn(wish.text) ?? (wish.has('younger') ? 20 : wish.has('older') ? 76 : undefined)
   if (
     years !== undefined &&
@@ -390,28 +307,26 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   )
     await work(async (face) => {
       const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
-      const now = way ? (await impressionOf(bench.study, face, bench.shop.contentFolder)).age : 0
+      const now = way ? (await impressionOf(bench.study, face)).age : 0
       const wanted = way ? Math.min(95, Math.max(16, now + (way === 'older' ? years : -years))) : years
-      return aged(bench.study, face, wanted, seed, bench.shop.contentFolder)
+      return aged(bench.study, face, wanted, seed)
     }, true)
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
   if (named.includes('hair')) await work((face) => bench.hair(face, wish))
   if (named.includes('beard'))
-    await work((face) =>
-      beardByWords(bench.study, face, wish.find(beards) ?? 'full', seed, bench.shop, wish.colours[0]),
-    )
-  if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish, bench.shop))
+    await work((face) => beardByWords(bench.study, face, wish.find(beards) ?? 'full', seed, wish.colours[0]))
+  if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish))
   // New cloth takes the cut of the clothes that are there; other clothes cannot be put on without showing it.
   const cloth = named.includes('clothes') ? clothIn(wish) : {}
   if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done
   if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
-    await work((face) => madeUp(bench.study, face, bench.shop.contentFolder, ...wish.colours.slice(0, 2)))
+    await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
   return done
 }
 
 async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise<boolean> {
-  const { study, shop, seed } = bench
+  const { study, seed } = bench
   const weather = wish.find(weathers)
   const named = wish.find(places)
   const season = wish.has('winter') ? 'winter' : wish.has('autumn', 'fall') ? 'autumn' : undefined
@@ -422,16 +337,16 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
   const place = (isWeather || isCloth) && !wish.has('mountain', 'landscape', 'background') ? undefined : named
   if (place && place !== 'clouds' && !isPlain) {
-    const subject = await subjectOf(study.picture, shop.contentFolder)
-    done = await bench.put(subject && (await placedIn(study.picture, subject, wish, seed)))
+    const subject = await subjectOf(study.picture)
+    done = await bench.put(subject && (await placedIn(study.picture, subject, planScene(wish, seed % 3), seed)))
     // Any city can be drawn, but none that somebody knows.
     wish.unmet('tokyo', 'york', 'london', 'paris', 'manhattan', 'dubai', 'sahara')
   } else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) {
-    const subject = await subjectOf(study.picture, shop.contentFolder)
+    const subject = await subjectOf(study.picture)
     done = await bench.put(subject && softBehind({ ...study, person: subject.mask }))
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting'))) {
     const { daylight } = planScene(wish)
-    const outside = await withSky(study, daylight, seed, shop.contentFolder)
+    const outside = await withSky(study, daylight, seed)
     if (!outside && !wish.find(times)) throw noSky()
     // Indoors an hour of the day is seen by its light alone.
     done = await bench.put(outside ?? inLightOf(study.picture, daylight, study.person))
@@ -444,7 +359,7 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
       ? relighted(bench.study, lightPlans[light], seed)
       : done || wish.colours.length
         ? null
-        : await lightened(bench.study.picture, shop.contentFolder)
+        : await lightened(bench.study.picture)
     done = (await bench.put(picture)) || done
   }
   const falling = weather ?? (season === 'winter' ? 'snow' : undefined)
@@ -460,103 +375,18 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     done = (await bench.put(picture)) || done
   }
   if (wish.has('restore', 'repair') || named.includes('damage'))
-    await put(await restored(bench.study.picture, shop.contentFolder, shop.watch))
+    await put(await restored(bench.study.picture, shop.watch))
   if (
     wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
     (wish.has('color', 'colour') && isGrey(bench.study.picture))
   )
-    await put(await colourised(bench.study.picture, seed, shop.contentFolder))
+    await put(await colourised(bench.study.picture, seed))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
-    await put(await enhanced(bench.study.picture, 1, shop.contentFolder))
+    await put(await enhanced(bench.study.picture, 1))
   const look = wish.find(looks)
   if (look && !done) await put(looked(bench.study.picture, look, seed))
   return done
-}
-
-/** The people or things of the photo in another place, in its light. */
-async function placedIn(picture: Picture, subject: Subject, wish: Wish, seed: number): Promise<Picture> {
-  const { width, height } = picture
-  const plan = planScene(wish, seed % 3)
-  const scene = await stageOf({ ...plan, subjects: [] }).frame(width, height, 0)
-  const spread = Math.max(width, height) / 500
-  const behind = finished(
-    mapPlanes(scene, (plane) => blurred(plane, width, height, spread)),
-    seed,
-    { grainy: 0.006 },
-  )
-  const { ambient, sun, time } = plan.daylight
-  const dark = { day: 0, dawn: -0.05, sunset: -0.1, dusk: -0.4, night: -0.6 }[time]
-  const tone = (colour: readonly number[]) =>
-    colour.map((value) => 0.5 + (value - (colour[0]! + colour[1]! + colour[2]!) / 3) * 0.5) as unknown as [
-      number,
-      number,
-      number,
-    ]
-  const cut = await cutSubject(picture, subject)
-  return over(behind, graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) }))
-}
-
-function plainWall(picture: Picture, colour: Colour): Picture {
-  const { width, height } = picture
-  let index = 0
-  return mapPlanes(picture, (plane) => {
-    const tone = colour[index++]!
-    return plane.map((_, at) => {
-      const [x, y] = [(at % width) / width, Math.floor(at / width) / height]
-      return clamp(tone * (1.12 - Math.sqrt((x - 0.3) ** 2 + (y - 0.25) ** 2) * 0.42))
-    })
-  })
-}
-
-/** A shallow depth of field; people stay sharp, and their colours do not bleed into the background. */
-export function softBehind({ picture, person }: Study): Picture {
-  const { width, height } = picture
-  const spread = Math.max(width, height) / 70
-  const free = person.map((value) => 1 - smooth(0.02, 0.5, value))
-  const weight = blurred(free, width, height, spread)
-  const soft = mapPlanes(picture, (plane) => {
-    // Bright points spread more, as through a real lens.
-    const lights = blurred(
-      plane.map((value, at) => Math.max(0, value) ** 2.2 * free[at]!),
-      width,
-      height,
-      spread,
-    )
-    return lights.map((value, at) => (Math.max(0, value) / Math.max(0.01, weight[at]!)) ** (1 / 2.2))
-  })
-  return blended(soft, picture, person)
-}
-
-/** The person of another photo as they are there, set behind the shoulder of the one in this photo. */
-async function together(study: Study, other: Study, contentFolder: string): Promise<Picture | null> {
-  const [face, theirs] = [mainFace(study), mainFace(other)]
-  if (!face || !theirs) return null
-  const { people } = await personMasks(other.picture, contentFolder)
-  const guest = personWith(people, theirs)
-  if (!guest) return null
-  const { width, height } = study.picture
-  const scale = (face.size * 0.95) / theirs.size
-  const cut = await resized(
-    await cutOutOf(other.picture, guest.mask, theirs.size * 0.12),
-    Math.max(1, Math.round(other.picture.width * scale)),
-    Math.max(1, Math.round(other.picture.height * scale)),
-  )
-  const side = face.centre.x > width / 2 ? -1 : 1
-  const room = face.size * 0.65
-  const beside = clamp(face.centre.x + side * face.size * 1.6, room, width - room)
-  const level = Math.round(face.centre.y - theirs.centre.y * scale)
-  // A photo that ends at the chest has to end at the lower edge here, too.
-  const isTight = Math.abs(beside - face.centre.x) < face.size * 1.4
-  const top = Math.max(level + (isTight ? Math.round(face.size * 0.45) : 0), height - cut.height)
-  const picture = copyOf(study.picture)
-  stamp(picture, cut, Math.round(beside - theirs.centre.x * scale), top)
-  // Who sits lower sits in front, as friends do where there is little room.
-  if (top - level > face.size * 0.25) return picture
-  const near = study.person.map(
-    (value, at) => value * smooth(2.4, 1.9, Math.abs((at % width) - face.centre.x) / face.size),
-  )
-  return blended(picture, study.picture, near)
 }
 
 function tunedByWords(picture: Picture, wish: Wish): Picture | null {
@@ -575,13 +405,4 @@ function tunedByWords(picture: Picture, wish: Wish): Picture | null {
     return graded(greyOf(picture), { ...grade, contrast: 1.15 })
   const changed = grade.exposure || grade.contrast !== 1 || grade.saturation !== 1 || grade.warmth || grade.vignette
   return changed ? graded(picture, grade) : null
-}
-
-/** Portraits that come as small crops leave in a size worth looking at. */
-export async function portraitSize(picture: Picture): Promise<Picture> {
-  const longer = Math.max(picture.width, picture.height)
-  if (longer > 1600) {
-    return resized(picture, Math.round((picture.width * 1600) / longer), Math.round((picture.height * 1600) / longer))
-  }
-  return longer >= 1000 ? picture : enlargedPortrait(picture, 1024 / longer)
 }

@@ -1,8 +1,9 @@
 import { join } from 'node:path'
 import { aged } from '@server/generator/faces/age'
-import { mainFace, type Study, studied, visionModels } from '@server/generator/faces/study'
+import { mainFace, type Study, studied } from '@server/generator/faces/study'
 import { peopleAround } from '@server/generator/flows'
 import type { Look } from '@server/generator/looks/looks'
+import { peopleOf } from '@server/generator/models/people'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
 import {
@@ -11,7 +12,6 @@ import {
   openPicture,
   type Picture,
   resized,
-  toPixels,
   type Values,
   within,
 } from '@server/generator/pixels/picture'
@@ -121,7 +121,7 @@ export async function photoFilm(
 ): Promise<GenerationResult> {
   const pictures = await Promise.all(files.map(openPicture))
   request.onProgress(0.03)
-  const { work, missing } = await photoWork(pictures, prompt, request.assetsFolder, wishes)
+  const { work, missing } = await photoWork(pictures, prompt, wishes)
   request.onProgress(0.12)
   const file = resultFile(request)
   const sound = output.audio
@@ -137,7 +137,6 @@ type PhotoWork = Extract<FrameWork, { kind: 'photo' }>
 export async function photoWork(
   pictures: readonly Picture[],
   prompt: string,
-  contentFolder: string,
   { move, together: inOneScene }: PhotoWishes = {},
   side = 720,
 ): Promise<{ work: PhotoWork; missing: string[] }> {
@@ -150,12 +149,7 @@ export async function photoWork(
   const shape = inOneScene ? { width: side, height: side } : filmSize(pictures[0]!, side)
   const studies: Study[] = []
   for (const picture of pictures)
-    studies.push(
-      await studied(
-        inOneScene ? await within(picture, side * 1.8) : await framed(picture, shape, contentFolder),
-        contentFolder,
-      ),
-    )
+    studies.push(await studied(inOneScene ? await within(picture, side * 1.8) : await framed(picture, shape)))
   const shots: Shot[] = []
   if (inOneScene) {
     if (studies.length < 2 || !studies.every(mainFace))
@@ -164,10 +158,10 @@ export async function photoWork(
     shots.push({ relief, move: way ?? 'drift' })
   } else {
     for (const [index, study] of studies.entries()) {
-      const actors = await actorsOf(study, act ?? 'calm', seed, contentFolder)
+      const actors = await actorsOf(study, act ?? 'calm', seed)
       // Who does something is watched by a camera that stands still.
       const still = Boolean(act) && actors.length > 0 && studies.length === 1 && !way
-      const relief = await reliefOf(study, contentFolder, actors)
+      const relief = await reliefOf(study, actors)
       shots.push({ relief, move: still ? null : (way ?? usualMoves[(seed + index) % usualMoves.length]!) })
     }
   }
@@ -186,7 +180,7 @@ export async function photoWork(
 }
 
 /** Faces that are large enough for their play to be seen. */
-function actorsOf(study: Study, act: ActName, seed: number, contentFolder: string): Promise<Actor[]> {
+function actorsOf(study: Study, act: ActName, seed: number): Promise<Actor[]> {
   return Promise.all(
     study.faces
       .filter(({ size }) => size > study.picture.width * 0.07)
@@ -194,7 +188,7 @@ function actorsOf(study: Study, act: ActName, seed: number, contentFolder: strin
         landmarks: face.landmarks,
         act,
         shift: index * 0.09,
-        ...(act === 'age' && { other: await aged(study, face, 78, seed, contentFolder) }),
+        ...(act === 'age' && { other: await aged(study, face, 78, seed) }),
       })),
   )
 }
@@ -206,9 +200,9 @@ function filmSize({ width, height }: Size, side: number): Size {
 }
 
 /** Cut to the film's shape so that the faces stay in it. */
-async function framed(picture: Picture, { width, height }: Size, contentFolder: string): Promise<Picture> {
+async function framed(picture: Picture, { width, height }: Size): Promise<Picture> {
   if (Math.abs(picture.width / picture.height - width / height) < 0.01) return resized(picture, width, height)
-  const faces = await visionModels(contentFolder).findFaces(toPixels(picture))
+  const faces = await peopleOf(picture).faces()
   if (!faces.length) return covering(picture, width, height, 0.5, 0.42)
   const middle = (start: number[], end: number[]) => (Math.min(...start) + Math.max(...end)) / 2
   const boxes = faces.map(({ box }) => box)
@@ -290,7 +284,7 @@ export async function editedFilm(
   const known = Object.values(edits).some(Boolean)
   if (!known && wish.meant().length) throw unknownWish(wish.meant())
   if (!known) edits.look = 'vivid'
-  const file = await rework(request, film, size, { kind: 'edit', edits, seed, contentFolder: request.assetsFolder })
+  const file = await rework(request, film, size, { kind: 'edit', edits, seed })
   return { file, missing: wish.missing() }
 }
 
@@ -325,22 +319,22 @@ export async function workedFilm(request: GenerationRequest): Promise<Generation
       if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
       if (!mask.some((value) => value > 0.5))
         throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" is empty')
-      const avoid = await peopleAround(await frameAt(film, size, (from + until) / 2), mask, request.assetsFolder)
+      const avoid = await peopleAround(await frameAt(film, size, (from + until) / 2), mask)
       const frameOf = (seconds: number) => frameAt(film, size, Math.min(seconds, film.seconds - 0.01))
-      const erasing = await erasingOf(frameOf, mask, [from, until], request.assetsFolder, avoid)
+      const erasing = await erasingOf(frameOf, mask, [from, until], avoid)
       return { file: await rework(request, film, size, { kind: 'erase', erasing, from, until }) }
     }
     case '/video/segment': {
-      if (!mask && !(await showsPeople(film, size, request.assetsFolder))) {
+      if (!mask && !(await showsPeople(film, size))) {
         // Without people and without a mark there is nothing to cut out: the film comes back as it is.
-        const plain: FrameWork = { kind: 'edit', edits: {}, seed, contentFolder: request.assetsFolder }
+        const plain: FrameWork = { kind: 'edit', edits: {}, seed }
         return { file: await rework(request, film, size, plain), standIn: true }
       }
-      return { file: await rework(request, film, size, { kind: 'cut', mask, contentFolder: request.assetsFolder }) }
+      return { file: await rework(request, film, size, { kind: 'cut', mask }) }
     }
     case '/video/colorize':
       return {
-        file: await rework(request, film, size, { kind: 'colourise', seed, contentFolder: request.assetsFolder }),
+        file: await rework(request, film, size, { kind: 'colourise', seed }),
       }
     case '/video/enhance': {
       const larger = Math.min(2, 1920 / Math.max(size.width, size.height))
@@ -359,9 +353,9 @@ export async function workedFilm(request: GenerationRequest): Promise<Generation
   }
 }
 
-async function showsPeople(film: Film, size: Size, contentFolder: string): Promise<boolean> {
+async function showsPeople(film: Film, size: Size): Promise<boolean> {
   for (const share of [0.05, 0.35, 0.65, 0.95]) {
-    const { person } = await studied(await frameAt(film, size, film.seconds * share), contentFolder)
+    const { person } = await studied(await frameAt(film, size, film.seconds * share))
     if (person.reduce((sum, value) => sum + value, 0) > person.length * 0.02) return true
   }
   return false

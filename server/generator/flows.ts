@@ -1,16 +1,9 @@
 import { childhoodOf, childOf } from '@server/generator/characters/child'
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { seedFor } from '@server/generator/characters/sitter'
-import {
-  chosenFace,
-  chosenWearer,
-  type Edited,
-  editedByWords,
-  noFace,
-  portraitSize,
-  type Workshop,
-} from '@server/generator/edits'
+import { editedByWords } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
+import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { closeUp, faceIn } from '@server/generator/faces/closeUp'
 import { moodSheet } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
@@ -24,7 +17,7 @@ import { graded } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { inBetterLight } from '@server/generator/repair/enhance'
+import { inBetterLight, portraitSize } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
@@ -33,6 +26,7 @@ import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { beards, lights, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, readWish } from '@server/generator/words/wish'
+import type { Edited, Workshop } from '@server/generator/workshop'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
 
@@ -65,49 +59,46 @@ const reaches = {
 }
 
 /** A portrait at a good size, taken apart. */
-async function sitting(picture: Picture, contentFolder: string): Promise<{ study: Study; face: FaceStudy }> {
-  const study = await studied(await portraitSize(picture), contentFolder)
+async function sitting(picture: Picture): Promise<{ study: Study; face: FaceStudy }> {
+  const study = await studied(await portraitSize(picture))
   return { study, face: faceOf(study) }
 }
 
 /** The backend's own flows, which the bundled templates name by these ids. */
 export const flows: Record<string, Flow> = {
-  agechanger: async ({ picture, prompt, contentFolder, seed }) => {
-    const sitter = await sitting(picture, contentFolder)
+  agechanger: async ({ picture, prompt, seed }) => {
+    const sitter = await sitting(picture)
     const years = ageIn(prompt) ?? 70
     // No photo of a grown person can be bent into a small child; one of our characters can be one.
-    const grown = years < 14 && (await impressionOf(sitter.study, sitter.face, contentFolder)).age > 16
+    const grown = years < 14 && (await impressionOf(sitter.study, sitter.face)).age > 16
     const own = seedFor(seed, sitter)
-    if (grown) return exact(await childhoodOf(sitter, years, own, contentFolder))
-    return exact(await aged(sitter.study, sitter.face, years, own, contentFolder))
+    if (grown) return exact(await childhoodOf(sitter, years, own))
+    return exact(await aged(sitter.study, sitter.face, years, own))
   },
-  couplechild: async ({ picture, others, prompt, contentFolder, seed }) => {
+  couplechild: async ({ picture, others, prompt, seed }) => {
     if (!others[0])
       throw new GenerationError(404, 'missing_input', 'A child needs the photos of two parents; "image2" was not sent')
-    const parents = [await sitting(picture, contentFolder), await sitting(others[0], contentFolder)] as const
-    return exact(await childOf(parents, /daughter|girl|female/i.test(prompt), seedFor(seed, parents[0]), contentFolder))
+    const parents = [await sitting(picture), await sitting(others[0])] as const
+    return exact(await childOf(parents, /daughter|girl|female/i.test(prompt), seedFor(seed, parents[0])))
   },
-  littlefigure: async ({ picture, contentFolder, seed, attempt }) => {
-    const sitter = await sitting(picture, contentFolder)
-    return exact(await littleFigureOf(sitter, contentFolder, seedFor(seed, sitter), attempt))
+  littlefigure: async ({ picture, seed, attempt }) => {
+    const sitter = await sitting(picture)
+    return exact(await littleFigureOf(sitter, seedFor(seed, sitter), attempt))
   },
-  emotions: async ({ picture, contentFolder }) => {
-    const { study, face } = await sitting(picture, contentFolder)
+  emotions: async ({ picture }) => {
+    const { study, face } = await sitting(picture)
     return exact(await moodSheet(study, face))
   },
-  colorize: async ({ picture, contentFolder, seed }) =>
+  colorize: async ({ picture, seed }) =>
     exact(
-      isGrey(picture)
-        ? await colourised(picture, seed, contentFolder)
-        : graded(await inBetterLight(picture, contentFolder), { saturation: 1.12 }),
+      isGrey(picture) ? await colourised(picture, seed) : graded(await inBetterLight(picture), { saturation: 1.12 }),
     ),
-  restoreold: async ({ picture, contentFolder, watch }) => exact(await restored(picture, contentFolder, watch)),
-  retake: async ({ picture, point, contentFolder }) =>
-    exact(retaken(picture, await faceIn(picture, point, contentFolder))),
-  ailighting: async ({ picture, words, contentFolder, seed }) => {
+  restoreold: async ({ picture, watch }) => exact(await restored(picture, watch)),
+  retake: async ({ picture, point }) => exact(retaken(picture, await faceIn(picture, point))),
+  ailighting: async ({ picture, words, seed }) => {
     const wish = readWish(words)
     const light = wish.find(lights)
-    const study = await studied(picture, contentFolder)
+    const study = await studied(picture)
     const plan = light ? lightPlans[light] : lightPlans.studio
     const { colours } = wish
     const isStudio = !light || light === 'studio'
@@ -124,67 +115,57 @@ export const flows: Record<string, Flow> = {
       missing: light || colours.length ? wish.missing() : wish.meant(),
     }
   },
-  beard: ({ picture, words, point, contentFolder, seed }) => {
+  beard: ({ picture, words, point, seed }) => {
     const wish = readWish(words)
     const beard = wish.find(beards) ?? 'full'
-    return closeUp(picture, point, reaches.beard, contentFolder, async (study, face) =>
-      exact(await beardByWords(study, face, beard, seed, { contentFolder }, wish.colours[0])),
+    return closeUp(picture, point, reaches.beard, async (study, face) =>
+      exact(await beardByWords(study, face, beard, seed, wish.colours[0])),
     )
   },
-  glasses: ({ picture, words, point, contentFolder }) =>
-    closeUp(picture, point, reaches.glasses, contentFolder, async (study, face) =>
-      exact(await glassesByWords(study, face, readWish(words), { contentFolder })),
+  glasses: ({ picture, words, point }) =>
+    closeUp(picture, point, reaches.glasses, async (study, face) =>
+      exact(await glassesByWords(study, face, readWish(words))),
     ),
-  hair: ({ picture, words, point, contentFolder, seed }) =>
-    closeUp(picture, point, reaches.hair, contentFolder, (study, face) =>
-      hairByWords(study, face, readWish(words), seed, { contentFolder }),
-    ),
-  dress: async ({ picture, words, point, contentFolder }) => {
-    const study = await studied(picture, contentFolder)
-    return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words), contentFolder)
+  hair: ({ picture, words, point, seed }) =>
+    closeUp(picture, point, reaches.hair, (study, face) => hairByWords(study, face, readWish(words), seed)),
+  dress: async ({ picture, words, point }) => {
+    const study = await studied(picture)
+    return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words))
   },
-  skypaint: async ({ picture, words, contentFolder, seed }) => {
+  skypaint: async ({ picture, words, seed }) => {
     const { daylight } = planScene(readWish(`${words} sky`))
-    const result = await withSky(await studied(picture, contentFolder), daylight, seed, contentFolder)
+    const result = await withSky(await studied(picture), daylight, seed)
     if (!result) throw noSky()
     return exact(result)
   },
-  editpaint: async ({ picture, mask, words, contentFolder, seed }) => {
+  editpaint: async ({ picture, mask, words, seed }) => {
     if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
-    return paintedInto(picture, mask, words, seed, contentFolder)
+    return paintedInto(picture, mask, words, seed)
   },
-  outpaint: async ({ picture, contentFolder }) => exact(await outpainted(picture, contentFolder)),
+  outpaint: async ({ picture }) => exact(await outpainted(picture)),
 }
 
 /** Puts what was asked for into the marked part: nothing, another colour, a thing, a place, or another look. */
-async function paintedInto(
-  picture: Picture,
-  mask: Values,
-  words: string,
-  seed: number,
-  contentFolder: string,
-): Promise<Edited> {
+async function paintedInto(picture: Picture, mask: Values, words: string, seed: number): Promise<Edited> {
   const { width, height } = picture
   const wish = readWish(words)
   const soft = blurred(mask, width, height, Math.max(1, width / 600))
   if (wish.has(...removing, 'nothing', 'empty', 'clean'))
-    return exact(
-      await without(picture, mask, contentFolder, { avoid: await peopleAround(picture, mask, contentFolder) }),
-    )
+    return exact(await without(picture, mask, { avoid: await peopleAround(picture, mask) }))
   if (wish.find(subjects) || wish.find(places)) {
     const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
     return { picture: blended(picture, scene, soft), missing: wish.missing() }
   }
   const colour = wish.colours.at(-1)
   // Whatever the words call it, the brush shows what is meant.
-  if (colour) return exact(repainted(picture, await markedThing(picture, soft, contentFolder), colour))
-  const { picture: edited, ...rest } = await editedByWords(picture, words, { contentFolder, seed, others: [] })
+  if (colour) return exact(repainted(picture, await markedThing(picture, soft), colour))
+  const { picture: edited, ...rest } = await editedByWords(picture, words, { seed, others: [] })
   return { picture: blended(picture, edited, soft), ...rest }
 }
 
 /** Whom to leave out when a hole is filled: nobody when it lies in a person or partly on one, else everybody. */
-export async function peopleAround(picture: Picture, mask: Values, contentFolder: string): Promise<Values | undefined> {
-  const { person, faces } = await studied(picture, contentFolder)
+export async function peopleAround(picture: Picture, mask: Values): Promise<Values | undefined> {
+  const { person, faces } = await studied(picture)
   if (!faces.length && !person.some((value) => value > 0.9)) return undefined
   const rim = blurred(mask, picture.width, picture.height, Math.max(picture.width, picture.height) / 90)
   let [marked, onPeople, beside, peopleBeside] = [1, 0, 1, 0]

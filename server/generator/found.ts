@@ -1,24 +1,30 @@
 import { place } from '@server/generator/faces/landmarks'
-import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
-import { cutOutOf, objectMasks, type PersonMask, personMasks } from '@server/generator/models/photos'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { groupIn, hairOn } from '@server/generator/models/people'
+import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { type Colour, type Picture, planesOf, type Values, within } from '@server/generator/pixels/picture'
-import { blurred, combine, smooth } from '@server/generator/pixels/values'
+import { blurred, combine } from '@server/generator/pixels/values'
+import type { CoarseMask } from '@/engine/vision/refinedMask'
+import { piecesOf } from '@/engine/vision/trained/pieces'
+import { smoothStep } from '@/platform/numbers'
 
 /** What a photo is of, and how far loose hair or a soft edge can stand off it. */
 export interface Subject {
   mask: Values
   reach: number
+  /** Where people have their hair. */
+  hair?: CoarseMask
 }
 
 /** Everybody in the photo, or the thing in its middle; `null` when nothing stands out. */
-export async function subjectOf(picture: Picture, contentFolder: string): Promise<Subject | null> {
+export async function subjectOf(picture: Picture): Promise<Subject | null> {
   const { width, height } = picture
-  const { people, nobody } = await personMasks(picture, contentFolder)
+  const { people, nobody } = await groupIn(picture)
   if (people.length) {
-    const tallest = Math.max(...people.map(({ face }) => face.height))
-    return { mask: nobody.map((value) => 1 - value), reach: tallest * 0.1 }
+    const tallest = Math.max(...people.map(({ head }) => head.height))
+    return { mask: nobody.map((value) => 1 - value), reach: tallest * 0.1, hair: await hairOn(picture, people) }
   }
-  const thing = await thingIn(picture, contentFolder)
+  const thing = await thingIn(picture)
   // Seen from the side or from behind, somebody has no face to be found.
   const someone = nobody.map((value) => 1 - value)
   const size = shareOf(someone)
@@ -30,14 +36,11 @@ export async function subjectOf(picture: Picture, contentFolder: string): Promis
 }
 
 /** The thing that a photo shows, whole also where its middle is a hole, as in a bicycle. */
-export async function thingIn(picture: Picture, contentFolder: string): Promise<Subject | null> {
+export async function thingIn(picture: Picture): Promise<Subject | null> {
   const { width, height } = picture
   const middle = { x: width / 2, y: height / 2, inside: true }
   const frame = { x: width * 0.06, y: height * 0.06, width: width * 0.88, height: height * 0.88 }
-  const readings = [
-    ...(await objectMasks(picture, [], contentFolder, frame)),
-    ...(await objectMasks(picture, [middle], contentFolder)),
-  ]
+  const readings = [...(await objectMasks(picture, [], frame)), ...(await objectMasks(picture, [middle]))]
   // A mask that holds most of the border is the table, not what stands on it.
   const things = readings.filter((one) => shareOf(one) > 0.01 && borderShare(one, width) < 0.4)
   const best = things.find((one) => shareOf(one) > 0.06) ?? things[0]
@@ -55,7 +58,7 @@ export async function thingIn(picture: Picture, contentFolder: string): Promise<
 }
 
 /** What somebody meant who went over it with a brush; the marked place itself when no one thing lies under it. */
-export async function markedThing(picture: Picture, mask: Values, contentFolder: string): Promise<Values> {
+export async function markedThing(picture: Picture, mask: Values): Promise<Values> {
   const { width, height } = picture
   const total = mask.reduce((sum, value) => sum + value, 1e-6)
   const middle = (place: (at: number) => number) => mask.reduce((sum, value, at) => sum + value * place(at), 0) / total
@@ -65,11 +68,11 @@ export async function markedThing(picture: Picture, mask: Values, contentFolder:
     const both = one.reduce((sum, value, at) => sum + Math.min(value, mask[at]!), 0)
     return both / (total + one.reduce((sum, value) => sum + value, 0) - both)
   }
-  const things = await objectMasks(picture, [{ x, y, inside: true }], contentFolder)
+  const things = await objectMasks(picture, [{ x, y, inside: true }])
   const [best] = things.map((thing) => ({ thing, like: likeness(thing) })).sort((one, other) => other.like - one.like)
   // Beyond the brush nothing changes, whatever belongs to the thing.
   const near = blurred(mask, width, height, Math.max(width, height) / 120)
-  return best && best.like > 0.3 ? best.thing.map((value, at) => value * smooth(0.02, 0.3, near[at]!)) : mask
+  return best && best.like > 0.3 ? best.thing.map((value, at) => value * smoothStep(near[at]!, 0.02, 0.3)) : mask
 }
 
 /** Without what has another colour than most of the thing: the wheels of a yellow car. */
@@ -77,14 +80,14 @@ export function mainPart(picture: Picture, mask: Values): Values {
   const own = meanColour(picture, mask)
   const { red, green, blue, width, height } = picture
   const like = mask.map(
-    (value, at) => value && value * smooth(0.44, 0.3, hueDistance([red[at]!, green[at]!, blue[at]!], own)),
+    (value, at) => value && value * smoothStep(hueDistance([red[at]!, green[at]!, blue[at]!], own), 0.44, 0.3),
   )
   return blurred(like, width, height, Math.max(width, height) / 1000)
 }
 
 /** The subject without its old background, loose hair and soft edges included. */
-export const cutSubject = (picture: Picture, { mask, reach }: Subject): Promise<Picture> =>
-  cutOutOf(picture, mask, reach)
+export const cutSubject = (picture: Picture, { mask, reach, hair }: Subject): Promise<Picture> =>
+  cutOutOf(picture, mask, reach, hair)
 
 const shareOf = (mask: Values): number => mask.reduce((sum, value) => sum + value, 0) / mask.length
 
@@ -161,35 +164,10 @@ function hueDistance(one: Colour, other: Colour): number {
   return Math.hypot(...a.map((value, index) => value - b[index]!))
 }
 
-/** The person whose face this is. */
-export const personWith = (people: PersonMask[], face: Pick<Wearer, 'centre'>): PersonMask | undefined =>
-  people.find(
-    ({ face: box }) =>
-      face.centre.x > box.x &&
-      face.centre.x < box.x + box.width &&
-      face.centre.y > box.y &&
-      face.centre.y < box.y + box.height,
-  )
-
 /** A mask that surely holds all of what it shows, without islands that belong to a neighbour. */
 export function wholly(mask: Values, width: number, height: number): Values {
   const inside = Uint8Array.from(mask, (value) => (value > 0.35 ? 1 : 0))
-  const pieces: number[][] = []
-  for (let start = 0; start < inside.length; start++) {
-    if (!inside[start]) continue
-    const piece = [start]
-    inside[start] = 0
-    for (let index = 0; index < piece.length; index++) {
-      const at = piece[index]!
-      const x = at % width
-      for (const next of [x > 0 ? at - 1 : -1, x < width - 1 ? at + 1 : -1, at - width, at + width]) {
-        if (next < 0 || !inside[next]) continue
-        inside[next] = 0
-        piece.push(next)
-      }
-    }
-    pieces.push(piece)
-  }
+  const pieces = piecesOf(inside, width, height)
   const largest = Math.max(0, ...pieces.map((piece) => piece.length))
   const whole = new Float32Array(mask.length)
   for (const piece of pieces) if (piece.length > largest * 0.08) for (const at of piece) whole[at] = 1

@@ -1,9 +1,9 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { visionModels } from '@server/generator/faces/study'
 import { estimateSeconds, generate } from '@server/generator/generate'
-import { openPicture, toPixels } from '@server/generator/pixels/picture'
+import { peopleOf } from '@server/generator/models/people'
+import { openPicture } from '@server/generator/pixels/picture'
 import { type Film, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import type { GenerationRequest } from '@server/jobs/generator'
 import sharp from 'sharp'
@@ -189,7 +189,7 @@ describe('pictures', () => {
       inputs: { image: at('bust.png'), image2: at('bust.png') },
       parameters: { prompt: 'on film, plain grey studio' },
     })
-    const faces = await visionModels('public').findFaces(toPixels(await openPicture(both.file)))
+    const faces = await peopleOf(await openPicture(both.file)).faces()
     // One stands before the other: both are seen, and neither is much smaller.
     expect(faces.map(({ box }) => box.width > 180 && box.width < 340)).toEqual([true, true])
     expect(faces[1]!.box.x - faces[0]!.box.x).toBeGreaterThan(200)

@@ -1,9 +1,11 @@
 import { writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { zipped } from '@server/generator/archive'
-import { type Edited, editedByWords, portraitSize } from '@server/generator/edits'
+import { setContentFolder } from '@server/generator/contentFolder'
+import { editedByWords } from '@server/generator/edits'
+import { faceAt } from '@server/generator/faces/chosen'
 import { mainFace, studied } from '@server/generator/faces/study'
-import { canWear, faceAt, swapped } from '@server/generator/faces/swap'
+import { canWear, swapped } from '@server/generator/faces/swap'
 import {
   editedFilm,
   expectScene,
@@ -26,7 +28,7 @@ import { charactersOf } from '@server/generator/portraits/character'
 import { portraitOf } from '@server/generator/portraits/portrait'
 import { type Sitter, sitterFrom } from '@server/generator/portraits/sitter'
 import { portraitStyle } from '@server/generator/portraits/style'
-import { enhanced } from '@server/generator/repair/enhance'
+import { enhanced, portraitSize } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { variationsOf } from '@server/generator/repair/variations'
 import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
@@ -36,6 +38,7 @@ import { withWeather } from '@server/generator/scenes/weather'
 import { speechIn } from '@server/generator/video/speech'
 import { costumes, looks, places } from '@server/generator/words/vocabulary'
 import { ownWords, readWish } from '@server/generator/words/wish'
+import type { Edited } from '@server/generator/workshop'
 import {
   type EstimateSeconds,
   type Generate,
@@ -46,6 +49,7 @@ import {
 
 /** Makes the result of any job. The same request gives the same result. */
 export const generate: Generate = async (request) => {
+  setContentFolder(request.assetsFolder)
   request.onProgress(0.02)
   const result = await routeOf(request.route)(request)
   request.onProgress(1)
@@ -142,15 +146,14 @@ async function stepPicture(
   made: string[],
 ): Promise<Edited> {
   const { prompt, model } = step
-  const contentFolder = request.assetsFolder
   if (!pictures.length) return newPicture(step, attemptOf(request))
   const picture = await openPicture(pictures[0]!)
   if (/upscale|enhance/i.test(model)) {
     const factor = Number(step.params.upscale_factor) || 2
-    return { picture: await enhanced(picture, Math.min(4, Math.max(1, factor)), contentFolder, request) }
+    return { picture: await enhanced(picture, Math.min(4, Math.max(1, factor)), request) }
   }
   if (/rembg|background/i.test(model)) {
-    const subject = await subjectOf(picture, contentFolder)
+    const subject = await subjectOf(picture)
     return subject ? { picture: await cutSubject(picture, subject) } : { picture, standIn: true }
   }
   const flow = flowNamed(flowId)
@@ -169,7 +172,6 @@ async function stepPicture(
     point: pointIn(prompt),
     seed: requestSeed(request, prompt, flowId),
     attempt: attemptOf(request),
-    contentFolder,
     watch: request,
   }
   if (flow) return flow(material)
@@ -236,7 +238,6 @@ async function materialOf(request: GenerationRequest, prompt: string): Promise<F
     words: prompt,
     seed: requestSeed(request, String(request.parameters.flow_id)),
     attempt: attemptOf(request),
-    contentFolder: request.assetsFolder,
     watch: request,
   }
 }
@@ -268,7 +269,7 @@ async function avatarFrom(
 ): Promise<Edited> {
   const sitters: Sitter[] = []
   for (const file of files.slice(0, 2)) {
-    const sitter = await sitterFrom(file, request.assetsFolder)
+    const sitter = await sitterFrom(file)
     if (!sitter)
       throw new GenerationError(
         415,
@@ -284,7 +285,7 @@ async function avatarFrom(
   const style = portraitStyle(wish, seed % 5)
   const picture =
     style.kind === 'character'
-      ? await charactersOf(sitters, style, size, seed, request.assetsFolder)
+      ? await charactersOf(sitters, style, size, seed)
       : await portraitOf(sitters, style, size, seed)
   return { picture, missing: wish.missing() }
 }
@@ -299,16 +300,16 @@ async function logo(request: GenerationRequest): Promise<GenerationResult> {
     name: text(name),
     version: (Number(version) || 0) + attemptOf(request),
   }
-  const { picture, fits } = await logoOf(order, request.assetsFolder)
+  const { picture, fits } = await logoOf(order)
   return saved(request, { picture, standIn: !fits })
 }
 
 async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
   const [from, to] = [inputOf(request, 'image'), inputOf(request, 'target')]
-  const source = await studied(await portraitSize(await openPicture(from)), request.assetsFolder)
+  const source = await studied(await portraitSize(await openPicture(from)))
   const face = mainFace(source)
   if (!face) throw new GenerationError(415, 'no_face', 'No face can be seen in the face photo.')
-  let target = await studied(await openPicture(to), request.assetsFolder)
+  let target = await studied(await openPicture(to))
   const numbers = String(request.parameters.face_center_points ?? '')
     .split(',')
     .map(Number)
@@ -322,7 +323,7 @@ async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
     throw new GenerationError(415, 'no_face', 'No face can be seen from the front at the chosen places.')
   for (const [index, one] of [...new Set(chosen)].entries()) {
     if (!canWear(face, one)) continue
-    target = { ...target, picture: await swapped(source, face, target, one, request.assetsFolder) }
+    target = { ...target, picture: await swapped(source, face, target, one) }
     request.onProgress(0.3 + (0.6 * (index + 1)) / chosen.length)
   }
   return saved(request, { picture: target.picture })
@@ -331,15 +332,15 @@ async function faceSwap(request: GenerationRequest): Promise<GenerationResult> {
 async function inpaint(request: GenerationRequest): Promise<GenerationResult> {
   const picture = await openPicture(inputOf(request, 'image'))
   const mask = await maskOf(inputOf(request, 'mask'), picture.width, picture.height)
-  const avoid = await peopleAround(picture, mask, request.assetsFolder)
+  const avoid = await peopleAround(picture, mask)
   const { signal } = request
-  return saved(request, { picture: await without(picture, mask, request.assetsFolder, { avoid, signal }) })
+  return saved(request, { picture: await without(picture, mask, { avoid, signal }) })
 }
 
 async function variations(request: GenerationRequest): Promise<GenerationResult> {
   const picture = await within(await openPicture(inputOf(request, 'image')), 1600)
   const files = []
-  for await (const one of variationsOf(picture, request.assetsFolder, requestSeed(request, 'variations'))) {
+  for await (const one of variationsOf(picture, requestSeed(request, 'variations'))) {
     request.signal.throwIfAborted()
     files.push({ name: `${files.length + 1}.png`, data: await pngBytes(one) })
     request.onProgress(0.3 + files.length / 10)

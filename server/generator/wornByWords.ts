@@ -1,27 +1,21 @@
-import type { Edited, Workshop } from '@server/generator/edits'
 import { type Beard, withBeard } from '@server/generator/faces/beard'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
 import { partsSeen } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
-import { meanColour, personWith } from '@server/generator/found'
-import { personMasks } from '@server/generator/models/photos'
+import { meanColour } from '@server/generator/found'
+import { groupIn, personWith } from '@server/generator/models/people'
 import { type Cloth, clothed } from '@server/generator/people/cloth'
 import { garmentOf, type Meant } from '@server/generator/people/garment'
 import { hex } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { fabrics, frames, parts, patterns } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
+import type { Edited } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 
-export async function hairByWords(
-  study: Study,
-  face: FaceStudy,
-  wish: Wish,
-  seed: number,
-  { contentFolder }: Pick<Workshop, 'contentFolder'>,
-): Promise<Edited> {
-  const { hair } = await partsSeen(study, face, contentFolder)
+export async function hairByWords(study: Study, face: FaceStudy, wish: Wish, seed: number): Promise<Edited> {
+  const { hair } = await partsSeen(study, face)
   // Under a hat, or on a bald head, nothing would change.
   if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
@@ -72,12 +66,7 @@ function hangsBeside(study: Study, face: FaceStudy, hair: Values): boolean {
   })
 }
 
-export async function glassesByWords(
-  study: Study,
-  face: FaceStudy,
-  wish: Wish,
-  { contentFolder }: Pick<Workshop, 'contentFolder'>,
-): Promise<Picture> {
+export async function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promise<Picture> {
   const frame = wish.find(frames) ?? 'square'
   const sun =
     wish.has('sunglasses', 'sun', 'dark', 'shades', 'mirrored', 'tinted') || frame === 'aviator' || frame === 'sport'
@@ -95,7 +84,7 @@ export async function glassesByWords(
     colour: colour ?? hex(usual),
     lens: sun ? (lens ?? hex(frame === 'heart' ? '#7a1238' : '#1b1d22')) : null,
   }
-  return withGlasses(study, face, await partsSeen(study, face, contentFolder, 'close'), glasses, contentFolder)
+  return withGlasses(study, face, await partsSeen(study, face, 'close'), glasses)
 }
 
 export async function beardByWords(
@@ -103,10 +92,9 @@ export async function beardByWords(
   face: FaceStudy,
   beard: Beard,
   seed: number,
-  { contentFolder }: Pick<Workshop, 'contentFolder'>,
   colour?: Colour,
 ): Promise<Picture> {
-  return withBeard(study, face, await partsSeen(study, face, contentFolder, 'close'), beard, seed, colour)
+  return withBeard(study, face, await partsSeen(study, face, 'close'), beard, seed, colour)
 }
 
 /** Cloth and pattern that a wish names; its words stand for nothing else then. */
@@ -125,13 +113,13 @@ export function layerIn(wish: Wish): Meant['layer'] {
 export const noClothes = () => new GenerationError(422, 'no_clothes', 'Hardly any clothes can be seen in this photo.')
 
 /** The clothes in the photo in other colours, cloth and patterns; they keep their cut. */
-export async function clothesByWords(study: Study, face: Wearer, wish: Wish, contentFolder: string): Promise<Edited> {
+export async function clothesByWords(study: Study, face: Wearer, wish: Wish): Promise<Edited> {
   const cloth = clothIn(wish)
   const [colour, second] = wish.colours
   if (!colour && !cloth.fabric && !cloth.pattern) throw unknownWish(wish.meant())
-  const { people } = await personMasks(study.picture, contentFolder)
+  const { people } = await groupIn(study.picture)
   const person = personWith(people, face)
-  const mask = person && (await garmentOf(study, face, person.mask, contentFolder, { layer: layerIn(wish) }))
+  const mask = person && (await garmentOf(study, face, person.mask, { layer: layerIn(wish) }))
   if (!mask) throw noClothes()
   const picture = clothed(study, face, mask, {
     ...cloth,

@@ -3,7 +3,8 @@ import { copyFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { type Backend, type Generator, openBackend } from '@server/backend'
+import { type Backend, openBackend } from '@server/backend'
+import type { Generator } from '@server/services'
 import { readSettings, type Settings } from '@server/settings'
 
 /** The result of a test's job: its first input, else its prompt. */

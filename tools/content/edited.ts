@@ -6,7 +6,7 @@ import type { Plate } from './plate'
 export async function edited(flow: string, plate: Plate, words = ''): Promise<Plate> {
   const { picture } = await flows[flow]!({
     ...{ picture: pictureFrom(plate), words, prompt: words },
-    ...{ seed: 7, others: [], contentFolder: 'public' },
+    ...{ seed: 7, others: [] },
   })
   return plateFrom(picture)
 }

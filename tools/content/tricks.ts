@@ -1,10 +1,10 @@
-import { clamp, smooth } from '@server/generator/render/vector'
+import { clamp, smoothStep } from '@/platform/numbers'
 import { faded, masked, type Plate, stacked } from './plate'
 
 /** There and back again: 0 at both ends, 1 in the middle, resting a while at each. */
 export const thereAndBack = (share: number, rest = 0.14): number => {
   const half = share < 0.5 ? share * 2 : 2 - share * 2
-  return smooth(rest, 1 - rest, half)
+  return smoothStep(half, rest, 1 - rest)
 }
 
 /** The line between before and after, with the handle that a finger would hold. */
@@ -25,8 +25,8 @@ export async function wiped(before: Plate, after: Plate, share: number): Promise
 /** A bright line runs over the picture and leaves the second one behind it. */
 export async function scanned(before: Plate, after: Plate, share: number, tint = '#7fe9ff'): Promise<Plate> {
   const { width, height } = before
-  if (share > 0.88) return faded(after, before, smooth(0.88, 1, share))
-  const y = smooth(0.12, 0.52, share) * height * 1.24 - height * 0.12
+  if (share > 0.88) return faded(after, before, smoothStep(share, 0.88, 1))
+  const y = smoothStep(share, 0.12, 0.52) * height * 1.24 - height * 0.12
   const glow = height * 0.1
   const mixed = await masked(
     before,
@@ -48,7 +48,7 @@ interface Stroke {
 /** A brush marks things; then they are gone. */
 export async function brushed(before: Plate, after: Plate, strokes: readonly Stroke[], share: number): Promise<Plate> {
   const { width, height } = before
-  if (share > 0.88) return faded(after, before, smooth(0.88, 1, share))
+  if (share > 0.88) return faded(after, before, smoothStep(share, 0.88, 1))
   const drawn = clamp((share - 0.08) / 0.36) * strokes.length
   let [marks, finger] = ['', '']
   strokes.forEach(({ path, size }, index) => {
@@ -67,7 +67,7 @@ export async function brushed(before: Plate, after: Plate, strokes: readonly Str
       finger = `<circle cx="${x}" cy="${y}" r="${(size * width) / 2}" fill="#fff" fill-opacity=".35" stroke="#fff" stroke-width="${width * 0.008}"/>`
     }
   })
-  const gone = smooth(0.5, 0.6, share)
+  const gone = smoothStep(share, 0.5, 0.6)
   return stacked(faded(before, after, gone), [`<g opacity="${0.55 * (1 - gone)}">${marks}</g>${finger}`])
 }
 
@@ -75,7 +75,7 @@ export async function brushed(before: Plate, after: Plate, strokes: readonly Str
 export function inTurn(plates: readonly Plate[], share: number, change = 0.22): Plate {
   const way = share * plates.length
   const index = Math.floor(way) % plates.length
-  return faded(plates[index]!, plates[(index + 1) % plates.length]!, smooth(1 - change, 1, way - Math.floor(way)))
+  return faded(plates[index]!, plates[(index + 1) % plates.length]!, smoothStep(way - Math.floor(way), 1 - change, 1))
 }
 
 /** Four-pointed lights that open and close. */

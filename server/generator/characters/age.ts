@@ -1,5 +1,5 @@
 import { changed, type Person } from '@server/generator/characters/person'
-import { clamp, smooth } from '@server/generator/render/vector'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** The same person at another age. */
 export function atAge(person: Person, age: number): Person {
@@ -11,8 +11,8 @@ export function atAge(person: Person, age: number): Person {
     makeup:
       age < 17 || !person.makeup
         ? null
-        : { ...person.makeup, lipStrength: person.makeup.lipStrength * smooth(16, 22, age) },
-    stubble: person.stubble * smooth(18, 24, age),
+        : { ...person.makeup, lipStrength: person.makeup.lipStrength * smoothStep(age, 16, 22) },
+    stubble: person.stubble * smoothStep(age, 18, 24),
     ...{ earrings: age < 12 ? null : person.earrings, brows: person.brows * (1 - child * 0.35) },
     // Children laugh with their whole face.
     mimic: { smile: Math.max(person.mimic.smile, 0.9 * child) },

@@ -56,9 +56,8 @@ describe('a character like somebody in a picture', () => {
     async (_, drawn, expected) => {
       const study = await studied(
         await characterPicture([drawn], { width: 480, height: 600, colours: ['#e6f2ea', '#9cc3ae'] }),
-        'public',
       )
-      const read = await characterOf({ study, face: mainFace(study)! }, 'public', { seed: 1 })
+      const read = await characterOf({ study, face: mainFace(study)! }, { seed: 1 })
       expect({
         beard: read.beard !== null,
         glasses: read.glasses !== null,

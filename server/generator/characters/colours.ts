@@ -3,8 +3,8 @@ import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
 import { lightened } from '@server/generator/models/photos'
 import { mixed, scaled } from '@server/generator/pixels/colour'
 import type { Colour, Values } from '@server/generator/pixels/picture'
-import { clamp, mix, smooth } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export const brightness = (colour: Colour): number => 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2]
 export const hexOf = (colour: Colour): string =>
@@ -23,7 +23,7 @@ const middleColour = (colours: readonly Colour[]): Colour =>
 
 /** White light on skin of this lightness. */
 const naturalSkin = (light: number): Colour => {
-  const deep = smooth(0.75, 0.25, light)
+  const deep = smoothStep(light, 0.75, 0.25)
   return [light * (1.22 + 0.22 * deep), light * (0.95 - 0.04 * deep), light * (0.8 - 0.13 * deep)]
 }
 
@@ -35,24 +35,24 @@ export async function skinTone(
   { picture, light }: Study,
   { face, skin, skinColour }: FaceParts,
   hairColour: Colour | null,
-  contentFolder: string,
 ): Promise<Colour> {
   const places: number[] = []
   for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9 && face[at]! > 0.9) places.push(at)
   places.sort((one, other) => light[one]! - light[other]!)
   const middle = places.slice(Math.floor(places.length * 0.45), Math.ceil(places.length * 0.7))
-  const { red, green, blue } = await lightened({ ...picture, alpha: undefined }, contentFolder, 0.5)
+  const { red, green, blue } = await lightened({ ...picture, alpha: undefined }, 0.5)
   const of = (plane: Values) => mean(middle.map((at) => plane[at]!))
   const seen: Colour = middle.length ? [of(red), of(green), of(blue)] : skinColour
   const warmth = clamp(0.2 * (1.85 - seen[0] / Math.max(0.05, seen[2])), -0.04, 0.05)
   // Nobody with dark skin has fair hair, unless it is dyed.
-  const fair = hairColour ? mix(-0.05, 0.16, smooth(0.17, 0.27, hairColour[1])) : 0
+  const fair = hairColour ? mix(-0.05, 0.16, smoothStep(hairColour[1], 0.17, 0.27)) : 0
   // In dim light fair skin looks brown, but redder than brown skin does.
-  const ruddy = 0.09 * smooth(1.48, 1.57, skinColour[0] / skinColour[1]) * smooth(0.45, 0.5, brightness(skinColour))
+  const ruddy =
+    0.09 * smoothStep(skinColour[0] / skinColour[1], 1.48, 1.57) * smoothStep(brightness(skinColour), 0.45, 0.5)
   const own = brightness(seen) + warmth + fair + ruddy
   // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
-  const shade = 0.1 * smooth(0.2, 0.4, own) * smooth(0.62, 0.42, own)
-  const tone = clamp(mix(own * 0.95 + shade, 0.8, smooth(0.58, 0.72, own)), 0.24, 0.8)
+  const shade = 0.1 * smoothStep(own, 0.2, 0.4) * smoothStep(own, 0.62, 0.42)
+  const tone = clamp(mix(own * 0.95 + shade, 0.8, smoothStep(own, 0.58, 0.72)), 0.24, 0.8)
   return mixed(scaled(seen, tone / Math.max(0.05, brightness(seen))), naturalSkin(tone), 0.65)
 }
 
@@ -69,7 +69,7 @@ export function hairTone(seen: Colour, age: number): { dark: string; light: stri
   const [red, green, blue] = seen
   const most = Math.max(...seen)
   const vivid = (most - Math.min(...seen)) / (most + 0.02)
-  const grey = Math.max(smooth(0.2, 0.08, vivid) * smooth(0.32, 0.5, most), smooth(52, 68, age))
+  const grey = Math.max(smoothStep(vivid, 0.2, 0.08) * smoothStep(most, 0.32, 0.5), smoothStep(age, 52, 68))
   // In dark hair blue and violet are light from the room; only what is bright or bright red can be dyed.
   const dyed = vivid > 0.45 && (most > 0.4 ? green > red * 0.9 || blue > green : most > 0.3 && vivid > 0.62)
   const natural = clamp(green, most * 0.5, most * 0.84)

@@ -1,14 +1,16 @@
-import type { Cloud, Combed, HairCut, Root } from '@server/generator/characters/hair'
-import { mix, smooth, unit, type Vec } from '@server/generator/render/vector'
+import type { Cloud, Combed, HairCut } from '@server/generator/characters/hair'
+import type { Root } from '@server/generator/characters/strands'
+import { unit, type Vec } from '@server/generator/render/vector'
+import { mix, smoothStep } from '@/platform/numbers'
 
 const back = ({ side }: Root): Vec => unit([side * 0.35, 0.3, -1])
 /** 1 on top of the head, 0 on its short sides and at the back. */
-const top = ({ up, front }: Root) => smooth(0.34, 0.64, up + 0.12 * Math.max(0, front))
-const cloudTop = (high: number) => smooth(0.12, 0.45, high)
+const top = ({ up, front }: Root) => smoothStep(up + 0.12 * Math.max(0, front), 0.34, 0.64)
+const cloudTop = (high: number) => smoothStep(high, 0.12, 0.45)
 /** Short sides lie down and a little to the back. */
 const sides = ({ side, front }: Root): Vec => {
   // At the forehead they turn away from the face.
-  const ahead = smooth(0.3, 0.7, front)
+  const ahead = smoothStep(front, 0.3, 0.7)
   return unit([side * 0.3 + Math.sign(side) * ahead * 1.2, -1 + ahead * 0.8, -0.35])
 }
 /** The sides lie down, the top is combed `way`; `part` keeps one side of it down too. */
@@ -83,7 +85,7 @@ export const cuts = {
     form: {
       ...{ fall: 0, cling: 0.25, stand: 0.6 },
       way: over(({ side, front }) => unit([side * 0.3 + 0.2, 0.2 + front * 0.45, -0.7])),
-      length: (root) => 0.8 + top(root) * (3 + smooth(0, 0.7, root.front) * 2) + root.chance * 0.7,
+      length: (root) => 0.8 + top(root) * (3 + smoothStep(root.front, 0, 0.7) * 2) + root.chance * 0.7,
     },
   },
   swept: {
@@ -117,5 +119,5 @@ export const cuts = {
 export const clouds = {
   afro: { high: ({ high }) => 4.6 + high * 0.8, curls: 1.25 },
   puff: { high: ({ high }) => 1.6 + cloudTop(high) * 1.8, curls: 1.5 },
-  fade: { high: ({ high }) => 0.1 + smooth(0.25, 0.7, high) * 0.9, curls: 0.7 },
+  fade: { high: ({ high }) => 0.1 + smoothStep(high, 0.25, 0.7) * 0.9, curls: 0.7 },
 } satisfies Record<string, Cloud>

@@ -1,11 +1,13 @@
 import { canon, type FaceForm } from '@server/generator/characters/face'
-import { bands, type HairColour, hairSurface, type Strand } from '@server/generator/characters/hair'
+import { bands, type HairColour, hairSurface } from '@server/generator/characters/hair'
 import { skull, skullReach } from '@server/generator/characters/skull'
+import type { Strand } from '@server/generator/characters/strands'
 import { solid } from '@server/generator/characters/surfaces'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
 import { type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, moved, type Spot, type Surface, sheet, tube } from '@server/generator/render/mesh'
-import { clamp, cross, minus, mix, plus, smooth, times, unit, type Vec } from '@server/generator/render/vector'
+import { cross, minus, plus, times, unit, type Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type GlassesShape = 'round' | 'square' | 'cat' | 'shades'
 
@@ -50,7 +52,7 @@ export function glasses(form: FaceForm, shape: GlassesShape, colour: Light): Mes
           return [mix(side * 3.35, x, v), mix(2.35, y, v), z + 0.02]
         },
         solid(scaled(colour, 0.4), 0.16, 30, (spot) => {
-          const band = smooth(0.1, 0.5, Math.sin((spot.x * 0.5 + spot.y) * 0.9 + 0.6)) * 0.1
+          const band = smoothStep(Math.sin((spot.x * 0.5 + spot.y) * 0.9 + 0.6), 0.1, 0.5) * 0.1
           spot.red += band
           spot.green += band
           spot.blue += band * 1.2
@@ -100,7 +102,7 @@ function bearded(u: number, v: number, shape: BeardShape): number {
   if (shape === 'moustache') return lip
   const chin = side < 0.12 && v > 0.765 ? 1 : 0
   if (shape === 'goatee') return Math.max(lip, chin, side > 0.095 && side < 0.14 && v > 0.64 ? 1 : 0)
-  const cheek = v > 0.74 - smooth(0.16, 0.46, side) * 0.36 && !(side < 0.115 && v < 0.765) ? 1 : 0
+  const cheek = v > 0.74 - smoothStep(side, 0.16, 0.46) * 0.36 && !(side < 0.115 && v < 0.765) ? 1 : 0
   const corner = side > 0.1 && side < 0.2 && v > 0.65 + (0.2 - side) * 0.2 ? 1 : 0
   return Math.max(lip, cheek, corner)
 }
@@ -138,7 +140,8 @@ export function beard(form: FaceForm, shape: BeardShape, colour: HairColour, see
     const root = plus(plus(times(a, shares[0]!), times(b, s)), times(c, t))
     const out = unit(cross(minus(b, a), minus(c, a)))
     const lip = v < 0.665 && Math.abs(u - 0.5) < 0.13
-    const length = (lip ? Math.min(long * 0.8, 1.3) : long * mix(0.6, 1, smooth(0.7, 0.95, v))) * (0.8 + random() * 0.4)
+    const length =
+      (lip ? Math.min(long * 0.8, 1.3) : long * mix(0.6, 1, smoothStep(v, 0.7, 0.95))) * (0.8 + random() * 0.4)
     const way = lip ? unit([clamp((u - 0.5) * 16, -0.9, 0.9), -0.6, 0.15]) : unit([u - 0.5, -1, 0.3])
     const rows = 3 + Math.round(length / 2)
     const line = Array.from({ length: rows + 1 }, (_, row): Vec => {
@@ -155,7 +158,7 @@ export function beard(form: FaceForm, shape: BeardShape, colour: HairColour, see
   }
   return bands(
     strands,
-    (_, share) => wide * (0.7 + 0.3 * share) * (1 - smooth(0.55, 1, share) * 0.9),
+    (_, share) => wide * (0.7 + 0.3 * share) * (1 - smoothStep(share, 0.55, 1) * 0.9),
     curled(shape),
     hairSurface(colour),
     seed,
@@ -229,7 +232,7 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
       const around = (turn: number) => 0.5 + 0.5 * Math.cos(turn)
       return [
         cover(
-          (turn) => mix(-0.95, 0.36, smooth(0.66, 0.9, around(turn))),
+          (turn) => mix(-0.95, 0.36, smoothStep(around(turn), 0.66, 0.9)),
           (high, turn) => 0.7 + 0.5 * Math.sin(high * Math.PI) + (1 - around(turn)) * 0.4,
           silk,
         ),
@@ -252,9 +255,13 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
             // Its edge follows the jaw and closes under the chin.
             const top = 6 - ahead ** 2.2 * 15.6
             const y = mix(top, -19 - 3 * ahead, v)
-            const wide = mix(8.9, 6.9, smooth(-2, -11, y)) + smooth(-12, -20, y) * 8
-            const deep = mix(9.6, 7, smooth(-2, -11, y)) + smooth(-12, -20, y) * 3
-            return [Math.sin(turn) * wide, y, Math.cos(turn) * deep - mix(4, 5, v) + ahead * smooth(-14, -8, y) * 2.2]
+            const wide = mix(8.9, 6.9, smoothStep(y, -2, -11)) + smoothStep(y, -12, -20) * 8
+            const deep = mix(9.6, 7, smoothStep(y, -2, -11)) + smoothStep(y, -12, -20) * 3
+            return [
+              Math.sin(turn) * wide,
+              y,
+              Math.cos(turn) * deep - mix(4, 5, v) + ahead * smoothStep(y, -14, -8) * 2.2,
+            ]
           },
           silk,
         ),
@@ -265,7 +272,7 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
       return [
         // The cloth lies close around ears and neck, the turns of the wrap above it.
         cover(
-          (turn) => mix(-0.55, 0.3, smooth(0.1, 0.8, ahead(turn))),
+          (turn) => mix(-0.55, 0.3, smoothStep(ahead(turn), 0.1, 0.8)),
           () => 1,
           solid(scaled(colour, 0.8), 0.03, 12, folds),
         ),
@@ -282,7 +289,7 @@ export function headwear(kind: Headwear, colour: Light, second: Light): Mesh[] {
       return [
         cover(
           () => 0.36,
-          (high) => 0.8 + 2.6 * smooth(0, 0.7, high) - 0.8 * smooth(0.85, 1, high),
+          (high) => 0.8 + 2.6 * smoothStep(high, 0, 0.7) - 0.8 * smoothStep(high, 0.85, 1),
           solid(colour, 0.02, 10),
         ),
         cover(

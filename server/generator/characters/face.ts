@@ -1,5 +1,6 @@
 import { type Canon, outline, readCanon } from '@server/generator/characters/canon'
-import { clamp, minus, mix, plus, smooth, type Vec } from '@server/generator/render/vector'
+import { minus, plus, type Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** How a head differs from the plain one; 0 is plain, most values lie between -1 and 1. */
 export interface FaceShape {
@@ -95,16 +96,16 @@ export function formOf(shape: FaceShape, mimic: Mimic): FaceForm {
     const own = shape.own?.[index]
     if (!own) return point
     // The forehead has to meet the skull, or skin would show through the hair.
-    const free = special * smooth(8, 5, point[1])
+    const free = special * smoothStep(point[1], 8, 5)
     return plus(point, [own[0] * free, own[1] * free, own[2] * free * 0.6])
   })
   const youth = clamp((22 - shape.age) / 18)
-  const oldAge = smooth(46, 82, shape.age)
+  const oldAge = smoothStep(shape.age, 46, 82)
   const { strong } = shape
 
   // Large forms first: jaw, chin, length of the face.
   points.forEach(([x, y, z], index) => {
-    const low = smooth(1, -8, y)
+    const low = smoothStep(y, 1, -8)
     const jaw = 1 + low * (0.08 * shape.jaw + 0.02 * strong - 0.15 * (1 - strong) + 0.02 * childhood)
     const long = 0.89 + 0.06 * shape.length + 0.05 * strong - 0.13 * childhood - 0.02 * youth
     points[index] = [x * jaw, y < 2.5 ? 2.5 + (y - 2.5) * long : y, z]

@@ -1,5 +1,6 @@
 import { canon } from '@server/generator/characters/face'
-import { minus, mix, plus, times, type Vec } from '@server/generator/render/vector'
+import { minus, plus, times, type Vec } from '@server/generator/render/vector'
+import { mix } from '@/platform/numbers'
 
 /** How somebody's face differs from the plain one, place by place. */
 export type Features = readonly Vec[]

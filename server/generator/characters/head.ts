@@ -4,7 +4,8 @@ import { skull, skullReach } from '@server/generator/characters/skull'
 import type { Light } from '@server/generator/render/colour'
 import { ball, type Mesh, meshOf, type Surface, sheet } from '@server/generator/render/mesh'
 import { type Net, rounder } from '@server/generator/render/subdivide'
-import { clamp, minus, mix, plus, smooth, times, unit, type Vec } from '@server/generator/render/vector'
+import { minus, plus, times, unit, type Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 const inside = (ring: readonly number[]) => new Set(ring)
 const holes = [outline.leftEye, outline.rightEye, outline.mouth].map(inside)
@@ -40,7 +41,7 @@ function closeSkull({ points, uv, triangles }: Net, form: FaceForm): void {
       const [a, b] = [Math.sin((1 - share) * turn) / Math.sin(turn), Math.sin(share * turn) / Math.sin(turn)]
       const way = unit(plus(times(direction, a), times(pole, b)))
       const own = Math.hypot(...from)
-      const reach = mix(own, skullReach(way), smooth(0, 0.55, share))
+      const reach = mix(own, skullReach(way), smoothStep(share, 0, 0.55))
       points.push(plus(skull.centre, times(way, reach)))
       uv.push(canon.uv[index]! as [number, number])
       return points.length - 1
@@ -66,7 +67,7 @@ export function earMesh(side: number, size: number, tone: Light): Mesh {
       const spread = v < 0.82 ? v / 0.82 : 1 - (v - 0.82) * 1.2
       const height =
         v < 0.82 ? [0.1, 0.05, 0.12, 0.42, 0.5, 0.34, 0.5, 0.78, 0.72][Math.round(v * 10)]! : 0.62 - (v - 0.82) * 5
-      const flare = 0.42 + 0.25 * smooth(-1, 1, back)
+      const flare = 0.42 + 0.25 * smoothStep(back, -1, 1)
       const deep = back * spread * 1.75 * lobe * size
       return [
         at[0] + side * (height * size * 0.75 + Math.max(0, deep + 1) * flare * 0.62),
@@ -109,14 +110,14 @@ export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iri
           let colour = white
           let glow = 0
           if (apart < 1.06) {
-            const edge = smooth(0.82, 1, apart)
-            const pupil = smooth(0.46, 0.4, apart)
-            const lightness = mix(0.62, 1.75, smooth(0.35, -0.75, high))
-            const base = 1 - smooth(0.98, 1.06, apart)
+            const edge = smoothStep(apart, 0.82, 1)
+            const pupil = smoothStep(apart, 0.46, 0.4)
+            const lightness = mix(0.62, 1.75, smoothStep(high, 0.35, -0.75))
+            const base = 1 - smoothStep(apart, 0.98, 1.06)
             // Fine rays run from the pupil outwards, over a lighter ring around it.
             const angle = Math.atan2(spot.ny - gaze[1], spot.nx - gaze[0])
             const rays = Math.sin(angle * 23) * 0.5 + Math.sin(angle * 41 + 1.7) * 0.5
-            const fibre = 1 + 0.16 * rays + 0.5 * smooth(0.72, 0.45, apart)
+            const fibre = 1 + 0.16 * rays + 0.5 * smoothStep(apart, 0.72, 0.45)
             colour = [0, 1, 2].map((channel) => {
               const lit = iris[channel]! * lightness * fibre * (1 - edge * 0.75) * (1 - pupil) + 0.004
               return mix(white[channel]!, lit, base)
@@ -126,13 +127,13 @@ export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iri
           // A window in the eye: without it nobody looks alive.
           const window = Math.hypot((spot.nx - gaze[0] + 0.17) / 0.13, (spot.ny - gaze[1] - 0.19) / 0.13)
           const second = Math.hypot((spot.nx - gaze[0] - 0.17) / 0.06, (spot.ny - gaze[1] + 0.18) / 0.06)
-          const shine = Math.max(smooth(1.15, 0.85, window), 0.45 * smooth(1.2, 0.7, second))
+          const shine = Math.max(smoothStep(window, 1.15, 0.85), 0.45 * smoothStep(second, 1.2, 0.7))
           spot.red = mix(colour[0], 1, shine)
           spot.green = mix(colour[1], 1, shine)
           spot.blue = mix(colour[2], 1, shine)
           spot.glow = Math.max(glow, shine)
           // The upper lid keeps light off the ball.
-          const shade = mix(0.5, 1, smooth(0.62, 0.2, (spot.y - eye.centre[1]) / eye.radius))
+          const shade = mix(0.5, 1, smoothStep((spot.y - eye.centre[1]) / eye.radius, 0.62, 0.2))
           spot.red *= mix(shade, 1, shine)
           spot.green *= mix(shade, 1, shine)
           spot.blue *= mix(shade, 1, shine)
@@ -164,7 +165,7 @@ export function lashMeshes(form: FaceForm, strength: number, colour: Light): Mes
         const outer = 1 - u
         const long =
           (0.1 + 0.2 * strength) * (0.35 + 0.65 * Math.sin(Math.min(1, outer * 1.1 + 0.12) * Math.PI * 0.62)) + 0.03
-        const tip = 0.35 * strength * smooth(0.75, 1, outer)
+        const tip = 0.35 * strength * smoothStep(outer, 0.75, 1)
         const base = plus(place, times(out, 0.05))
         return v === 0
           ? [base[0], base[1] - 0.05, base[2]]
@@ -223,8 +224,8 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
       {
         light: true,
         paint(spot) {
-          const gap = smooth(0.43, 0.5, Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5))
-          const side = 1 - 0.55 * smooth(0.25, 0.5, Math.abs(spot.u - 0.5))
+          const gap = smoothStep(Math.abs((((spot.u - 0.5) * 13 + 100) % 1) - 0.5), 0.43, 0.5)
+          const side = 1 - 0.55 * smoothStep(Math.abs(spot.u - 0.5), 0.25, 0.5)
           const dim = (1 - 0.16 * gap) * side * light
           ;[spot.red, spot.green, spot.blue] = [teeth[0] * dim, teeth[1] * dim, teeth[2] * dim]
           spot.gloss = 0.15

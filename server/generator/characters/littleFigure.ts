@@ -9,13 +9,8 @@ const bases: readonly FigureBase[] = ['stand', 'shelf', 'box']
 const poses: readonly FigurePose[] = ['wave', 'hips', 'calm', 'cheer']
 
 /** The person as a little figure. Every further attempt shows another pose and another place. */
-export async function littleFigureOf(
-  sitter: Sitter,
-  contentFolder: string,
-  seed: number,
-  attempt = 0,
-): Promise<Picture> {
-  const person = await characterOf(sitter, contentFolder, { seed })
+export async function littleFigureOf(sitter: Sitter, seed: number, attempt = 0): Promise<Picture> {
+  const person = await characterOf(sitter, { seed })
   const wall = hex(pick(randomFrom(seed), ['#a9c6d6', '#e3b9a0', '#b7cbb0', '#cdb6dd', '#ecd39a']))
   const pose = poses[attempt % poses.length]!
   const meshes = [

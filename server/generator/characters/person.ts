@@ -5,7 +5,8 @@ import type { BeardShape, GlassesShape, Headwear } from '@server/generator/chara
 import { calm, type FaceShape, type Mimic } from '@server/generator/characters/face'
 import type { FacePaint } from '@server/generator/characters/skin'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
-import { mix, type Turn } from '@server/generator/render/vector'
+import type { Turn } from '@server/generator/render/vector'
+import { mix } from '@/platform/numbers'
 
 export type HairStyle = keyof typeof cuts | keyof typeof clouds | 'shaved' | 'bald'
 

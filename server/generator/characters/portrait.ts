@@ -19,7 +19,8 @@ import { blend, hex, type Light, scaled } from '@server/generator/render/colour'
 import { type Mesh, moved, tube } from '@server/generator/render/mesh'
 import type { Lamps } from '@server/generator/render/picture'
 import type { Camera } from '@server/generator/render/raster'
-import { clamp, type Pose, plus, posed, smooth, type Vec } from '@server/generator/render/vector'
+import { type Pose, plus, posed, type Vec } from '@server/generator/render/vector'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export interface Moment {
   /** Moves hair sideways. */
@@ -181,7 +182,7 @@ function tail(tie: Vec, colour: HairColour, pose: Pose, seed: number, wind: numb
   const path = Array.from({ length: 20 }, (_, index): Vec => {
     const share = index / 19
     return plus(pose.to(tie), [
-      3.5 * share + wind * share * share * 3 + 5 * smooth(0, 0.5, share),
+      3.5 * share + wind * share * share * 3 + 5 * smoothStep(share, 0, 0.5),
       2.5 * Math.sin(share * 3) - share * 25,
       -1.5 - 2.5 * Math.sin(share * 3),
     ])

@@ -4,7 +4,7 @@ import { randomFrom } from '@server/generator/pixels/random'
 import { blend, css, type Light, lightOfSignal, scaled } from '@server/generator/render/colour'
 import type { Spot, Surface } from '@server/generator/render/mesh'
 import { texture } from '@server/generator/render/texture'
-import { clamp, mix } from '@server/generator/render/vector'
+import { clamp, mix } from '@/platform/numbers'
 
 interface Makeup {
   lips: Light

@@ -8,29 +8,24 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { ageSpots, hollows, wrinkleRelief } from '@server/generator/faces/wrinkles'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, guided, luminanceOf, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, guided, luminanceOf, statisticsOf } from '@server/generator/pixels/values'
 import { type Warp, warped } from '@server/generator/pixels/warp'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** The person at another age. People in the pictures that come here are mostly between 20 and 45. */
-export async function aged(
-  study: Study,
-  face: FaceStudy,
-  years: number,
-  seed: number,
-  contentFolder: string,
-): Promise<Picture> {
-  const old = smooth(33, 82, years)
-  const parts = await partsSeen(study, face, contentFolder, old > 0 ? 'loose' : 'close')
-  const { male } = await impressionOf(study, face, contentFolder)
+export async function aged(study: Study, face: FaceStudy, years: number, seed: number): Promise<Picture> {
+  const old = smoothStep(years, 33, 82)
+  const parts = await partsSeen(study, face, old > 0 ? 'loose' : 'close')
+  const { male } = await impressionOf(study, face)
   const beard = male > 0.5 ? ownBeard(study, face, parts) : null
-  const young = smooth(30, 12, years)
+  const young = smoothStep(years, 30, 12)
   const surface =
     old > 0
       ? oldSurface(study, face, parts, beard, old, seed)
       : youngSurface(years < 19 ? beardless(study, face, parts, beard, seed) : study, face, parts, 0.45 + young * 0.5)
   return warped(
     surface,
-    old > 0 ? oldShape(study, face, old) : youngShape(study, face, 0.08 + 0.92 * smooth(18, 7, years)),
+    old > 0 ? oldShape(study, face, old) : youngShape(study, face, 0.08 + 0.92 * smoothStep(years, 18, 7)),
   )
 }
 
@@ -109,18 +104,18 @@ function oldSurface(
   const { size } = face
   const relief = wrinkleRelief(face, width, height, 0.35 + 0.75 * old, seed)
   const hollow = hollows(face, width, height)
-  const spots = ageSpots(face, width, height, smooth(0.45, 1, old), seed)
+  const spots = ageSpots(face, width, height, smoothStep(old, 0.45, 1), seed)
   const noise = noiseFrom(seed + 1)
   const [fine, middle, coarse] = [size * 0.0045, size * 0.013, size * 0.035].map((spread) =>
     blurred(light, width, height, spread),
   ) as [Values, Values, Values]
   const lean = lightFrom(light, parts.skin, face, width)
-  const grey = smooth(0.12, 0.72, old)
+  const grey = smoothStep(old, 0.12, 0.72)
   const forehead = statisticsOf(light, parts.skin).mean
   // Hardly any hair on lip and chin: what looks like some is the shade below the mouth.
-  const grown = beard ? smooth(0.1, 0.2, beard.cover) : 0
+  const grown = beard ? smoothStep(beard.cover, 0.1, 0.2) : 0
   const bearded =
-    beard && blurred(beard.hairs, width, height, size * 0.025).map((value) => smooth(0.08, 0.6, value) * grown)
+    beard && blurred(beard.hairs, width, height, size * 0.025).map((value) => smoothStep(value, 0.08, 0.6) * grown)
   const silver = withHair(study, face, { colour: silverOf(parts, old) }, seed, parts.hair)
   const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
   for (let y = 0; y < height; y++) {
@@ -159,7 +154,7 @@ function oldSurface(
       const hair = parts.hair[at]!
       if (hair > 0.004 && grey > 0) {
         // Single shining strands turn first.
-        const strand = smooth(-0.01, 0.05, light[at]! - middle[at]!)
+        const strand = smoothStep(light[at]! - middle[at]!, -0.01, 0.05)
         const turned = clamp(grey * (0.75 + 0.35 * grey) + strand * grey * (1 - grey) * 1.6)
         r = mix(r, silver.red[at]!, turned)
         g = mix(g, silver.green[at]!, turned)
@@ -180,7 +175,7 @@ function oldSurface(
         // By how much the hairs are darker than the forehead around them.
         const dark = clamp(1 - light[at]! / forehead) * 0.55
         const pale = forehead * (1 - dark)
-        const bare = smooth(0.02, 0.12, dark) * brow
+        const bare = smoothStep(dark, 0.02, 0.12) * brow
         r = mix(r, pale * 1.07, bare)
         g = mix(g, pale * 0.97, bare)
         b = mix(b, pale * 0.88, bare)
@@ -189,7 +184,7 @@ function oldSurface(
       r = mix(r, light[at]! * 1.1, lip)
       g = mix(g, light[at]! * 0.98, lip)
       b = mix(b, light[at]! * 0.93, lip)
-      const teeth = parts.mouth[at]! * smooth(0.35, 0.6, light[at]!) * old
+      const teeth = parts.mouth[at]! * smoothStep(light[at]!, 0.35, 0.6) * old
       b *= 1 - teeth * 0.1
       g *= 1 - teeth * 0.04
       result.red[at] = clamp(r)
@@ -203,7 +198,7 @@ function oldSurface(
 /** Dark hair turns iron grey, fair hair nearly white; brighter than the face in the same light only in the end. */
 function silverOf({ hairColour, skinColour }: SeenParts, old: number): Colour {
   const lightOf = ([red, green, blue]: Colour) => 0.3 * red + 0.59 * green + 0.11 * blue
-  const white = smooth(0.6, 1, old)
+  const white = smoothStep(old, 0.6, 1)
   const light = Math.min(
     clamp(0.46 + 0.28 * lightOf(hairColour) + 0.1 * white),
     Math.max(lightOf(hairColour) * 1.1, lightOf(skinColour) * (0.78 + 0.32 * white)),

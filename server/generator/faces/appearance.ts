@@ -4,7 +4,8 @@ import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
 import { partsSeen, type SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { blurred, combine, smooth } from '@server/generator/pixels/values'
+import { blurred, combine } from '@server/generator/pixels/values'
+import { smoothStep } from '@/platform/numbers'
 
 export interface Hat {
   colour: Colour
@@ -22,10 +23,10 @@ export interface Appearance extends SeenParts {
 
 const known = new WeakMap<FaceStudy, Promise<Appearance>>()
 
-export function appearanceOf(study: Study, face: FaceStudy, contentFolder: string): Promise<Appearance> {
+export function appearanceOf(study: Study, face: FaceStudy): Promise<Appearance> {
   let appearance = known.get(face)
   if (!appearance) {
-    appearance = partsSeen(study, face, contentFolder, 'close').then((parts) => seenOn(study, face, parts))
+    appearance = partsSeen(study, face, 'close').then((parts) => seenOn(study, face, parts))
     known.set(face, appearance)
   }
   return appearance
@@ -69,7 +70,7 @@ function clothesOf({ picture, person }: Study, face: FaceStudy, { clothes, hair,
   return clothes.map((value, at) => {
     const [dx, dy] = [(at % picture.width) - chin.x, Math.floor(at / picture.width) - chin.y]
     if (dx * face.down.x + dy * face.down.y < face.size * 0.25) return value
-    return Math.max(value, smooth(0.5, 0.9, person[at]! - hair[at]! - allSkin[at]! - things[at]!))
+    return Math.max(value, smoothStep(person[at]! - hair[at]! - allSkin[at]! - things[at]!, 0.5, 0.9))
   })
 }
 
@@ -87,8 +88,8 @@ function hatOf(
     const aside = (dx * face.right.x + dy * face.right.y) / face.size
     const below = (dx * face.down.x + dy * face.down.y) / face.size
     if (Math.abs(aside) > 1.2 || below > 0.3) continue
-    const other = smooth(0.5, 0.8, person[at]! - hair[at]! - allSkin[at]! - inner[at]!)
-    hat[at] = Math.max(other, things[at]! * smooth(0.15, 0.05, below))
+    const other = smoothStep(person[at]! - hair[at]! - allSkin[at]! - inner[at]!, 0.5, 0.8)
+    hat[at] = Math.max(other, things[at]! * smoothStep(below, 0.15, 0.05))
     whole += hat[at]!
     if (aside < -0.6) left += hat[at]!
     if (aside > 0.6) right += hat[at]!

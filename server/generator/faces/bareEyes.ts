@@ -1,10 +1,11 @@
 import { nose as noseOutline, pointsAt } from '@server/generator/faces/landmarks'
 import type { SeenParts } from '@server/generator/faces/seenParts'
-import { type FaceStudy, merged, type Study } from '@server/generator/faces/study'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, combine, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, merged, statisticsOf } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'
+import { smoothStep } from '@/platform/numbers'
 
 /** What is worn before the eyes already. */
 export interface EyeWear {
@@ -24,7 +25,7 @@ export function eyeWearOf({ picture }: Study, face: FaceStudy, { things, eyes }:
     const [dx, dy] = [((at % width) - middle.x) / size, (Math.floor(at / width) - middle.y) / size]
     const [u, v] = [dx * right.x + dy * right.y, dx * down.x + dy * down.y]
     // A hat sits higher.
-    mask[at] = things[at]! * smooth(-0.2, -0.13, v) * smooth(0.36, 0.28, v) * smooth(0.95, 0.8, Math.abs(u))
+    mask[at] = things[at]! * smoothStep(v, -0.2, -0.13) * smoothStep(v, 0.36, 0.28) * smoothStep(Math.abs(u), 0.95, 0.8)
     area += mask[at]!
   }
   if (area < size * size * 0.012 || Math.hypot(centre.x - middle.x, centre.y - middle.y) > size) return null
@@ -32,14 +33,8 @@ export function eyeWearOf({ picture }: Study, face: FaceStudy, { things, eyes }:
 }
 
 /** Skin and brows take the place of a frame; clear glass stays unseen. */
-export function withoutFrame(
-  study: Study,
-  face: FaceStudy,
-  worn: EyeWear,
-  parts: SeenParts,
-  contentFolder: string,
-): Promise<Picture> {
-  return filledIn(study.picture, frameOf(study, face, worn, parts), contentFolder)
+export function withoutFrame(study: Study, face: FaceStudy, worn: EyeWear, parts: SeenParts): Promise<Picture> {
+  return filledIn(study.picture, frameOf(study, face, worn, parts))
 }
 
 /** All that has to go: the frame with its edges and its shadow, but not the eyes behind clear glass. */

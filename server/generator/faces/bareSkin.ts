@@ -2,8 +2,9 @@ import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { reliefOf } from '@server/generator/people/lighting'
 import { cutValues, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, combine, mix, product, smooth } from '@server/generator/pixels/values'
+import { blurred, combine, product } from '@server/generator/pixels/values'
 import type { Box } from '@/engine/vision/models'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface BareSkin {
   /** The part of the picture that the planes are of. */
@@ -50,9 +51,10 @@ export function bareSkin(study: Study, face: FaceStudy, parts: SeenParts, clean:
     const [rests, restsBelow] = [even(product(rest, onFace)), even(product(rest, below))]
     const lowest = parts.skinColour[channel]! * 0.25
     return expected.map((value, at) => {
-      const own = (rests[at]! / (weights[at]! + 0.04)) * smooth(0, 0.15, weights[at]!)
+      const own = (rests[at]! / (weights[at]! + 0.04)) * smoothStep(weights[at]!, 0, 0.15)
       // Right below a chin it lies in the shade.
-      const throat = Math.min(0.05, restsBelow[at]! / (weightsBelow[at]! + 0.02)) * smooth(0, 0.1, weightsBelow[at]!)
+      const throat =
+        Math.min(0.05, restsBelow[at]! / (weightsBelow[at]! + 0.02)) * smoothStep(weightsBelow[at]!, 0, 0.1)
       return Math.max(lowest, value * (1 + mix(throat, own, inside[at]!)))
     })
   }) as [Values, Values, Values]
@@ -70,7 +72,7 @@ function facingIn(
   const even = (values: Values, spread: number) => blurred(values, width, height, face.size * spread)
   const inside = even(cut(cover), 0.02)
   const heights = even(cut(relief), 0.02).map((value, at) => value / (inside[at]! + 1e-3))
-  const sure = inside.map((value) => smooth(0.9, 0.995, value))
+  const sure = inside.map((value) => smoothStep(value, 0.9, 0.995))
   const facing = [new Float32Array(sure.length), new Float32Array(sure.length), new Float32Array(sure.length)] as const
   for (let at = width; at < sure.length - width; at++) {
     if (!sure[at]) continue
@@ -86,7 +88,7 @@ function facingIn(
     const [close, wide] = [even(values, 0.03), even(values, 0.16)]
     return close.map((value, at) => {
       const beyond = wide[at]! / (far[at]! + 1e-3)
-      return near[at]! > 1e-3 ? mix(beyond, value / near[at]!, smooth(0.02, 0.3, near[at]!)) : beyond
+      return near[at]! > 1e-3 ? mix(beyond, value / near[at]!, smoothStep(near[at]!, 0.02, 0.3)) : beyond
     })
   }) as unknown as readonly [Values, Values, Values]
   return { facing: extended, inside }

@@ -8,9 +8,10 @@ import { mixed, scaled } from '@server/generator/pixels/colour'
 import { clearPicture, dab } from '@server/generator/pixels/dabs'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, mix, product, reducedValues, smooth } from '@server/generator/pixels/values'
+import { blurred, product, reducedValues } from '@server/generator/pixels/values'
 import { isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type Beard = 'stubble' | 'full' | 'long' | 'goatee' | 'moustache' | 'handlebar' | 'none'
 
@@ -69,7 +70,7 @@ export function withBeard(
     picture = blended(
       shaved(study, face, parts, seed, own),
       picture,
-      dense.map((value) => smooth(0.1, 0.5, value)),
+      dense.map((value) => smoothStep(value, 0.1, 0.5)),
     )
   const hair = isWorn ? own.colour : mixed(parts.hairColour, parts.skinColour, 0.08)
   const tone = colour
@@ -77,7 +78,7 @@ export function withBeard(
     : scaled(hair, clamp(0.27 / Math.max(0.05, (hair[0] + hair[1] + hair[2]) / 3), 0.6, 1))
   // What hangs down has to grow from the chin, also from one that is hairy.
   const missing = grows.map((value, at) =>
-    Math.max(value * smooth(0.7, 0.25, dense[at]!), cut.hangs > 0.1 ? value * own.front[at]! : 0),
+    Math.max(value * smoothStep(dense[at]!, 0.7, 0.25), cut.hangs > 0.1 ? value * own.front[at]! : 0),
   )
   return overgrown({ ...study, picture }, face, parts, { cut, grows: missing, tone, own, seed })
 }
@@ -122,8 +123,8 @@ function growthOf(
     grows[at] =
       clamp(full + ragged) *
       own.zone[at]! *
-      smooth(0.1, 0.6, jaw[at]!) *
-      (1 - smooth(0.1, 0.6, parts.lips[at]!)) *
+      smoothStep(jaw[at]!, 0.1, 0.6) *
+      (1 - smoothStep(parts.lips[at]!, 0.1, 0.6)) *
       (1 - parts.hair[at]!)
   }
   return grows
@@ -136,29 +137,30 @@ function density(u: number, v: number, { half, mouth, nose, chin, turned }: Lowe
   const start = nose + 0.004 + Math.min(1.2, away / half) ** 1.6 * (mouth - nose) * 0.35
   const moustache =
     cut.lip *
-    smooth(start, start + 0.03, v) *
-    smooth(half * (cut.lip > 1 ? 1.6 : 1.32), half * 0.9, away) *
-    smooth(mouth + 0.05, mouth + 0.01, v) *
-    (0.6 + 0.4 * smooth(0, 0.035, away))
+    smoothStep(v, start, start + 0.03) *
+    smoothStep(away, half * (cut.lip > 1 ? 1.6 : 1.32), half * 0.9) *
+    smoothStep(v, mouth + 0.05, mouth + 0.01) *
+    (0.6 + 0.4 * smoothStep(away, 0, 0.035))
   // The beard's upper edge falls from the ears to the corners of the mouth, and grows thinner towards the ears.
-  const edge = mouth - 0.045 - smooth(half * 1.1, 0.5, away) * 0.3 + 0.03 * turned
+  const edge = mouth - 0.045 - smoothStep(away, half * 1.1, 0.5) * 0.3 + 0.03 * turned
   const jaw =
     cut.jaw *
-    smooth(edge, edge + 0.16 + 0.1 * turned, v) *
-    smooth(half * 0.85, half * 1.35, away) *
-    (1 - 0.45 * smooth(mouth - 0.05, mouth - 0.3, v))
-  const below = smooth(mouth + 0.065, mouth + 0.13, v)
-  const front = cut.chin * below * smooth(cut.jaw ? half * 1.6 : half * 1.16, cut.jaw ? half * 1.1 : half * 0.78, away)
+    smoothStep(v, edge, edge + 0.16 + 0.1 * turned) *
+    smoothStep(away, half * 0.85, half * 1.35) *
+    (1 - 0.45 * smoothStep(v, mouth - 0.05, mouth - 0.3))
+  const below = smoothStep(v, mouth + 0.065, mouth + 0.13)
+  const front =
+    cut.chin * below * smoothStep(away, cut.jaw ? half * 1.6 : half * 1.16, cut.jaw ? half * 1.1 : half * 0.78)
   const beside =
     cut.chin && !cut.jaw
-      ? smooth(half * 1.36, half * 1.14, away) *
-        smooth(half * 0.9, half * 1.08, away) *
-        smooth(mouth - 0.03, mouth + 0.02, v) *
+      ? smoothStep(away, half * 1.36, half * 1.14) *
+        smoothStep(away, half * 0.9, half * 1.08) *
+        smoothStep(v, mouth - 0.03, mouth + 0.02) *
         0.85 *
         (1 - turned)
       : 0
-  const patch = cut.chin * smooth(0.035, 0.015, away) * smooth(mouth + 0.05, mouth + 0.07, v) * 0.7
-  return clamp(Math.max(moustache, jaw, front, beside, patch) * smooth(chin + 0.09, chin + 0.01, v))
+  const patch = cut.chin * smoothStep(away, 0.035, 0.015) * smoothStep(v, mouth + 0.05, mouth + 0.07) * 0.7
+  return clamp(Math.max(moustache, jaw, front, beside, patch) * smoothStep(v, chin + 0.09, chin + 0.01))
 }
 
 /** Draws the hairs on a finer canvas than the photo: most of them are thinner than one of its pixels. */
@@ -177,7 +179,7 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
   const canvas = clearPicture(w * fine, h * fine)
   const lit = lightOnBeard(own, parts, width)
   // Fair hair throws little shadow on its neighbours.
-  const pale = 0.6 * smooth(0.3, 0.6, (tone[0] + tone[1] + tone[2]) / 3)
+  const pale = 0.6 * smoothStep((tone[0] + tone[1] + tone[2]) / 3, 0.3, 0.6)
   const random = randomFrom(seed)
   const noise = noiseFrom(seed)
   /** Each hair belongs to one of some locks of uneven width. */
@@ -200,7 +202,9 @@ function overgrown(study: Study, face: FaceStudy, parts: SeenParts, growth: Grow
       (isLip ? side * 0.55 + (u / lower.half) * 0.7 : -u * 0.5) +
       (lock - 0.5) * 0.9 +
       (random() - 0.5) * (0.45 + 0.9 * lower.turned)
-    const hangs = isLip ? 0 : cut.hangs * smooth(0.4, 0, Math.abs(u)) * smooth(lower.mouth + 0.05, lower.chin, v)
+    const hangs = isLip
+      ? 0
+      : cut.hangs * smoothStep(Math.abs(u), 0.4, 0) * smoothStep(v, lower.mouth + 0.05, lower.chin)
     const uneven = 0.35 + 0.75 * Math.sqrt(random())
     const long = cut.length * (0.5 + random() * 0.7) * (0.5 + 0.5 * grows[at]!) + hangs * uneven * (0.55 + 0.75 * lock)
     const shade = mix(0.42 + random() * 0.62 + 0.5 * noise(u * 30, v * 10), 1, pale)
@@ -267,7 +271,7 @@ function laidOn(
         const [at, from] = [row * width + column, y * w + x]
         let value = plane[at]!
         if (shadow && y >= drop) value *= 1 - 0.4 * shadow[from - drop * w]!
-        if (mass) value += (dark * 0.75 * lit(at) - value) * smooth(0.25, 0.7, mass[from]!) * 0.9
+        if (mass) value += (dark * 0.75 * lit(at) - value) * smoothStep(mass[from]!, 0.25, 0.7) * 0.9
         if (under[at]! > 0.003) value += (dark * lit(at) - value) * under[at]! ** 1.3 * cut.shade
         plane[at] = clamp(value * (1 - alpha[from]!) + layers[channel]![from]!)
       }

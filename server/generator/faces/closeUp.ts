@@ -1,9 +1,9 @@
+import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type FaceStudy, faceStudy, headsIn, mainFace, type Study, studied } from '@server/generator/faces/study'
-import { faceAt } from '@server/generator/faces/swap'
 import { copyOf, cropped, type Picture, planesOf, resized, within } from '@server/generator/pixels/picture'
-import { blurred, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import { GenerationError } from '@server/jobs/generator'
+import { smoothStep } from '@/platform/numbers'
 
 /** How far a look reaches from the middle of the face, in shares of its size. */
 export interface Reach {
@@ -26,10 +26,9 @@ export async function closeUp<Made extends { picture: Picture }>(
   picture: Picture,
   point: Point | undefined,
   reach: Reach,
-  contentFolder: string,
   make: (study: Study, face: FaceStudy) => Promise<Made>,
 ): Promise<Made> {
-  const { centre, size } = await faceIn(picture, point, contentFolder)
+  const { centre, size } = await faceIn(picture, point)
   const left = Math.max(0, Math.floor(centre.x - size * reach.beside))
   const top = Math.max(0, Math.floor(centre.y - size * reach.above))
   const width = Math.min(picture.width, Math.ceil(centre.x + size * reach.beside)) - left
@@ -37,7 +36,7 @@ export async function closeUp<Made extends { picture: Picture }>(
   const part = cropped(picture, left, top, width, height)
   const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)))
   const small = await resized(part, Math.round(width * scale), Math.round(height * scale))
-  const study = await studied(small, contentFolder)
+  const study = await studied(small)
   const face = faceAt(study, { x: (centre.x - left) * scale, y: (centre.y - top) * scale })
   if (!face) throw noFace()
   const made = await make(study, face)
@@ -52,9 +51,9 @@ export async function closeUp<Made extends { picture: Picture }>(
 }
 
 /** The face that was tapped, or else the largest one, in the pixels of the whole photo. */
-export async function faceIn(picture: Picture, point: Point | undefined, contentFolder: string): Promise<FaceStudy> {
+export async function faceIn(picture: Picture, point: Point | undefined): Promise<FaceStudy> {
   const small = await within(picture, searchSide)
-  const found = await headsIn(small, contentFolder)
+  const found = await headsIn(small)
   const face = point ? faceAt(found, { x: point.x * small.width, y: point.y * small.height }) : mainFace(found)
   if (!face) throw noFace()
   const scale = picture.width / small.width
@@ -70,13 +69,10 @@ function enlarged(part: Picture, before: Picture, after: Picture, size: number):
     for (let at = 0; at < change.length; at++) change[at]! += Math.abs(news[channel]![at]! - old[at]!) / 3
   const around = blurred(change, before.width, before.height, Math.max(1, size * 0.006))
   const large = (values: Float32Array) => stretchedValues(values, before.width, before.height, width, height)
-  const kept = large(around.map((value) => smooth(0.12, 0.02, value)))
+  const kept = large(around.map((value) => smoothStep(value, 0.12, 0.02)))
   const planes = planesOf(part).map((plane, channel) => {
     const [old, made] = [large(olds[channel]!), large(news[channel]!)]
     return made.map((value, at) => value + (plane[at]! - old[at]!) * kept[at]!)
   })
   return { ...part, red: planes[0]!, green: planes[1]!, blue: planes[2]! }
 }
-
-export const noFace = (): GenerationError =>
-  new GenerationError(415, 'no_face', 'No face can be seen in this photo; use one that shows the face from the front.')

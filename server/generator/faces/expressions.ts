@@ -7,8 +7,8 @@ import { blended } from '@server/generator/pixels/blend'
 import { hex } from '@server/generator/pixels/colour'
 import { copyOf, cropped, emptyPicture, type Picture, resized, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
-import { clamp, smooth } from '@server/generator/pixels/values'
 import { type Point, shiftAt, type Warp, warped, warpedValues } from '@server/generator/pixels/warp'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export type Expression = 'smile' | 'laugh' | 'surprise' | 'sad' | 'angry' | 'wink' | 'kiss' | 'calm'
 
@@ -113,7 +113,7 @@ function jawDrop(face: FaceStudy, far: number): Rule {
       ((face.at(13).x - face.centre.x) * face.down.x + (face.at(13).y - face.centre.y) * face.down.y) / face.size
     const middle = Math.exp(-((u / 0.3) ** 4))
     if (inner.has(index) || lower.has(index)) return { u: 0, v: far * Math.exp(-((u / 0.15) ** 2)) }
-    return { u: 0, v: far * middle * smooth(mouthHeight + 0.025, mouthHeight + 0.13, v) * 0.95 }
+    return { u: 0, v: far * middle * smoothStep(v, mouthHeight + 0.025, mouthHeight + 0.13) * 0.95 }
   }
 }
 
@@ -138,7 +138,7 @@ export function openedMouth(picture: Picture, face: FaceStudy, warp: Warp, open:
   if (gap < face.size * 0.03) return picture
   const result = copyOf(picture)
   // In a film the mouth opens little by little.
-  const share = clamp(open) * smooth(face.size * 0.03, face.size * 0.05, gap)
+  const share = clamp(open) * smoothStep(gap, face.size * 0.03, face.size * 0.05)
   for (let at = 0; at < mask.length; at++) {
     if (mask[at]! < 0.01) continue
     const [x, y] = [at % width, Math.floor(at / width)]
@@ -146,11 +146,11 @@ export function openedMouth(picture: Picture, face: FaceStudy, warp: Warp, open:
     const down = ((x - upper.x) * face.down.x + (y - upper.y) * face.down.y) / gap
     const light = 0.299 * picture.red[at]! + 0.587 * picture.green[at]! + 0.114 * picture.blue[at]!
     // Teeth that the photo shows stay; everything else of the old mouth is covered.
-    const own = smooth(0.5, 0.66, light) * smooth(0.5, 0.3, down)
+    const own = smoothStep(light, 0.5, 0.66) * smoothStep(down, 0.5, 0.3)
     const edge = 0.36 - side * side * 3.2
-    const teeth = smooth(edge + 0.05, edge - 0.03, down) * smooth(0.17, 0.14, Math.abs(side))
+    const teeth = smoothStep(down, edge + 0.05, edge - 0.03) * smoothStep(Math.abs(side), 0.17, 0.14)
     const seam = 1 - 0.14 * Math.exp(-((((Math.abs(side) * 21) % 1) - 0.5) ** 2) * 60)
-    const tongue = smooth(0.62, 0.9, down + side * side * 4) * 0.75
+    const tongue = smoothStep(down + side * side * 4, 0.62, 0.9) * 0.75
     const tone = [0, 1, 2].map((index) => {
       const dark = [0.2, 0.05, 0.05][index]! * (0.5 + down * 0.7)
       const flesh = dark + ([0.66, 0.27, 0.27][index]! - dark) * tongue

@@ -6,7 +6,7 @@ import { openPicture, resized, within } from '@server/generator/pixels/picture'
 import { beforeAll, expect, it } from 'vitest'
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
-const studyOf = async (photo: string) => studied(await within(await openPicture(join(photos, photo)), 700), 'public')
+const studyOf = async (photo: string) => studied(await within(await openPicture(join(photos, photo)), 700))
 let study: Study
 beforeAll(async () => {
   study = await studyOf('sample3.jpg')
@@ -17,7 +17,7 @@ function asked(flow: string, words: string) {
   const { picture } = study
   const { x, y } = mainFace(study)!.centre
   const point = { x: x / picture.width, y: y / picture.height }
-  return flows[flow]!({ picture, words, prompt: words, point, seed: 1, others: [], contentFolder: 'public' })
+  return flows[flow]!({ picture, words, prompt: words, point, seed: 1, others: [] })
 }
 
 /** How much changes on average around a place, given in face sizes to the right and down of the face's middle. */

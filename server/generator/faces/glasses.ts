@@ -7,11 +7,12 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { css, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { drawn } from '@server/generator/pixels/svg'
-import { blurred, clamp } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import { type Pose, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
 import { plus, times, type Vec } from '@server/generator/render/vector'
 import { isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
+import { clamp } from '@/platform/numbers'
 
 export type { Frame }
 
@@ -26,13 +27,7 @@ export interface Glasses {
  * Glasses with depth on the nose of a head in any turn: each point of frame, lenses and temples lies at its place on the
  * head and is seen from where the photo was taken.
  */
-export async function withGlasses(
-  study: Study,
-  face: FaceStudy,
-  parts: SeenParts,
-  glasses: Glasses,
-  contentFolder: string,
-): Promise<Picture> {
+export async function withGlasses(study: Study, face: FaceStudy, parts: SeenParts, glasses: Glasses): Promise<Picture> {
   const worn = eyeWearOf(study, face, parts)
   if (worn?.isDark && !glasses.lens)
     throw new GenerationError(
@@ -40,7 +35,7 @@ export async function withGlasses(
       'eyes_hidden',
       'Dark glasses hide the eyes; only other dark ones can take their place.',
     )
-  const picture = worn ? await withoutFrame(study, face, worn, parts, contentFolder) : study.picture
+  const picture = worn ? await withoutFrame(study, face, worn, parts) : study.picture
   const { size, centre } = face
   const [left, top] = [Math.round(centre.x - size), Math.round(centre.y - size * 0.8)]
   const [width, height] = [Math.round(size * 2), Math.round(size * 1.3)]

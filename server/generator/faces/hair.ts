@@ -3,18 +3,9 @@ import { blended } from '@server/generator/pixels/blend'
 import { mixed } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
-import {
-  blurred,
-  clamp,
-  combine,
-  guided,
-  luminanceOf,
-  mix,
-  product,
-  smooth,
-  statisticsOf,
-} from '@server/generator/pixels/values'
+import { blurred, combine, guided, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
 import { warped, warpedValues, warpFrom } from '@server/generator/pixels/warp'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface HairWish {
   colour?: Colour
@@ -37,7 +28,7 @@ export function withHair(study: Study, face: FaceStudy, wish: HairWish, seed: nu
  */
 function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, ends?: Colour): Picture {
   const { width, height } = picture
-  const core = blurred(hair, width, height, face.size * 0.01).map((value) => smooth(0.88, 0.99, value))
+  const core = blurred(hair, width, height, face.size * 0.01).map((value) => smoothStep(value, 0.88, 0.99))
   const around = (spread: number) => {
     const weight = blurred(core, width, height, face.size * spread)
     return planesOf(picture).map((plane) => {
@@ -50,7 +41,7 @@ function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, e
   // What the hair alone looks like, also where something else shows through it.
   const own = planesOf(picture).map((plane, index) =>
     plane.map((value, at) => {
-      const beside = mix(wide[index]![at]!, close[index]![at]!, smooth(0.02, 0.15, covered[at]!))
+      const beside = mix(wide[index]![at]!, close[index]![at]!, smoothStep(covered[at]!, 0.02, 0.15))
       return mix(beside, value, core[at]!)
     }),
   ) as [Values, Values, Values]
@@ -61,7 +52,7 @@ function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, e
   const steps = (value: number, from: number) => Math.log((value + 0.03) / (from + 0.03))
   const [dye, endDye] = [hairTone(colour), ends && hairTone(ends)]
   const wanted = brightness(dye)
-  const lift = smooth(0.02, 0.36, wanted - mean)
+  const lift = smoothStep(wanted - mean, 0.02, 0.36)
   // Bleaching would turn the noise of black hair into sand.
   const calm = guided(seen, seen, width, height, Math.max(1, face.size * 0.012), 0.04)
   const light = combine(seen, calm, (value, even) => mix(value, even, lift * 0.75))
@@ -77,11 +68,11 @@ function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, e
     if (share < 0.004) continue
     const [x, y] = [at % width, Math.floor(at / width)]
     const below = ((x - face.centre.x) * face.down.x + (y - face.centre.y) * face.down.y) / face.size
-    const tone = endDye ? mixed(dye, endDye, smooth(-0.1, 0.75, below)) : dye
+    const tone = endDye ? mixed(dye, endDye, smoothStep(below, -0.1, 0.75)) : dye
     const base = brightness(tone)
     const value =
       base *
-      (1 - 0.24 * lift * smooth(0.45, 0.15, mean)) *
+      (1 - 0.24 * lift * smoothStep(mean, 0.45, 0.15)) *
       Math.exp(strands[at]! * strandGain + shades[at]! * shadeGain)
     // Blonde in the shade is brown, not olive.
     const brown = tone[0] > tone[1] ? 0.5 * clamp(tone[1] - tone[2]) * clamp(1 - value / base) : 0
@@ -103,7 +94,7 @@ function dyed(picture: Picture, hair: Values, colour: Colour, face: FaceStudy, e
 
 /** The blackest hair still shines. */
 const hairTone = (colour: Colour): Colour =>
-  mixed(colour, [0.3, 0.29, 0.29], 0.25 * smooth(0.2, 0.05, brightness(colour)))
+  mixed(colour, [0.3, 0.29, 0.29], 0.25 * smoothStep(brightness(colour), 0.2, 0.05))
 
 const brightness = ([red, green, blue]: Colour): number => 0.299 * red + 0.587 * green + 0.114 * blue
 
@@ -123,13 +114,13 @@ function shapedHair(
   /** Locks lie side by side, and each swings in its own time. */
   const swing = (x: number, y: number) => (y / size) * 13 + noise(x / size / 0.3, y / size / 1.1) * 8
   const movable = (x: number, y: number, at: number) =>
-    smooth(0.5, 0.75, Math.hypot(x - centre.x, y - centre.y) / size) * smooth(0.03, 0.5, near[at]!)
-  const waved = (x: number, y: number) => (waves ? smooth(-0.25, 0.35, below(x, y)) : 0)
+    smoothStep(Math.hypot(x - centre.x, y - centre.y) / size, 0.5, 0.75) * smoothStep(near[at]!, 0.03, 0.5)
+  const waved = (x: number, y: number) => (waves ? smoothStep(below(x, y), -0.25, 0.35) : 0)
   const warp = warpFrom(width, height, 4, (x, y) => {
     const at = Math.round(clamp(y, 0, height - 1)) * width + Math.round(clamp(x, 0, width - 1))
     const [dx, dy] = [x - centre.x, y - centre.y]
     const free = movable(x, y, at)
-    const grow = volume ? 0.15 * free * smooth(1.6, 1, Math.hypot(dx, dy) / size) : 0
+    const grow = volume ? 0.15 * free * smoothStep(Math.hypot(dx, dy) / size, 1.6, 1) : 0
     return {
       x: x - dx * grow + Math.sin(swing(x, y)) * free * waved(x, y) * size * 0.042,
       y: y - dy * grow,

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { contentFolder } from '@server/generator/contentFolder'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { cropped, resized } from '@server/generator/pixels/picture'
 
@@ -22,13 +23,12 @@ interface Layer {
   values: Float32Array
 }
 
-const loaded = new Map<string, Map<string, Weights>>()
+let loaded: Map<string, Weights> | null = null
 
 /** The file begins with one line that lists its parts: name, shape, and step and least value where it holds bytes. */
-function weightsIn(contentFolder: string): Map<string, Weights> {
-  const known = loaded.get(contentFolder)
-  if (known) return known
-  const file = readFileSync(join(contentFolder, 'assets/models/face_impression.bin'))
+function loadedWeights(): Map<string, Weights> {
+  if (loaded) return loaded
+  const file = readFileSync(join(contentFolder(), 'assets/models/face_impression.bin'))
   let at = file.indexOf(10) + 1
   const parts = JSON.parse(file.toString('utf8', 0, at)) as [string, number[], number?, number?][]
   const weights = new Map<string, Weights>()
@@ -40,15 +40,15 @@ function weightsIn(contentFolder: string): Map<string, Weights> {
     at += count * (step === undefined ? 4 : 1)
     weights.set(name, { shape, values })
   }
-  loaded.set(contentFolder, weights)
+  loaded = weights
   return weights
 }
 
 const inputSide = 112
 const meanColour = [122.782, 117.001, 104.298] as const
 
-export async function impressionOf({ picture }: Study, face: FaceStudy, contentFolder: string): Promise<Impression> {
-  const weights = weightsIn(contentFolder)
+export async function impressionOf({ picture }: Study, face: FaceStudy): Promise<Impression> {
+  const weights = loadedWeights()
   const side = Math.round(face.size * 1.36)
   const left = Math.round(face.centre.x - side / 2)
   const top = Math.round(face.centre.y - side * 0.53)

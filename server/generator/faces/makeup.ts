@@ -10,14 +10,13 @@ import { product } from '@server/generator/pixels/values'
 export async function madeUp(
   study: Study,
   face: FaceStudy,
-  contentFolder: string,
   lips: Colour = hex('#b8324a'),
   eyes: Colour = hex('#7a4a68'),
 ): Promise<Picture> {
   const { width, height } = study.picture
   const outlines = outlinesOf(face, width, height)
   // Hair, glasses and hands before the face stay as they are.
-  const seen = (await peopleSeen(study, contentFolder)).face
+  const seen = (await peopleSeen(study)).face
   const skin = seen.map((value, at) => value * (1 - outlines.eyes[at]!) * (1 - outlines.brows[at]! * 0.9))
   const angle = Math.atan2(face.right.y, face.right.x)
   const onSkin = (mask: Values) => product(mask, skin)

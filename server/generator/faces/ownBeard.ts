@@ -4,7 +4,8 @@ import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, clamp, combine, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** Places of the lower face in shares of its size, from the middle of the head, along its own right and down. */
 export interface LowerFace {
@@ -45,7 +46,7 @@ export function lowerFace(face: FaceStudy): LowerFace {
       const beyond = ((away - mouth) * (0.47 - half)) / Math.max(0.08, ear - mouth)
       return Math.sign(u - middle) * (away < mouth ? (away * half) / mouth : half + beyond)
     },
-    turned: smooth(0.6, 0.95, 1 - Math.min(sides[0].ear, sides[1].ear) / Math.max(sides[0].ear, sides[1].ear)),
+    turned: smoothStep(1 - Math.min(sides[0].ear, sides[1].ear) / Math.max(sides[0].ear, sides[1].ear), 0.6, 0.95),
     mouth: (corner.v + other.v) / 2,
     nose: nose.v,
     chin: chin.v,
@@ -55,8 +56,8 @@ export function lowerFace(face: FaceStudy): LowerFace {
 /** Where beards grow: between nose and throat, and along the jaw up to the ears. */
 function beardZone(u: number, v: number, { half, mouth, nose, chin }: LowerFace): number {
   const away = Math.abs(u)
-  const edge = away < half * 1.15 ? nose - 0.01 : mouth - 0.12 - smooth(half * 1.1, 0.5, away) * 0.38
-  return smooth(edge - 0.02, edge + 0.03, v) * smooth(chin + 0.62, chin + 0.5, v)
+  const edge = away < half * 1.15 ? nose - 0.01 : mouth - 0.12 - smoothStep(away, half * 1.1, 0.5) * 0.38
+  return smoothStep(v, edge - 0.02, edge + 0.03) * smoothStep(v, chin + 0.62, chin + 0.5)
 }
 
 export interface OwnBeard {
@@ -99,12 +100,12 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     // Beside the jaw are ears, below it a throat that some beards reach.
     const inside = Math.max(
       jaw[at]!,
-      smooth(lower.chin - 0.12, lower.chin, v) * smooth(0.42, 0.34, Math.abs(away)),
-      parts.facial[at]! * smooth(lower.mouth, lower.mouth + 0.1, v),
+      smoothStep(v, lower.chin - 0.12, lower.chin) * smoothStep(Math.abs(away), 0.42, 0.34),
+      parts.facial[at]! * smoothStep(v, lower.mouth, lower.mouth + 0.1),
     )
     const grows = beardZone(away, v, lower)
     zone[at] = grows * inside * flesh[at]! * (1 - parts.lips[at]!) * (1 - parts.things[at]!)
-    clean[at] = grows === 0 ? smooth(0.9, 1, parts.skin[at]!) * smooth(-0.42, -0.3, v) : 0
+    clean[at] = grows === 0 ? smoothStep(parts.skin[at]!, 0.9, 1) * smoothStep(v, -0.42, -0.3) : 0
   })
   const usual = statisticsOf(rough, clean).mean + 0.004
   const colours = planesOf(picture).map((plane) => blurred(plane, width, height, Math.max(0.6, size * 0.006)))
@@ -125,7 +126,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     if (round) {
       // What turned out to be bare tells the light between cheeks and beard.
       const near = blurred(differs, width, height, size * 0.02)
-      const known = clean.map((value, at) => Math.max(value, zone[at]! > 0.95 ? smooth(0.16, 0.06, near[at]!) : 0))
+      const known = clean.map((value, at) => Math.max(value, zone[at]! > 0.95 ? smoothStep(near[at]!, 0.16, 0.06) : 0))
       skin = bareSkin(study, face, parts, known)
     }
     const { box, planes } = skin
@@ -137,12 +138,12 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
         const own = colours[0]![at]! + colours[1]![at]! + colours[2]![at]!
         // White hair is as bright as skin or brighter, but has no colour.
         const light = (own + 0.03) / (bare[0] + bare[1] + bare[2] + 0.03)
-        const white = Math.max(0, light - 1) * smooth(1.2, 2, rough[at]! / usual)
+        const white = Math.max(0, light - 1) * smoothStep(rough[at]! / usual, 1.2, 2)
         const differ = Math.max(0, 1 - light) + white + Math.max(0, tintAway(at, bare) - 0.03) * 2.5
-        const shaded = smooth(3, 1.2, rough[at]! / usual) * 0.26 + (1 - parts.facial[at]!) * 0.15
+        const shaded = smoothStep(rough[at]! / usual, 3, 1.2) * 0.26 + (1 - parts.facial[at]!) * 0.15
         // A throat lies in the shade; only what is rough there are hairs.
-        const throat = Math.max(parts.facial[at]!, smooth(1.3, 2.2, rough[at]! / usual))
-        hairs[at] = smooth(0.08, 0.3, differ - shaded) * zone[at]! * throat
+        const throat = Math.max(parts.facial[at]!, smoothStep(rough[at]! / usual, 1.3, 2.2))
+        hairs[at] = smoothStep(differ - shaded, 0.08, 0.3) * zone[at]! * throat
         if (!round) differs[at] = differ
       }
     }
@@ -155,7 +156,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
   eachPlace((at, u, v) => {
     if (zone[at]! < 0.02) return
     if (v < lower.chin - 0.02) {
-      front[at] = zone[at]! * smooth(lower.half * 1.5, lower.half * 1.2, Math.abs(lower.across(u)))
+      front[at] = zone[at]! * smoothStep(Math.abs(lower.across(u)), lower.half * 1.5, lower.half * 1.2)
       inside += front[at]!
       hairy += front[at]! * hairs[at]!
       roughness += front[at]! * hairs[at]! * rough[at]!
@@ -172,7 +173,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     front,
     colour: found.length > 30 ? hairTone(found, parts.skinColour) : parts.hairColour,
     // All of it smooth: that is the shade of a hat or of the head itself.
-    cover: clamp(hairy / inside) * (size < 60 ? 1 : smooth(1, 1.35, roughness / hairy / usual)),
+    cover: clamp(hairy / inside) * (size < 60 ? 1 : smoothStep(roughness / hairy / usual, 1, 1.35)),
     below,
     skin,
   }

@@ -13,9 +13,9 @@ const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/
 
 test('dye reaches the hair alone: skin, brows, clothes and the room keep their colour', async () => {
   const picture = await within(await openPicture(join(photos, 'sample1.jpg')), 600)
-  const study = await studied(picture, 'public')
+  const study = await studied(picture)
   const face = mainFace(study)!
-  const { hair } = await partsSeen(study, face, 'public')
+  const { hair } = await partsSeen(study, face)
   const dyed = withHair(study, face, { colour: [0.1, 0.2, 0.9] }, 1, hair)
   const change = (one: Picture, { x, y }: { x: number; y: number }) => {
     const at = Math.round(y) * picture.width + Math.round(x)
@@ -27,7 +27,7 @@ test('dye reaches the hair alone: skin, brows, clothes and the room keep their c
     expect(Math.abs(change(dyed, point))).toBeLessThan(0.03)
 
   // A sentence dyes once, and a cut that cannot be made is named.
-  const shop = { contentFolder: 'public', seed: 1, others: [] }
+  const shop = { seed: 1, others: [] }
   const once = withHair(study, face, { colour: readWish('blonde hair').colours[0]! }, 1, hair)
   const { picture: blonde } = await editedByWords(picture, 'make her hair blonde', shop)
   const away = blonde.red.reduce((sum, value, at) => sum + Math.abs(value - once.red[at]!) * hair[at]!, 0)

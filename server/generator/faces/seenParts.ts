@@ -6,12 +6,14 @@ import {
   type Study,
   type Wearer,
 } from '@server/generator/faces/study'
-import { personWith } from '@server/generator/found'
-import { type BodyParts, bodyPartsIn } from '@server/generator/models/bodyParts'
-import { personMasks, softened } from '@server/generator/models/photos'
+import { bodyPartsIn, lookCloser } from '@server/generator/models/bodyParts'
+import { groupIn, personWith } from '@server/generator/models/people'
+import { softened } from '@server/generator/models/photos'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { combine, guided, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { combine, guided, stretchedValues } from '@server/generator/pixels/values'
+import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/models'
+import { smoothStep } from '@/platform/numbers'
 
 /** The parts of one person as the trained model sees them, hair with every loose end. */
 export interface SeenParts extends FaceParts {
@@ -28,15 +30,10 @@ const known = {
 }
 
 /** `hair`: whoever changes the hair needs each loose end of it, which takes most of the time. */
-export function partsSeen(
-  study: Study,
-  face: FaceStudy,
-  contentFolder: string,
-  hair: keyof typeof known = 'loose',
-): Promise<SeenParts> {
+export function partsSeen(study: Study, face: FaceStudy, hair: keyof typeof known = 'loose'): Promise<SeenParts> {
   let parts = known[hair].get(face) ?? known.loose.get(face)
   if (!parts) {
-    parts = seen(study, face, contentFolder, hair === 'loose')
+    parts = seen(study, face, hair === 'loose')
     known[hair].set(face, parts)
   }
   return parts
@@ -45,18 +42,18 @@ export function partsSeen(
 /** The two looks are laid together at this many pixels for a face. */
 const seenSize = 160
 
-async function seen(study: Study, face: FaceStudy, contentFolder: string, isLoose: boolean): Promise<SeenParts> {
+async function seen(study: Study, face: FaceStudy, isLoose: boolean): Promise<SeenParts> {
   const { picture } = study
   const { width, height } = picture
   const { size } = face
   const area = boxAround(face, picture, 2.2, 1.5, 3.6)
-  const looks = await twoLooks(picture, face, area, contentFolder)
-  const own = await ownShare(study, face, contentFolder)
+  const looks = await twoLooks(picture, face, area)
+  const own = await ownShare(study, face)
   const part = cropped(picture, area.x, area.y, area.width, area.height)
   const light = cutValues(study.light, width, height, area.x, area.y, area.width, area.height)
   const fine = (values: Values, reach = 0.02) =>
     guided(values, light, area.width, area.height, Math.max(2, size * reach), 0.03).map((value) =>
-      smooth(0.15, 0.85, value),
+      smoothStep(value, 0.15, 0.85),
     )
   const spread = (values: Values) => {
     const whole = new Float32Array(width * height)
@@ -67,7 +64,7 @@ async function seen(study: Study, face: FaceStudy, contentFolder: string, isLoos
   // What is left of a haze around the hair would show as a rim in its new colour.
   const hair = spread(
     isLoose
-      ? (await softened(part, looks.hair, size * 0.085)).map((value) => smooth(0.08, 0.97, value))
+      ? (await softened(part, looks.hair, size * 0.085)).map((value) => smoothStep(value, 0.08, 0.97))
       : fine(looks.hair),
   )
   const [flesh, clothes, things] = [
@@ -116,60 +113,19 @@ export function boxAround(
 }
 
 /** One look at the person tells what is what, a second one at the head sees locks and ears. */
-async function twoLooks(picture: Picture, face: FaceStudy, area: Box, contentFolder: string): Promise<BodyParts> {
+async function twoLooks(picture: Picture, face: FaceStudy, area: Box): Promise<BodyKinds> {
   const scale = Math.min(1, seenSize / face.size)
   const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
-  const person = await bodyPartsIn(picture, area, width, height, contentFolder)
-  await seenCloser(
-    person,
-    picture,
-    area,
-    scale,
-    boxAround(face, picture, 1.15, 1.2, 1.2),
-    face.size,
-    0.65,
-    contentFolder,
-  )
-  for (const kind of Object.keys(person) as (keyof BodyParts)[])
+  const person = await bodyPartsIn(picture, area, width, height)
+  const head = { box: boxAround(face, picture, 1.15, 1.2, 1.2), trust: 0.65, fade: face.size * 0.25 }
+  await lookCloser(person, picture, area, scale, head)
+  for (const kind of Object.keys(person) as (keyof BodyKinds)[])
     person[kind] = stretchedValues(person[kind], width, height, area.width, area.height)
   return person
 }
 
-/** Lays a closer look at one box into `parts`, which show `area` in the given scale. */
-export async function seenCloser(
-  parts: BodyParts,
-  picture: Picture,
-  area: Box,
-  scale: number,
-  close: Box,
-  size: number,
-  trust: number,
-  contentFolder: string,
-  twice = false,
-): Promise<void> {
-  const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
-  const [w, h] = [Math.ceil(close.width * scale), Math.ceil(close.height * scale)]
-  const head = await bodyPartsIn(picture, close, w, h, contentFolder, twice)
-  const [left, top] = [Math.floor((close.x - area.x) * scale), Math.floor((close.y - area.y) * scale)]
-  const fade = size * scale * 0.25
-  for (const kind of Object.keys(parts) as (keyof BodyParts)[]) {
-    for (let y = 0; y < h && top + y < height; y++) {
-      for (let x = 0; x < w && left + x < width; x++) {
-        const rim = Math.min(
-          close.x > area.x ? x : fade,
-          close.y > area.y ? y : fade,
-          close.x + close.width < area.x + area.width ? w - x : fade,
-          close.y + close.height < area.y + area.height ? h - y : fade,
-        )
-        const at = (top + y) * width + left + x
-        parts[kind][at]! += (head[kind][y * w + x]! - parts[kind][at]!) * trust * smooth(0, fade, rim)
-      }
-    }
-  }
-}
-
 /** Where others stand near, only what belongs to this person counts. */
-async function ownShare(study: Study, face: FaceStudy, contentFolder: string): Promise<Values | null> {
+async function ownShare(study: Study, face: FaceStudy): Promise<Values | null> {
   const { faces, profiles = [], picture } = study
   const heads = [
     ...faces.filter((other) => other !== face).map(({ centre }) => centre),
@@ -178,7 +134,7 @@ async function ownShare(study: Study, face: FaceStudy, contentFolder: string): P
   const isNear = ({ x, y }: { x: number; y: number }) =>
     Math.abs(x - face.centre.x) < face.size * 3.2 && Math.abs(y - face.centre.y) < face.size * 4.5
   if (!heads.some(isNear)) return null
-  const { people } = await personMasks(picture, contentFolder)
+  const { people } = await groupIn(picture)
   return personWith(people, face)?.mask ?? null
 }
 

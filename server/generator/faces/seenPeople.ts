@@ -1,17 +1,11 @@
-import { boxAround, seenCloser } from '@server/generator/faces/seenParts'
+import { boxAround } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { type BodyParts, bodyPartsIn } from '@server/generator/models/bodyParts'
+import { bodyPartsIn, lookCloser } from '@server/generator/models/bodyParts'
 import type { Values } from '@server/generator/pixels/picture'
-import {
-  blurred,
-  combine,
-  guided,
-  product,
-  reducedValues,
-  smooth,
-  stretchedValues,
-} from '@server/generator/pixels/values'
+import { blurred, combine, guided, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/models'
+import { smoothStep } from '@/platform/numbers'
 
 export type Head = Pick<FaceStudy, 'centre' | 'size'>
 
@@ -28,22 +22,22 @@ export const headsOf = ({ faces, profiles = [] }: Study): Head[] => [
 const longest = 800
 
 /** Several steps of one job ask for the same people. */
-const known = new WeakMap<Values, Promise<BodyParts>>()
+const known = new WeakMap<Values, Promise<BodyKinds>>()
 
 /**
  * What each place of the whole picture shows, whoever it belongs to, and also of people whose face isn't seen. For the many
  * frames of a film a quick look has to do.
  */
-export function peopleSeen(study: Study, contentFolder: string, isQuick = false): Promise<BodyParts> {
+export function peopleSeen(study: Study, isQuick = false): Promise<BodyKinds> {
   let parts = known.get(study.person)
   if (!parts) {
-    parts = seen(study, contentFolder, isQuick)
+    parts = seen(study, isQuick)
     known.set(study.person, parts)
   }
   return parts
 }
 
-async function seen(study: Study, contentFolder: string, isQuick: boolean): Promise<BodyParts> {
+async function seen(study: Study, isQuick: boolean): Promise<BodyKinds> {
   const { picture, light, person } = study
   const { width, height } = picture
   const scale = Math.min(1, longest / Math.max(width, height))
@@ -52,9 +46,9 @@ async function seen(study: Study, contentFolder: string, isQuick: boolean): Prom
   const heads = headsOf(study)
   // Seen alone, a hand is easily taken for a sleeve.
   const twice = !isQuick && heads.length < 3
-  const parts = await bodyPartsIn(picture, all, w, h, contentFolder, twice)
+  const parts = await bodyPartsIn(picture, all, w, h, twice)
   const closer = (box: Box, size: number, trust: number) =>
-    seenCloser(parts, picture, all, scale, box, size, trust, contentFolder, twice)
+    lookCloser(parts, picture, all, scale, { box, trust, fade: size * 0.25 }, twice)
   const largest = Math.max(0, ...heads.map(({ size }) => size))
   // Of small people the whole picture shows too little, and not all of them have a face.
   if (!isQuick && largest < Math.max(width, height) / 9) {
@@ -77,19 +71,19 @@ async function seen(study: Study, contentFolder: string, isQuick: boolean): Prom
   }
   // What only one of the two models takes for a person must be very sure.
   const sure = combine(large(parts.background), person, (nobody, somebody) =>
-    Math.max(smooth(0.1, 0.5, somebody), smooth(0.12, 0.03, nobody)),
+    Math.max(smoothStep(somebody, 0.1, 0.5), smoothStep(nobody, 0.12, 0.03)),
   )
-  for (const kind of Object.keys(parts) as (keyof BodyParts)[]) {
+  for (const kind of Object.keys(parts) as (keyof BodyKinds)[]) {
     const own =
       kind === 'background' ? large(parts[kind]) : combine(large(parts[kind]), sure, (value, by) => value * by)
-    parts[kind] = guided(own, light, width, height, reach, 0.03).map((value) => smooth(0.15, 0.85, value))
+    parts[kind] = guided(own, light, width, height, reach, 0.03).map((value) => smoothStep(value, 0.15, 0.85))
   }
   return parts
 }
 
 /** Dark coats pass for walls: what belongs to a person and goes on beside clothes, as bright as they are, is cloth too. */
 function unnamedCloth(
-  { background, clothes }: BodyParts,
+  { background, clothes }: BodyKinds,
   person: Values,
   light: Values,
   width: number,
@@ -101,8 +95,8 @@ function unnamedCloth(
   const named = nearby(background.map((value) => 1 - value))
   const usual = nearby(product(clothes, light))
   return background.map((value, at) => {
-    const share = smooth(0.6, 0.85, cloth[at]! / (named[at]! + 0.01))
-    const alike = smooth(0.2, 0.1, Math.abs(light[at]! - usual[at]! / (cloth[at]! + 1e-4)))
-    return value * smooth(0.8, 0.97, person[at]!) * share * alike
+    const share = smoothStep(cloth[at]! / (named[at]! + 0.01), 0.6, 0.85)
+    const alike = smoothStep(Math.abs(light[at]! - usual[at]! / (cloth[at]! + 1e-4)), 0.2, 0.1)
+    return value * smoothStep(person[at]!, 0.8, 0.97) * share * alike
   })
 }

@@ -4,7 +4,8 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { type Colour, copyOf, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, clamp, mix, product, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, product, statisticsOf } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Skin of the same face, in its own light and with its own pores, takes the place of the beard. */
 export function shaved(
@@ -19,12 +20,12 @@ export function shaved(
   const { size } = face
   const { box, planes } = own.skin
   const around = blurred(own.hairs, width, height, size * 0.065)
-  const whole = smooth(0.06, 0.16, own.cover)
+  const whole = smoothStep(own.cover, 0.06, 0.16)
   const soft = blurred(
     around.map((value, at) => {
       // A throat is often dark without a hair on it.
-      const found = mix(smooth(0.2, 0.45, value), smooth(0.03, 0.13, value), parts.facial[at]!)
-      return Math.max(found, own.front[at]! * whole) * smooth(0.05, 0.5, own.zone[at]!)
+      const found = mix(smoothStep(value, 0.2, 0.45), smoothStep(value, 0.03, 0.13), parts.facial[at]!)
+      return Math.max(found, own.front[at]! * whole) * smoothStep(own.zone[at]!, 0.05, 0.5)
     }),
     width,
     height,
@@ -44,14 +45,14 @@ export function shaved(
       for (let column = 0; column < box.width; column++, from++) {
         const [x, y] = [box.x + column, box.y + row]
         const at = y * width + x
-        const share = soft[at]! * (1 - smooth(0.35, 0.9, parts.lips[at]!))
+        const share = soft[at]! * (1 - smoothStep(parts.lips[at]!, 0.35, 0.9))
         if (share < 0.004) continue
         const cloudy = (layered(noise, (x / size) * 14, (y / size) * 14, 3) - 0.5) * 0.05
         const skin = planes[channel]![from]! * (1 + shape[at]! + cloudy) * shadow[from]!
         // Between single hairs the skin's own folds and spots are seen; no dark hair leaves a shadow when it goes.
-        const kept = 0.4 * smooth(0.4, 0.05, dense[at]!)
+        const kept = 0.4 * smoothStep(dense[at]!, 0.4, 0.05)
         const beside = isWhite ? skin : Math.max(skin, broad[at]!)
-        const even = mix(beside, skin, smooth(0.2, 0.5, dense[at]!))
+        const even = mix(beside, skin, smoothStep(dense[at]!, 0.2, 0.5))
         const bare = even * (1 + pores(x, y) * (1 - kept)) + (plane[at]! - broad[at]!) * kept
         plane[at] = clamp(plane[at]! + (bare - plane[at]!) * share)
       }
@@ -77,7 +78,7 @@ function shadowOn({ light, picture }: Study, { hairs, front, skin: { box, planes
     const at = (box.y + Math.floor(from / box.width)) * width + box.x + (from % box.width)
     // Thick hair is darker than thin one in the same light.
     const left = clamp(own[at]! / usual / 0.6, 0.15, 1) ** 0.8
-    return mix(1, clamp(left / Math.min(1, value / usualBare), 0.25, 1), smooth(0.05, 0.3, cover[at]!))
+    return mix(1, clamp(left / Math.min(1, value / usualBare), 0.25, 1), smoothStep(cover[at]!, 0.05, 0.3))
   })
 }
 
@@ -96,7 +97,7 @@ function chinShade(face: FaceStudy, parts: SeenParts, width: number, height: num
       gleam[at]! * 0.06 -
       value * 0.13 -
       groove[at]! * 0.05 -
-      0.24 * smooth(0.6, 0.1, throat[at]!) * smooth(-0.12, 0, below(at) / size),
+      0.24 * smoothStep(throat[at]!, 0.6, 0.1) * smoothStep(below(at) / size, -0.12, 0),
   )
 }
 
@@ -140,7 +141,7 @@ function poresOf(
   const noise = noiseFrom(seed + 3)
   return (x, y) => {
     const [column, row] = [Math.floor(x / cell), Math.floor(y / cell)]
-    const [u, v] = [smooth(0.2, 0.8, x / cell - column), smooth(0.2, 0.8, y / cell - row)]
+    const [u, v] = [smoothStep(x / cell - column, 0.2, 0.8), smoothStep(y / cell - row, 0.2, 0.8)]
     let [sum, squares] = [0, 0]
     for (const [right, down] of corners) {
       const weight = (right ? u : 1 - u) * (down ? v : 1 - v)

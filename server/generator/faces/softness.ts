@@ -1,5 +1,6 @@
 import type { Values } from '@server/generator/pixels/picture'
-import { blurred, combine, mix, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
+import { mix, smoothStep } from '@/platform/numbers'
 
 /** The blur, in pixels, that makes drawn things as soft as what the camera or an earlier enlargement left of the face. */
 export function softnessOf(light: Values, face: Values, width: number, height: number): number {
@@ -9,5 +10,5 @@ export function softnessOf(light: Values, face: Values, width: number, height: n
       combine(one, other, (a, b) => a - b),
       face,
     ).spread
-  return mix(0.3, 1.4, smooth(0.7, 0.2, detail(light, fine) / (detail(fine, coarse) + 1e-4)))
+  return mix(0.3, 1.4, smoothStep(detail(light, fine) / (detail(fine, coarse) + 1e-4), 0.7, 0.2))
 }

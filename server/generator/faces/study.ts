@@ -11,12 +11,13 @@ import {
   rightBrow,
   rightEye,
 } from '@server/generator/faces/landmarks'
-import { type Colour, type Picture, toPixels, type Values } from '@server/generator/pixels/picture'
+import { peopleOf } from '@server/generator/models/people'
+import { type Colour, fromMask, type Picture, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { luminanceOf } from '@server/generator/pixels/values'
+import { luminanceOf, merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import { type Box, type Face, openVisionModels, type VisionModels } from '@/engine/vision/models'
-import { visionFilesIn } from '@/engine/vision/nodeFiles'
+import type { Box } from '@/engine/vision/models'
+import type { Head } from '@/engine/vision/trained/people'
 
 /** What clothes are measured by; a head seen from the side tells as much. */
 export interface Wearer {
@@ -41,43 +42,29 @@ export interface FaceStudy extends Wearer {
 export interface Study {
   picture: Picture
   faces: FaceStudy[]
-  /** Heads seen from the side: only their clothes can be changed, and a tap on one means nobody else. */
+  /** Heads seen from the side or from behind: only their clothes can be changed, and a tap on one means nobody else. */
   profiles?: Box[]
   person: Values
   light: Values
 }
 
-const opened = new Map<string, VisionModels>()
-
-/** The models stay loaded in each worker thread. */
-export function visionModels(contentFolder: string): VisionModels {
-  let models = opened.get(contentFolder)
-  if (!models) {
-    models = openVisionModels(visionFilesIn(contentFolder))
-    opened.set(contentFolder, models)
-  }
-  return models
-}
-
-export async function studied(picture: Picture, contentFolder: string): Promise<Study> {
-  const models = visionModels(contentFolder)
-  const pixels = toPixels(picture)
-  const faces = await models.findFaces(pixels)
-  const found = await models.findPerson(pixels, faces)
-  const person = new Float32Array(found.length)
-  for (let at = 0; at < person.length; at++) person[at] = found[at]! / 255
-  return { picture, ...headsOf(faces), person, light: luminanceOf(picture) }
+export async function studied(picture: Picture): Promise<Study> {
+  const people = peopleOf(picture)
+  const heads = headsOf(await people.heads())
+  return { picture, ...heads, person: fromMask(await people.everybody()), light: luminanceOf(picture) }
 }
 
 export type Heads = Pick<Study, 'faces' | 'profiles'>
 
 /** Only who is in the picture, which takes a fraction of the time. */
-export const headsIn = async (picture: Picture, contentFolder: string): Promise<Heads> =>
-  headsOf(await visionModels(contentFolder).findFaces(toPixels(picture)))
+export const headsIn = async (picture: Picture): Promise<Heads> => headsOf(await peopleOf(picture).faces())
 
-const headsOf = (faces: Face[]): Heads => ({
-  faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
-  profiles: faces.flatMap(({ landmarks, box }) => (landmarks ? [] : [box])),
+const headsOf = (heads: Head[]): Heads => ({
+  faces: heads.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
+  profiles: heads.flatMap(({ landmarks, box }) =>
+    // Long hair goes on below the head.
+    landmarks ? [] : [{ ...box, height: Math.min(box.height, box.width * 1.3) }],
+  ),
 })
 
 export function faceStudy(landmarks: Float32Array): FaceStudy {
@@ -139,13 +126,6 @@ export function outlinesOf(
     lips: mask(lips, 1.03),
     mouth: mask(mouth),
   }
-}
-
-export function merged(...masks: Values[]): Values {
-  const result = masks[0]!.slice()
-  for (const mask of masks.slice(1))
-    for (let at = 0; at < result.length; at++) if (mask[at]! > result[at]!) result[at] = mask[at]!
-  return result
 }
 
 /** The middle value of each part, which a few wrong places do not move. */

@@ -1,6 +1,7 @@
+import { faceAt } from '@server/generator/faces/chosen'
 import { oval } from '@server/generator/faces/landmarks'
 import { faceStudy, type Study } from '@server/generator/faces/study'
-import { canWear, faceAt } from '@server/generator/faces/swap'
+import { canWear } from '@server/generator/faces/swap'
 import { emptyPicture } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 

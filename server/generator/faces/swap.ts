@@ -1,15 +1,16 @@
 import { lips, oval, place, pointsAt } from '@server/generator/faces/landmarks'
 import { peopleSeen } from '@server/generator/faces/seenPeople'
-import { type FaceStudy, type Heads, outlinesOf, type Study } from '@server/generator/faces/study'
-import type { BodyParts } from '@server/generator/models/bodyParts'
+import { type FaceStudy, outlinesOf, type Study } from '@server/generator/faces/study'
 import { joined } from '@server/generator/pixels/blend'
 import { colourMatched } from '@server/generator/pixels/colour'
 import { meshed } from '@server/generator/pixels/mesh'
 import { cropped, cutValues, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, clamp, combine, luminanceOf, mix, smooth } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
+import type { BodyKinds } from '@/engine/vision/bodyKinds'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Puts the face of one picture onto one person of another; shape, light and colour are those of the new place. */
 export async function swapped(
@@ -17,13 +18,12 @@ export async function swapped(
   sourceFace: FaceStudy,
   target: Study,
   targetFace: FaceStudy,
-  contentFolder: string,
 ): Promise<Picture> {
   const part = around(target, targetFace)
   const { study, face, left, top } = part
   const [hair, covered] = [
-    overFace(await peopleSeen(source, contentFolder), source, sourceFace).loose,
-    overFace(await peopleSeen(target, contentFolder), target, targetFace).all,
+    overFace(await peopleSeen(source), source, sourceFace).loose,
+    overFace(await peopleSeen(target), target, targetFace).all,
   ]
   const { width: w, height: h } = study.picture
   const kept = cutValues(covered, target.picture.width, target.picture.height, left, top, w, h)
@@ -73,7 +73,7 @@ function around(target: Study, face: FaceStudy): { study: Study; face: FaceStudy
 }
 
 /** What lies over a face, such as hair, glasses, hands and leaves; a beard belongs to it. */
-function overFace({ hair, things, body, background }: BodyParts, { picture }: Study, face: FaceStudy) {
+function overFace({ hair, things, body, background }: BodyKinds, { picture }: Study, face: FaceStudy) {
   const { width, height } = picture
   const outline = pointsAt(face.landmarks, oval)
   const [whole, middle] = [1.05, 1].map((by) => filled(width, height, grown(outline, by), face.size * 0.02)) as [
@@ -85,7 +85,7 @@ function overFace({ hair, things, body, background }: BodyParts, { picture }: St
     const leaf = background[at]! * middle[at]!
     if (!value || !whole[at]) return Math.max(value, leaf)
     const below = ((at % width) - nose.x) * face.down.x + (Math.floor(at / width) - nose.y) * face.down.y
-    return Math.max(leaf, value * (1 - whole[at]! * smooth(-0.08, 0.02, below / face.size)))
+    return Math.max(leaf, value * (1 - whole[at]! * smoothStep(below / face.size, -0.08, 0.02)))
   })
   return { loose, all: loose.map((value, at) => Math.min(1, value + things[at]! + body[at]!)) }
 }
@@ -103,7 +103,10 @@ function wornFace(
   // Hair over the forehead stays behind: its alpha is 0, and the new place shows its own forehead there.
   const hidden = blurred(hair, source.picture.width, source.picture.height, sourceFace.size * 0.05)
   const bare = bareForehead(source, sourceFace)
-  const worn = { ...source.picture, alpha: combine(hidden, bare, (value, open) => smooth(0.14, 0.01, value) * open) }
+  const worn = {
+    ...source.picture,
+    alpha: combine(hidden, bare, (value, open) => smoothStep(value, 0.14, 0.01) * open),
+  }
   const laid = meshed(worn, meshPoints(sourceFace), meshPoints(face), width, height)
   const cover = blurred(laid.alpha!, width, height, face.size * 0.02)
   // A mouth opens and closes with the cheeks around it: where the two differ, the place keeps its own expression.
@@ -114,7 +117,7 @@ function wornFace(
       : filled(width, height, grown(pointsAt(face.landmarks, lips), 2.05), 1)
   const open = laughs || laughed ? blurred(kept, width, height, face.size * (laughs === laughed ? 0.006 : 0.06)) : null
   const mask = faceMask(target, face, covered).map(
-    (value, at) => value * smooth(0.55, 1, cover[at]!) * (1 - (open ? smooth(0.2, 0.7, open[at]!) : 0)),
+    (value, at) => value * smoothStep(cover[at]!, 0.55, 1) * (1 - (open ? smoothStep(open[at]!, 0.2, 0.7) : 0)),
   )
   const inner = filled(width, height, grown(pointsAt(face.landmarks, oval), 0.8), face.size * 0.01).map(
     (value, at) => value * clamp(laid.alpha![at]!),
@@ -140,7 +143,8 @@ function bareForehead({ picture, light }: Study, face: FaceStudy): Values {
     for (let x = 0; x < width; x++) {
       const above = -((x - start.x) * face.down.x + (y - start.y) * face.down.y) / face.size
       const at = y * width + x
-      if (above > 0.03) open[at] = mix(1, smooth(0.6, 0.82, even[at]! / (usual + 0.01)), smooth(0.03, 0.12, above))
+      if (above > 0.03)
+        open[at] = mix(1, smoothStep(even[at]! / (usual + 0.01), 0.6, 0.82), smoothStep(above, 0.03, 0.12))
     }
   }
   return blurred(open, width, height, face.size * 0.03)
@@ -234,7 +238,7 @@ function relit(picture: Picture, like: Picture, mask: Values, size: number): { p
   )
   return {
     picture: mapPlanes(picture, (plane) => combine(plane, gain, (value, by) => clamp(value * by))),
-    seen: combine(wanted, weight, (value, share) => (share < 0.1 ? 1 : smooth(2.1, 1.45, value))),
+    seen: combine(wanted, weight, (value, share) => (share < 0.1 ? 1 : smoothStep(value, 2.1, 1.45))),
   }
 }
 
@@ -247,43 +251,4 @@ function filledAround(top: Picture, bottom: Picture): Picture {
     green: fill(top.green, bottom.green),
     blue: fill(top.blue, bottom.blue),
   }
-}
-
-/**
- * The face at a point of the picture, or else the nearest one within about a face's length. Cheek to cheek the one whose
- * outline holds the point is meant, however large its neighbour is.
- */
-export function faceAt({ faces, profiles = [] }: Heads, point: Point): FaceStudy | undefined {
-  const found = [
-    ...faces.map((face) => {
-      const outline = pointsAt(face.landmarks, oval)
-      return { face, size: face.size, away: awayFrom(outline, point) }
-    }),
-    ...profiles.map(({ x, y, width, height }) => {
-      const corners = [
-        { x, y },
-        { x: x + width, y },
-        { x: x + width, y: y + height },
-        { x, y: y + height },
-      ]
-      return { face: undefined, size: height, away: awayFrom(corners, point) }
-    }),
-  ].sort((one, other) => one.away - other.away)[0]
-  return found && found.away < found.size * 0.6 ? found.face : undefined
-}
-
-/** From the point to the outline; below 0 inside of it, where the middle is furthest. */
-function awayFrom(outline: Point[], { x, y }: Point): number {
-  let [inside, nearest] = [false, Infinity]
-  for (const [index, one] of outline.entries()) {
-    const other = outline[(index + 1) % outline.length]!
-    if (one.y > y !== other.y > y && x < one.x + ((y - one.y) / (other.y - one.y)) * (other.x - one.x)) inside = !inside
-    const along = (x - one.x) * (other.x - one.x) + (y - one.y) * (other.y - one.y)
-    const share = clamp(along / Math.max(1e-6, (other.x - one.x) ** 2 + (other.y - one.y) ** 2))
-    nearest = Math.min(
-      nearest,
-      Math.hypot(one.x + (other.x - one.x) * share - x, one.y + (other.y - one.y) * share - y),
-    )
-  }
-  return inside ? -nearest : nearest
 }

@@ -3,8 +3,9 @@ import type { FaceStudy } from '@server/generator/faces/study'
 import type { Values } from '@server/generator/pixels/picture'
 import { noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, clamp, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** One fold of the skin: a line with a width and a depth, both in shares of the face's size. */
 interface Fold {
@@ -227,7 +228,7 @@ export function ageSpots(face: FaceStudy, width: number, height: number, amount:
       for (let x = Math.max(0, Math.floor(centre.x - reach)); x < Math.min(width, centre.x + reach); x++) {
         const turn = Math.atan2(y - centre.y, x - centre.x)
         const edge = radius * (0.85 + 0.25 * Math.sin(turn * 3 + index))
-        const share = smooth(edge * 1.4, edge * 0.5, Math.hypot(x - centre.x, y - centre.y)) * strength
+        const share = smoothStep(Math.hypot(x - centre.x, y - centre.y), edge * 1.4, edge * 0.5) * strength
         spots[y * width + x] = clamp(spots[y * width + x]! + share)
       }
     }

@@ -10,7 +10,7 @@ const order = {
   version: 0,
 }
 const drawnFor = async (changes: Partial<typeof order>) => {
-  const { picture, fits } = await logoOf({ ...order, ...changes }, 'public')
+  const { picture, fits } = await logoOf({ ...order, ...changes })
   return { fits, bytes: Buffer.from(await pngBytes(picture)).toString('base64') }
 }
 

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { contentFolder } from '@server/generator/contentFolder'
 import { lettersOf } from '@server/generator/logos/lettering'
 import {
   contrast,
@@ -44,8 +45,8 @@ const styleWords: Record<LogoStyle, string> = {
 }
 
 /** Draws a mark for what a company does, with its name, in one of the styles. */
-export async function logoOf(order: LogoOrder, contentFolder: string): Promise<{ picture: Picture; fits: boolean }> {
-  const folder = join(contentFolder, 'packages/funnel_logomaker/assets/logo_maker')
+export async function logoOf(order: LogoOrder): Promise<{ picture: Picture; fits: boolean }> {
+  const folder = join(contentFolder(), 'packages/funnel_logomaker/assets/logo_maker')
   const marks: Record<string, Mark & { words: string }> = JSON.parse(await readFile(join(folder, 'marks.json'), 'utf8'))
   const words = Object.fromEntries(Object.entries(marks).map(([key, mark]) => [key, mark.words]))
   const wish = readWish([...order.keywords, order.description].join('. '))

@@ -13,15 +13,14 @@ import {
 import { grain, layered, noiseFrom } from '@server/generator/pixels/random'
 import {
   blurred,
-  clamp,
   curveOf,
   guided,
   luminanceOf,
   onCurve,
   reducedValues,
-  smooth,
   stretchedValues,
 } from '@server/generator/pixels/values'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** Every way to redraw a picture as a whole. */
 export type Look =
@@ -82,7 +81,9 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
             texture[y * width + x] =
               part === 'wash'
                 ? wash - 0.5
-                : smooth(0.1, 0.75, border) * (0.9 + 0.2 * (wash - 0.5)) * (0.93 - 0.13 * smooth(0.62, 0.9, paper))
+                : smoothStep(border, 0.1, 0.75) *
+                  (0.9 + 0.2 * (wash - 0.5)) *
+                  (0.93 - 0.13 * smoothStep(paper, 0.62, 0.9))
           }
         }
         return texture
@@ -118,17 +119,20 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
         return texture
       })
     const paper = strokes('paper', (x, y) => 0.955 + (noise(x / (1.6 * unit), y / (1.6 * unit)) - 0.5) * 0.06)
-    const one = strokes('one', (x, y) => smooth(0.62, 0.2, noise((x + y) / (1.7 * unit), (x - y) / (26 * unit))) * 0.42)
+    const one = strokes(
+      'one',
+      (x, y) => smoothStep(noise((x + y) / (1.7 * unit), (x - y) / (26 * unit)), 0.62, 0.2) * 0.42,
+    )
     const two = strokes(
       'two',
-      (x, y) => smooth(0.6, 0.25, noise((x - y) / (1.7 * unit) + 40, (x + y) / (26 * unit))) * 0.4,
+      (x, y) => smoothStep(noise((x - y) / (1.7 * unit) + 40, (x + y) / (26 * unit)), 0.6, 0.25) * 0.4,
     )
     const faint = curveOf((value) => 0.35 + 0.65 * value ** 2.4)
     const result = emptyPicture(width, height)
     const { red, green, blue } = result
     for (let at = 0; at < light.length; at++) {
       const dark = 1 - around[at]!
-      const hatch = smooth(0.18, 0.75, dark) * one[at]! + smooth(0.5, 0.95, dark) * two[at]!
+      const hatch = smoothStep(dark, 0.18, 0.75) * one[at]! + smoothStep(dark, 0.5, 0.95) * two[at]!
       const tone =
         paper[at]! * onCurve(faint, light[at]! / (around[at]! + 0.02)) * (1 - hatch) * (1 - lines[at]! * 0.72)
       red[at] = clamp(tone * 1.005)
@@ -153,7 +157,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
         // Printed dots fill the half shadows.
         const [u, v] = [(x + y) * step, (x - y) * step]
         const [p, q] = [u - Math.floor(u) - 0.5, v - Math.floor(v) - 0.5]
-        const dots = smooth(0.08, -0.08, Math.sqrt(p * p + q * q) - 0.62 * smooth(0.6, 0.12, soft[at]!)) * 0.3
+        const dots = smoothStep(Math.sqrt(p * p + q * q) - 0.62 * smoothStep(soft[at]!, 0.6, 0.12), 0.08, -0.08) * 0.3
         const ink = lines[at]!
         const free = (1 - dots) * (1 - ink)
         red[at] = clamp(flat.red[at]! * free + ink * 0.04)
@@ -170,7 +174,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
     const flat = blended(flattened(picture, 7, 1.3), picture, detailOf(picture))
     const lines = inkLines(luminanceOf(picture), width, height, unit * 0.95, 10)
     const glow = luminanceOf(flat)
-    for (let at = 0; at < glow.length; at++) glow[at] = smooth(0.62, 1, glow[at]!)
+    for (let at = 0; at < glow.length; at++) glow[at] = smoothStep(glow[at]!, 0.62, 1)
     const halo = blurred(glow, width, height, 14 * unit)
     const lifted = curveOf((value) => value ** 0.9)
     let index = 0
@@ -233,7 +237,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
         const tilt = (y / height - 0.5) * 0.35
         for (let x = 0; x < width; x++) {
           const at = y * width + x
-          const tone = from + (to - from) * smooth(0.15, 0.85, x / width + tilt)
+          const tone = from + (to - from) * smoothStep(x / width + tilt, 0.15, 0.85)
           result[at] = clamp(onCurve(dark, plane[at]!) + tone * glow[at]! + lines[at]! * 0.25)
         }
       }
@@ -297,7 +301,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
         // Between two of the four colours lies only a thin soft edge.
         const level = value < 0.35 ? 0 : value < 0.57 ? 1 : 2
         const edge = 0.24 + level * 0.22
-        const share = smooth(edge - 0.012, edge + 0.012, value)
+        const share = smoothStep(value, edge - 0.012, edge + 0.012)
         const [from, to] = [colours[level]!, colours[level + 1]!]
         const ink = lines[at]!
         red[at] = (from[0] + (to[0] - from[0]) * share) * (1 - ink) + 0.07 * ink
@@ -370,7 +374,7 @@ const looks: Record<Look, (picture: Picture, seed: number) => Picture> = {
     return mapPlanes(bright, (plane) => {
       const far = blurred(plane, width, height, Math.max(width, height) / 110)
       for (let y = 0; y < height; y++) {
-        const share = smooth(0.14, 0.38, Math.abs(y / height - 0.52))
+        const share = smoothStep(Math.abs(y / height - 0.52), 0.14, 0.38)
         for (let at = y * width; at < (y + 1) * width; at++) far[at] = plane[at]! + (far[at]! - plane[at]!) * share
       }
       return far
@@ -387,7 +391,7 @@ function detailOf(picture: Picture): Values {
   const busy = blurred(light, width, height, 2 * unit)
   for (let at = 0; at < busy.length; at++) busy[at] = Math.abs(light[at]! - busy[at]!)
   const detailed = blurred(busy, width, height, 7 * unit)
-  for (let at = 0; at < detailed.length; at++) detailed[at] = smooth(0.014, 0.04, detailed[at]!) * 0.85
+  for (let at = 0; at < detailed.length; at++) detailed[at] = smoothStep(detailed[at]!, 0.014, 0.04) * 0.85
   return detailed
 }
 
@@ -398,7 +402,7 @@ function inkLines(light: Values, width: number, height: number, unit: number, st
   const wide = blurred(even, width, height, Math.max(0.9, 2.1 * unit))
   for (let at = 0; at < fine.length; at++) {
     const around = wide[at]!
-    fine[at] = smooth(0.12, 0.75, (around - fine[at]!) * strength * (1.35 - around * 0.5))
+    fine[at] = smoothStep((around - fine[at]!) * strength * (1.35 - around * 0.5), 0.12, 0.75)
   }
   return fine
 }
@@ -419,7 +423,7 @@ function flattened(picture: Picture, steps: number, saturation: number): Picture
   for (let at = 0; at < light.length; at++) {
     const value = light[at]! * steps
     const floor = Math.floor(value)
-    stepped[at] = (floor + smooth(0.38, 0.62, value - floor)) / steps
+    stepped[at] = (floor + smoothStep(value - floor, 0.38, 0.62)) / steps
   }
   return mapPlanes(even, (plane) => {
     for (let at = 0; at < plane.length; at++) {

@@ -1,5 +1,6 @@
 import { copyOf, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred, mix, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
+import { mix, smoothStep } from '@/platform/numbers'
 
 export type Season = 'autumn' | 'winter'
 
@@ -9,14 +10,14 @@ export function inSeason(picture: Picture, person: Values, season: Season): Pict
   const leaves = green.map((value, at) => {
     const most = Math.max(value, red[at]!, blue[at]!, 0.02)
     // From yellow grass to dark needles, but no sea and no evening sky.
-    const isGreen = smooth(season === 'autumn' ? -0.04 : -0.12, 0.04, (value - red[at]!) / most)
-    return smooth(0.02, 0.14, (value - blue[at]!) / most) * isGreen * smooth(0.95, 0.75, most)
+    const isGreen = smoothStep((value - red[at]!) / most, season === 'autumn' ? -0.04 : -0.12, 0.04)
+    return smoothStep((value - blue[at]!) / most, 0.02, 0.14) * isGreen * smoothStep(most, 0.95, 0.75)
   })
   const soft = blurred(leaves, width, height, Math.max(width, height) / 700)
   let found = 0
   const result = copyOf(picture)
   for (let at = 0; at < soft.length; at++) {
-    const share = soft[at]! * (1 - smooth(0.1, 0.5, person[at]!))
+    const share = soft[at]! * (1 - smoothStep(person[at]!, 0.1, 0.5))
     if (share < 0.01) continue
     found += share
     const light = 0.299 * red[at]! + 0.587 * green[at]! + 0.114 * blue[at]!

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { contentFolder } from '@server/generator/contentFolder'
 import { keptSessions, type Session, type Sessions } from '@/engine/vision/trained/session'
 
 /** Several generator processes run side by side, each with its own sessions. */
@@ -8,17 +9,10 @@ const greedy = 'filler-512.onnx'
 /** After so long without work it gives that back. */
 const restMs = 5000
 
-const opened = new Map<string, Sessions>()
-
-/** The models in the folder of bundled content. They stay loaded in this process. */
-export function sessionsIn(contentFolder: string): Sessions {
-  let sessions = opened.get(contentFolder)
-  if (!sessions) {
-    sessions = keptSessions((file) => openSession(join(contentFolder, 'assets/models', file), file === greedy))
-    opened.set(contentFolder, sessions)
-  }
-  return sessions
-}
+/** The larger models. Each stays loaded in this process from its first use. */
+export const sessions: Sessions = keptSessions((file) =>
+  openSession(join(contentFolder(), 'assets/models', file), file === greedy),
+)
 
 async function openSession(path: string, keepsMemory: boolean): Promise<Session> {
   const { InferenceSession, Tensor } = await import('onnxruntime-node')

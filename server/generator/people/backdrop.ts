@@ -1,7 +1,7 @@
 import { mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { clamp, smooth } from '@server/generator/pixels/values'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** A soft studio wall in one colour, lit from the upper left, with a few lights out of focus. */
 export function backdrop(width: number, height: number, colour: Colour, seed: number, lights = 14): Picture {
@@ -24,7 +24,7 @@ export function backdrop(width: number, height: number, colour: Colour, seed: nu
       for (const spot of spots) {
         const away = Math.sqrt((x - spot.x) ** 2 + (y - spot.y) ** 2) / spot.radius
         if (away > 1.05) continue
-        const share = smooth(1.05, 0.94, away) * (0.75 + 0.25 * away * away) * spot.strength
+        const share = smoothStep(away, 1.05, 0.94) * (0.75 + 0.25 * away * away) * spot.strength
         tone = mixed(tone, [1, 0.95 - spot.warm * 0.1, 0.9 - spot.warm * 0.3], share)
       }
       const at = y * width + x

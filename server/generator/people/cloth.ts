@@ -4,17 +4,8 @@ import { withoutPrint } from '@server/generator/people/print'
 import { mixed } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
-import {
-  blurred,
-  clamp,
-  combine,
-  curveOf,
-  guided,
-  luminanceOf,
-  mix,
-  onCurve,
-  smooth,
-} from '@server/generator/pixels/values'
+import { blurred, combine, curveOf, guided, luminanceOf, onCurve } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type Fabric = 'cotton' | 'knit' | 'denim' | 'sequins'
 
@@ -84,7 +75,7 @@ export function clothed(study: Study, face: Wearer, mask: Values, cloth: Cloth):
     if (fabric === 'sequins') {
       const [spark, disc] = sequinAt(u, v, noise)
       fold *= (0.4 + spark * 1.1) * disc
-      gleam = smooth(0.68, 0.95, spark) * 0.75 * disc * Math.min(1, fold) * bright
+      gleam = smoothStep(spark, 0.68, 0.95) * 0.75 * disc * Math.min(1, fold) * bright
     }
     put(result, at, base, fold * bright, gleam, share)
   }
@@ -98,7 +89,7 @@ function foldsOf({ width, height }: Picture, light: Values, size: number, mask: 
   values.sort((one, other) => one - other)
   const usual = values[Math.floor(values.length * 0.6)] ?? 0.2
   // Black cloth shows hardly more than shine and noise, which must not become deep folds in white.
-  const depth = mix(0.6, 1, smooth(0.01, 0.12, usual))
+  const depth = mix(0.6, 1, smoothStep(usual, 0.01, 0.12))
   const calm = usual < 0.06 ? guided(light, light, width, height, Math.max(2, size * 0.02), 0.03) : light
   const floor = 0.002 + usual * 0.04
   return calm.map((value, at) =>

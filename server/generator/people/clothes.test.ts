@@ -1,6 +1,5 @@
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
-import { personWith } from '@server/generator/found'
-import { personMasks } from '@server/generator/models/photos'
+import { groupIn, personWith } from '@server/generator/models/people'
 import { clothed } from '@server/generator/people/cloth'
 import { garmentOf } from '@server/generator/people/garment'
 import { type Colour, fromPixels, type Picture, type Values } from '@server/generator/pixels/picture'
@@ -20,10 +19,10 @@ beforeAll(async () => {
     .ensureAlpha()
     .raw()
     .toBuffer({ resolveWithObject: true })
-  study = await studied(fromPixels({ ...info, data: new Uint8ClampedArray(data) }), 'public')
+  study = await studied(fromPixels({ ...info, data: new Uint8ClampedArray(data) }))
   const face = mainFace(study)!
-  const { people } = await personMasks(study.picture, 'public')
-  dress = (await garmentOf(study, face, personWith(people, face)!.mask, 'public'))!
+  const { people } = await groupIn(study.picture)
+  dress = (await garmentOf(study, face, personWith(people, face)!.mask))!
 })
 
 it.each([

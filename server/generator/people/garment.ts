@@ -2,7 +2,8 @@ import type { Study, Wearer } from '@server/generator/faces/study'
 import { fitted, type Probe, probeOf } from '@server/generator/models/photos'
 import { clothDistance, type Worn, wornBy } from '@server/generator/people/worn'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, reducedValues, smooth } from '@server/generator/pixels/values'
+import { blurred, combine, reducedValues } from '@server/generator/pixels/values'
+import { smoothStep } from '@/platform/numbers'
 
 /** Colours no further apart are the same cloth in another light. */
 const sameCloth = 0.3
@@ -24,22 +25,16 @@ const known = new WeakMap<Values, Promise<Worn>>()
  * What one person wears on the upper body, without other clothes over or under it. Of several clothes it is the
  * largest one, unless another is meant.
  */
-export async function garmentOf(
-  study: Study,
-  face: Wearer,
-  person: Values,
-  contentFolder: string,
-  meant: Meant = {},
-): Promise<Values | null> {
+export async function garmentOf(study: Study, face: Wearer, person: Values, meant: Meant = {}): Promise<Values | null> {
   let all = known.get(person)
   if (!all) {
-    all = wornBy(study, face, person, contentFolder)
+    all = wornBy(study, face, person)
     known.set(person, all)
   }
   const worn = await all
   const { area, mask } = worn
   if (mask.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.03) return null
-  const shape = await garmentAmong(worn, study, face, contentFolder, meant)
+  const shape = await garmentAmong(worn, study, face, meant)
   const whole = new Float32Array(study.picture.red.length)
   for (let from = 0; from < mask.length; from++) {
     const at = (Math.floor(from / area.width) + area.y) * study.picture.width + (from % area.width) + area.x
@@ -76,7 +71,6 @@ async function garmentAmong(
   { area, picture, mask }: Worn,
   _study: Study,
   face: Wearer,
-  contentFolder: string,
   meant: Meant = {},
 ): Promise<Values | null> {
   const scale = Math.min(1, 256 / Math.max(area.width, area.height))
@@ -102,7 +96,7 @@ async function garmentAmong(
     isOneCloth(grid, softColours([red, green, blue], share, width, height, face.size * scale * 0.16))
   )
     return null
-  const probe = await probeOf(picture, contentFolder)
+  const probe = await probeOf(picture)
   const middle = { x: face.centre.x - area.x, y: face.centre.y - area.y, inside: false }
   const pieces = await piecesOf(grid, probe, middle, scale, face.size * scale)
   if (pieces.length < 2) return null
@@ -211,7 +205,7 @@ function judged(grid: Grid, inside: Uint8Array): Piece {
     variety: mean((at) => clothDistance(grid.colourAt(at), colour)),
     down: mean(grid.down),
     aside: mean(grid.aside),
-    weight: size * mean((at) => smooth(2.2, 0.6, grid.away(at))),
+    weight: size * mean((at) => smoothStep(grid.away(at), 2.2, 0.6)),
   }
 }
 

@@ -4,7 +4,8 @@ import { mixed } from '@server/generator/pixels/colour'
 import { triangulated } from '@server/generator/pixels/mesh'
 import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface Lamp {
   /** From where it shines: right, up, towards the viewer. */
@@ -192,7 +193,12 @@ export function relighted(study: Study, plan: LightPlan, seed: number): Picture 
         )
         const power = lamp.power * gate * (wrap * 1.25 + (1 - body) * wall * Math.max(0, plan.glow) * 2)
         const rim =
-          body * smooth(0.55, 1, Math.sqrt(nx * nx + ny * ny) / length) * clamp(facing * 1.4) * 0.24 * lamp.power * gate
+          body *
+          smoothStep(Math.sqrt(nx * nx + ny * ny) / length, 0.55, 1) *
+          clamp(facing * 1.4) *
+          0.24 *
+          lamp.power *
+          gate
         for (let index = 0; index < 3; index++) {
           sum[index]! += lamp.colour[index]! * power
           shine[index]! +=
@@ -265,7 +271,7 @@ function addFace(depth: Values, width: number, height: number, face: FaceStudy):
   step /= oval.length
   const soft = blurred(cover, width, height, face.size * 0.085)
   for (let at = 0; at < depth.length; at++) {
-    if (cover[at]) depth[at] = mix(depth[at]!, step + relief[at]! * relieved, smooth(0.55, 0.98, soft[at]!))
+    if (cover[at]) depth[at] = mix(depth[at]!, step + relief[at]! * relieved, smoothStep(soft[at]!, 0.55, 0.98))
   }
 }
 
@@ -280,16 +286,16 @@ function pattern(
 ): number {
   if (kind === 'blinds') {
     const row = v * 3.4 + u * 0.7
-    return 0.12 + 0.88 * smooth(0.1, 0.2, Math.abs(row - Math.floor(row) - 0.5))
+    return 0.12 + 0.88 * smoothStep(Math.abs(row - Math.floor(row) - 0.5), 0.1, 0.2)
   }
   if (kind === 'window') {
     const [p, q] = [u * 0.62 + v * 0.16, v * 0.5 - u * 0.1]
     return (
       0.12 +
       0.88 *
-        smooth(0.05, 0.09, Math.abs(p - Math.floor(p) - 0.5)) *
-        smooth(0.05, 0.09, Math.abs(q - Math.floor(q) - 0.5))
+        smoothStep(Math.abs(p - Math.floor(p) - 0.5), 0.05, 0.09) *
+        smoothStep(Math.abs(q - Math.floor(q) - 0.5), 0.05, 0.09)
     )
   }
-  return 0.16 + 0.84 * smooth(0.42, 0.6, noise(u * 3.2, v * 3.2) * 0.65 + noise(u * 7, v * 7) * 0.35)
+  return 0.16 + 0.84 * smoothStep(noise(u * 3.2, v * 3.2) * 0.65 + noise(u * 7, v * 7) * 0.35, 0.42, 0.6)
 }

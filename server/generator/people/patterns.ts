@@ -1,5 +1,5 @@
 import type { noiseFrom } from '@server/generator/pixels/random'
-import { clamp, smooth } from '@server/generator/pixels/values'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export type Pattern = 'plain' | 'stripes' | 'pinstripes' | 'dots' | 'checks' | 'flowers' | 'leopard' | 'camouflage'
 
@@ -11,7 +11,7 @@ export function sequinAt(u: number, v: number, noise: Noise): [spark: number, di
   const across = u * 30 + (row & 1) * 0.5
   const column = Math.floor(across)
   const away = Math.hypot(across - column - 0.5, v * 30 - row - 0.5)
-  return [noise(column * 7.31 + 0.5, row * 3.17 + 0.5), 0.55 + 0.45 * smooth(0.56, 0.4, away)]
+  return [noise(column * 7.31 + 0.5, row * 3.17 + 0.5), 0.55 + 0.45 * smoothStep(away, 0.56, 0.4)]
 }
 
 /** Rows of small loops. */
@@ -24,7 +24,7 @@ export function knitAt(u: number, v: number): number {
 
 export function patternAt(pattern: Pattern, u: number, v: number, noise: Noise): number {
   const part = (value: number) => value - Math.floor(value) - 0.5
-  const edge = (value: number, soft = 0.03) => smooth(soft, -soft, value)
+  const edge = (value: number, soft = 0.03) => smoothStep(value, soft, -soft)
   switch (pattern) {
     case 'plain':
       return 0
@@ -49,7 +49,7 @@ export function patternAt(pattern: Pattern, u: number, v: number, noise: Noise):
       const away = Math.hypot(p, q) / size
       // Five round petals about a heart in the colour of the cloth.
       const petals = 0.62 + 0.42 * Math.abs(Math.cos(Math.atan2(q, p) * 2.5 + column))
-      return edge(away - petals, 0.08) * smooth(0.16, 0.26, away)
+      return edge(away - petals, 0.08) * smoothStep(away, 0.16, 0.26)
     }
     case 'leopard': {
       // Broken rings about a darker heart, no two alike.
@@ -59,10 +59,10 @@ export function patternAt(pattern: Pattern, u: number, v: number, noise: Noise):
       const [p, q] = [part(across + (row & 1) * 0.5), part(down)]
       const size = 0.26 + 0.12 * noise(column * 5.3, row * 7.9)
       const ring = edge(Math.abs(Math.hypot(p, q) - size) - 0.085, 0.05)
-      const gap = smooth(0.75, 0.95, Math.cos(Math.atan2(q, p) * 2 + column * 2.4 + row))
+      const gap = smoothStep(Math.cos(Math.atan2(q, p) * 2 + column * 2.4 + row), 0.75, 0.95)
       return Math.max(ring * (1 - gap), edge(Math.hypot(p, q) - size, 0.05) * 0.3)
     }
     case 'camouflage':
-      return smooth(0.46, 0.5, noise(u * 4.6 + noise(v * 8, u * 8) * 0.8, v * 6.5)) * 0.9
+      return smoothStep(noise(u * 4.6 + noise(v * 8, u * 8) * 0.8, v * 6.5), 0.46, 0.5) * 0.9
   }
 }

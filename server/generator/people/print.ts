@@ -1,5 +1,6 @@
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, product, smooth } from '@server/generator/pixels/values'
+import { blurred, product } from '@server/generator/pixels/values'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** Tones that a printed cloth is told apart by; more would take folds for a print. */
 const tones = 5
@@ -40,7 +41,7 @@ export function withoutPrint(picture: Picture, light: Values, size: number, mask
   // Colours that differ only in brightness are one cloth in light and shade.
   const middle = centres.reduce((sum, centre) => [sum[0] + centre[0] / tones, sum[1] + centre[1] / tones, 0], [0, 0, 0])
   const vivid = samples.reduce((sum, tint) => sum + Math.hypot(tint[0] - middle[0]!, tint[1] - middle[1]!), 0)
-  const strength = smooth(0.06, 0.14, vivid / samples.length)
+  const strength = smoothStep(vivid / samples.length, 0.06, 0.14)
   if (!strength) return light
   const usual = centres.reduce((sum, centre) => sum + centre[2], 0) / tones
   const offsets = new Float32Array(mask.length)

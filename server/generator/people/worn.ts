@@ -1,12 +1,14 @@
 import { boxAround } from '@server/generator/faces/seenParts'
 import type { Study, Wearer } from '@server/generator/faces/study'
 import { meanColour } from '@server/generator/found'
-import { type BodyParts, bodyPartsIn } from '@server/generator/models/bodyParts'
+import { bodyPartsIn, lookCloser } from '@server/generator/models/bodyParts'
 import { fitted, softened } from '@server/generator/models/photos'
 import { scaled } from '@server/generator/pixels/colour'
 import { type Colour, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/models'
+import { smoothStep } from '@/platform/numbers'
 
 /** All that one person wears on the body, in a part of the photo. */
 export interface Worn {
@@ -28,14 +30,14 @@ const seenSize = 64
 /** The model leaves this much to every kind that it does not see. */
 const unsure = 0.02
 
-export async function wornBy(study: Study, face: Wearer, person: Values, contentFolder: string): Promise<Worn> {
+export async function wornBy(study: Study, face: Wearer, person: Values): Promise<Worn> {
   const { width, height } = study.picture
   const area = boxAround(face, study.picture, ...looks[0]!)
   const scale = Math.min(1, seenSize / face.size)
   const [w, h] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)]
   const part = (values: Values) => cutValues(values, width, height, area.x, area.y, area.width, area.height)
   const own = part(person)
-  const parts = await looksAt(study.picture, face, area, w, h, contentFolder)
+  const parts = await looksAt(study.picture, face, area, scale)
   const near = reducedValues(own, area.width, area.height, w, h)
   const picture = cropped(study.picture, area.x, area.y, area.width, area.height)
   const colours = planesOf(picture).map((plane) => reducedValues(plane, area.width, area.height, w, h))
@@ -49,9 +51,9 @@ export async function wornBy(study: Study, face: Wearer, person: Values, content
     if (isGrey && Math.abs(right) < face.size * 0.5 && down < face.size * 0.5)
       if ([1, 0.6, 0.38].some((shade) => clothDistance(colourAt(at), scaled(faceColour, shade)) < 0.16)) return 0
     // Black cloth in a dark room looks like nothing: what is the person's, but neither skin nor hair, is clothes.
-    const guess = 0.1 * smooth(0.1, 0.6, down / face.size) * smooth(0.3, 0.15, Math.max(...colourAt(at)))
+    const guess = 0.1 * smoothStep(down / face.size, 0.1, 0.6) * smoothStep(Math.max(...colourAt(at)), 0.3, 0.15)
     const known = Math.max(0, 1 - parts.background[at]! - 5 * unsure)
-    return near[at]! * smooth(0.3, 0.85, (Math.max(0, value - unsure) + guess) / (known + guess + 0.04))
+    return near[at]! * smoothStep((Math.max(0, value - unsure) + guess) / (known + guess + 0.04), 0.3, 0.85)
   })
   const edged = kept(fitted(picture, clothes, w, h), clothes, area, w, h, face.size * scale * 0.022)
   const locks = await locksOver(picture, clothes, parts.hair, w, h, face.size)
@@ -71,7 +73,9 @@ function meanWithin(values: Values, mask: Values): number {
 /** Only the edge is the photo's to tell: colours that return elsewhere, in a neck or a hand, mean nothing. */
 function kept(edged: Values, rough: Values, area: Box, width: number, height: number, spread: number): Values {
   const near = stretchedValues(blurred(rough, width, height, spread), width, height, area.width, area.height)
-  return combine(edged, near, (value, sure) => Math.max(value * smooth(0.03, 0.25, sure), smooth(0.9, 0.99, sure)))
+  return combine(edged, near, (value, sure) =>
+    Math.max(value * smoothStep(sure, 0.03, 0.25), smoothStep(sure, 0.9, 0.99)),
+  )
 }
 
 /** Where long hair hangs over the clothes, how much of them is seen between the locks. */
@@ -85,7 +89,7 @@ async function locksOver(
 ): Promise<Values | null> {
   const scale = width / picture.width
   const near = blurred(clothes, width, height, size * scale * 0.08)
-  const touching = hair.map((value, at) => value * smooth(0.05, 0.3, near[at]!))
+  const touching = hair.map((value, at) => value * smoothStep(near[at]!, 0.05, 0.3))
   if (touching.reduce((sum, value) => sum + value, 0) < (size * scale) ** 2 * 0.01) return null
   const top = Math.max(0, Math.floor(touching.findIndex((value) => value > 0.3) / width / scale - size * 0.2))
   const bottom = Math.min(
@@ -100,51 +104,27 @@ async function locksOver(
   const locks = await softened(part, rough, size * 0.085)
   const colour = meanColour(
     part,
-    locks.map((value) => smooth(0.9, 1, value)),
+    locks.map((value) => smoothStep(value, 0.9, 1)),
   )
   const free = new Float32Array(picture.red.length).fill(1)
   for (let from = 0; from < locks.length; from++) {
     const at = from + top * picture.width
     // Cloth in another colour shows between braids.
     const away = clothDistance([part.red[from]!, part.green[from]!, part.blue[from]!], colour)
-    free[at] = 1 - smooth(0.08, 0.9, locks[from]!) * smooth(0.6, 0.4, away)
+    free[at] = 1 - smoothStep(locks[from]!, 0.08, 0.9) * smoothStep(away, 0.6, 0.4)
   }
   return free
 }
 
-/** Each closer look is trusted more, but at its rim it does not know what goes on outside. */
-async function looksAt(
-  picture: Picture,
-  face: Wearer,
-  area: Box,
-  width: number,
-  height: number,
-  contentFolder: string,
-): Promise<BodyParts> {
-  const whole = await bodyPartsIn(picture, area, width, height, contentFolder)
-  const scale = width / area.width
-  const fade = face.size * scale * 0.4
+async function looksAt(picture: Picture, face: Wearer, area: Box, scale: number): Promise<BodyKinds> {
+  const whole = await bodyPartsIn(picture, area, Math.ceil(area.width * scale), Math.ceil(area.height * scale))
   let last = area
   for (const [beside, above, below] of looks.slice(1)) {
     const box = boxAround(face, picture, beside, above, below)
     // In a portrait the wider look saw the same.
     if (box.width * box.height > last.width * last.height * 0.8) continue
     last = box
-    const [left, top] = [Math.round((box.x - area.x) * scale), Math.round((box.y - area.y) * scale)]
-    const [w, h] = [
-      Math.min(width - left, Math.round(box.width * scale)),
-      Math.min(height - top, Math.round(box.height * scale)),
-    ]
-    const close = await bodyPartsIn(picture, box, w, h, contentFolder)
-    const rim = (from: number, size: number, at: number, most: number) =>
-      Math.min(from > 0 ? at : fade, from + size < most ? size - at : fade)
-    for (const kind of Object.keys(whole) as (keyof BodyParts)[])
-      for (let y = 0; y < h; y++)
-        for (let x = 0; x < w; x++) {
-          const at = (top + y) * width + left + x
-          const trust = 0.75 * smooth(0, fade, Math.min(rim(left, w, x, width), rim(top, h, y, height)))
-          whole[kind][at]! += (close[kind][y * w + x]! - whole[kind][at]!) * trust
-        }
+    await lookCloser(whole, picture, area, scale, { box, trust: 0.75, fade: face.size * 0.4 })
   }
   return whole
 }
@@ -153,7 +133,7 @@ async function looksAt(
 export function clothDistance(one: Colour, other: Colour): number {
   const [a, b] = [one, other].map(([red, green, blue]) => (red + green + blue) / 3) as [number, number]
   const tint = Math.max(...[one, other].map((colour) => Math.max(...colour) - Math.min(...colour)))
-  let sum = (Math.log((a + 0.08) / (b + 0.08)) * (0.35 + 0.25 * smooth(0.12, 0.03, tint))) ** 2
+  let sum = (Math.log((a + 0.08) / (b + 0.08)) * (0.35 + 0.25 * smoothStep(tint, 0.12, 0.03))) ** 2
   for (let index = 0; index < 3; index++)
     sum += ((one[index]! - a) / (a + 0.15) - (other[index]! - b) / (b + 0.15)) ** 2
   return Math.sqrt(sum)

@@ -1,5 +1,6 @@
 import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { clamp } from '@/platform/numbers'
 
 /** `top` where the mask is 1, `bottom` where it is 0. */
 export function blended(bottom: Picture, top: Picture, mask: Values): Picture {

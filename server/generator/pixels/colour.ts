@@ -1,5 +1,6 @@
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { clamp, curveOf, luminanceOf, mix, onCurve, smooth, statisticsOf } from '@server/generator/pixels/values'
+import { curveOf, luminanceOf, onCurve, statisticsOf } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** The usual six-digit form. */
 export function hex(text: string): Colour {
@@ -61,14 +62,14 @@ export function graded(picture: Picture, grade: Grade): Picture {
       g = bent + (g * factor - bent) * saturation
       b = bent + (b * factor - bent) * saturation
       if (tint) {
-        const bright = smooth(0.15, 0.85, bent)
+        const bright = smoothStep(bent, 0.15, 0.85)
         r += (mix(shadows[0], lights[0], bright) - 0.5) * tint
         g += (mix(shadows[1], lights[1], bright) - 0.5) * tint
         b += (mix(shadows[2], lights[2], bright) - 0.5) * tint
       }
       if (vignette) {
         const u = (x / width - 0.5) * 2
-        const dark = 1 - vignette * smooth(0.5, 1.9, u * u + v * v)
+        const dark = 1 - vignette * smoothStep(u * u + v * v, 0.5, 1.9)
         r *= dark
         g *= dark
         b *= dark

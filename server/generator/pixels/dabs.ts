@@ -1,5 +1,5 @@
 import { type Colour, emptyPicture, type Picture } from '@server/generator/pixels/picture'
-import { smooth } from '@server/generator/pixels/values'
+import { smoothStep } from '@/platform/numbers'
 
 export function clearPicture(width: number, height: number): Picture {
   return { ...emptyPicture(width, height), alpha: new Float32Array(width * height) }
@@ -27,7 +27,7 @@ export function dab(
       const [dx, dy] = [column - x, row - y]
       const away = Math.hypot((dx * cos + dy * sin) / long, (dy * cos - dx * sin) / wide)
       if (away > 1 + soft) continue
-      const cover = smooth(1 + soft, 1 - soft, away) * strength
+      const cover = smoothStep(away, 1 + soft, 1 - soft) * strength
       const at = row * width + column
       const total = alpha[at]! + (1 - alpha[at]!) * cover
       if (total <= 0) continue

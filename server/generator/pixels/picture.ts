@@ -92,6 +92,19 @@ export function toPixels(picture: Picture): Pixels {
   return { width: picture.width, height: picture.height, data: bytes }
 }
 
+/** A mask as models answer it, from 0 to 255. Typed arrays' own `from` takes seconds for some megapixels. */
+export function fromMask(mask: Uint8ClampedArray): Values {
+  const values = new Float32Array(mask.length)
+  for (let at = 0; at < values.length; at++) values[at] = mask[at]! / 255
+  return values
+}
+
+export function toMask(values: Values): Uint8ClampedArray {
+  const mask = new Uint8ClampedArray(values.length)
+  for (let at = 0; at < mask.length; at++) mask[at] = values[at]! * 255
+  return mask
+}
+
 export function interleaved(picture: Picture, channels: 3 | 4): Uint8ClampedArray {
   const { red, green, blue, alpha } = picture
   const bytes = new Uint8ClampedArray(red.length * channels)

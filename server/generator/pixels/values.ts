@@ -1,13 +1,5 @@
 import type { Picture, Values } from '@server/generator/pixels/picture'
-
-export const clamp = (value: number, low = 0, high = 1): number => (value < low ? low : Math.min(value, high))
-export const mix = (from: number, to: number, share: number): number => from + (to - from) * share
-
-/** 0 below `from`, 1 above `to`, smooth between; `from` may be the larger one. */
-export function smooth(from: number, to: number, value: number): number {
-  const share = clamp((value - from) / (to - from))
-  return share * share * (3 - 2 * share)
-}
+import { clamp } from '@/platform/numbers'
 
 export function luminanceOf({ red, green, blue }: Picture): Values {
   const light = new Float32Array(red.length)
@@ -24,6 +16,14 @@ export function product(one: Values, other: Values): Values {
 export function combine(one: Values, other: Values, work: (one: number, other: number) => number): Values {
   const result = new Float32Array(one.length)
   for (let at = 0; at < result.length; at++) result[at] = work(one[at]!, other[at]!)
+  return result
+}
+
+/** The largest of several values at each place. */
+export function merged(...masks: Values[]): Values {
+  const result = masks[0]!.slice()
+  for (const mask of masks.slice(1))
+    for (let at = 0; at < result.length; at++) if (mask[at]! > result[at]!) result[at] = mask[at]!
   return result
 }
 

@@ -1,5 +1,5 @@
 import { emptyPicture, type Picture, type Values } from '@server/generator/pixels/picture'
-import { clamp } from '@server/generator/pixels/values'
+import { clamp } from '@/platform/numbers'
 
 export interface Point {
   x: number

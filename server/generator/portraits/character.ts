@@ -26,13 +26,12 @@ export async function charactersOf(
   style: PortraitStyle,
   size: { width: number; height: number },
   seed: number,
-  contentFolder: string,
 ): Promise<Picture> {
   const { width, height } = size
   const { role } = style
   const wishes = { seed, ...(role && { costume: role, clothes: usualClothes[role] }) }
   const people = []
-  for (const { photo, face } of sitters) people.push(await characterOf({ study: photo, face }, contentFolder, wishes))
+  for (const { photo, face } of sitters) people.push(await characterOf({ study: photo, face }, wishes))
   const { ground } = await placeFor(style, width, height, seed)
   // Hats and helmets belong into the picture as well.
   const room = role && { near: people.length > 1 ? 0.66 : 0.84, up: 3 }

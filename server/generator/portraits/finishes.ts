@@ -8,8 +8,9 @@ import {
   type Values,
 } from '@server/generator/pixels/picture'
 import { grain, randomFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, curveOf, luminanceOf, mix, onCurve, smooth } from '@server/generator/pixels/values'
+import { blurred, curveOf, luminanceOf, onCurve } from '@server/generator/pixels/values'
 import { drawnOut, type Flow, flowOf, inked, painted } from '@server/generator/portraits/strokes'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Soft blacks and whites: 0 leaves the light as it is, 1 is a full S. */
 const contrastCurve = (strength: number) => curveOf((value) => mix(value, value * value * (3 - 2 * value), strength))
@@ -38,7 +39,7 @@ export function filmed(picture: Picture, stock: FilmStock, seed: number): Pictur
   const source = stock.colour === 1 ? picture : coloured(picture, stock.colour)
   const light = luminanceOf(source)
   const glow = blurred(
-    light.map((value) => smooth(0.72, 1, value)),
+    light.map((value) => smoothStep(value, 0.72, 1)),
     width,
     height,
     width * 0.018,
@@ -55,8 +56,8 @@ export function filmed(picture: Picture, stock: FilmStock, seed: number): Pictur
         const at = y * width + x
         const away = Math.hypot((x / width - 0.5) * 1.1, (y / height - 0.5) * 1.05)
         const own = light[at]!
-        let value = onCurve(bend, plane[at]! * (1 - 0.4 * smooth(0.35, 0.95, away)) + glow[at]! * halo)
-        value = value * mix(1, warm, smooth(0.2, 0.8, own)) + cool * (1 - smooth(0, 0.55, own))
+        let value = onCurve(bend, plane[at]! * (1 - 0.4 * smoothStep(away, 0.35, 0.95)) + glow[at]! * halo)
+        value = value * mix(1, warm, smoothStep(own, 0.2, 0.8)) + cool * (1 - smoothStep(own, 0, 0.55))
         const speck = specks[at]! * 0.009 * (0.4 + 2.4 * own * (1 - own))
         result[at] = clamp(0.018 + value * 0.968 + speck)
       }
@@ -129,18 +130,18 @@ export function printed(people: Picture, { person, ground, dots }: Inks): Pictur
       // Dots stand on a grid that is turned by 45 degrees, as printers do it.
       const [u, v] = [(x + y) / cell / Math.SQRT2, (x - y) / cell / Math.SQRT2]
       const away = Math.hypot(u - Math.floor(u) - 0.5, v - Math.floor(v) - 0.5)
-      const behind = mixed(ground, dots, smooth(0.04, -0.04, away - 0.55 * (y / height)))
-      const cover = smooth(0.35, 0.65, alpha[at]!)
+      const behind = mixed(ground, dots, smoothStep(away - 0.55 * (y / height), 0.04, -0.04))
+      const cover = smoothStep(alpha[at]!, 0.35, 0.65)
       let colour = behind
       if (cover > 0) {
         const light = flat[at]!
-        const [second, third, fourth] = [0.2, 0.42, 0.7].map((from) => smooth(from - edge, from + edge, light)) as [
+        const [second, third, fourth] = [0.2, 0.42, 0.7].map((from) => smoothStep(light, from - edge, from + edge)) as [
           number,
           number,
           number,
         ]
         let ink = mixed(mixed(mixed(person[0], person[1], second), person[2], third), person[3], fourth)
-        const dot = smooth(0.04, -0.04, away - 0.62 * Math.sqrt(smooth(0.62, 0.42, light)))
+        const dot = smoothStep(away - 0.62 * Math.sqrt(smoothStep(light, 0.62, 0.42)), 0.04, -0.04)
         ink = mixed(ink, person[1], dot * third * (1 - fourth) * 0.9)
         colour = mixed(behind, mixed(person[0], ink, line[at]!), cover)
       }
@@ -169,7 +170,10 @@ export function inkedFlat(people: Picture, ground: Colour, rays: Colour): Pictur
   })
   const tones = light.map((value) => {
     const steps =
-      0.1 + 0.26 * smooth(0.14, 0.17, value) + 0.3 * smooth(0.36, 0.39, value) + 0.26 * smooth(0.64, 0.67, value)
+      0.1 +
+      0.26 * smoothStep(value, 0.14, 0.17) +
+      0.3 * smoothStep(value, 0.36, 0.39) +
+      0.26 * smoothStep(value, 0.64, 0.67)
     return (steps * 0.75 + value * 0.25) / Math.max(0.05, value)
   })
   let index = 0
@@ -178,8 +182,8 @@ export function inkedFlat(people: Picture, ground: Colour, rays: Colour): Pictur
     return plane.map((value, at) => {
       const [x, y] = [(at % width) / width - 0.5, Math.floor(at / width) / height - 0.46]
       const ray = Math.sin(Math.atan2(y * 1.33, x) * 14)
-      const behind = mix(near, far, smooth(-0.03, 0.03, ray))
-      return mix(behind, clamp(value * tones[at]!) * line[at]!, smooth(0.35, 0.65, alpha[at]!))
+      const behind = mix(near, far, smoothStep(ray, -0.03, 0.03))
+      return mix(behind, clamp(value * tones[at]!) * line[at]!, smoothStep(alpha[at]!, 0.35, 0.65))
     })
   })
 }
@@ -216,9 +220,12 @@ export function pencilled(people: Picture, seed: number, colour = 1.3): Picture 
       const stroke = steep[at]! - 0.5
       const [u, v] = [x / width, y / height]
       drawn[at] =
-        alpha[at]! * smooth(1, 0.8, v + stroke * 1.5) * smooth(0, 0.1, u + stroke) * smooth(1, 0.9, u + stroke)
+        alpha[at]! *
+        smoothStep(v + stroke * 1.5, 1, 0.8) *
+        smoothStep(u + stroke, 0, 0.1) *
+        smoothStep(u + stroke, 1, 0.9)
       const dark = 1 - light[at]!
-      const strokes = stroke * 2.6 + (flatter[at]! - 0.5) * 2.2 * smooth(0.35, 0.7, dark) + (along[at]! - 0.5) * 1.4
+      const strokes = stroke * 2.6 + (flatter[at]! - 0.5) * 2.2 * smoothStep(dark, 0.35, 0.7) + (along[at]! - 0.5) * 1.4
       cover[at] = clamp(0.5 + dark * 0.62 + strokes * 0.75 - (tooth[at]! - 0.5) * 0.5) * drawn[at]!
     }
   }

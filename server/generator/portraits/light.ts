@@ -2,10 +2,11 @@ import type { Lamp } from '@server/generator/people/lighting'
 import { mixed, scaled } from '@server/generator/pixels/colour'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { mapPlanes, planesOf } from '@server/generator/pixels/picture'
-import { blurred, clamp, curveOf, luminanceOf, mix, onCurve, smooth } from '@server/generator/pixels/values'
+import { blurred, curveOf, luminanceOf, onCurve } from '@server/generator/pixels/values'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { meanInside } from '@server/generator/portraits/strokes'
 import type { Daylight } from '@server/generator/scenes/daylight'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface SceneLight {
   /** What fills the shadows. */
@@ -58,7 +59,7 @@ export function litBy({ picture, face, depth }: Sitter, { fill, lamps }: SceneLi
       const up = (heights[below + x]! - heights[above + x]!) / step / 2
       const length = Math.sqrt(across * across + up * up + 1)
       const even = mix(1, clamp((usual + 0.12) / (broad[at]! + 0.12), 0.85, 1.35), 0.45)
-      const edge = smooth(0.97, 0.6, inside[at]!) * 0.5
+      const edge = smoothStep(inside[at]!, 0.97, 0.6) * 0.5
       let [red, green, blue] = fill
       let [redRim, greenRim, blueRim] = [0, 0, 0]
       for (const { x: lx, y: ly, z: lz, colour } of rays) {

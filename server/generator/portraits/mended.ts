@@ -2,9 +2,10 @@ import { place } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy } from '@server/generator/faces/study'
 import { scaled } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, luminanceOf, mix, smooth } from '@server/generator/pixels/values'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { meanInside } from '@server/generator/portraits/strokes'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** A flash lights up the back of the eyes: bright red in the middle of them, which no iris is. */
 export function withoutRedEyes(picture: Picture, face: FaceStudy): Picture {
@@ -29,8 +30,8 @@ export function withoutRedEyes(picture: Picture, face: FaceStudy): Picture {
       for (let column = Math.max(0, Math.ceil(x - reach)); column < Math.min(width, x + reach); column++) {
         const at = row * width + column
         const [r, g, b] = [red[at]!, green[at]!, blue[at]!]
-        const glowing = smooth(usual + 0.05, usual + 0.14, redness(at))
-        const share = glowing * smooth(reach, reach * 0.8, Math.hypot(column - x, row - y))
+        const glowing = smoothStep(redness(at), usual + 0.05, usual + 0.14)
+        const share = glowing * smoothStep(Math.hypot(column - x, row - y), reach, reach * 0.8)
         const dark = ((g + b) / 2) * 0.55
         red[at] = mix(r, dark, share)
         green[at] = mix(g, dark, share)
@@ -49,8 +50,8 @@ export function withCleanEdges(picture: Picture, size: number): Picture {
   const { width, height } = picture
   const alpha = picture.alpha!
   const spread = size * 0.03
-  const inside = blurred(alpha, width, height, size * 0.0125).map((value) => smooth(0.9, 0.995, value))
-  const seam = blurred(alpha, width, height, size * 0.015).map((value) => smooth(0.99, 0.72, value))
+  const inside = blurred(alpha, width, height, size * 0.0125).map((value) => smoothStep(value, 0.9, 0.995))
+  const seam = blurred(alpha, width, height, size * 0.015).map((value) => smoothStep(value, 0.99, 0.72))
   const near = blurred(inside, width, height, spread)
   const inner = planesOf(picture).map((plane) => meanInside(plane, inside, width, height, spread))
   const [r, g, b] = inner as [Values, Values, Values]
@@ -75,7 +76,7 @@ export function naturalColours(picture: Picture, skin: Values, tone: Colour, siz
   const local = planesOf(picture).map((plane) => meanInside(plane, skin, width, height, size * 0.1))
   const mean = (tone[0] + tone[1] + tone[2]) / 3
   const light = 0.299 * tone[0] + 0.587 * tone[1] + 0.114 * tone[2]
-  const fair = smooth(0.25, 0.8, light)
+  const fair = smoothStep(light, 0.25, 0.8)
   const wanted = [mix(1.5, 1.24, fair), 1, mix(0.72, 0.85, fair)]
   const [red, , blue] = wanted.map((value, index) => Math.log(value / (tone[index]! / tone[1]))) as unknown as Colour
   // Some people are warmer or paler than others: only what is clearly too much comes from a lamp.
@@ -174,7 +175,7 @@ function withoutWall(
     const shade = isBetween ? Math.max(...own) / Math.max(...behind) : 0.8
     const away = Math.min(between(own, behind), between(own, scaled(behind, shade)))
     const kin = Math.min(between(own, skinColour), between(own, hairColour))
-    const share = smooth(0.22, 0.45, away / (away + kin))
+    const share = smoothStep(away / (away + kin), 0.22, 0.45)
     kept[at]! *= share
     // What is left of a pixel is a thin hair, which the wall has brightened.
     for (const [channel, plane] of result.entries()) plane[at] = mix(hairColour[channel]!, plane[at]!, share)
@@ -192,13 +193,13 @@ function withoutSpill(
   const own = tintOf(hairColour)
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   for (let at = 0; at < near.length; at++) {
-    const share = smooth(0.06, 0.22, near[at]!) * smooth(0.05, 0.4, hair[at]!)
+    const share = smoothStep(near[at]!, 0.06, 0.22) * smoothStep(hair[at]!, 0.05, 0.4)
     if (!share || inner[at]! > 0.05 || picture.alpha![at]! < 0.003) continue
     const behind = tintOf([wall[0]![at]!, wall[1]![at]!, wall[2]![at]!])
     const way = behind.map((value, channel) => value - own[channel]!)
     const length = Math.hypot(...way)
     // A pale wall tints nothing, and grey hair is always a little cooler than brown.
-    const vivid = smooth(0.12, 0.25, Math.hypot(...behind))
+    const vivid = smoothStep(Math.hypot(...behind), 0.12, 0.25)
     if (!vivid || length < 0.1) continue
     const seen = tintOf([planes[0]![at]!, planes[1]![at]!, planes[2]![at]!])
     const spill = seen.reduce((sum, value, channel) => sum + ((value - own[channel]!) * way[channel]!) / length, 0)

@@ -3,7 +3,7 @@ import { over } from '@server/generator/pixels/blend'
 import { hex, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import {
   type FilmStock,
   filmed,
@@ -19,6 +19,7 @@ import type { Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
 import type { PortraitStyle } from '@server/generator/portraits/style'
 import { coversHair, isTall, keepsOwn, wearing } from '@server/generator/portraits/worn'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.31, x: 0.5, y: 0.57 }
@@ -103,7 +104,7 @@ function together(pictures: readonly Picture[], people: readonly Sitter[]): Pict
 /** The people before their scene; some of its light spills over their edges. */
 function withSpill(ground: Picture, people: Picture): Picture {
   const { width, height } = ground
-  const edge = blurred(people.alpha!, width, height, width * 0.008).map((value) => smooth(1, 0.4, value) * 0.2)
+  const edge = blurred(people.alpha!, width, height, width * 0.008).map((value) => smoothStep(value, 1, 0.4) * 0.2)
   const around = planesOf(ground).map((plane) => blurred(plane, width, height, width * 0.018))
   let index = 0
   const spilled = mapPlanes(people, (plane) => {
@@ -123,7 +124,7 @@ function faceDetail(people: readonly Sitter[], width: number, height: number): V
         const away = Math.hypot((x - cx) / 0.85, y - cy) / face.size
         if (away > 0.85) continue
         const at = y * width + x
-        detail[at] = Math.max(detail[at]!, smooth(0.85, 0.45, away) * picture.alpha![at]!)
+        detail[at] = Math.max(detail[at]!, smoothStep(away, 0.85, 0.45) * picture.alpha![at]!)
       }
     }
   }

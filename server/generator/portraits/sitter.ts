@@ -2,23 +2,17 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
-import { type FaceStudy, faceStudy, mainFace, type Study, studied, visionModels } from '@server/generator/faces/study'
-import { cutOutOf, objectMasks, personMasks } from '@server/generator/models/photos'
+import { type FaceStudy, headsIn, mainFace, type Study, studied } from '@server/generator/faces/study'
+import { groupIn, personWith } from '@server/generator/models/people'
+import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { connected } from '@server/generator/people/connected'
 import { bodyDepth } from '@server/generator/people/lighting'
-import {
-  cropped,
-  openPicture,
-  type Picture,
-  resized,
-  toPixels,
-  type Values,
-  within,
-} from '@server/generator/pixels/picture'
-import { blurred, smooth } from '@server/generator/pixels/values'
+import { cropped, openPicture, type Picture, resized, type Values, within } from '@server/generator/pixels/picture'
+import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { naturalColours, withCleanEdges, withoutPlace, withoutRedEyes } from '@server/generator/portraits/mended'
 import { enlargedPortrait } from '@server/generator/repair/enhance'
+import { smoothStep } from '@/platform/numbers'
 
 /** A person cut out of a photo with every hair, in natural colours: ready to stand in any scene. */
 export interface Sitter {
@@ -42,10 +36,10 @@ const mostKept = 3
 const kept = new Map<string, Promise<Sitter | undefined>>()
 
 /** Who is in a photo; answers undefined when no face can be seen well enough. The sitter is shared: nobody may change its values. */
-export async function sitterFrom(file: string, contentFolder: string): Promise<Sitter | undefined> {
+export async function sitterFrom(file: string): Promise<Sitter | undefined> {
   const bytes = await readFile(file)
   const key = createHash('sha256').update(bytes).digest('hex')
-  const sitter = kept.get(key) ?? openPicture(bytes).then((photo) => sitterIn(photo, contentFolder))
+  const sitter = kept.get(key) ?? openPicture(bytes).then(sitterIn)
   kept.delete(key)
   kept.set(key, sitter)
   sitter.catch(() => kept.delete(key))
@@ -64,10 +58,9 @@ const smallestFace = 40
 /** The part of a photo that matters for a portrait, in shares of the face's size around its centre. */
 const reach = { beside: 1.8, above: 1.6, below: 2.5 }
 
-async function sitterIn(photo: Picture, contentFolder: string): Promise<Sitter | undefined> {
+async function sitterIn(photo: Picture): Promise<Sitter | undefined> {
   const overview = await within(photo, 1600)
-  const faces = await visionModels(contentFolder).findFaces(toPixels(overview))
-  const found = mainFace({ faces: faces.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])) })
+  const found = mainFace(await headsIn(overview))
   if (!found) return undefined
   const scale = photo.width / overview.width
   const [size, x, y] = [found.size * scale, found.centre.x * scale, found.centre.y * scale]
@@ -82,20 +75,17 @@ async function sitterIn(photo: Picture, contentFolder: string): Promise<Sitter |
     enlarged > 1.2
       ? await enlargedPortrait(near, enlarged)
       : await resized(near, Math.round(near.width * enlarged), Math.round(near.height * enlarged))
-  const study = await studied(picture, contentFolder)
+  const study = await studied(picture)
   const face = mainFace(study)
   if (!face) return undefined
-  return taken(study, face, contentFolder)
+  return taken(study, face)
 }
 
-async function taken(study: Study, face: FaceStudy, contentFolder: string): Promise<Sitter> {
+async function taken(study: Study, face: FaceStudy): Promise<Sitter> {
   const { picture } = study
   const { width, height } = picture
   // Side by side: the one mostly waits for its model.
-  const [person, looks] = await Promise.all([
-    personAt(study, face, contentFolder),
-    appearanceOf(study, face, contentFolder),
-  ])
+  const [person, looks] = await Promise.all([personAt(study, face), appearanceOf(study, face)])
   const mask = completed(person, study, face, looks)
   const cutOut = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
   const whole = connected(cutOut.alpha!, width, height, face.centre)
@@ -126,31 +116,29 @@ function completed(mask: Values, { picture, light }: Study, face: FaceStudy, loo
   const below = (at: number, from: Point) =>
     (((at % width) - from.x) * face.down.x + (Math.floor(at / width) - from.y) * face.down.y) / face.size
   return mask.map((value, at) => {
-    const beside = looks.hat ? smooth(0.25, 0.35, below(at, top)) : 1
-    const strange = beside * smooth(0.1, 0.02, near[at]!) * smooth(0.25, 0.4, light[at]!)
-    const body = smooth(0.9, 0.98, Math.min(near[at]!, allSkin[at]! + clothes[at]!)) * smooth(0, 0.05, below(at, chin))
+    const beside = looks.hat ? smoothStep(below(at, top), 0.25, 0.35) : 1
+    const strange = beside * smoothStep(near[at]!, 0.1, 0.02) * smoothStep(light[at]!, 0.25, 0.4)
+    const body =
+      smoothStep(Math.min(near[at]!, allSkin[at]! + clothes[at]!), 0.9, 0.98) * smoothStep(below(at, chin), 0, 0.05)
     return Math.max(value * (1 - strange), body)
   })
 }
 
 /** Neighbours in the photo are left out. */
-async function personAt(study: Study, face: FaceStudy, contentFolder: string): Promise<Values> {
-  const { picture, person, faces } = study
+async function personAt(study: Study, face: FaceStudy): Promise<Values> {
+  const { picture, person, faces, profiles = [] } = study
   const { width, height } = picture
   const { centre, size } = face
   let mask: Values | undefined
-  if (faces.length > 1) {
-    const { people } = await personMasks(picture, contentFolder)
-    mask = people.find(
-      ({ face: { x, y, width: wide, height: high } }) =>
-        Math.abs(centre.x - x - wide / 2) < wide / 2 && Math.abs(centre.y - y - high / 2) < high / 2,
-    )?.mask
+  if (faces.length + profiles.length > 1) {
+    const { people } = await groupIn(picture)
+    mask = personWith(people, face)?.mask
   } else {
     const chest = { x: centre.x, y: Math.min(height - 5, centre.y + size * 1.3), inside: true }
     const left = Math.max(0, centre.x - size * 2.2)
     const top = Math.max(0, centre.y - size * 1.5)
     const box = { x: left, y: top, width: Math.min(width, centre.x + size * 2.2) - left, height: height - top }
-    const readings = await objectMasks(picture, [{ ...centre, inside: true }, chest], contentFolder, box)
+    const readings = await objectMasks(picture, [{ ...centre, inside: true }, chest], box)
     // The likeliest reading comes first; another one has to fit the person clearly better.
     const fit = readings.map((reading, index) => overlap(reading, person) - index * 0.06)
     const best = readings[fit.indexOf(Math.max(...fit))]
@@ -164,7 +152,7 @@ async function personAt(study: Study, face: FaceStudy, contentFolder: string): P
   const sure = blurred(person, width, height, size * 0.08)
   const shoulders = Math.round(face.at(place.chin).y + size * 0.15) * width
   return mask.map((value, at) =>
-    Math.max(value * smooth(0.2, 0.3, around[at]!), at > shoulders ? smooth(0.93, 0.98, sure[at]!) : 0),
+    Math.max(value * smoothStep(around[at]!, 0.2, 0.3), at > shoulders ? smoothStep(sure[at]!, 0.93, 0.98) : 0),
   )
 }
 

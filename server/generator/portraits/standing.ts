@@ -1,8 +1,8 @@
 import { faceStudy } from '@server/generator/faces/study'
 import type { Picture } from '@server/generator/pixels/picture'
-import { smooth } from '@server/generator/pixels/values'
 import { placed } from '@server/generator/pixels/warp'
 import type { Sitter } from '@server/generator/portraits/sitter'
+import { smoothStep } from '@/platform/numbers'
 
 export interface Stand {
   /** Width of the face and place of its centre, in shares of the frame. */
@@ -96,8 +96,8 @@ function fadedOut({ picture, face, cut }: Sitter, side: 'left' | 'right'): Pictu
   const alpha = picture.alpha!.map((value, at) => {
     const column = at % width
     const inside = side === 'left' ? column : width - 1 - column
-    const aside = cut[side] ? smooth(0, face.size * 0.35, inside) : 1
-    const above = cut.top ? smooth(0, face.size * 0.2, Math.floor(at / width)) : 1
+    const aside = cut[side] ? smoothStep(inside, 0, face.size * 0.35) : 1
+    const above = cut.top ? smoothStep(Math.floor(at / width), 0, face.size * 0.2) : 1
     return value * aside * above
   })
   return { ...picture, alpha }

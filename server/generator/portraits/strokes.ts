@@ -1,5 +1,6 @@
 import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, product } from '@server/generator/pixels/values'
+import { blurred, product } from '@server/generator/pixels/values'
+import { clamp } from '@/platform/numbers'
 
 /** For every pixel the direction that a brush takes there, and how sure it is: 0 any way would do, 1 along an edge. */
 export interface Flow {

@@ -7,7 +7,7 @@ import { solid } from '@server/generator/characters/surfaces'
 import { leftEye } from '@server/generator/faces/landmarks'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { fromPixels, planesOf } from '@server/generator/pixels/picture'
-import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import type { SceneLight } from '@server/generator/portraits/light'
 import { type Pose, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
@@ -16,6 +16,7 @@ import { ball, type Mesh, moved } from '@server/generator/render/mesh'
 import { type Lamps, photographed } from '@server/generator/render/picture'
 import { type Camera, traced, viewOf } from '@server/generator/render/raster'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type Worn = keyof typeof wardrobe
 
@@ -106,7 +107,7 @@ export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light
       const aside = Math.abs(corner[0] + right[0] * x + down[0] * y)
       if (thing.covers) {
         const high = corner[1] + right[1] * x + down[1] * y
-        alpha[at]! *= 1 - smooth(7.9, 9.1, high + aside * 0.12)
+        alpha[at]! *= 1 - smoothStep(high + aside * 0.12, 7.9, 9.1)
       }
       const [column, row] = [x - left, y - top]
       if (column < 0 || row < 0 || column >= side || row >= side) continue
@@ -114,7 +115,7 @@ export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light
       for (const [u, v] of quarters)
         if (hits.mesh[(row * 2 + v) * side * 2 + column * 2 + u]! >= head.length) share += 0.25
       // Hair beside the face falls over the temples of glasses.
-      if (!thing.onHair) share *= 1 - smooth(0.3, 0.7, hair[at]!) * smooth(5.4, 6.2, aside)
+      if (!thing.onHair) share *= 1 - smoothStep(hair[at]!, 0.3, 0.7) * smoothStep(aside, 5.4, 6.2)
       cover[at] = share
     }
   }

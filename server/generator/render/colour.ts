@@ -1,4 +1,4 @@
-import { clamp, mix } from '@server/generator/render/vector'
+import { clamp, mix } from '@/platform/numbers'
 
 /** Amounts of light, not of screen signal: they may be added and multiplied. */
 export type Light = readonly [red: number, green: number, blue: number]

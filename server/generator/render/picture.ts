@@ -1,8 +1,9 @@
 import { type Light, signalOf } from '@server/generator/render/colour'
 import type { Mesh, Spot } from '@server/generator/render/mesh'
 import { type Camera, type Hits, shadeOf, traced, viewOf } from '@server/generator/render/raster'
-import { clamp, unit, type Vec } from '@server/generator/render/vector'
+import { unit, type Vec } from '@server/generator/render/vector'
 import type { Pixels } from '@/platform/codec'
+import { clamp } from '@/platform/numbers'
 
 /** Where light comes from and which colour it has. */
 export interface Lamps {

@@ -18,14 +18,6 @@ export const between = (a: Vec, b: Vec, share: number): Vec => [
   a[2] + (b[2] - a[2]) * share,
 ]
 
-export const clamp = (value: number, low = 0, high = 1) => (value < low ? low : Math.min(value, high))
-export const mix = (a: number, b: number, share: number) => a + (b - a) * share
-/** 0 before `from`, 1 after `to`, soft in between. */
-export function smooth(from: number, to: number, value: number): number {
-  const share = clamp((value - from) / (to - from))
-  return share * share * (3 - 2 * share)
-}
-
 /** Turns by degrees: to the viewer's right, up, and towards the right shoulder. */
 export interface Turn {
   yaw: number

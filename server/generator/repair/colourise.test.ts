@@ -12,8 +12,8 @@ const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/
 
 it('gives face, neck and arm one skin, and lips, clothes and the room colours of their own', async () => {
   const photo = await within(await openPicture(join(photos, 'sample1.jpg')), 600)
-  const { faces } = await studied(photo, 'public')
-  const picture = await colourised(greyOf(photo), 1, 'public')
+  const { faces } = await studied(photo)
+  const picture = await colourised(greyOf(photo), 1)
   const colourAt = ({ x, y }: Point) => {
     const at = Math.round(y) * picture.width + Math.round(x)
     const [red, green, blue] = [picture.red[at]!, picture.green[at]!, picture.blue[at]!]

@@ -1,25 +1,16 @@
 import { pointsAt } from '@server/generator/faces/landmarks'
 import { type Head, headsOf, peopleSeen } from '@server/generator/faces/seenPeople'
-import { type FaceStudy, merged, outlinesOf, type Study, studied } from '@server/generator/faces/study'
+import { type FaceStudy, outlinesOf, type Study, studied } from '@server/generator/faces/study'
 import { greyOf } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { randomFrom } from '@server/generator/pixels/random'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
-import {
-  blurred,
-  clamp,
-  combine,
-  curveOf,
-  luminanceOf,
-  mix,
-  onCurve,
-  product,
-  smooth,
-} from '@server/generator/pixels/values'
+import { blurred, combine, curveOf, luminanceOf, merged, onCurve, product } from '@server/generator/pixels/values'
 import { unfaded } from '@server/generator/repair/enhance'
 import { skyOf } from '@server/generator/repair/sky'
 import { cloths, hairTint, skin, type Tint, tints } from '@server/generator/repair/tints'
 import { irises } from '@/engine/vision/faceDetails'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** A picture that gets its colours one after the other; its light stays exact. */
 interface Canvas {
@@ -56,36 +47,31 @@ function painted({ light, red, blue }: Canvas): Pick<Picture, 'red' | 'green' | 
 }
 
 /** Gives a black-and-white picture the colours of what it shows. The frames of a film do without the slow search for a sky. */
-export async function colourised(
-  photo: Picture,
-  seed: number,
-  contentFolder: string,
-  isFrame = false,
-): Promise<Picture> {
+export async function colourised(photo: Picture, seed: number, isFrame = false): Promise<Picture> {
   const picture = greyOf(unfaded(photo))
   const light = picture.red
   const { width, height } = picture
   // Without colours a hand passes for cloth, and a dark coat for a wall: people are looked for in a picture that is all skin.
   const allSkin = canvasOf(light)
   lay(allSkin, skin)
-  const study = await studied({ ...picture, ...painted(allSkin) }, contentFolder)
-  const parts = await peopleSeen(study, contentFolder, isFrame)
+  const study = await studied({ ...picture, ...painted(allSkin) })
+  const parts = await peopleSeen(study, isFrame)
   // A faded photo gets half of its contrast back; the rest is for those who restore it.
   const canvas = canvasOf(combine(luminanceOf(photo), light, (old, full) => (old + full) / 2))
   lay(canvas, tints.room)
-  const sky = isFrame ? null : await skyOf({ ...study, picture }, contentFolder)
+  const sky = isFrame ? null : await skyOf({ ...study, picture })
   if (sky) {
     lay(canvas, tints.sky, sky)
     lay(canvas, tints.leaves, leavesOf(light, study.person, sky, width, height))
   }
   const heads = headsOf(study)
   // Of small people not every arm and leg is known: something warm suits all that they show.
-  const farAway = smooth(0.14, 0.1, Math.max(0, ...heads.map(({ size }) => size)) / Math.max(width, height))
+  const farAway = smoothStep(Math.max(0, ...heads.map(({ size }) => size)) / Math.max(width, height), 0.14, 0.1)
   if (farAway)
     lay(
       canvas,
       skin,
-      study.person.map((value) => smooth(0.7, 1, value) * farAway * 0.5),
+      study.person.map((value) => smoothStep(value, 0.7, 1) * farAway * 0.5),
     )
   lay(canvas, tints.things, parts.things)
   const cloth =
@@ -162,7 +148,7 @@ function leavesOf(
   const spread = Math.max(width, height)
   const even = blurred(light, width, height, spread * 0.003)
   // The edge of somebody's hat is no leaf.
-  const free = blurred(person, width, height, spread * 0.006).map((value) => smooth(0.15, 0.02, value))
+  const free = blurred(person, width, height, spread * 0.006).map((value) => smoothStep(value, 0.15, 0.02))
   const rough = combine(light, even, (one, other) => Math.abs(one - other))
   const around = blurred(free, width, height, spread * 0.02)
   const uneven = combine(
@@ -171,7 +157,8 @@ function leavesOf(
     (value, share) => value / (share + 0.02),
   )
   return uneven.map(
-    (value, at) => smooth(0.022, 0.05, value) * (1 - person[at]!) * (1 - sky[at]!) * smooth(0.9, 0.6, light[at]!),
+    (value, at) =>
+      smoothStep(value, 0.022, 0.05) * (1 - person[at]!) * (1 - sky[at]!) * smoothStep(light[at]!, 0.9, 0.6),
   )
 }
 

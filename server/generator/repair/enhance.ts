@@ -4,17 +4,9 @@ import { cleaned, lightened, sharpened as unshaken } from '@server/generator/mod
 import { blended } from '@server/generator/pixels/blend'
 import { tones, untoned } from '@server/generator/pixels/colour'
 import { mapPlanes, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
-import {
-  blurred,
-  clamp,
-  guided,
-  luminanceOf,
-  mix,
-  product,
-  smooth,
-  statisticsOf,
-} from '@server/generator/pixels/values'
+import { blurred, guided, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
 import type { Watch } from '@/platform/errors'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Above this, noise is what people see first. */
 const noisy = 0.012
@@ -25,18 +17,13 @@ const shaken = 0.4
  * Better light and colour for every photo. Noise and shake take a trained model half a minute, so they are looked for
  * first. `factor` is how much larger the result is.
  */
-export async function enhanced(
-  picture: Picture,
-  factor: number,
-  contentFolder: string,
-  watch?: Watch,
-): Promise<Picture> {
+export async function enhanced(picture: Picture, factor: number, watch?: Watch): Promise<Picture> {
   const { width, height } = picture
   const light = luminanceOf(picture)
   let clean = picture
-  if (noiseOf(light, width, height) > noisy) clean = await cleaned(picture, contentFolder, watch)
-  else if (crispnessOf(light, width, height) < shaken) clean = await unshaken(picture, contentFolder, watch)
-  const better = await inBetterLight(clean, contentFolder)
+  if (noiseOf(light, width, height) > noisy) clean = await cleaned(picture, watch)
+  else if (crispnessOf(light, width, height) < shaken) clean = await unshaken(picture, watch)
+  const better = await inBetterLight(clean)
   const large = await resized(better, Math.round(width * factor), Math.round(height * factor))
   return sharpened(large, (factor * width) / clean.width, 0.45)
 }
@@ -45,18 +32,18 @@ export async function enhanced(
  * Better light and colour. It must not make brown skin pale: people get only so much of it that their faces keep their own
  * tone.
  */
-export async function inBetterLight(before: Picture, contentFolder: string): Promise<Picture> {
-  const after = await lightened(unfaded(before), contentFolder)
-  const study = await studied(before, contentFolder)
+export async function inBetterLight(before: Picture): Promise<Picture> {
+  const after = await lightened(unfaded(before))
+  const study = await studied(before)
   if (!study.faces.length) return after
   const light = luminanceOf(after)
-  const parts = await peopleSeen(study, contentFolder)
+  const parts = await peopleSeen(study)
   const tooMuch = study.faces.map((face) => {
     const skin = product(outlinesOf(face, before.width, before.height).face, parts.face)
     const old = statisticsOf(study.light, skin).mean + 0.01
     const gain = (statisticsOf(light, skin).mean + 0.01) / old
     // A face that is hardly seen was in the dark, whatever its tone.
-    const most = mix(1.5, 1.14, smooth(0.14, 0.3, old))
+    const most = mix(1.5, 1.14, smoothStep(old, 0.14, 0.3))
     return gain > most ? (gain - most) / (gain - 1) : 0
   })
   const share = Math.max(0, ...tooMuch)
@@ -171,7 +158,7 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
       const [e, f, g, h] = [light[row + right]!, light[below + left]!, light[below + x]!, light[below + right]!]
       const low = Math.min(a, b, c, d, e, f, g, h, light[at]!)
       const high = Math.max(a, b, c, d, e, f, g, h, light[at]!)
-      const edge = smooth(0.006, 0.03, high - low)
+      const edge = smoothStep(high - low, 0.006, 0.03)
       const wanted =
         light[at]! +
         ((light[at]! - fine[at]!) * 1.7 + (fine[at]! - middle[at]!) * 0.85) * edge +
@@ -188,7 +175,7 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
 }
 
 /** Faded pictures reach from dark to bright again; all others stay as they are. */
-export const unfaded = (picture: Picture): Picture => levelled(picture, 0.9 * smooth(0.85, 0.6, spanOf(picture)))
+export const unfaded = (picture: Picture): Picture => levelled(picture, 0.9 * smoothStep(spanOf(picture), 0.85, 0.6))
 
 /** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
 export function levelled(picture: Picture, strength = 0.85): Picture {
@@ -225,4 +212,13 @@ export function endsOf(plane: Values): { low: number; high: number } {
 function spanOf(picture: Picture): number {
   const { low, high } = endsOf(luminanceOf(picture))
   return high - low
+}
+
+/** Portraits that come as small crops leave in a size worth looking at. */
+export async function portraitSize(picture: Picture): Promise<Picture> {
+  const longer = Math.max(picture.width, picture.height)
+  if (longer > 1600) {
+    return resized(picture, Math.round((picture.width * 1600) / longer), Math.round((picture.height * 1600) / longer))
+  }
+  return longer >= 1000 ? picture : enlargedPortrait(picture, 1024 / longer)
 }

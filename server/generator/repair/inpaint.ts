@@ -1,5 +1,5 @@
-import { sessionsIn } from '@server/generator/models/sessions'
-import { copyOf, type Picture, planesOf, toPixels, type Values } from '@server/generator/pixels/picture'
+import { sessions } from '@server/generator/models/sessions'
+import { copyOf, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@/engine/vision/fill/fill'
 import { holeOf } from '@/engine/vision/fill/hole'
 
@@ -15,27 +15,26 @@ interface Wishes {
 }
 
 /** Fills the marked part as the rest of the picture goes on. */
-export function filledIn(picture: Picture, mask: Values, contentFolder: string, wishes: Wishes = {}): Promise<Picture> {
+export function filledIn(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> {
   const hole = new Uint8ClampedArray(mask.length)
   for (let at = 0; at < hole.length; at++) if (mask[at]! > leastMark) hole[at] = 255
-  return filledHole(picture, hole, contentFolder, wishes)
+  return filledHole(picture, hole, wishes)
 }
 
 /** Takes away what the mask shows as a whole, with its soft edge and its shadow. */
-export function without(picture: Picture, mask: Values, contentFolder: string, wishes: Wishes = {}): Promise<Picture> {
+export function without(picture: Picture, mask: Values, wishes: Wishes = {}): Promise<Picture> {
   const marked = { width: picture.width, height: picture.height, values: mask }
-  const staying = wishes.staying && bytesOf(wishes.staying)
-  return filledHole(picture, holeOf(toPixels(picture), marked, { shadow: true, staying }), contentFolder, wishes)
+  const staying = wishes.staying && toMask(wishes.staying)
+  return filledHole(picture, holeOf(toPixels(picture), marked, { shadow: true, staying }), wishes)
 }
 
 async function filledHole(
   picture: Picture,
   hole: Uint8ClampedArray,
-  contentFolder: string,
   { staying, avoid = staying, signal }: Wishes,
 ): Promise<Picture> {
-  const { data } = await filled(toPixels(picture), hole, sessionsIn(contentFolder), {
-    hidden: avoid && bytesOf(avoid),
+  const { data } = await filled(toPixels(picture), hole, sessions, {
+    hidden: avoid && toMask(avoid),
     breathe: async () => signal?.throwIfAborted(),
   })
   // The rest keeps its finer steps.
@@ -43,10 +42,4 @@ async function filledHole(
   for (const [channel, plane] of planesOf(result).entries())
     for (let at = 0; at < hole.length; at++) if (hole[at]) plane[at] = data[at * 4 + channel]! / 255
   return result
-}
-
-const bytesOf = (mask: Values): Uint8ClampedArray => {
-  const bytes = new Uint8ClampedArray(mask.length)
-  for (let at = 0; at < bytes.length; at++) bytes[at] = mask[at]! * 255
-  return bytes
 }

@@ -13,7 +13,7 @@ interface Frame {
 const step = 0.25
 
 /** Continues the photo into the empty border around it: clear pixels, or a border in a single colour. */
-export async function outpainted(picture: Picture, contentFolder: string, signal?: AbortSignal): Promise<Picture> {
+export async function outpainted(picture: Picture, signal?: AbortSignal): Promise<Picture> {
   const { width, height } = picture
   const empty = picture.alpha ? picture.alpha.map((value) => (value < 0.98 ? 1 : 0)) : plainBorder(picture)
   // The last rows of the photo are often mixed with the border when it was added.
@@ -27,7 +27,7 @@ export async function outpainted(picture: Picture, contentFolder: string, signal
     const { left, top } = frame
     const [across, down] = [frame.right - left + 1, frame.bottom - top + 1]
     const hole = cutValues(mask, width, height, left, top, across, down)
-    const part = await filledIn(cropped(result, left, top, across, down), hole, contentFolder, { signal })
+    const part = await filledIn(cropped(result, left, top, across, down), hole, { signal })
     for (const [channel, plane] of planesOf(result).entries()) {
       const from = planesOf(part)[channel]!
       for (let y = 0; y < down; y++) plane.set(from.subarray(y * across, (y + 1) * across), (top + y) * width + left)

@@ -38,7 +38,7 @@ describe('a hole is filled with what goes on there', { timeout: 120_000 }, () =>
   ])('%s', async (_name, colourAt) => {
     const whole = painted(colourAt)
     const broken = painted((x, y) => (hole[y * width + x] ? 1 : colourAt(x, y)))
-    const filled = await filledIn(broken, hole, 'public')
+    const filled = await filledIn(broken, hole)
     expect(meanError(filled, whole, hole)).toBeLessThan(0.03)
     expect(
       meanError(
@@ -53,7 +53,7 @@ describe('a hole is filled with what goes on there', { timeout: 120_000 }, () =>
     const other = marked((x) => x > 214)
     const picture = painted((x, y) => (other[y * width + x] ? 0.95 : hole[y * width + x] ? 1 : 0.4))
     const wall = painted(() => 0.4)
-    expect(meanError(await filledIn(picture, hole, 'public', { avoid: other }), wall, hole)).toBeLessThan(0.05)
+    expect(meanError(await filledIn(picture, hole, { avoid: other }), wall, hole)).toBeLessThan(0.05)
   })
 
   it('a thing goes with its shadow, and nothing else does', async () => {
@@ -61,7 +61,7 @@ describe('a hole is filled with what goes on there', { timeout: 120_000 }, () =>
     const isShadow = (x: number, y: number) => ((x - 170) / 62) ** 2 + ((y - 162) / 12) ** 2 < 1
     const picture = painted((x, y) => (isThing(x, y) ? 0.1 : (isShadow(x, y) ? 0.42 : 0.7) + (y % 30 === 0 ? -0.3 : 0)))
     const floor = painted((_x, y) => (y % 30 === 0 ? 0.4 : 0.7))
-    const filled = await without(picture, marked(isThing), 'public')
+    const filled = await without(picture, marked(isThing))
     expect(
       meanError(
         filled,
@@ -83,7 +83,6 @@ describe('a hole is filled with what goes on there', { timeout: 120_000 }, () =>
     const { red } = await filledIn(
       painted(() => 0.5),
       all,
-      'public',
     )
     expect(red.every((value) => value >= 0 && value <= 1)).toBe(true)
   })
@@ -92,7 +91,7 @@ describe('a hole is filled with what goes on there', { timeout: 120_000 }, () =>
 it('goes on beyond every side of a photo, and leaves the photo as it is', async () => {
   const inside = marked((x, y) => x >= 90 && x < 270 && y >= 60 && y < 180)
   const view = painted((_x, y) => (y < 120 ? 0.8 : 0.3))
-  const wider = await outpainted({ ...view, alpha: inside }, 'public')
+  const wider = await outpainted({ ...view, alpha: inside })
   expect(wider.alpha).toBeUndefined()
   expect(
     meanError(

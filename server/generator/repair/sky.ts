@@ -5,20 +5,21 @@ import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { blended, over } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, combine, luminanceOf, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintSky } from '@server/generator/scenes/sky'
 import { GenerationError } from '@server/jobs/generator'
+import { smoothStep } from '@/platform/numbers'
 
 /** Where the open sky is, from 0 to 1; `null` when the picture shows none. */
-export async function skyOf(study: Study, contentFolder: string): Promise<Values | null> {
+export async function skyOf(study: Study): Promise<Values | null> {
   const { width, height } = study.picture
   const small = await smallCopy(study.picture)
   const person = reducedValues(study.person, width, height, small.width, small.height)
   const sky = new Float32Array(person.length)
   const grow = async (x: number, y: number, belongs: (region: Values) => boolean) => {
-    const [region] = await objectMasks(small, [{ x, y, inside: true }], contentFolder)
+    const [region] = await objectMasks(small, [{ x, y, inside: true }])
     if (region && belongs(region)) for (let at = 0; at < sky.length; at++) sky[at] = Math.max(sky[at]!, region[at]!)
   }
   for (const across of [0.5, 0.08, 0.92, 0.3, 0.7]) {
@@ -36,7 +37,7 @@ export async function skyOf(study: Study, contentFolder: string): Promise<Values
     sky[place.y * small.width + place.x] = 1
   }
   const seen = stretchedValues(sky, small.width, small.height, width, height)
-  return withGaps(study, seen, contentFolder)
+  return withGaps(study, seen)
 }
 
 /** How much each place looks like the sky nearby, from 0 to 1; `reach` is the difference that is too much. */
@@ -53,7 +54,7 @@ function alikeTo(picture: Picture, sky: Values, reach = 0.14): Values {
     const own = nearby(combine(plane, sky, (value, inside) => value * inside))
     for (let at = 0; at < away.length; at++) away[at]! += (plane[at]! - own[at]! / (share[at]! + 1e-6)) ** 2
   }
-  return away.map((value) => smooth(reach, reach * 0.43, Math.sqrt(value)))
+  return away.map((value) => smoothStep(Math.sqrt(value), reach, reach * 0.43))
 }
 
 const lowestOf = (sky: Values, width: number): number => Math.floor(sky.findLastIndex((value) => value > 0.9) / width)
@@ -78,7 +79,7 @@ const meanOf = (values: Values, mask: Values): number => {
 }
 
 /** Through branches, fences and loose hair the same sky is seen. */
-async function withGaps(study: Study, sky: Values, contentFolder: string): Promise<Values> {
+async function withGaps(study: Study, sky: Values): Promise<Values> {
   const { picture, person, faces } = study
   const { width, height } = picture
   const alike = alikeTo(picture, sky, 0.19)
@@ -86,7 +87,7 @@ async function withGaps(study: Study, sky: Values, contentFolder: string): Promi
   const lowest = lowestOf(sky, width)
   const firm = person.slice()
   if (faces.length) {
-    const { hair, background } = await peopleSeen(study, contentFolder)
+    const { hair, background } = await peopleSeen(study)
     const colour = planesOf(picture).map((plane) => meanOf(plane, sky))
     for (const { centre, size } of faces) {
       const isNear = (at: number) => Math.hypot((at % width) - centre.x, Math.floor(at / width) - centre.y) < size * 1.3
@@ -98,7 +99,7 @@ async function withGaps(study: Study, sky: Values, contentFolder: string): Promi
     }
   }
   return sky.map((value, at) =>
-    at > lowest * width ? value : Math.max(value, alike[at]! * smooth(0.08, 0.25, near[at]!) * (1 - firm[at]!)),
+    at > lowest * width ? value : Math.max(value, alike[at]! * smoothStep(near[at]!, 0.08, 0.25) * (1 - firm[at]!)),
   )
 }
 
@@ -166,13 +167,8 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
 const brightness = { day: 0, dawn: -0.1, sunset: -0.15, dusk: -0.5, night: -0.8 }
 
 /** Another sky, and a land that lies a little in its light. */
-export async function withSky(
-  study: Study,
-  daylight: Daylight,
-  seed: number,
-  contentFolder: string,
-): Promise<Picture | null> {
-  const mask = await skyOf(study, contentFolder)
+export async function withSky(study: Study, daylight: Daylight, seed: number): Promise<Picture | null> {
+  const mask = await skyOf(study)
   if (!mask) return null
   const { picture, person, faces } = study
   const { width, height } = picture

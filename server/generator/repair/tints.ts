@@ -1,4 +1,4 @@
-import { mix } from '@server/generator/pixels/values'
+import { mix } from '@/platform/numbers'
 
 /** How far red and blue stand off the brightness, in hundredths, at six steps from black to white. */
 export interface Tint {

@@ -1,13 +1,13 @@
-import { softBehind } from '@server/generator/edits'
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
 import { looked } from '@server/generator/looks/looks'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
+import { softBehind } from '@server/generator/people/setting'
 import { graded, greyOf } from '@server/generator/pixels/colour'
 import { cropped, type Picture, resized } from '@server/generator/pixels/picture'
-import { clamp } from '@server/generator/pixels/values'
 import { inBetterLight } from '@server/generator/repair/enhance'
 import { withSky } from '@server/generator/repair/sky'
 import { daylightOf } from '@server/generator/scenes/daylight'
+import { clamp } from '@/platform/numbers'
 
 /** What all variations start from: the photo in good light, and the same with what lies behind people out of focus. */
 interface Takes {
@@ -15,7 +15,6 @@ interface Takes {
   clear: Picture
   deep: Picture
   seed: number
-  contentFolder: string
 }
 
 /** Each is a photo that somebody could have taken on the same day: another light, lens, film or distance. */
@@ -28,8 +27,8 @@ const kinds: ((takes: Takes) => Picture | Promise<Picture>)[] = [
   ({ deep, study, seed }) => framed(looked(deep, 'cinema', seed), study, 16 / 9, 4.4),
   ({ clear, study }) => framed(graded(greyOf(clear), { contrast: 1.2, vignette: 0.3 }), study, 1, 2.3),
   ({ clear }) => graded(clear, { exposure: 0.14, contrast: 0.86, saturation: 0.85, fade: 0.6, warmth: 0.1 }),
-  async ({ deep, clear, study, seed, contentFolder }) =>
-    (await withSky({ ...study, picture: clear }, daylightOf('sunset', 'clear', -0.4), seed, contentFolder)) ??
+  async ({ deep, clear, study, seed }) =>
+    (await withSky({ ...study, picture: clear }, daylightOf('sunset', 'clear', -0.4), seed)) ??
     graded(deep, {
       exposure: -0.08,
       contrast: 1.2,
@@ -42,11 +41,11 @@ const kinds: ((takes: Takes) => Picture | Promise<Picture>)[] = [
 ]
 
 /** The same photo in other crops, lights and moods, one after the other. */
-export async function* variationsOf(picture: Picture, contentFolder: string, seed: number): AsyncGenerator<Picture> {
-  const clear = await inBetterLight(picture, contentFolder)
-  const study = await studied(picture, contentFolder)
+export async function* variationsOf(picture: Picture, seed: number): AsyncGenerator<Picture> {
+  const clear = await inBetterLight(picture)
+  const study = await studied(picture)
   const deep = study.faces.length ? softBehind({ ...study, picture: clear }) : clear
-  for (const kind of kinds) yield kind({ study, clear, deep, seed, contentFolder })
+  for (const kind of kinds) yield kind({ study, clear, deep, seed })
 }
 
 /**

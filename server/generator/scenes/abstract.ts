@@ -1,8 +1,9 @@
 import { fromHsl, hex, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, pick, randomFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, stretchedValues } from '@server/generator/pixels/values'
 import type { Stage } from '@server/generator/scenes/stage'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 const palettes = [
   ['#12102e', '#4a2f8f', '#d84f8a', '#ffb37a', '#fff0d0'],
@@ -57,7 +58,7 @@ export function abstractStage(seed: number, colours: Colour[]): Stage {
           const slopeY = (relief[y ? at - width : at]! - relief[y < height - 1 ? at + width : at]!) * unit
           const length = Math.sqrt(slopeX * slopeX + slopeY * slopeY + 81)
           const light = clamp((-slopeX * 0.5 - slopeY * 0.62 + 9 * 0.6) / length)
-          const gloss = smooth(0.9, 1, light) * 0.5
+          const gloss = smoothStep(light, 0.9, 1) * 0.5
           const place = tone[at]! * (palette.length - 1)
           const index = Math.min(palette.length - 2, Math.floor(place))
           const colour = mixed(palette[index]!, palette[index + 1]!, place - index)

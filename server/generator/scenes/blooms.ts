@@ -3,9 +3,10 @@ import { fromHsl, mixed, scaled } from '@server/generator/pixels/colour'
 import { clearPicture, strand } from '@server/generator/pixels/dabs'
 import { type Colour, copyOf, emptyPicture, mapPlanes, type Picture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import { addGlow } from '@server/generator/scenes/sky'
 import { builtOnce, type Stage, type Works } from '@server/generator/scenes/stage'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 interface Bloom {
   x: number
@@ -55,7 +56,7 @@ function garden(width: number, height: number, blooms: Bloom[], ground: Colour, 
     for (let x = 0; x < width; x++) {
       const [u, v] = [x / unit, y / unit]
       const light = 1.35 - Math.sqrt((u - 0.24) ** 2 + (v - 0.16) ** 2) * 1.15
-      const tone = mixed(ground, scaled(ground, 1.75), smooth(0.35, 0.7, layered(noise, u * 4, v * 4, 2)))
+      const tone = mixed(ground, scaled(ground, 1.75), smoothStep(layered(noise, u * 4, v * 4, 2), 0.35, 0.7))
       const at = y * width + x
       picture.red[at] = tone[0] * light
       picture.green[at] = tone[1] * light
@@ -172,10 +173,10 @@ function paintBloom(size: number, colour: Colour, seed: number, kind: number): P
             Math.sin(Math.min(1, along) ** 0.72 * Math.PI * 0.86 + 0.2) * (1 + 0.07 * Math.sin(along * 18 + petal))
           const edge = Math.abs(across) / Math.max(0.02, outline)
           if (edge > 1) continue
-          const cover = smooth(1, 1 - 2.4 / wide, edge) * smooth(1.03, 1 - 2 / reach, along)
+          const cover = smoothStep(edge, 1, 1 - 2.4 / wide) * smoothStep(along, 1.03, 1 - 2 / reach)
           const veins = (noise(across * 9 + petal * 7, along * 2) - 0.5) * 0.14
-          const curl = smooth(0.62, 1, along) * 0.26 - (1 - smooth(0, 0.42, along)) * 0.42
-          const rim = smooth(0.82, 1, edge) * 0.16
+          const curl = smoothStep(along, 0.62, 1) * 0.26 - (1 - smoothStep(along, 0, 0.42)) * 0.42
+          const rim = smoothStep(edge, 0.82, 1) * 0.16
           const light = facing + veins + curl + rim - across * 0.1
           const at = y * size + x
           const tone = scaled(own, 0.45 + light * 0.95)

@@ -1,11 +1,11 @@
 import { fromHsl, hex, mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, pick, type Random, randomFrom } from '@server/generator/pixels/random'
-import { clamp, smooth } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { sunDirection } from '@server/generator/scenes/land'
 import { addGlow, paintSky, type View } from '@server/generator/scenes/sky'
 import type { Stage } from '@server/generator/scenes/stage'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** Lengths in metres; the viewer looks along y, down an avenue or over the water at the skyline. */
 interface Building {
@@ -253,10 +253,10 @@ function paintWall(
   const v = up / building.floor - floor
   const edge = Math.min(0.5, 0.7 / (metre * building.window))
   const pane =
-    smooth(0.14 - edge, 0.14 + edge, u) *
-    smooth(0.9 + edge, 0.9 - edge, u) *
-    smooth(0.2 - edge, 0.2 + edge, v) *
-    smooth(0.86 + edge, 0.86 - edge, v)
+    smoothStep(u, 0.14 - edge, 0.14 + edge) *
+    smoothStep(u, 0.9 + edge, 0.9 - edge) *
+    smoothStep(v, 0.2 - edge, 0.2 + edge) *
+    smoothStep(v, 0.86 + edge, 0.86 - edge)
   const sun = (facing * 0.95 + sunZ * 0.1) * (dark ? 0.35 : 0.9)
   const stain = (0.86 + 0.28 * noise(along * 0.35, up * 0.12)) * (1 - pane)
   let [inside, red, green, blue] = [0, 0, 0, 0]
@@ -434,7 +434,7 @@ function mirrorGround(
         wet *
         (water
           ? 0.35 + 0.5 * flat
-          : (0.22 + 0.5 * flat * flat) * smooth(0.3, 0.6, layered(noise, across * 0.12, along * 0.06, 3)))
+          : (0.22 + 0.5 * flat * flat) * smoothStep(layered(noise, across * 0.12, along * 0.06, 3), 0.3, 0.6))
       const out = Math.abs(across)
       const lane =
         Math.abs(out - 3.6) < 0.1 && along % 7 < 3.4 ? 0.5 : out < 0.09 || (out > 0.26 && out < 0.4) ? 0.45 : 0

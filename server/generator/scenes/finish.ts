@@ -1,14 +1,7 @@
 import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { grain } from '@server/generator/pixels/random'
-import {
-  blurred,
-  clamp,
-  curveOf,
-  onCurve,
-  reducedValues,
-  smooth,
-  stretchedValues,
-} from '@server/generator/pixels/values'
+import { blurred, curveOf, onCurve, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** What a lens and film add: light that spills over, soft highlights, darker corners and a little grain. */
 export function finished(
@@ -34,7 +27,7 @@ export function finished(
     for (let x = 0; x < width; x++) {
       const u = (x / width - 0.5) * 2
       const at = y * width + x
-      const open = 1 - 0.2 * smooth(0.55, 2, u * u + v * v)
+      const open = 1 - 0.2 * smoothStep(u * u + v * v, 0.55, 2)
       const speck = noise ? noise[at]! * grainy : 0
       const [inRed, inGreen, inBlue] = [red[at]! * gain + r[at]!, green[at]! * gain + g[at]!, blue[at]! * gain + b[at]!]
       const light = 0.299 * inRed + 0.587 * inGreen + 0.114 * inBlue

@@ -1,8 +1,9 @@
 import { hex, mixed } from '@server/generator/pixels/colour'
 import type { Colour, Values } from '@server/generator/pixels/picture'
 import { layered, type Noise, noiseFrom, type Random, randomFrom } from '@server/generator/pixels/random'
-import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export type LandKind = 'mountains' | 'hills' | 'forest' | 'desert' | 'canyon' | 'coast' | 'snow' | 'moon' | 'meadow'
 
@@ -60,35 +61,37 @@ const shapes: Record<LandKind, (x: number, y: number, noise: Noise) => number> =
   mountains: (x, y, noise) => {
     // A valley floor with a lake, closed by the range behind it and by slopes on both sides.
     const bent = x + Math.sin(y * 1.1) * 0.25
-    const range = smooth(1.3, 3, y + (noise(x * 1.3 + 7, y) - 0.5) * 0.9) + smooth(0.5, 1.9, Math.abs(bent)) * 0.5
-    const floor = layered(noise, x * 2.2, y * 2.2, 5) * 14 - 3.5 + smooth(0.1, 0.7, Math.abs(bent)) * 8
+    const range =
+      smoothStep(y + (noise(x * 1.3 + 7, y) - 0.5) * 0.9, 1.3, 3) + smoothStep(Math.abs(bent), 0.5, 1.9) * 0.5
+    const floor = layered(noise, x * 2.2, y * 2.2, 5) * 14 - 3.5 + smoothStep(Math.abs(bent), 0.1, 0.7) * 8
     return floor + rugged(noise, x * 1.5 + 2, y * 1.5) * 190 * Math.min(1.15, range)
   },
   snow: (x, y, noise) => shapes.mountains(x + 9, y, noise) * 0.92,
   hills: (x, y, noise) => layered(noise, x * 1.5, y * 1.5, 5, 0.42) * 78 * (0.5 + y * 0.28),
   meadow: (x, y, noise) => layered(noise, x * 1.1, y * 1.1, 4, 0.36) * 46 * (0.35 + y * 0.4),
-  forest: (x, y, noise) => layered(noise, x * 1.3, y * 1.3, 6, 0.46) * 120 * smooth(-0.4, 2.4, y),
+  forest: (x, y, noise) => layered(noise, x * 1.3, y * 1.3, 6, 0.46) * 120 * smoothStep(y, -0.4, 2.4),
   desert: (x, y, noise) => {
     // Dunes rise slowly against the wind and drop steeply behind their crest.
     const bend = layered(noise, x * 0.9, y * 0.9, 3) * 3.2
     const wave = (value: number) => {
       const share = value - Math.floor(value)
-      return share < 0.72 ? smooth(0, 0.72, share) : 1 - smooth(0.72, 1, share)
+      return share < 0.72 ? smoothStep(share, 0, 0.72) : 1 - smoothStep(share, 0.72, 1)
     }
     const dunes = wave(y * 1.6 + x * 0.55 + bend) * 30 + wave(y * 3.7 - x * 0.7 + bend * 1.6) * 7
     return dunes * (0.45 + layered(noise, x + 3, y, 2)) * 1.25 + layered(noise, x * 1.2, y, 2) * 44 * (0.4 + y * 0.3)
   },
   canyon: (x, y, noise) => {
-    const plateau = layered(noise, x * 1.5 + 3, y * 1.5, 5, 0.5) + smooth(0.25, 1.3, Math.abs(x)) * 0.26 - 0.08
-    const step = (value: number) => Math.floor(value) + smooth(0.55, 0.95, value - Math.floor(value))
+    const plateau = layered(noise, x * 1.5 + 3, y * 1.5, 5, 0.5) + smoothStep(Math.abs(x), 0.25, 1.3) * 0.26 - 0.08
+    const step = (value: number) => Math.floor(value) + smoothStep(value - Math.floor(value), 0.55, 0.95)
     return step(clamp(plateau * 7.5 - 2.2, 0, 5)) * 26 + layered(noise, x * 8, y * 8, 3) * 5
   },
   coast: (x, y, noise) => {
     const shore = layered(noise, x * 1.1 + 2, y * 1.1, 5, 0.5)
-    const bay = smooth(0.15, 1.6, Math.abs(x + Math.sin(y * 1.3) * 0.45) + (y > 2.4 ? 0.35 : 0))
-    return (shore - 0.54 + bay * 0.4) * 130 + smooth(2.2, 3.6, y) * layered(noise, x * 2 + 5, y * 2, 4) * 46
+    const bay = smoothStep(Math.abs(x + Math.sin(y * 1.3) * 0.45) + (y > 2.4 ? 0.35 : 0), 0.15, 1.6)
+    return (shore - 0.54 + bay * 0.4) * 130 + smoothStep(y, 2.2, 3.6) * layered(noise, x * 2 + 5, y * 2, 4) * 46
   },
-  moon: (x, y, noise) => layered(noise, x * 1.6, y * 1.6, 6, 0.5) * 44 + smooth(2, 3.8, y) * rugged(noise, x, y) * 130,
+  moon: (x, y, noise) =>
+    layered(noise, x * 1.6, y * 1.6, 6, 0.5) * 44 + smoothStep(y, 2, 3.8) * rugged(noise, x, y) * 130,
 }
 
 /** Layers that are held back where the ground is already steep: long ridges with smooth foot slopes. */
@@ -213,7 +216,7 @@ function paintGround(
       const speckle = noise(x * 0.31, y * 0.31) * 0.6 + noise(x * 0.83 + 9, y * 0.83) * 0.4
       const patch = layered(noise, x * 0.021 + 5, y * 0.021, 3)
       // Sand lies at any slope of a dune; elsewhere rock shows where it is steep.
-      const stone = kind === 'desert' ? 0 : 1 - smooth(0.62, 0.84, flat + (speckle - 0.5) * 0.24)
+      const stone = kind === 'desert' ? 0 : 1 - smoothStep(flat + (speckle - 0.5) * 0.24, 0.62, 0.84)
       const altitude = here / top
       const leaf = clamp(patch * 1.4 - 0.2 + altitude * 0.4)
       let r = mix(low[0], high[0], leaf)
@@ -224,15 +227,15 @@ function paintGround(
       g = mix(g, ground.rock[1] * band, stone)
       b = mix(b, ground.rock[2] * band, stone)
       if (water !== null) {
-        const beach = 1 - smooth(water + 1.5, water + (kind === 'coast' ? 7 : 3), here + (patch - 0.5) * 5)
+        const beach = 1 - smoothStep(here + (patch - 0.5) * 5, water + 1.5, water + (kind === 'coast' ? 7 : 3))
         r = mix(r, ground.sand[0], beach)
         g = mix(g, ground.sand[1], beach)
         b = mix(b, ground.sand[2], beach)
         if (here < water) r = g = b = 0.1
       }
       const white =
-        smooth(snowCover - 0.09, snowCover + 0.06, altitude + (patch - 0.5) * 0.3) *
-        smooth(0.5, 0.72, flat + (speckle - 0.5) * 0.15)
+        smoothStep(altitude + (patch - 0.5) * 0.3, snowCover - 0.09, snowCover + 0.06) *
+        smoothStep(flat + (speckle - 0.5) * 0.15, 0.5, 0.72)
       r = mix(r, 0.93, white)
       g = mix(g, 0.95, white)
       b = mix(b, 0.99, white)
@@ -246,9 +249,9 @@ function paintGround(
       growth[at] =
         (1 - stone) *
         (1 - white * 0.7) *
-        smooth(0.34, 0.62, patch) *
+        smoothStep(patch, 0.34, 0.62) *
         (water === null || here > water + 3 ? 1 : 0) *
-        (1 - smooth(0.4, 0.62, altitude))
+        (1 - smoothStep(altitude, 0.4, 0.62))
     }
   }
   return { red, green, blue, growth }

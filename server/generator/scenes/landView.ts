@@ -1,10 +1,10 @@
 import { type Colour, emptyPicture, type Picture, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { clamp, smooth } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import type { Land } from '@server/generator/scenes/land'
 import type { View } from '@server/generator/scenes/sky'
 import { paintSky } from '@server/generator/scenes/sky'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export interface Eye {
   x: number // cells; the middle of the land is 0
@@ -422,7 +422,7 @@ function mirrorWater(
       )
       const fromX = Math.round(clamp(x + wave * 34 * calm, 0, width - 1))
       const from = fromY * width + fromX
-      const sparkle = wave > 0.12 ? smooth(0.12, 0.26, wave) * glitter[x]! * clear : 0
+      const sparkle = wave > 0.12 ? smoothStep(wave, 0.12, 0.26) * glitter[x]! * clear : 0
       picture.red[at] = r + source.red[from]! * mirror + daylight.sun[0] * sparkle
       picture.green[at] = g + source.green[from]! * mirror + daylight.sun[1] * sparkle
       picture.blue[at] = b + source.blue[from]! * mirror + daylight.sun[2] * sparkle

@@ -1,11 +1,11 @@
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
-import { smooth } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { type Land, type LandKind, makeLand } from '@server/generator/scenes/land'
 import { type Eye, groundAt, type Landscape, type Sprite, viewLand } from '@server/generator/scenes/landView'
 import { type PlantKind, paintPlant } from '@server/generator/scenes/plants'
 import { builtOnce, type Stage, type Works } from '@server/generator/scenes/stage'
+import { smoothStep } from '@/platform/numbers'
 
 export interface LandWishes {
   leaves?: Colour
@@ -303,11 +303,11 @@ function levelGround(land: Land, at: { x: number; y: number }, eye: Eye, level: 
       const cell = y * side + x
       growth[cell] = 0
       if (water === null || height[cell]! > water) {
-        height[cell]! += (level - height[cell]!) * smooth(1, 0.5, away)
+        height[cell]! += (level - height[cell]!) * smoothStep(away, 1, 0.5)
         continue
       }
-      height[cell] = Math.max(height[cell]!, water - 1 + (1 + size * 0.09) * smooth(1, 0.55, away))
-      const shade = 0.8 + 0.3 * smooth(0.95, 0.6, away)
+      height[cell] = Math.max(height[cell]!, water - 1 + (1 + size * 0.09) * smoothStep(away, 1, 0.55))
+      const shade = 0.8 + 0.3 * smoothStep(away, 0.95, 0.6)
       red[cell] = red[shore]! * shade
       green[cell] = green[shore]! * shade
       blue[cell] = blue[shore]! * shade

@@ -2,9 +2,9 @@ import { hex, mixed } from '@server/generator/pixels/colour'
 import { clearPicture, dab, strand } from '@server/generator/pixels/dabs'
 import type { Colour, Picture } from '@server/generator/pixels/picture'
 import type { Random } from '@server/generator/pixels/random'
-import { clamp } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { sunDirection } from '@server/generator/scenes/land'
+import { clamp } from '@/platform/numbers'
 
 export type PlantKind = 'fir' | 'tree' | 'palm' | 'cactus' | 'rock' | 'grass' | 'flower' | 'bush'
 

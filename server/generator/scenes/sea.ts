@@ -1,9 +1,9 @@
 import { type Colour, emptyPicture } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
-import { clamp, mix, smooth } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintSky, type View } from '@server/generator/scenes/sky'
 import type { Stage } from '@server/generator/scenes/stage'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Open water up to the horizon: every pixel is one slope of a wave that mirrors its own piece of the sky. */
 export function seaStage(daylight: Daylight, seed: number): Stage {
@@ -42,7 +42,7 @@ export function seaStage(daylight: Daylight, seed: number): Stage {
           here[column] = surface((column - width / 2) * pixel, far, far)
         const calm = 1 / (1 + far * 0.012)
         const down = (row - horizon) / focal
-        const hazy = smooth(60, 900, far) * 0.75
+        const hazy = smoothStep(far, 60, 900) * 0.75
         for (let column = 0; column < width; column++) {
           const side = (column - width / 2) / focal
           const high = here[column]!
@@ -61,12 +61,12 @@ export function seaStage(daylight: Daylight, seed: number): Stage {
           const crest = high / rough
           const foam =
             crest > 1.07
-              ? smooth(1.22, 1.42, crest + (noise(side * far * 3, far * 3) - 0.5) * 0.3) *
+              ? smoothStep(crest + (noise(side * far * 3, far * 3) - 0.5) * 0.3, 1.22, 1.42) *
                 calm *
                 (rough > 1.1 ? 0.9 : 0.45)
               : 0
           const aside = (side - sunX - slopeX * 0.3) / 0.13
-          const glint = smooth(0.42, 0.75, -slopeY * 1.3 + 0.3)
+          const glint = smoothStep(-slopeY * 1.3 + 0.3, 0.42, 0.75)
           const sparkle = glint > 0 ? glint * Math.exp(-aside * aside) * (daylight.clouds < 0.6 ? 1.1 : 0.1) : 0
           const body = 1 - mirror
           const r = (deep[0] + through * 0.05) * body + sky.red[from]! * mirror + sun[0] * sparkle

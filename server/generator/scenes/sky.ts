@@ -1,8 +1,9 @@
 import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { layered, type Noise, noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { clamp, curveOf, mix, onCurve, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { curveOf, onCurve, stretchedValues } from '@server/generator/pixels/values'
 import type { Daylight } from '@server/generator/scenes/daylight'
 import { paintEarth } from '@server/generator/scenes/earth'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** How a scene is looked at; lengths are in pixels, the horizon is a row and may lie outside. */
 export interface View {
@@ -56,7 +57,7 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
   const glows = around((angle) => Math.exp(-angle * (night ? 5 : 2.6)) * (night ? 0.35 : 0.75) * 0.5)
   const lights = around(
     (angle) =>
-      smooth(night ? 0.028 : 0.024, night ? 0.025 : 0.016, angle) * (daylight.clouds < 0.6 ? 1 : 0.15) +
+      smoothStep(angle, night ? 0.028 : 0.024, night ? 0.025 : 0.016) * (daylight.clouds < 0.6 ? 1 : 0.15) +
       Math.exp(-angle * 22) * 0.6,
   )
   const edges = around((angle) => Math.exp(-angle * 2.2))
@@ -68,8 +69,8 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
       const elevation = up / length
       const near = (side * sunX + sunY + up * sunZ) / (length * sunLength)
       const half = Math.sqrt(Math.max(0, (1 - near) / 2))
-      const low = 1 - smooth(0, 0.24, elevation)
-      const high = smooth(0.12, 0.75, elevation)
+      const low = 1 - smoothStep(elevation, 0, 0.24)
+      const high = smoothStep(elevation, 0.12, 0.75)
       const glow = onCurve(glows, half)
       const light = onCurve(lights, half)
       let r = mix(mix(middle[0], daylight.horizon[0], low), zenith[0], high)
@@ -83,7 +84,7 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
         if (cloud.cover > 0.002) {
           const edge = onCurve(edges, half) * (1 - cloud.thick * 0.8)
           const shade = cloud.light
-          const cover = cloud.cover * smooth(0, 0.07, elevation)
+          const cover = cloud.cover * smoothStep(elevation, 0, 0.07)
           r = mix(r, ambient[0] * (0.55 + 0.35 * shade) + sun[0] * (shade * 0.42 + edge * 0.75), cover)
           g = mix(g, ambient[1] * (0.55 + 0.35 * shade) + sun[1] * (shade * 0.42 + edge * 0.75), cover)
           b = mix(b, ambient[2] * (0.55 + 0.35 * shade) + sun[2] * (shade * 0.42 + edge * 0.75), cover)
@@ -98,8 +99,11 @@ function paintAir(picture: Picture, view: View, daylight: Daylight, seed: number
           if (above < -0.02) continue
           const rays = 0.35 + 0.65 * noise(wind * 26, seconds * 0.4 + curtain * 9)
           const strength =
-            smooth(-0.02, 0.03, above) * Math.exp(-above * 5.5) * rays * smooth(0.25, 0.6, noise(wind * 0.9 + 3, 60))
-          const violet = smooth(0.08, 0.4, above)
+            smoothStep(above, -0.02, 0.03) *
+            Math.exp(-above * 5.5) *
+            rays *
+            smoothStep(noise(wind * 0.9 + 3, 60), 0.25, 0.6)
+          const violet = smoothStep(above, 0.08, 0.4)
           r += strength * (0.12 + violet * 0.5)
           g += strength * (1 - violet * 0.65)
           b += strength * (0.48 + violet * 0.4)
@@ -120,10 +124,10 @@ function cloudAt(noise: Noise, side: number, up: number, daylight: Daylight, sec
   const v = far * 1.5
   const density = layered(noise, u, v, 6, 0.52)
   const limit = mix(0.66, 0.3, daylight.clouds)
-  const thick = smooth(limit, limit + 0.3, density)
+  const thick = smoothStep(density, limit, limit + 0.3)
   if (thick <= 0) return { cover: 0, thick: 0, light: 0 }
   const towards = layered(noise, u + sunX * 0.22, v + 0.2, 4, 0.52)
-  return { cover: smooth(0, 0.55, thick) * 0.94, thick, light: clamp(0.62 + (density - towards) * 3.4) }
+  return { cover: smoothStep(thick, 0, 0.55) * 0.94, thick, light: clamp(0.62 + (density - towards) * 3.4) }
 }
 
 function scatterStars(picture: Picture, horizon: number, amount: number, seed: number): void {
@@ -134,7 +138,7 @@ function scatterStars(picture: Picture, horizon: number, amount: number, seed: n
   for (let star = 0; star < count; star++) {
     const x = random() * width
     const y = random() * Math.min(height, horizon)
-    const strength = random() ** 6 * amount * smooth(horizon, horizon * 0.6, y) + 0.12 * amount * random()
+    const strength = random() ** 6 * amount * smoothStep(y, horizon, horizon * 0.6) + 0.12 * amount * random()
     const colour: Colour = random() < 0.3 ? [1, 0.86, 0.7] : random() < 0.5 ? [0.75, 0.86, 1] : [1, 1, 1]
     addGlow(picture, x, y, size * (0.7 + strength * 1.5), colour, strength)
   }

@@ -1,9 +1,10 @@
 import { hex } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, planesOf } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, pick, randomFrom } from '@server/generator/pixels/random'
-import { clamp, mix, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { stretchedValues } from '@server/generator/pixels/values'
 import { addGlow } from '@server/generator/scenes/sky'
 import type { Stage } from '@server/generator/scenes/stage'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface SpaceWishes {
   colour?: Colour
@@ -42,9 +43,9 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
           const [bendX, bendY] = [layered(noise, u * 1.3, v * 1.3, 4), layered(noise, u * 1.3 + 9, v * 1.3 + 4, 4)]
           const cloud = layered(noise, u * 1.5 + bendX * 2.4, v * 1.5 + bendY * 2.4, 6, 0.55)
           const veil = layered(noise, u * 0.8 + bendY * 1.7 + 20, v * 0.8 + bendX * 1.7, 5, 0.55)
-          const bright = smooth(0.42, 0.82, cloud) ** 1.4
-          const second = smooth(0.46, 0.86, veil) ** 1.3
-          const dust = smooth(0.42, 0.66, layered(noise, u * 2.6 + bendX * 3, v * 2.6 - bendY * 2, 5, 0.55))
+          const bright = smoothStep(cloud, 0.42, 0.82) ** 1.4
+          const second = smoothStep(veil, 0.46, 0.86) ** 1.3
+          const dust = smoothStep(layered(noise, u * 2.6 + bendX * 3, v * 2.6 - bendY * 2, 5, 0.55), 0.42, 0.66)
           const core = bright * second * 2.2
           for (let index = 0; index < 3; index++) {
             const glow = gas[0][index]! * bright * 0.85 + gas[1][index]! * second * 0.62 + gas[2][index]! * core
@@ -85,19 +86,20 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
             const pattern = banded
               ? layered(noise, turn * 0.8 + 40, q * 7 + bend * 1.6, 5)
               : layered(noise, turn * 1.9 + bend, q * 1.9 + bend + 30, 7, 0.56)
-            const land = smooth(0.44, 0.56, pattern)
-            const cap = banded ? 0 : smooth(0.78, 0.92, Math.abs(q) + bend * 0.12)
+            const land = smoothStep(pattern, 0.44, 0.56)
+            const cap = banded ? 0 : smoothStep(Math.abs(q) + bend * 0.12, 0.78, 0.92)
             const clouds = banded
               ? 0
-              : smooth(0.54, 0.74, layered(noise, turn * 2.4 + 70 + seconds * 0.02, q * 4 + bend * 2, 6, 0.55)) * 0.85
-            const day = smooth(-0.12, 0.55, dx * light.x + dy * light.y + z * light.z)
+              : smoothStep(layered(noise, turn * 2.4 + 70 + seconds * 0.02, q * 4 + bend * 2, 6, 0.55), 0.54, 0.74) *
+                0.85
+            const day = smoothStep(dx * light.x + dy * light.y + z * light.z, -0.12, 0.55)
             const rim = (1 - z) ** 2.6
-            const cover = smooth(1.005, 0.992, away)
+            const cover = smoothStep(away, 1.005, 0.992)
             for (let index = 0; index < 3; index++) {
               let tone = mix(
                 mix(ground[1][index]!, ground[0][index]!, land),
                 ground[2][index]!,
-                smooth(0.56, 0.74, pattern) * 0.6,
+                smoothStep(pattern, 0.56, 0.74) * 0.6,
               )
               tone = mix(tone, 0.95, Math.max(cap, clouds))
               const air = gas[2][index]! * rim * (0.1 + day) * 1.1
@@ -116,8 +118,8 @@ export function spaceStage(seed: number, { colour, planet = true }: SpaceWishes 
             if (ring > 1.35 && ring < 2.35 && (q > 0 || away > 1)) {
               const stripes =
                 layered(noise, ring * 26, 3, 3) *
-                smooth(1.35, 1.42, ring) *
-                smooth(2.35, 2.2, ring) *
+                smoothStep(ring, 1.35, 1.42) *
+                smoothStep(ring, 2.35, 2.2) *
                 (Math.abs(ring - 1.94) < 0.035 ? 0.15 : 1)
               const shade = p * light.x < -0.3 && Math.abs(q) < 1.2 ? 0.3 : 1
               for (let index = 0; index < 3; index++) {

@@ -1,8 +1,9 @@
 import { copyOf, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { layered, noiseFrom, randomFrom } from '@server/generator/pixels/random'
-import { clamp, mix, smooth, stretchedValues } from '@server/generator/pixels/values'
+import { stretchedValues } from '@server/generator/pixels/values'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { addGlow } from '@server/generator/scenes/sky'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Rain, snow, fog or lightning in front of a picture; `seconds` moves what falls. */
 export function withWeather(picture: Picture, weather: Weather, seed: number, seconds: number): Picture {
@@ -43,7 +44,7 @@ export function withWeather(picture: Picture, weather: Weather, seed: number, se
     for (let y = 0; y < h; y++) {
       for (let x = 0; x < w; x++) {
         const bank = layered(noise, x / (65 * unit) + seconds * 0.12, y / (30 * unit), 4)
-        banks[y * w + x] = smooth(0.3, 0.75, bank) * 0.42 + 0.04 + (y / h) * 0.08
+        banks[y * w + x] = smoothStep(bank, 0.3, 0.75) * 0.42 + 0.04 + (y / h) * 0.08
       }
     }
     const cover = stretchedValues(banks, w, h, width, height)

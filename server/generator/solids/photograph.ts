@@ -1,7 +1,7 @@
 import { mixed } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture } from '@server/generator/pixels/picture'
-import { clamp, mix, smooth } from '@server/generator/pixels/values'
 import type { Place, Solid } from '@server/generator/solids/shapes'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface Material {
   colour: Colour | ((x: number, y: number, z: number) => Colour)
@@ -105,12 +105,12 @@ export function photographed(setting: Setting, width: number, height: number): P
         if (floor && toFloor < farthest * 2) {
           const [x, , z] = along(toFloor)
           const away = Math.sqrt((x - target[0]) ** 2 + (z - target[2]) ** 2)
-          cover = floor.fades ? smooth(floor.fades, floor.fades * 0.45, away) : 1
+          cover = floor.fades ? smoothStep(away, floor.fades, floor.fades * 0.45) : 1
           if (cover > 0.003) colour = floorColour(scene, [x, floor.y, z], go)
         }
         // A ray that barely misses a body shows part of it: without this its outline would have steps.
         if (edge < 1) {
-          const part = smooth(1.05, 0.3, edge)
+          const part = smoothStep(edge, 1.05, 0.3)
           const rim = shade(scene, along(edgeFar), go)
           const total = part + (1 - part) * cover
           const share = part / Math.max(1e-6, total)
@@ -223,8 +223,8 @@ function painted(colour: (x: number, y: number, z: number) => Colour, { eye, pix
 
 /** What a shiny body mirrors: a large soft lamp at the upper left, a strip at the right, and a dim room. */
 function studio([x, y, z]: Place): number {
-  const lamp = smooth(0.62, 0.86, x * -0.55 + y * 0.62 + z * 0.56)
-  const strip = smooth(0.08, 0, Math.abs(x - 0.82)) * smooth(-0.4, 0, y) * smooth(0.9, 0.6, y)
+  const lamp = smoothStep(x * -0.55 + y * 0.62 + z * 0.56, 0.62, 0.86)
+  const strip = smoothStep(Math.abs(x - 0.82), 0.08, 0) * smoothStep(y, -0.4, 0) * smoothStep(y, 0.9, 0.6)
   return 0.16 + 0.28 * clamp(y * 0.5 + 0.5) + lamp * 1.25 + strip * 0.85
 }
 

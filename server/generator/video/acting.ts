@@ -1,6 +1,6 @@
 import type { Expression } from '@server/generator/faces/expressions'
-import { clamp, smooth } from '@server/generator/pixels/values'
 import type { Wish } from '@server/generator/words/wish'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** How a head is held at a moment, and what its face does. Turns are in radians, all else runs from 0 to 1. */
 export interface Pose {
@@ -23,7 +23,7 @@ type Act = (share: number) => Partial<Pose>
 const wave = (share: number, times = 1, shift = 0): number => Math.sin((share * times + shift) * Math.PI * 2)
 /** Comes, stays and goes. */
 const visit = (share: number, from: number, to: number, slope = 0.13): number =>
-  smooth(from, from + slope, share) * (1 - smooth(to - slope, to, share))
+  smoothStep(share, from, from + slope) * (1 - smoothStep(share, to - slope, to))
 
 const acts = {
   calm: (share) => ({
@@ -151,7 +151,7 @@ export const actIn = (wish: Wish): ActName | undefined => words.find(([, names])
 const blinkAt = (share: number, shift: number): number =>
   [0.17, 0.71].reduce((most, moment) => {
     const away = Math.abs(((share + shift - moment + 1.5) % 1) - 0.5)
-    return Math.max(most, 1 - smooth(0.004, 0.026, away))
+    return Math.max(most, 1 - smoothStep(away, 0.004, 0.026))
   }, 0)
 
 export function poseOf(act: ActName, share: number, shift = 0): Pose {

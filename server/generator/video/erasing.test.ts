@@ -16,7 +16,7 @@ const dusk = (seconds: number) => 0.7 - seconds * 0.2
 
 it('takes a logo out of every frame, in the light of that frame, and leaves the rest alone', async () => {
   const mask: Values = new Float32Array(width * height).map((_, at) => (isLogo(at) ? 1 : 0))
-  const erasing = await erasingOf(async (seconds) => frameAt(seconds), mask, [0, 1], 'public')
+  const erasing = await erasingOf(async (seconds) => frameAt(seconds), mask, [0, 1])
   for (const seconds of [0, 0.3, 0.95]) {
     const { red } = erasedFrame(frameAt(seconds), erasing, seconds)
     const off = red.map((value) => Math.abs(value - dusk(seconds)))

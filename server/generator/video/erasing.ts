@@ -1,6 +1,7 @@
 import { cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'
+import { clamp } from '@/platform/numbers'
 
 /** So often a film is filled anew; each frame between is a mixture. Filled one by one, frames would flicker. */
 const pace = 0.5
@@ -26,7 +27,6 @@ export async function erasingOf(
   frameAt: (seconds: number) => Promise<Picture>,
   mask: Values,
   [from, until]: [number, number],
-  contentFolder: string,
   avoid?: Values,
 ): Promise<Erasing> {
   const first = await frameAt(from)
@@ -48,7 +48,7 @@ export async function erasingOf(
       continue
     }
     seen = frame
-    const filled = await filledIn(frame, hole, contentFolder, { avoid })
+    const filled = await filledIn(frame, hole, { avoid })
     keys.push({ seconds, picture: cropped(filled, part.left, part.top, part.width, part.height) })
   }
   return { part, shares, keys }

@@ -1,12 +1,14 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import { setContentFolder } from '@server/generator/contentFolder'
 import { type FrameInput, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
 
 /** The bundle that holds this module: started as a thread of its own, it makes frames. */
 export const frameThread = import.meta.url
 
-const work = (workerData as { frameWork?: FrameWork } | null)?.frameWork
-if (parentPort && work) {
+const { frameWork: work, content } = (workerData ?? {}) as { frameWork?: FrameWork; content?: string }
+if (parentPort && work && content) {
   const port = parentPort
+  setContentFolder(content)
   const make = frameMaker(work)
   port.on('message', async (input: FrameInput) => {
     try {

@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
+import { contentFolder } from '@server/generator/contentFolder'
 import { type FrameInput, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
 import type { Pixels } from '@/platform/codec'
 
@@ -33,7 +34,7 @@ export async function* madeFrames(
     while (!idle.length && threads.length >= mostThreads) await Promise.race(busy)
     const free = idle.pop()
     if (free) return free
-    const thread = new Worker(new URL(frameThread), { workerData: { frameWork: work } })
+    const thread = new Worker(new URL(frameThread), { workerData: { frameWork: work, content: contentFolder() } })
     threads.push(thread)
     return thread
   }

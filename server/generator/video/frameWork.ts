@@ -1,10 +1,19 @@
 import { studied } from '@server/generator/faces/study'
 import { type Look, looked } from '@server/generator/looks/looks'
+import { peopleOf } from '@server/generator/models/people'
 import { type LightPlan, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { colourMatched, type Grade, graded } from '@server/generator/pixels/colour'
-import { covering, fromPixels, interleaved, type Picture, resized, type Values } from '@server/generator/pixels/picture'
-import { clamp, guided, luminanceOf, reducedValues, smooth, stretchedValues } from '@server/generator/pixels/values'
+import {
+  covering,
+  fromMask,
+  fromPixels,
+  interleaved,
+  type Picture,
+  resized,
+  type Values,
+} from '@server/generator/pixels/picture'
+import { guided, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
 import type { Weather } from '@server/generator/scenes/daylight'
@@ -18,6 +27,7 @@ import { type Erasing, erasedFrame } from '@server/generator/video/erasing'
 import { playedBy } from '@server/generator/video/living'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
 import type { Pixels } from '@/platform/codec'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /**
  * What has to be done to every frame of a film. It travels to other threads, so it holds plain data only, and each
@@ -26,11 +36,11 @@ import type { Pixels } from '@/platform/codec'
 export type FrameWork =
   | ({ kind: 'scene'; later?: SceneAt; look?: Look; weather?: Weather; width: number; height: number } & SceneAt)
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
-  | { kind: 'edit'; edits: FrameEdits; seed: number; contentFolder: string }
+  | { kind: 'edit'; edits: FrameEdits; seed: number }
   | { kind: 'erase'; erasing: Erasing; from: number; until: number }
-  | { kind: 'cut'; mask: Values | null; contentFolder: string }
+  | { kind: 'cut'; mask: Values | null }
   | { kind: 'enhance'; width: number; height: number }
-  | { kind: 'colourise'; seed: number; contentFolder: string }
+  | { kind: 'colourise'; seed: number }
   | { kind: 'between' }
 
 /** A scene with what its first frame had to build. */
@@ -80,7 +90,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
         finished(await stages[index]!.frame(work.width, work.height, seconds), work.plan.seed, { grainy: 0 })
       return async ({ seconds }) => {
         // The day goes by: one light gives way to the other.
-        const passed = work.later ? smooth(0.7, 4.3, seconds) : 0
+        const passed = work.later ? smoothStep(seconds, 0.7, 4.3) : 0
         const frame =
           passed > 0 && passed < 1
             ? blended(await shown(0, seconds), await shown(1, seconds), evenly(work, passed))
@@ -96,7 +106,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
         const start = index * each
         let frame = shotAt(work.shots[index]!, (seconds - start) / each, seconds / work.length)
         const after = work.shots[index + 1]
-        const mixing = after ? smooth(start + each - work.fade, start + each, seconds) : 0
+        const mixing = after ? smoothStep(seconds, start + each - work.fade, start + each) : 0
         if (after && mixing > 0) {
           const next = shotAt(after, 0, seconds / work.length)
           frame = blended(frame, next, new Float32Array(frame.red.length).fill(mixing))
@@ -106,14 +116,14 @@ export function frameMaker(work: FrameWork): FrameMaker {
       }
     case 'edit':
       return async ({ pixels, seconds }) =>
-        toFrame(await editedFrame(fromPixels(pixels!), work.edits, work.seed, seconds, work.contentFolder))
+        toFrame(await editedFrame(fromPixels(pixels!), work.edits, work.seed, seconds))
     case 'erase':
       return async ({ pixels, seconds }) => {
         if (seconds < work.from || seconds > work.until) return pixels!
         return toFrame(erasedFrame(fromPixels(pixels!), work.erasing, seconds))
       }
     case 'cut':
-      return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask, work.contentFolder))
+      return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask))
     case 'enhance':
       return async ({ pixels }) =>
         toFrame(
@@ -125,11 +135,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
     case 'colourise':
       return async ({ pixels }) => {
         const frame = fromPixels(pixels!)
-        return toFrame(
-          isGrey(frame)
-            ? await colourised(frame, work.seed, work.contentFolder, true)
-            : looked(frame, 'vivid', work.seed),
-        )
+        return toFrame(isGrey(frame) ? await colourised(frame, work.seed, true) : looked(frame, 'vivid', work.seed))
       }
     case 'between':
       return async ({ pixels, next, share }) => (next && share ? between(pixels!, next, share) : pixels!)
@@ -146,17 +152,11 @@ function shotAt({ relief, move }: Shot, share: number, playing: number): Picture
   return seenFrom({ ...relief, layers }, camera)
 }
 
-async function editedFrame(
-  picture: Picture,
-  edits: FrameEdits,
-  seed: number,
-  seconds: number,
-  contentFolder: string,
-): Promise<Picture> {
+async function editedFrame(picture: Picture, edits: FrameEdits, seed: number, seconds: number): Promise<Picture> {
   let frame = picture
-  if (edits.light) frame = relighted(await studied(frame, contentFolder), edits.light, seed)
+  if (edits.light) frame = relighted(await studied(frame), edits.light, seed)
   if (edits.background) {
-    const people = await peopleIn(picture, contentFolder)
+    const people = await peopleFilmed(picture)
     frame = blended(await covering(edits.background, frame.width, frame.height), frame, people)
   }
   if (edits.like) {
@@ -169,7 +169,7 @@ async function editedFrame(
 }
 
 /** Found at half the size: in a moving picture nobody sees finer outlines. */
-async function peopleIn(frame: Picture, contentFolder: string): Promise<Values> {
+async function peopleFilmed(frame: Picture): Promise<Values> {
   const [width, height] = [Math.ceil(frame.width / 2), Math.ceil(frame.height / 2)]
   const half = {
     width,
@@ -178,18 +178,17 @@ async function peopleIn(frame: Picture, contentFolder: string): Promise<Values> 
     green: reducedValues(frame.green, frame.width, frame.height, width, height),
     blue: reducedValues(frame.blue, frame.width, frame.height, width, height),
   }
-  const { person } = await studied(half, contentFolder)
-  return stretchedValues(person, width, height, frame.width, frame.height)
+  return stretchedValues(fromMask(await peopleOf(half).everybody()), width, height, frame.width, frame.height)
 }
 
 /** People before pure green, the colour that the editor makes transparent; else what was marked, fitted to its edges. */
-async function cutFrame(picture: Picture, mask: Values | null, contentFolder: string): Promise<Picture> {
+async function cutFrame(picture: Picture, mask: Values | null): Promise<Picture> {
   const { width, height } = picture
-  const person = await peopleIn(picture, contentFolder)
+  const person = await peopleFilmed(picture)
   const marked = mask && !person.some((value, at) => value > 0.6 && mask[at]! > 0.5) ? mask : null
   const kept = marked ? guided(marked, luminanceOf(picture), width, height, Math.max(width, height) / 60, 0.06) : person
   const cover = new Float32Array(kept.length)
-  for (let at = 0; at < cover.length; at++) cover[at] = smooth(0.25, 0.75, kept[at]!)
+  for (let at = 0; at < cover.length; at++) cover[at] = smoothStep(kept[at]!, 0.25, 0.75)
   const cut = (plane: Values, green: number) => {
     for (let at = 0; at < plane.length; at++) plane[at] = green + (plane[at]! - green) * cover[at]!
     return plane

@@ -4,9 +4,9 @@ import { lidded } from '@server/generator/faces/lids'
 import { reshaped, together } from '@server/generator/faces/reshape'
 import { type FaceStudy, faceStudy } from '@server/generator/faces/study'
 import { copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { clamp, smooth } from '@server/generator/pixels/values'
 import { type Point, shiftAt, type Warp, warped, warpFrom } from '@server/generator/pixels/warp'
 import { type ActName, type Pose, poseOf } from '@server/generator/video/acting'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** A face in a photo, and what it does. Plain data: it travels to other threads. */
 export interface Actor {
@@ -89,7 +89,7 @@ function smileOf(face: FaceStudy): number {
     return ((x - face.centre.x) * face.down.x + (y - face.centre.y) * face.down.y) / face.size
   }
   const corners = (height(place.leftCorner) + height(place.rightCorner)) / 2
-  return smooth(0, 0.05, (height(13) + height(14)) / 2 - corners)
+  return smoothStep((height(13) + height(14)) / 2 - corners, 0, 0.05)
 }
 
 /** What reaches the border of its part would tear there. */
@@ -99,7 +99,7 @@ function heldAtEdges(warp: Warp, width: number, height: number): Warp {
   for (let row = 0; row < warp.rows; row++) {
     for (let column = 0; column < warp.columns; column++) {
       const [x, y] = [column * warp.step, row * warp.step]
-      const hold = smooth(0, margin, Math.min(x, y, width - 1 - x, height - 1 - y))
+      const hold = smoothStep(Math.min(x, y, width - 1 - x, height - 1 - y), 0, margin)
       across[row * warp.columns + column]! *= hold
       down[row * warp.columns + column]! *= hold
     }
@@ -117,7 +117,7 @@ function headTurn(face: FaceStudy, { yaw, pitch, roll }: Pose): (x: number, y: n
     const [dx, dy] = [(x - centre.x) / size, (y - centre.y) / size]
     const u = dx * right.x + dy * right.y
     const v = dx * down.x + dy * down.y
-    const follows = smooth(1.18, 0.42, v) * smooth(1.32, 0.8, Math.abs(u)) * smooth(-1.4, -1, v)
+    const follows = smoothStep(v, 1.18, 0.42) * smoothStep(Math.abs(u), 1.32, 0.8) * smoothStep(v, -1.4, -1)
     if (follows <= 0) return nowhere
     const round = 0.46 * Math.exp(-((u / 0.62) ** 2) - ((v + 0.05) / 0.85) ** 2)
     const nose = 0.13 * Math.exp(-((u / 0.1) ** 2) - ((v - 0.04) / 0.15) ** 2)

@@ -1,10 +1,11 @@
 import type { Study } from '@server/generator/faces/study'
 import { over } from '@server/generator/pixels/blend'
 import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'
 import type { CameraPlace } from '@server/generator/video/camera'
 import type { Actor } from '@server/generator/video/living'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** People cut out of a photo, with their depth and with those of them who move. */
 export interface Layer {
@@ -20,14 +21,14 @@ export interface Relief {
   layers: Layer[]
 }
 
-export async function reliefOf(study: Study, contentFolder: string, actors: Actor[] = []): Promise<Relief> {
+export async function reliefOf(study: Study, actors: Actor[] = []): Promise<Relief> {
   const { picture, person } = study
   const { width, height } = picture
   const { alpha: _, ...solid } = picture
   const unit = Math.max(width, height)
   // Without other knowledge the ground comes nearer towards the lower edge.
   const ground = new Float32Array(width * height)
-  for (let y = 0; y < height; y++) ground.fill(smooth(0.3, 1.05, y / height) * 0.55, y * width, (y + 1) * width)
+  for (let y = 0; y < height; y++) ground.fill(smoothStep(y / height, 0.3, 1.05) * 0.55, y * width, (y + 1) * width)
   const count = person.reduce((sum, value) => sum + value, 0) / person.length
   if (count < 0.015) {
     // A picture without people: what is in the middle counts as nearer than the rim.
@@ -38,7 +39,7 @@ export async function reliefOf(study: Study, contentFolder: string, actors: Acto
     return { behind: solid, behindNear: middle, layers: [] }
   }
   const hole = blurred(person, width, height, unit * 0.012).map((value) => (value > 0.04 ? 1 : 0))
-  const behind = await filledIn(solid, hole, contentFolder)
+  const behind = await filledIn(solid, hole)
   const round = blurred(person, width, height, unit * 0.05)
   return {
     behind,

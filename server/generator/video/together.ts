@@ -2,13 +2,14 @@ import { mainFace, type Study } from '@server/generator/faces/study'
 import { backdrop } from '@server/generator/people/backdrop'
 import { graded } from '@server/generator/pixels/colour'
 import { type Colour, cropped, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred, clamp, mix, smooth } from '@server/generator/pixels/values'
+import { blurred } from '@server/generator/pixels/values'
 import { apply, placed } from '@server/generator/pixels/warp'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import type { ActName } from '@server/generator/video/acting'
 import type { Actor } from '@server/generator/video/living'
 import type { Layer, Relief } from '@server/generator/video/relief'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Who stands behind comes first: how high the face is and how large, in shares of the picture, and how it leans. */
 const places = [
@@ -69,7 +70,7 @@ function longer(picture: Picture, by: number): Picture {
     const last = plane.slice((height - 1) * width, height * width)
     const soft = blurred(last, width, 1, by * 0.12)
     for (let y = height; y < whole.height; y++) {
-      const share = smooth(0, by * 0.22, y - height)
+      const share = smoothStep(y - height, 0, by * 0.22)
       for (let x = 0; x < width; x++) plane[y * width + x] = mix(last[x]!, soft[x]!, share)
     }
     return plane
@@ -83,7 +84,7 @@ function outlined({ person, picture: { width, height } }: Study): Values {
   return person.map((value, at) => {
     const [x, y] = [at % width, Math.floor(at / width)]
     const side = Math.min(x, width - 1 - x)
-    return smooth(0.42, 0.97, value) * smooth(-1, soft, side) * smooth(-1, height * 0.012, y)
+    return smoothStep(value, 0.42, 0.97) * smoothStep(side, -1, soft) * smoothStep(y, -1, height * 0.012)
   })
 }
 

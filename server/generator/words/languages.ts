@@ -1,4 +1,5 @@
 import ideas from '@server/generator/words/ideas.json'
+import type { Language } from '@server/generator/words/language'
 import { ar } from '@server/generator/words/languages/ar'
 import { de } from '@server/generator/words/languages/de'
 import { es } from '@server/generator/words/languages/es'
@@ -12,18 +13,6 @@ import { ru } from '@server/generator/words/languages/ru'
 import { tr } from '@server/generator/words/languages/tr'
 import { zh } from '@server/generator/words/languages/zh'
 import * as vocabulary from '@server/generator/words/vocabulary'
-
-export interface Language {
-  /** The painter's English words, each with its words in this language; hyphens join what belongs together. */
-  words: Record<string, string>
-  /** What may follow a listed word (whole, and without accents), or stand before it. */
-  endings?: RegExp
-  beginnings?: RegExp
-  /** Other words that only look like a listed one with an ending, or without its accents. */
-  lookalikes?: string
-  /** "Chat noir": colours stand behind their noun and have to change places with it. */
-  coloursFollow?: boolean
-}
 
 interface Reader extends Omit<Language, 'words' | 'lookalikes'> {
   english: Map<string, string>

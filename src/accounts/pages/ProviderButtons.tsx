@@ -1,5 +1,5 @@
 import { authService, type Provider } from '@/accounts/authService'
-import { leaveAuthPages } from '@/accounts/pages/openAuthPage'
+import { leaveAuthPages } from '@/accounts/pages/leaveAuthPages'
 import styles from '@/accounts/pages/ProviderButtons.module.css'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { Button } from '@/gui_widgets/controls/Button'

@@ -4,12 +4,13 @@ import { smoothStep } from '@/platform/numbers'
 /** What a place of a photo shows, in the model's own order. `things` are glasses, hats, headphones. */
 export const bodyKinds = ['background', 'hair', 'body', 'face', 'clothes', 'things'] as const
 export type BodyKind = (typeof bodyKinds)[number]
+export type BodyKinds = Record<BodyKind, Float32Array>
 
 export const bodyKindsSide = 256
 const skinTint = [1, 0.82, 0.7]
 
 /** How surely each place of a square shows something; all kinds together make 1. It takes three numbers a place, from 0 to 1. */
-export async function bodyKindsIn(square: Float32Array, model: Model): Promise<Record<BodyKind, Float32Array>> {
+export async function bodyKindsIn(square: Float32Array, model: Model): Promise<BodyKinds> {
   const seen = square.slice()
   // Without colours it does not know skin.
   const isGrey = seen.every((value, at) => at % 3 === 0 || Math.abs(value - seen[at - 1]!) < 0.03)
@@ -25,5 +26,5 @@ export async function bodyKindsIn(square: Float32Array, model: Model): Promise<R
     const sum = values.reduce((all, value) => all + value, 0)
     for (const [kind, value] of values.entries()) shares[kind]![at] = value / sum
   }
-  return Object.fromEntries(bodyKinds.map((kind, index) => [kind, shares[index]!])) as Record<BodyKind, Float32Array>
+  return Object.fromEntries(bodyKinds.map((kind, index) => [kind, shares[index]!])) as BodyKinds
 }

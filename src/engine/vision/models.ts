@@ -1,4 +1,5 @@
 import { type Bodies, findBodies } from '@/engine/vision/bodies'
+import { type BodyKinds, bodyKindsIn } from '@/engine/vision/bodyKinds'
 import { type Surface, surfaceOf } from '@/engine/vision/face/surface'
 import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces } from '@/engine/vision/faces'
@@ -42,6 +43,8 @@ export interface VisionModels {
   findPerson(picture: Pixels, faces?: Face[], breathe?: Breathe): Promise<Uint8ClampedArray>
   /** How much each place of a box shows somebody, from 0 to 1: also people from behind, with all that they wear and carry. */
   findBodies(picture: Pixels, box: Box): Promise<Bodies>
+  /** What each place of a square shows: `bodyKindsIn` tells how it takes and answers it. */
+  bodyKinds(square: Float32Array): Promise<BodyKinds>
   /** What can be seen of a face, and what lies before it. */
   findSurface(picture: Pixels, face: Face): Promise<Surface>
 }
@@ -81,6 +84,7 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
       return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, bodies, breathe)
     },
     findBodies: async (picture, box) => findBodies(picture, box, await model('body_parts.tflite')),
+    bodyKinds: async (square) => bodyKindsIn(square, await model('body_parts.tflite')),
     findSurface: async (picture, face) => surfaceOf(picture, face, await model('body_parts.tflite')),
   }
 }

@@ -79,7 +79,7 @@ function gathering(picture: Pixels): { mask: CoarseMask; scale: number } {
 /** Where the hair of some people is. */
 export async function hairOf(
   picture: Pixels,
-  faces: readonly Face[],
+  faces: readonly Pick<Face, 'box'>[],
   models: Pick<VisionModels, 'findBodies'>,
 ): Promise<CoarseMask> {
   const { mask, scale } = gathering(picture)
@@ -129,7 +129,7 @@ async function segmented(picture: Pixels, part: Box, segmenter: Model): Promise<
   return { width: segmenterSide, height: segmenterSide, data: data! }
 }
 
-function bustOf({ box }: Face, picture: Pixels): Box {
+function bustOf({ box }: Pick<Face, 'box'>, picture: Pixels): Box {
   const side = Math.max(box.width, box.height)
   const centre = box.x + box.width / 2
   const x = Math.max(0, Math.floor(centre - bust.beside * side))

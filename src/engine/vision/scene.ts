@@ -1,15 +1,15 @@
 import { encodedPixels } from '@/engine/pixels'
 import type { Breathe, Face, VisionModels } from '@/engine/vision/models'
+import { type People, type PeopleFindings, peopleIn } from '@/engine/vision/people'
 import type { Pixels } from '@/platform/codec'
 
 /** Answers that took a model to find. */
-export interface Findings {
-  faces?: Promise<Face[]>
-  person?: Promise<Uint8ClampedArray>
-}
+export type Findings = PeopleFindings
 
 /** A picture, and what can be asked about it. */
 export class Scene {
+  readonly #people: People
+
   constructor(
     readonly pixels: Pixels,
     readonly models: VisionModels,
@@ -17,7 +17,9 @@ export class Scene {
     readonly findings: Findings,
     /** The file that holds exactly this picture as PNG, if there is one. */
     readonly file?: Blob,
-  ) {}
+  ) {
+    this.#people = peopleIn(pixels, models, breathe, findings)
+  }
 
   /** The picture as a PNG file. */
   async png(): Promise<Blob> {
@@ -27,22 +29,11 @@ export class Scene {
   }
 
   faces(): Promise<Face[]> {
-    this.findings.faces ??= this.#kept('faces', this.models.findFaces(this.pixels, this.breathe))
-    return this.findings.faces
+    return this.#people.faces()
   }
 
   /** For every pixel how much of it is a person, from 0 to 255. */
   person(): Promise<Uint8ClampedArray> {
-    this.findings.person ??= this.#kept(
-      'person',
-      this.faces().then((faces) => this.models.findPerson(this.pixels, faces, this.breathe)),
-    )
-    return this.findings.person
-  }
-
-  /** What failed or was stopped is asked again the next time. */
-  #kept<T>(what: keyof Findings, search: Promise<T>): Promise<T> {
-    search.catch(() => delete this.findings[what])
-    return search
+    return this.#people.everybody()
   }
 }

@@ -23,7 +23,7 @@ async function photographOf(name: Name, path: string): Promise<void> {
   const person = as(name, { turn: { pitch: 1 }, glasses: null })
   const setting = { width: 660, height: 880, colours: ['#d5d9de', '#9aa1aa'], camera: portraitCamera(0.9) } as const
   await save(await pictured(person, setting), path)
-  const face = mainFace(await studied(await openPicture(path), 'public'))
+  const face = mainFace(await studied(await openPicture(path)))
   if (!face) throw new Error(`No face can be seen in the picture of ${name}`)
   const { age, strong } = person.shape
   const shape = { ...plainFace, age, strong, own: featuresOf(face.landmarks) }

@@ -2,7 +2,7 @@ import { calm } from '@server/generator/characters/face'
 import type { Changes } from '@server/generator/characters/person'
 import { portraitCamera } from '@server/generator/characters/portrait'
 import type { Look } from '@server/generator/looks/looks'
-import { smooth } from '@server/generator/render/vector'
+import { smoothStep } from '@/platform/numbers'
 import { as, type Name } from '../cast'
 import { type Section, sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
 import { card, rate } from '../film'
@@ -186,8 +186,8 @@ const clips: Task[] = Object.values(shelves).flatMap(({ filters }) =>
         }
         await card(path, { seconds, poster: 0.7, quality: 0.1 }, async (share) => {
           const step = Math.round(share * steps * 2) % steps
-          const arrives = smooth(0.2, 0.36, share)
-          const leaves = smooth(0.9, 1, share)
+          const arrives = smoothStep(share, 0.2, 0.36)
+          const leaves = smoothStep(share, 0.9, 1)
           if (arrives >= 1 && !leaves) return changed[step]!
           const [from, to] = leaves ? [leaves, 1] : [0, arrives]
           const { width, height } = size

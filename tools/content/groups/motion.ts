@@ -1,11 +1,11 @@
 import { calm } from '@server/generator/characters/face'
 import { photoWork } from '@server/generator/films'
 import { fromPixels, type Picture, resized } from '@server/generator/pixels/picture'
-import { smooth } from '@server/generator/render/vector'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { frameMaker } from '@server/generator/video/frameWork'
 import { readWish } from '@server/generator/words/wish'
+import { smoothStep } from '@/platform/numbers'
 import { as } from '../cast'
 import { filmStep, type Section, sectionsOf, texts, updatedAt, writeJson } from '../catalogue'
 import { card, loop } from '../film'
@@ -41,15 +41,9 @@ async function filmed(
   photos: Picture[],
   prompt: string,
   to: { width: number; height: number },
-  wishes: Parameters<typeof photoWork>[3] = {},
+  wishes: Parameters<typeof photoWork>[2] = {},
 ): Promise<Film> {
-  const { work, missing } = await photoWork(
-    photos,
-    prompt,
-    'public',
-    wishes,
-    Math.min(photos[0]!.width, photos[0]!.height),
-  )
+  const { work, missing } = await photoWork(photos, prompt, wishes, Math.min(photos[0]!.width, photos[0]!.height))
   if (missing.length) throw new Error(`The generator does not understand "${prompt}"`)
   const make = frameMaker(work)
   return async (share) =>
@@ -95,7 +89,7 @@ const heroes: Record<string, () => Promise<Film>> = {
     const film = await filmed([await photoOf([['yuki']], sea)], 'The person smiles', wide)
     return async (share) => {
       const plain = await film(share)
-      const edge = wide.width * (smooth(0.12, 0.4, share) - smooth(0.76, 0.96, share))
+      const edge = wide.width * (smoothStep(share, 0.12, 0.4) - smoothStep(share, 0.76, 0.96))
       if (edge < 1) return plain
       const shape = `<rect width="${edge}" height="${wide.height}" fill="#fff"/>`
       return masked(plain, await styled(plain, 'anime'), shape)

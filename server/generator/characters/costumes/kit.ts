@@ -3,7 +3,8 @@ import { solid } from '@server/generator/characters/surfaces'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { css, hex, type Light, scaled } from '@server/generator/render/colour'
 import { ball, type Mesh, type Spot, type Surface, sheet } from '@server/generator/render/mesh'
-import { mix, smooth, type Vec } from '@server/generator/render/vector'
+import type { Vec } from '@server/generator/render/vector'
+import { mix, smoothStep } from '@/platform/numbers'
 
 export interface Dress {
   body: Mesh[]
@@ -37,7 +38,7 @@ export function cone(colour: Light, high: number, bend: number, wide = 1): Mesh 
     (u, v) => {
       const turn = u * 2 * Math.PI
       const size = (1 - v) ** 0.85 * wide
-      const lean = bend * smooth(0.35, 1, v)
+      const lean = bend * smoothStep(v, 0.35, 1)
       return [
         Math.sin(turn) * 8.9 * size + lean * 7,
         9.2 + v * high - Math.abs(lean) * v * 7,

@@ -14,7 +14,8 @@ import { cover } from '@server/generator/characters/extras'
 import { solid } from '@server/generator/characters/surfaces'
 import { css, hex, scaled } from '@server/generator/render/colour'
 import { ball, type Spot, sheet, tube } from '@server/generator/render/mesh'
-import { clamp, mix, plus, smooth, type Vec } from '@server/generator/render/vector'
+import { plus, type Vec } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 const christmas: Tailor = async ({ a, body, full, furCollar, main, white }) => {
   return {
@@ -187,7 +188,7 @@ export const legends = {
       head: [
         cover(
           () => 0.4,
-          (high) => 1 + 1.6 * smooth(0, 0.6, high),
+          (high) => 1 + 1.6 * smoothStep(high, 0, 0.6),
           solid(scaled(main, 0.35), 0.04, 10),
         ),
         brim(scaled(main, 0.35), 1, 1.5, (turn) => 5.6 * (0.5 + 0.5 * Math.cos(turn * 3 + Math.PI)) ** 0.7, 8.4),
@@ -291,7 +292,7 @@ export const legends = {
       ],
       head: [
         cover(
-          (turn) => mix(-0.5, 0.4, smooth(0.3, 0.85, 0.5 + 0.5 * Math.cos(turn))),
+          (turn) => mix(-0.5, 0.4, smoothStep(0.5 + 0.5 * Math.cos(turn), 0.3, 0.85)),
           () => 1.1,
           striped,
           40,
@@ -305,7 +306,7 @@ export const legends = {
               return [
                 side * (8.2 + u * wide + v * 0.5),
                 y,
-                1.5 - u * 7 + Math.sin(u * Math.PI) * 1.4 + smooth(0.5, 1, v) * 2.4,
+                1.5 - u * 7 + Math.sin(u * Math.PI) * 1.4 + smoothStep(v, 0.5, 1) * 2.4,
               ]
             },
             striped,

@@ -1,4 +1,4 @@
-import type { Language } from '@server/generator/words/languages'
+import type { Language } from '@server/generator/words/language'
 
 export const ar: Language = {
   beginnings: /^(و|ف)?(ال|بال|كال|لل|ب|ل)?/,

@@ -1,4 +1,4 @@
-import type { Language } from '@server/generator/words/languages'
+import type { Language } from '@server/generator/words/language'
 
 export const de: Language = {
   endings: /^(e|en|er|es|em|n|s|ns)$/,

@@ -1,4 +1,4 @@
-import type { Language } from '@server/generator/words/languages'
+import type { Language } from '@server/generator/words/language'
 
 export const fr: Language = {
   endings: /^(s|x|e|es)$/,

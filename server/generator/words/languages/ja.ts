@@ -1,4 +1,4 @@
-import type { Language } from '@server/generator/words/languages'
+import type { Language } from '@server/generator/words/language'
 
 /** Written without spaces: the longest word that fits is taken, so "雪だるま" is no snow. */
 export const ja: Language = {

@@ -1,4 +1,4 @@
-import type { Language } from '@server/generator/words/languages'
+import type { Language } from '@server/generator/words/language'
 
 /** Most words are stems: Russian changes nearly every ending. */
 export const ru: Language = {

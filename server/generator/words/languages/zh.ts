@@ -1,4 +1,4 @@
-import type { Language } from '@server/generator/words/languages'
+import type { Language } from '@server/generator/words/language'
 
 /** Simplified and traditional characters; written without spaces, as Japanese is. */
 export const zh: Language = {

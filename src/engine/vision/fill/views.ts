@@ -1,4 +1,5 @@
 import type { Box } from '@/engine/vision/models'
+import { piecesOf } from '@/engine/vision/trained/pieces'
 
 /** A part of a hole that is filled in one go, and the part of the picture that is looked at for it, mostly a square. */
 export interface View extends Box {
@@ -38,7 +39,10 @@ export function viewsOf(cells: Cells, width: number, height: number): View[] {
   const least = Math.max(leastSide, Math.max(width, height) / 4)
   const sideOf = ({ width: wide, height: high }: Box) =>
     Math.max(least, surroundings * Math.max(wide, high) * cells.size)
-  const groups = piecesOf(cells).flatMap((piece) => partsOf(piece, cells, least / surroundings))
+  const filled = Uint8Array.from(cells.filled, (count) => (count ? 1 : 0))
+  const groups = piecesOf(filled, cells.across, cells.down, true).flatMap((piece) =>
+    partsOf(piece, cells, least / surroundings),
+  )
   const boxes = groups.map((group) => boxOf(group, cells))
   for (let one = 0; one < groups.length; one++) {
     for (let other = one + 1; other < groups.length; other++) {
@@ -63,30 +67,6 @@ export function viewsOf(cells: Cells, width: number, height: number): View[] {
     const [x, y] = [start(box.x, box.width, wide, width), start(box.y, box.height, high, height)]
     return { x, y, width: wide, height: high, cells: own }
   })
-}
-
-/** Cells that touch each other. */
-function piecesOf({ across, down, filled }: Cells): number[][] {
-  const left = filled.map((count) => (count ? 1 : 0))
-  const pieces: number[][] = []
-  for (let start = 0; start < left.length; start++) {
-    if (!left[start]) continue
-    const piece = [start]
-    left[start] = 0
-    for (let index = 0; index < piece.length; index++) {
-      const [x, y] = [piece[index]! % across, Math.floor(piece[index]! / across)]
-      for (let row = Math.max(0, y - 1); row <= Math.min(down - 1, y + 1); row++) {
-        for (let column = Math.max(0, x - 1); column <= Math.min(across - 1, x + 1); column++) {
-          const next = row * across + column
-          if (!left[next]) continue
-          left[next] = 0
-          piece.push(next)
-        }
-      }
-    }
-    pieces.push(piece)
-  }
-  return pieces
 }
 
 function partsOf(piece: number[], cells: Cells, least: number): number[][] {

@@ -30,7 +30,7 @@ const leastBody = 0.15
 export async function bodiesAt(
   mark: Uint8ClampedArray,
   people: readonly Uint8ClampedArray[],
-  all: Studied,
+  all: Pick<Studied, 'picture' | 'seenPicture' | 'models'>,
   sessions: Sessions,
 ): Promise<Uint8ClampedArray[]> {
   const { picture, seenPicture } = all
@@ -118,7 +118,12 @@ export async function bodiesAt(
 }
 
 /** How much each place in and around a marked part shows somebody. */
-async function bodyShares(mark: Uint8ClampedArray, { picture, models }: Studied, width: number, height: number) {
+async function bodyShares(
+  mark: Uint8ClampedArray,
+  { picture, models }: Pick<Studied, 'picture' | 'models'>,
+  width: number,
+  height: number,
+) {
   const scale = width / picture.width
   const share = new Float32Array(width * height)
   const part = partOf(mark, picture.width, picture.height, 0)!

@@ -29,11 +29,11 @@ export function piecesOn(inside: Uint8Array, seeds: Uint8Array, width: number, h
   return kept
 }
 
-/** All connected pieces of a shape. */
-export function piecesOf(inside: Uint8Array, width: number, height: number): number[][] {
+/** All connected pieces of a shape. With `corners` places hang together that only touch at a corner, too. */
+export function piecesOf(inside: Uint8Array, width: number, height: number, corners = false): number[][] {
   const pieces: number[][] = []
   const rest = inside.slice()
-  for (let at = 0; at < rest.length; at++) if (rest[at]) pieces.push(takenFrom(rest, width, height, at))
+  for (let at = 0; at < rest.length; at++) if (rest[at]) pieces.push(takenFrom(rest, width, height, at, corners))
   return pieces
 }
 
@@ -78,7 +78,7 @@ export function filledHoles(inside: Uint8Array, width: number, height: number, m
 }
 
 /** Takes a piece out of a shape: every place that can be reached from `start` without leaving it. */
-function takenFrom(shape: Uint8Array, width: number, height: number, start: number): number[] {
+function takenFrom(shape: Uint8Array, width: number, height: number, start: number, corners = false): number[] {
   const found = [start]
   shape[start] = 0
   const visit = (at: number) => {
@@ -89,10 +89,16 @@ function takenFrom(shape: Uint8Array, width: number, height: number, start: numb
   for (let index = 0; index < found.length; index++) {
     const at = found[index]!
     const x = at % width
-    if (x > 0) visit(at - 1)
-    if (x < width - 1) visit(at + 1)
-    if (at >= width) visit(at - width)
-    if (at < width * (height - 1)) visit(at + width)
+    const [left, right, above, below] = [x > 0, x < width - 1, at >= width, at < width * (height - 1)]
+    if (left) visit(at - 1)
+    if (right) visit(at + 1)
+    if (above) visit(at - width)
+    if (below) visit(at + width)
+    if (!corners) continue
+    if (left && above) visit(at - width - 1)
+    if (right && above) visit(at - width + 1)
+    if (left && below) visit(at + width - 1)
+    if (right && below) visit(at + width + 1)
   }
   return found
 }

@@ -1,7 +1,7 @@
 import type { VisionModels } from '@/engine/vision/models'
+import { peopleIn } from '@/engine/vision/people'
 import { reduced } from '@/engine/vision/sampling'
-import { headsOf } from '@/engine/vision/trained/heads'
-import { type Head, type PeopleMasks, peopleApart } from '@/engine/vision/trained/people'
+import type { Head, PeopleMasks } from '@/engine/vision/trained/people'
 import type { Sessions } from '@/engine/vision/trained/session'
 import { type SeenPicture, seen } from '@/engine/vision/trained/tapModel'
 import type { Pixels } from '@/platform/codec'
@@ -21,18 +21,9 @@ const studiedSide = 1200
 
 export async function study(whole: Pixels, models: VisionModels, sessions: Sessions): Promise<Studied> {
   const picture = reduced(whole, studiedSide)
+  const who = peopleIn(picture, models)
   // While one runtime loads, the other one works. The first touch needs the decoder at once.
-  const [{ heads, person }, seenPicture] = await Promise.all([
-    everybodyIn(picture, models),
-    seen(picture, sessions),
-    sessions('sam-decoder'),
-  ])
-  const people = await peopleApart(picture, seenPicture, heads, person, sessions)
+  const [heads, seenPicture] = await Promise.all([who.heads(), seen(picture, sessions), sessions('sam-decoder')])
+  const people = await who.apart(async () => seenPicture, sessions)
   return { picture, seenPicture, heads, people, models }
-}
-
-async function everybodyIn(picture: Pixels, models: VisionModels) {
-  const faces = await models.findFaces(picture)
-  const person = await models.findPerson(picture, faces)
-  return { heads: await headsOf(picture, faces, person, models), person }
 }

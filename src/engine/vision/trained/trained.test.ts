@@ -1,4 +1,4 @@
-import { sessionsIn } from '@server/generator/models/sessions'
+import { sessions } from '@server/generator/models/sessions'
 import { describe, expect, test } from 'vitest'
 import { deblurred, denoised } from '@/engine/vision/trained/detail'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
@@ -11,8 +11,6 @@ import type { Studied } from '@/engine/vision/trained/studied'
 import { seen } from '@/engine/vision/trained/tapModel'
 import { thingAt } from '@/engine/vision/trained/tapped'
 import type { Pixels } from '@/platform/codec'
-
-const sessions = sessionsIn('public')
 
 type Colour = readonly [number, number, number]
 

@@ -1,5 +1,5 @@
 import { changed } from '@server/generator/characters/person'
-import { mix, smooth } from '@server/generator/render/vector'
+import { mix, smoothStep } from '@/platform/numbers'
 import { as } from '../../cast'
 import { edited } from '../../edited'
 import { scenery } from '../../grounds'
@@ -70,7 +70,7 @@ export const aiTools: Task[] = [
       return async (share) => {
         const way = share * plates.length
         const index = Math.floor(way)
-        const next = smooth(0.66, 1, way - index)
+        const next = smoothStep(way - index, 0.66, 1)
         if (!next) return plates[index]!
         return masked(
           plates[index]!,
@@ -99,7 +99,7 @@ export const aiTools: Task[] = [
         `<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="${10 * (1 - way)}" fill="#fff"/>`,
       ).then((plate) =>
         stacked(plate, [
-          `<g fill="none" stroke="#fff" opacity="${1 - smooth(0.9, 1, way)}"><rect x="${x}" y="${y}" width="${w}" height="${h}" stroke-width="2.5" stroke-dasharray="10 8"/><path d="M${x} ${y + 26}V${y}H${x + 26}M${x + w - 26} ${y}H${x + w}V${y + 26}M${x + w} ${y + h - 26}V${y + h}H${x + w - 26}M${x + 26} ${y + h}H${x}V${y + h - 26}" stroke-width="7" stroke-linejoin="round"/></g>`,
+          `<g fill="none" stroke="#fff" opacity="${1 - smoothStep(way, 0.9, 1)}"><rect x="${x}" y="${y}" width="${w}" height="${h}" stroke-width="2.5" stroke-dasharray="10 8"/><path d="M${x} ${y + 26}V${y}H${x + 26}M${x + w - 26} ${y}H${x + w}V${y + 26}M${x + w} ${y + h - 26}V${y + h}H${x + w - 26}M${x + 26} ${y + h}H${x}V${y + h - 26}" stroke-width="7" stroke-linejoin="round"/></g>`,
         ]),
       )
     }

@@ -1,6 +1,7 @@
 import { calm } from '@server/generator/characters/face'
 import { changed } from '@server/generator/characters/person'
-import { mix, type Vec } from '@server/generator/render/vector'
+import type { Vec } from '@server/generator/render/vector'
+import { mix } from '@/platform/numbers'
 import { as } from '../../cast'
 import { ground } from '../../grounds'
 import { stacked } from '../../plate'

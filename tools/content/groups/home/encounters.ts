@@ -1,6 +1,6 @@
 import { calm } from '@server/generator/characters/face'
 import { type Changes, changed, type Person } from '@server/generator/characters/person'
-import { mix, smooth } from '@server/generator/render/vector'
+import { mix, smoothStep } from '@/platform/numbers'
 import { cast, type Name } from '../../cast'
 import { ground } from '../../grounds'
 import { faded, type Plate, stacked } from '../../plate'
@@ -43,8 +43,8 @@ export async function family(
   )
   const plain = await ground(colours, width, height, 'plain')
   return async (share: number): Promise<Plate> => {
-    const meet = smooth(0.08, 0.4, share) - smooth(0.94, 1, share)
-    const born = smooth(0.42, 0.54, share) * (1 - smooth(0.9, 0.99, share))
+    const meet = smoothStep(share, 0.08, 0.4) - smoothStep(share, 0.94, 1)
+    const born = smoothStep(share, 0.42, 0.54) * (1 - smoothStep(share, 0.9, 0.99))
     const r = round / 2
     const places = lying
       ? [
@@ -106,8 +106,8 @@ export async function swapped(one: Person, other: Person, size: { width: number;
   const before = await joined(await picture(one, 0), await picture(other, 1))
   const after = await joined(await picture(changed(one, face(other)), 0), await picture(changed(other, face(one)), 1))
   return (share: number) => {
-    const way = smooth(0.3, 0.46, share) - smooth(0.86, 1, share)
-    const spin = smooth(0.24, 0.52, share) * 180 + smooth(0.8, 1, share) * 180
+    const way = smoothStep(share, 0.3, 0.46) - smoothStep(share, 0.86, 1)
+    const spin = smoothStep(share, 0.24, 0.52) * 180 + smoothStep(share, 0.8, 1) * 180
     const [x, y] = [lying ? start + half.width : size.width / 2, size.height / 2]
     const arrows = `<circle cx="${x}" cy="${y}" r="33" fill="#fff"/><g transform="translate(${x} ${y}) rotate(${spin + (lying ? 0 : 90)})" fill="none" stroke="#e8792b" stroke-width="5" stroke-linecap="round" stroke-linejoin="round"><path d="M-15 -7H13l-7 -7M15 7H-13l7 7"/></g>`
     return stacked(faded(before, after, way), [arrows])

@@ -1,5 +1,5 @@
 import { calm } from '@server/generator/characters/face'
-import { clamp, mix, smooth } from '@server/generator/render/vector'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 import { as } from '../../cast'
 import { ground, scenery } from '../../grounds'
 import { drawn, stacked } from '../../plate'
@@ -129,7 +129,7 @@ export const eraser: Task[] = [
       return (share) => {
         const shown = words.slice(0, Math.round(clamp((share - 0.08) / 0.45) * words.length))
         const [first, second = ''] = shown.split(' ')
-        const leave = 1 - smooth(0.9, 1, share)
+        const leave = 1 - smoothStep(share, 0.9, 1)
         const caret = Math.floor(share * 12) % 2 && share < 0.62 ? '|' : ''
         const style = `font-family="Noto Serif Display, Noto Serif" font-style="italic" font-weight="700" font-size="62" text-anchor="middle" fill="#fff" stroke="#e2603f" stroke-width="9" paint-order="stroke" stroke-linejoin="round"`
         return stacked(plate, [

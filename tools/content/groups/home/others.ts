@@ -1,7 +1,8 @@
 import { calm } from '@server/generator/characters/face'
 import type { Person } from '@server/generator/characters/person'
 import type { Look } from '@server/generator/looks/looks'
-import { smooth, type Vec } from '@server/generator/render/vector'
+import type { Vec } from '@server/generator/render/vector'
+import { smoothStep } from '@/platform/numbers'
 import { as } from '../../cast'
 import { ground, scenery } from '../../grounds'
 import { styled } from '../../looks'
@@ -99,7 +100,7 @@ export const others: Task[] = [
         const index = Math.floor(way)
         const base = await plain((share * 2) % 1)
         const look = async (at: number) => (looks[at % looks.length] ? styled(base, looks[at % looks.length]!) : base)
-        const next = smooth(0.72, 1, way - index)
+        const next = smoothStep(way - index, 0.72, 1)
         if (!next) return look(index)
         return masked(
           await look(index),

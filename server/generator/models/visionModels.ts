@@ -1,0 +1,6 @@
+import { contentFolder } from '@server/generator/contentFolder'
+import { openVisionModels } from '@/engine/vision/models'
+import { visionFilesIn } from '@/engine/vision/nodeFiles'
+
+/** The small models that find faces and people. Each stays loaded in this process or thread from its first use. */
+export const visionModels = openVisionModels((name) => visionFilesIn(contentFolder())(name))

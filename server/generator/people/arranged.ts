@@ -1,0 +1,72 @@
+import { mainFace, type Study } from '@server/generator/faces/study'
+import { wholly } from '@server/generator/found'
+import { groupIn, hairOn, personWith, type Somebody, wholePeople } from '@server/generator/models/people'
+import { cutOutOf } from '@server/generator/models/photos'
+import { blended, over, stamp } from '@server/generator/pixels/blend'
+import { copyOf, mapPlanes, type Picture, resized, type Values } from '@server/generator/pixels/picture'
+import { merged } from '@server/generator/pixels/values'
+import { without } from '@server/generator/repair/inpaint'
+import { clamp, smoothStep } from '@/platform/numbers'
+
+/** How far somebody moves, in shares of the photo. */
+const steps = { left: [-0.25, 0], right: [0.25, 0], up: [0, -0.12], down: [0, 0.12] } as const
+export type Way = keyof typeof steps
+
+/** Fills the places where people stood; the others stay whole. */
+export async function withoutPeople(picture: Picture, going: Somebody[], all: Somebody[]): Promise<Picture> {
+  const { width, height } = picture
+  const whole = await wholePeople(picture, going, all)
+  const others = all.filter((one) => !going.includes(one))
+  const staying = others.length ? merged(...others.map(({ mask }) => mask)) : undefined
+  const gone = merged(...whole.map(({ mask }) => wholly(mask, width, height)))
+  return without(picture, gone, { staying })
+}
+
+/** Takes a person out of the photo and sets the same person down further to a side. */
+export async function movedPerson(picture: Picture, one: Somebody, all: Somebody[], way: Way): Promise<Picture> {
+  const cut = await cutOutOf(picture, one.mask, one.head.height * 0.1, await hairOn(picture, [one]))
+  const [across, down] = steps[way]
+  const [dx, dy] = [Math.round(picture.width * across), Math.round(picture.height * down)]
+  return over(await withoutPeople(picture, [one], all), shifted(cut, dx, dy))
+}
+
+function shifted(picture: Picture, dx: number, dy: number): Picture {
+  const { width, height } = picture
+  const move = (plane: Values) =>
+    plane.map((_, at) => {
+      const [x, y] = [(at % width) - dx, Math.floor(at / width) - dy]
+      return x < 0 || y < 0 || x >= width || y >= height ? 0 : plane[y * width + x]!
+    })
+  return { ...mapPlanes(picture, move), alpha: move(picture.alpha!) }
+}
+
+/** The person of another photo as they are there, set behind the shoulder of the one in this photo. */
+export async function joined(study: Study, other: Study): Promise<Picture | null> {
+  const [face, theirs] = [mainFace(study), mainFace(other)]
+  if (!face || !theirs) return null
+  const { people } = await groupIn(other.picture)
+  const guest = personWith(people, theirs)
+  if (!guest) return null
+  const { width, height } = study.picture
+  const scale = (face.size * 0.95) / theirs.size
+  const cut = await resized(
+    await cutOutOf(other.picture, guest.mask, theirs.size * 0.12, await hairOn(other.picture, [guest])),
+    Math.max(1, Math.round(other.picture.width * scale)),
+    Math.max(1, Math.round(other.picture.height * scale)),
+  )
+  const side = face.centre.x > width / 2 ? -1 : 1
+  const room = face.size * 0.65
+  const beside = clamp(face.centre.x + side * face.size * 1.6, room, width - room)
+  const level = Math.round(face.centre.y - theirs.centre.y * scale)
+  // A photo that ends at the chest has to end at the lower edge here, too.
+  const isTight = Math.abs(beside - face.centre.x) < face.size * 1.4
+  const top = Math.max(level + (isTight ? Math.round(face.size * 0.45) : 0), height - cut.height)
+  const picture = copyOf(study.picture)
+  stamp(picture, cut, Math.round(beside - theirs.centre.x * scale), top)
+  // Who sits lower sits in front, as friends do where there is little room.
+  if (top - level > face.size * 0.25) return picture
+  const near = study.person.map(
+    (value, at) => value * smoothStep(Math.abs((at % width) - face.centre.x) / face.size, 2.4, 1.9),
+  )
+  return blended(picture, study.picture, near)
+}
