@@ -1,6 +1,6 @@
 import { platform } from '@/app/environment'
 import { isJsonObject } from '@/app/json'
-import type { JobRequest } from '@/jobs/submit'
+import type { JobRequest } from '@/jobs/jobRequest'
 import { digestHex } from '@/platform/digest'
 import { projectOf } from '@/projects/projectFolder'
 

@@ -16,6 +16,7 @@ import {
   jobStatusOf,
 } from '@/jobs/generationJob'
 import { isWithin, type JobPage, pageOfJob } from '@/jobs/jobPages'
+import type { JobWish } from '@/jobs/jobRequest'
 import { outputPathForUrl } from '@/jobs/paths'
 import {
   addPendingBackgroundJob,
@@ -26,7 +27,6 @@ import {
   removeBackgroundJob,
 } from '@/jobs/pendingJobs'
 import { markStandIn } from '@/jobs/standIns'
-import type { JobWish } from '@/jobs/submit'
 import { downloadJobResult } from '@/jobs/transfer'
 import { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop } from '@/platform/notifier'

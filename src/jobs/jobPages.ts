@@ -1,5 +1,4 @@
 import type { JobKind } from '@/app/jobKind'
-import type { JobRecord } from '@/jobs/backgroundJobs'
 import { trimPath } from '@/platform/filePaths'
 
 /** A page that tells about jobs, as long as a person sees it. */
@@ -17,11 +16,18 @@ export interface JobPage {
 
 export const isWithin = (path: string, project: string): boolean => trimPath(path).startsWith(`${trimPath(project)}/`)
 
+interface PagedJob {
+  readonly id: string
+  readonly featureName: string
+  readonly outputPath: string
+  readonly firstTry?: string
+}
+
 /**
  * The page that a job belongs to, of those that are seen: the topmost one that works on its project or began it, else the
  * topmost one that has room for it.
  */
-export function pageOfJob(job: JobRecord, pages: readonly JobPage[]): JobPage | undefined {
+export function pageOfJob(job: PagedJob, pages: readonly JobPage[]): JobPage | undefined {
   const able = pages
     .filter(({ kinds }) => kinds.some((kind) => kind === job.featureName))
     .sort((one, other) => other.layer - one.layer)

@@ -3,7 +3,7 @@ import { logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { currentUserId } from '@/jobs/documents'
-import type { JobWish } from '@/jobs/submit'
+import type { JobWish } from '@/jobs/jobRequest'
 
 /** A job that may outlive the page. The list of them is what a restart reads. */
 export interface PendingJob {

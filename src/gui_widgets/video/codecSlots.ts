@@ -1,6 +1,5 @@
 import { logWarning } from '@/app/logging/log'
 import { wait } from '@/app/logging/waits'
-import type { VideoPlayerPool } from '@/gui_widgets/video/playerPool'
 import { ended, isLivePlayer, type PooledPlayerEntry } from '@/gui_widgets/video/pooledEntry'
 
 /** Phones decode about this many videos at once before opening a further one fails. */
@@ -14,12 +13,19 @@ function rank(entry: PooledPlayerEntry): number {
   return Math.max(...entry.visibility.values()) === 0 ? 1 : 2
 }
 
+/** What it has to know of the pool. */
+interface Pool {
+  readonly entries: readonly PooledPlayerEntry[]
+  readonly pendingAbandoned: ReadonlySet<Promise<unknown>>
+  evictPooledController(key: string): Promise<unknown>
+}
+
 /** Keeps the number of open players within what the device can decode. */
 export class CodecSlotManager {
   #inFlight = 0
   #lastAttempt: Promise<unknown> = Promise.resolve()
 
-  constructor(private readonly pool: VideoPlayerPool) {}
+  constructor(private readonly pool: Pool) {}
 
   async beginCreation(): Promise<void> {
     while (this.#inFlight >= maxConcurrentCreations) await wait(50)

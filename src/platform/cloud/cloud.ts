@@ -1,6 +1,9 @@
 import type { Auth } from '@/platform/cloud/auth'
 import type { Documents } from '@/platform/cloud/documents'
+import type { Device } from '@/platform/device'
+import type { Notices } from '@/platform/notices'
 import type { Notifier, Value } from '@/platform/notifier'
+import type { Preferences } from '@/platform/preferences'
 
 export interface Objects {
   // paths below users/<uid>/
@@ -85,4 +88,11 @@ export interface FirebaseSettings {
   messagingSenderId: string
   projectId: string
   storageBucket: string
+}
+
+/** What both clouds need of the rest of the platform. */
+export interface CloudHost {
+  preferences: Preferences
+  notices: Notices
+  device: Pick<Device, 'lifecycle' | 'online' | 'links' | 'firstLink'>
 }

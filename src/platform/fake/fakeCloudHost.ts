@@ -1,4 +1,4 @@
-import type { CloudHost } from '@/platform/cloud/openCloud'
+import type { CloudHost } from '@/platform/cloud/cloud'
 import { Notifier, ValueNotifier } from '@/platform/notifier'
 import type { Preference, Preferences } from '@/platform/preferences'
 

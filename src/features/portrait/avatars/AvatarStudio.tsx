@@ -11,7 +11,6 @@ import { catalogueParts } from '@/catalogue/surface'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import styles from '@/features/portrait/avatars/AvatarStudio.module.css'
-import type { AvatarsArguments } from '@/features/portrait/avatars/AvatarsPage'
 import { attachBanners, bannerTarget } from '@/features/portrait/avatars/avatarContent'
 import {
   type AvatarProject,
@@ -43,6 +42,12 @@ interface Embedded {
 }
 
 const nothingShown: ShownResult = new ValueNotifier<string | null>(null)
+
+export interface AvatarsArguments {
+  avatar_category?: string
+  avatar_feature_route?: PageId
+  avatar_faceswap_project?: string
+}
 
 /** Styles on one side, the selected photo and what became of it on the other. */
 export function AvatarStudio(args: AvatarsArguments) {

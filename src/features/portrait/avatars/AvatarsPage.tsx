@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
-import type { PageId } from '@/app/routing/pageId'
 import { pushPage } from '@/app/routing/pages'
 import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/catalogue/browseModel'
@@ -9,7 +8,7 @@ import { openItem } from '@/catalogue/openItem'
 import { openSeeAll } from '@/catalogue/SeeAllPage'
 import { catalogueParts } from '@/catalogue/surface'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
-import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
+import { AvatarStudio, type AvatarsArguments } from '@/features/portrait/avatars/AvatarStudio'
 import styles from '@/features/portrait/avatars/AvatarsPage.module.css'
 import { attachBanners } from '@/features/portrait/avatars/avatarContent'
 import { startAvatars } from '@/features/portrait/avatars/avatarProject'
@@ -25,12 +24,6 @@ import { textsOf, useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 /** What opened the page: a category, a feature, or a project of face swap. Each acts once. */
-export interface AvatarsArguments {
-  avatar_category?: string
-  avatar_feature_route?: PageId
-  avatar_faceswap_project?: string
-}
-
 /** The way into the avatars: on wide screens a studio, else the styles to choose from. */
 export const AvatarsPage = (args: AvatarsArguments) =>
   usePortraitLayout() ? <BrowsePage category={args.avatar_category} /> : <AvatarStudio {...args} />

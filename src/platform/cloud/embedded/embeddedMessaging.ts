@@ -1,6 +1,5 @@
-import type { Messaging, PushMessage } from '@/platform/cloud/cloud'
+import type { CloudHost, Messaging, PushMessage } from '@/platform/cloud/cloud'
 import type { ListenSocket } from '@/platform/cloud/embedded/listenSocket'
-import type { CloudHost } from '@/platform/cloud/openCloud'
 import { finishedJobKey, linkOfJob } from '@/platform/notices'
 import { Notifier, ValueNotifier } from '@/platform/notifier'
 

@@ -16,6 +16,7 @@ import { deleteObject, getBlob, getMetadata, getStorage, listAll, ref, uploadByt
 import type {
   AnalyticsSink,
   Cloud,
+  CloudHost,
   CrashReports,
   FirebaseSettings,
   Messaging,
@@ -25,7 +26,6 @@ import type {
 import { FirebaseAuth } from '@/platform/cloud/firebase/firebaseAuth'
 import { firebaseDocuments } from '@/platform/cloud/firebase/firebaseDocuments'
 import { translated } from '@/platform/cloud/firebase/firebaseErrors'
-import type { CloudHost } from '@/platform/cloud/openCloud'
 import { Notifier, ValueNotifier } from '@/platform/notifier'
 
 const hourMs = 3_600_000
