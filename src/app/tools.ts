@@ -8,6 +8,11 @@ export const toolbarGroups = {
   photoAiEdit: { icon: 'groupAiEdit', name: 'common.aiEdit' },
   photoBeauty: { icon: 'groupBeauty', name: 'common.beauty' },
   photoAdjust: { icon: 'groupAdjust', name: 'common.adjust' },
+  editGroup: { icon: 'groupEdit', name: 'common.edit' },
+  textGroup: { icon: 'text', name: 'editor.text' },
+  audioGroup: { icon: 'audio', name: 'editor.audioLabel' },
+  effectsGroup: { icon: 'videoEffect', name: 'editor.effects' },
+  filtersGroup: { icon: 'filters', name: 'common.filters' },
 } as const satisfies { readonly [group: string]: { icon: string; name: TextName } }
 export type ToolbarGroup = keyof typeof toolbarGroups
 

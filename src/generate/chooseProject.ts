@@ -1,5 +1,7 @@
 import type { FeatureKind } from '@/app/features'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
+import { resetToPage } from '@/app/routing/pages'
 import { textsOf } from '@/l10n/useTexts'
 import { type ProjectsScreenOptions, showProjectsScreen } from '@/media/projects/ProjectsScreen'
 import { listProjectsByFeature } from '@/projects/projectFolder'
@@ -21,4 +23,12 @@ export async function chooseProject(
     },
   })
   return chosen
+}
+
+/** Opens another project of an editor in the place of the one in `folder`. */
+export async function changeProject(feature: FeatureKind, folder: string): Promise<void> {
+  const projectDir = await chooseProject(feature)
+  if (!projectDir || projectDir === folder) return
+  logAnalyticsEvent('editor_media_change')
+  void resetToPage('page_editor_load', { projectDir })
 }

@@ -1,11 +1,10 @@
 import { useMemo, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
-import { resetToPage } from '@/app/routing/pages'
 import { priceList } from '@/credits/prices'
 import { ToolBar } from '@/editing/bar/ToolBar'
 import { EditingPage } from '@/editing/page/EditingPage'
 import { PanelSlot, ToolPanelSlot } from '@/editing/page/PanelSlot'
-import { chooseProject } from '@/generate/chooseProject'
+import { changeProject } from '@/generate/chooseProject'
 import { CollageCanvas } from '@/gui_collage/canvas/CollageCanvas'
 import { collageMenu } from '@/gui_collage/collageMenu'
 import { FrameActionsPanel } from '@/gui_collage/panels/FrameActionsPanel'
@@ -51,7 +50,7 @@ export function CollagePage({ session }: { session: CollageSession }) {
           return chosen
         }}
         storing={session.storing}
-        onProjects={() => void chooseOther(session)}
+        onProjects={() => void changeProject('collage', session.folder)}
         media={{ feature: 'collage', prepare: () => session.export(), price: session.price }}
         tools={<ToolBar menu={collageMenu} open={selected === null ? kind : null} onTool={(tool) => tap(tool.kind)} />}
         panel={panel}
@@ -60,10 +59,4 @@ export function CollagePage({ session }: { session: CollageSession }) {
       </EditingPage>
     </CollageContext>
   )
-}
-
-/** Another project takes the place of this one. */
-async function chooseOther(session: CollageSession): Promise<void> {
-  const projectDir = await chooseProject('collage')
-  if (projectDir && projectDir !== session.folder) void resetToPage('page_editor_load', { projectDir })
 }

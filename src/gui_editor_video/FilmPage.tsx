@@ -1,10 +1,30 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
+import { isOffered, toolNameFor } from '@/app/features'
+import { remoteConfig } from '@/app/storage/remoteConfig'
+import { menuOf, toolsIn } from '@/app/tools'
+import { ConfirmCard } from '@/editing/bar/ConfirmCard'
+import { ToolBar } from '@/editing/bar/ToolBar'
 import { EditingPage } from '@/editing/page/EditingPage'
+import { ToolPanelSlot } from '@/editing/page/PanelSlot'
+import { useUpright } from '@/editing/page/useUpright'
 import { dismissTool } from '@/editing/toolSession'
+import { changeProject } from '@/generate/chooseProject'
 import { FilmCanvas } from '@/gui_editor_video/canvas/FilmCanvas'
+import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
+import styles from '@/gui_editor_video/FilmPage.module.css'
+import { clipsEnd, clipToPlace } from '@/gui_editor_video/film/timeline'
+import { useFilmKeys } from '@/gui_editor_video/filmKeys'
+import { type FilmTool, filmMenu, filmTool, itemMenus } from '@/gui_editor_video/filmMenu'
+import { RangeBar } from '@/gui_editor_video/range/RangeBar'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { FilmContext } from '@/gui_editor_video/session/useFilm'
+import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
+import { Timeline } from '@/gui_editor_video/timeline/Timeline'
+import { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
+import { itemAtHand } from '@/gui_editor_video/toolActions'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useTexts } from '@/l10n/useTexts'
+import { getOriginals } from '@/media/pick/mediaPicker'
+import { useValue } from '@/platform/notifier'
 import { historyOf } from '@/projects/DocumentSession'
 import { useProjectPage } from '@/projects/projectPage'
 
@@ -12,19 +32,104 @@ import { useProjectPage } from '@/projects/projectPage'
 export function FilmPage({ session }: { session: FilmSession }) {
   const texts = useTexts('common')
   const history = useMemo(() => historyOf(session), [session])
+  const [view] = useState(() => new TimelineView(session))
+  const upright = useUpright()
+  const tool = filmTool(useValue(session.state).tool?.kind)
   useProjectPage(session)
+  useFilmKeys(view)
   return (
     <FilmContext value={session}>
       <EditingPage
         title={texts.cutVideo}
         history={history}
-        onEscape={() => dismissTool(session)}
+        onEscape={() => dismissTool(session) || view.letGo()}
         storing={session.storing}
-        tools={null}
-        panel={null}
+        onProjects={() => void changeProject('videoEdit', session.folder)}
+        tools={<FilmTools view={view} />}
+        panel={
+          tool && (
+            <div className={tool.isolates && upright ? styles.whole : undefined}>
+              {tool.hasRange && <RangeBar />}
+              <ToolPanelSlot key={tool.kind} tool={tool} />
+            </div>
+          )
+        }
+        confirm={tool && <ConfirmCard title={toolNameFor(tool.kind)} price="" session={session} />}
+        dock={
+          <div className={styles.dock} inert={tool?.isolates}>
+            <ControlBar view={view} />
+            <Timeline view={view} onAdd={() => void addClips(view)} />
+          </div>
+        }
       >
         <FilmCanvas />
+        <Arriving />
       </EditingPage>
     </FilmContext>
+  )
+}
+
+/** More clips come to the end of the film, and the playhead to the first of them. */
+async function addClips(view: TimelineView): Promise<void> {
+  const { session } = view
+  const picked = await getOriginals()
+  const end = clipsEnd(session.kept)
+  if (picked.length) await session.add(picked)
+  if (clipsEnd(session.kept) > end) view.glideTo(end)
+}
+
+/** The tools for what is chosen, or for the film. */
+function FilmTools({ view }: { view: TimelineView }) {
+  const { session } = view
+  const group = useValue(view.group)
+  useValue(remoteConfig().ready)
+  const open = useValue(session.state).tool?.kind ?? null
+  const list = useOf(({ selectedItem }) => selectedItem?.list)
+  const offered = (menu: typeof filmMenu) => menuOf(menu, ({ kind }) => isOffered(kind))
+  const film = offered(filmMenu)
+  // While there are only tools for clips, they are at hand without a way there and back.
+  const own = list ?? (film.length > 1 ? null : 'videoClips')
+  const menu = own ? offered(itemMenus[own]) : film
+  const leadsBack = list && (film.length > 1 || list !== 'videoClips')
+  const idle = useOf((now) =>
+    toolsIn(menu)
+      .flatMap(({ kind, isReady }) => (isReady && !isReady(now) ? kind : []))
+      .join(' '),
+  ).split(' ')
+  const tap = (tool: FilmTool) => {
+    const { kind, act, isolates, hasRange } = tool
+    // Where the tools stand beside the picture they can be tapped while one is open.
+    if (open) void session.confirm()
+    if (open === kind) return
+    if (act) return act(session)
+    const { kept, selected, playhead } = session
+    const alone = isolates && clipToPlace(kept, selected.value, playhead.value)?.clipId
+    // A tool for a clip stays with it, wherever the playhead goes.
+    if (toolsIn(itemMenus.videoClips).includes(tool)) selected.value = itemAtHand(session)?.item.clipId ?? null
+    session.begin(kind, { alone, hasRange })
+  }
+  return (
+    <ToolBar
+      menu={menu}
+      open={open}
+      onTool={tap}
+      stateOf={({ kind }) => ({ disabled: idle.includes(kind) })}
+      oneRow
+      group={group}
+      onBack={leadsBack ? () => view.letGo() : undefined}
+    />
+  )
+}
+
+/** Tells of clips that are still on their way into the film. */
+function Arriving() {
+  const texts = useTexts('video')
+  const arriving = useValue(useFilmSession().arriving)
+  if (!arriving.length) return null
+  return (
+    <p role="status" className={styles.arriving}>
+      <ProgressRing size={16} />
+      {texts.preparingClips({ count: arriving.length })}
+    </p>
   )
 }

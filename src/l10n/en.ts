@@ -920,6 +920,21 @@ export const en = {
     preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>' },
     filmsNeedNewerBrowser: 'This browser cannot edit films. Open Tavimo in a current one.',
     filmWasDamaged: 'The steps of this film could not be read. Its clips are here again.',
+
+    // The timeline
+    timeline: 'Timeline',
+    clipNumber: 'Clip <number>',
+    startOfItem: 'Start of <item>',
+    endOfItem: 'End of <item>',
+    addClips: 'Add clips',
+    muteClips: 'Mute clips',
+    unmuteClips: 'Unmute clips',
+    showRows: 'Show all rows',
+    keyframeAt: 'Keyframe at <time>',
+    addKeyframe: 'Add keyframe',
+    deleteKeyframe: 'Delete keyframe',
+    holdToSeeKeyframes: 'Hold to see all keyframes',
+    linkedToClips: 'Texts and effects move with their clips',
   },
   avatars: {
     // Portraits

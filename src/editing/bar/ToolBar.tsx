@@ -24,6 +24,10 @@ interface ToolBarProps<T extends MenuTool> {
   open: JobKind | null
   onTool: (tool: T) => void
   stateOf?: (tool: T) => ToolState
+  /** Groups never stand above their tools: the bar is equally high for every menu. */
+  oneRow?: boolean
+  /** A group that was asked for elsewhere: each new record opens it. */
+  group?: { readonly kind: ToolbarGroup } | null
   /** Leads back to the menu that this one has replaced, as that of something selected does. */
   onBack?: () => void
 }
@@ -32,11 +36,11 @@ interface ToolBarProps<T extends MenuTool> {
  * The tools of an editor. Where a menu has nothing but groups, they stand above their tools, all in sight. Else a group
  * takes the place of the menu that it stands in, with a way back.
  */
-export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, onBack }: ToolBarProps<T>) {
+export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, oneRow, group, onBack }: ToolBarProps<T>) {
   const { back } = useTexts('common')
   const upright = useUpright()
   const [way, setWay] = useState<readonly ToolbarGroup[]>([])
-  const tabs = menu.every(isToolGroup) ? menu : []
+  const tabs = !oneRow && menu.every(isToolGroup) ? menu : []
   const path = groupsAlong(menu, way)
   if (!path.length && tabs[0]) path.push(tabs[0])
   const items = path.at(-1)?.children ?? menu
@@ -47,6 +51,9 @@ export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, onBac
   useEffect(() => {
     if (open) setWay(wayTo(menu, open) ?? way)
   }, [open])
+  useEffect(() => {
+    if (group) setWay([group.kind])
+  }, [group])
   const place = path.map(({ kind }) => kind).join()
   useChosenInMiddle(tools, `${open} ${place}`)
 

@@ -11,6 +11,8 @@ export interface EditingStage {
   readonly stage: HTMLElement | null
   /** How the picture stands on the canvas, and who draws on it. */
   readonly zoom: PanZoomController
+  /** Where undo and redo look, the first one that can step. */
+  readonly histories: readonly StepHistory[]
   /** Undo and redo look here first: a tool's strokes and boxes can be taken back before they become steps. */
   readonly setOwnHistory: (history: StepHistory | null) => void
 }

@@ -24,13 +24,18 @@ interface EditingPageProps extends Omit<ResultAppBarProps, 'title' | 'histories'
   panel: ReactNode
   /** Lies over the tools while the open one has changed something. */
   confirm?: ReactNode
+  /**
+   * What else belongs to the picture, such as its timeline, with undo and redo of its own. It stands below the picture, and a
+   * panel lies over it: the picture stays as it is.
+   */
+  dock?: ReactNode
   /** What is edited. */
   children: ReactNode
 }
 
 /** The page of every editor: what is edited, and the tools below it, or beside it where the screen is wide. */
 export function EditingPage(props: EditingPageProps) {
-  const { title, history, onEscape, storing, tools, panel, confirm, children, ...bar } = props
+  const { title, history, onEscape, storing, tools, panel, confirm, dock, children, ...bar } = props
   const upright = useUpright()
   const hasRoom = useLasting(Boolean(panel))
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
@@ -41,15 +46,23 @@ export function EditingPage(props: EditingPageProps) {
   useKeys(histories, onEscape)
   useGuardedWindow(storing)
   return (
-    <StageContext value={{ overlay, setOverlay, stage, zoom, setOwnHistory }}>
+    <StageContext value={{ overlay, setOverlay, stage, zoom, histories, setOwnHistory }}>
       <ColouredSafeArea color="var(--background)">
-        <div className={`${styles.page} ${upright ? styles.upright : ''}`}>
-          <ResultAppBar {...bar} title={upright ? null : title} backIcon="back_arrow" histories={histories} />
+        <div className={`${styles.page} ${upright ? styles.upright : ''} ${dock ? styles.docked : ''}`}>
+          <ResultAppBar
+            {...bar}
+            // While a tool is open, the next thing to do is to end it.
+            onExport={panel ? undefined : bar.onExport}
+            title={upright ? null : title}
+            backIcon="back_arrow"
+            histories={dock ? undefined : histories}
+          />
           <div className={styles.body}>
             {!upright && tools}
             <div id="editorPicture" ref={setStage} className={styles.stage}>
               {children}
             </div>
+            {dock && <div className={styles.dock}>{dock}</div>}
             {/* Whoever turns the phone keeps what they have set: the panel stays in the same place of this tree. */}
             {(upright || hasRoom) && (
               <div className={upright ? styles.bottom : styles.side}>

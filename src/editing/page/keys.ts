@@ -19,27 +19,32 @@ export function useGuardedWindow(storing: Value<boolean>): void {
 const writes = 'input:not([type=range]), textarea, [contenteditable]'
 
 /**
- * Undo, redo and escape, as on every desk. What lies above the page, such as a sheet, keeps the keys for itself.
- * `onEscape` answers whether there was anything to let go of.
+ * What the keys do on a page. Those that lie above it, such as a sheet, keep them for themselves, and so does a field that
+ * one writes in.
  */
-export function useKeys(histories: readonly StepHistory[], onEscape: () => boolean): void {
+export function usePageKeys(press: (event: KeyboardEvent) => void): void {
   const route = useRoute()
-  const latest = useLatest({ histories, onEscape })
+  const latest = useLatest(press)
   useEffect(() => {
-    const press = (event: KeyboardEvent) => {
+    const listener = (event: KeyboardEvent) => {
       // Asked now: the sheet that a key closes is gone before the page is drawn again.
       if (event.defaultPrevented || (route && navigator().top?.key !== route.key)) return
-      if ((event.target as HTMLElement).matches?.(writes)) return
-      const { histories, onEscape } = latest.current
-      const command = event.ctrlKey || event.metaKey
-      const key = event.key.toLowerCase()
-      const redoes = command && (key === 'y' || (key === 'z' && event.shiftKey))
-      if (redoes || (command && key === 'z')) {
-        event.preventDefault()
-        void (redoes ? redoResult(histories) : undoResult(histories))
-      } else if (key === 'escape' && onEscape()) event.preventDefault()
+      if (!(event.target as HTMLElement).matches?.(writes)) latest.current(event)
     }
-    addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
+    addEventListener('keydown', listener)
+    return () => removeEventListener('keydown', listener)
   }, [route, latest])
+}
+
+/** Undo, redo and escape, as on every desk. `onEscape` answers whether there was anything to let go of. */
+export function useKeys(histories: readonly StepHistory[], onEscape: () => boolean): void {
+  usePageKeys((event) => {
+    const command = event.ctrlKey || event.metaKey
+    const key = event.key.toLowerCase()
+    const redoes = command && (key === 'y' || (key === 'z' && event.shiftKey))
+    if (redoes || (command && key === 'z')) {
+      event.preventDefault()
+      void (redoes ? redoResult(histories) : undoResult(histories))
+    } else if (key === 'escape' && onEscape()) event.preventDefault()
+  })
 }

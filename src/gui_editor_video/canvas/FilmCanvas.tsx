@@ -1,16 +1,21 @@
-import { useEffect, useRef } from 'react'
+import { type CSSProperties, useEffect, useRef } from 'react'
 import styles from '@/gui_editor_video/canvas/FilmCanvas.module.css'
-import { useFilm, useFilmSession } from '@/gui_editor_video/session/useFilm'
+import { find } from '@/gui_editor_video/film/timeline'
+import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
 
 /** The picture of the film, as large as its place allows. */
 export function FilmCanvas() {
   const { player } = useFilmSession()
-  const { canvasWidth, canvasHeight } = useFilm()
+  const ratio = useOf(({ shown: { value: film }, alone }) => {
+    // A clip that shows alone has its own shape.
+    const item = find(film, alone.value)?.item
+    return item?.sourceHeight ? item.sourceWidth / item.sourceHeight : film.canvasWidth / film.canvasHeight
+  })
   const host = useRef<HTMLDivElement>(null)
   useEffect(() => player.mount(host.current!), [player])
   return (
     <div className={styles.stage}>
-      <div ref={host} className={styles.picture} style={{ aspectRatio: `${canvasWidth} / ${canvasHeight}` }} />
+      <div ref={host} className={styles.picture} style={{ '--ratio': ratio } as CSSProperties} />
     </div>
   )
 }

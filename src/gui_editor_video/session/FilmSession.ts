@@ -4,14 +4,21 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
 import type { ToolSession } from '@/editing/toolSession'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import { endOf } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
-import { insertClips } from '@/gui_editor_video/film/edits/add'
+import { insertClips, newClip } from '@/gui_editor_video/film/edits/add'
 import { withGrownCounters, withItems } from '@/gui_editor_video/film/edits/edited'
+import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replace'
+import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { keyframeReach } from '@/gui_editor_video/items/itemKeyframes'
 import { isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
-import { type ArrivingClip, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
+import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
+import { usualZoom } from '@/gui_editor_video/timeline/zoom'
+import { smallPicture } from '@/media/views/thumbnails'
+import { nameOf } from '@/platform/filePaths'
 import { type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
@@ -41,8 +48,14 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly playhead = new ValueNotifier(0)
   /** The item that tools work on, by its id. */
   readonly selected = new ValueNotifier<string | null>(null)
+  /** The clip with whose end a transition is being chosen, by its id. */
+  readonly cut = new ValueNotifier<string | null>(null)
+  /** How many pixels of the timeline a second takes. */
+  readonly zoom = new ValueNotifier(usualZoom)
   /** An item that shows alone while a tool works on it. */
   readonly alone = new ValueNotifier<string | null>(null)
+  /** The part of it that the tool changes; null for a tool that does not ask. */
+  readonly range = new ValueNotifier<Part | null>(null)
   readonly state: Value<{ readonly tool: OpenTool | null }>
   readonly #tool = new ValueNotifier<{ readonly tool: OpenTool | null }>({ tool: null })
   /** Clips that are not in the film yet. */
@@ -61,9 +74,12 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       show()
       this.#tellTool()
     })
-    this.alone.listen(show)
+    this.alone.listen(() => {
+      show()
+      this.seek(this.playhead.value)
+    })
     player.position.listen((seconds) => {
-      if (player.state.value === 'playing') this.playhead.value = seconds
+      if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
     })
     this.changes.listen(() => this.#afterStep())
     this.#show()
@@ -100,32 +116,57 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.player.show(this.shown.value, { folder: this.procFolder, only: this.alone.value ?? undefined })
   }
 
+  /** So near to a keyframe the playhead is on it, in seconds. */
+  get reach(): number {
+    return keyframeReach(this.zoom.value)
+  }
+
   /** After a way back the chosen item may be gone, and the film shorter. */
   #afterStep(): void {
     if (this.selected.value && !this.selectedItem) this.selected.value = null
-    const length = filmEnd(this.kept)
-    if (this.playhead.value > length) this.seek(length)
+    if (this.playhead.value > this.span.to) this.seek(this.span.to)
+  }
+
+  /** The seconds of the film that show: all of them, or those of the item that shows alone, whose own time begins at 0. */
+  get span(): { readonly from: number; readonly to: number } {
+    const alone = find(this.shown.value, this.alone.value)?.item
+    return alone ? { from: alone.startSec, to: endOf(alone) } : { from: 0, to: filmEnd(this.shown.value) }
   }
 
   /** Puts the playhead somewhere and shows the picture there. */
   seek(seconds: number): void {
-    this.playhead.value = clamp(seconds, 0, filmEnd(this.shown.value))
-    this.player.seek(this.playhead.value)
+    const { from, to } = this.span
+    this.playhead.value = clamp(seconds, from, to)
+    this.player.seek(this.playhead.value - from)
   }
 
   /** Called in the tap itself. At the end it begins anew. */
   togglePlaying(): void {
-    if (this.player.state.value === 'playing') this.player.pause()
-    else {
-      if (this.playhead.value >= filmEnd(this.shown.value) - atEnd) this.seek(0)
-      this.player.play()
+    const { player, range } = this
+    const { from, to } = this.span
+    if (player.state.value === 'playing') player.pause()
+    else if (range.value) {
+      const seconds = to - from
+      player.play({ from: range.value.from * seconds, to: range.value.to * seconds, loop: true })
+    } else {
+      // What one watches is the film, unless a tool works on something.
+      if (!this.#tool.value.tool) this.selected.value = null
+      if (this.playhead.value >= to - atEnd) this.seek(from)
+      player.play()
     }
   }
 
-  /** Opens a tool. What another one has shown until now becomes a step. */
-  begin(kind: JobKind): void {
+  /**
+   * Opens a tool. What another one has shown until now becomes a step. The tool can work on one item, which shows alone, and
+   * on a part of it: at first from the playhead on.
+   */
+  begin(kind: JobKind, { alone, hasRange }: { alone?: string; hasRange?: boolean } = {}): void {
     this.keep()
+    if (this.player.state.value === 'playing') this.player.pause()
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
+    this.alone.value = alone ?? null
+    const { from, to } = this.span
+    this.range.value = hasRange ? { from: (this.playhead.value - from) / (to - from), to: 1 } : null
     this.#tool.value = { tool: { kind, previews: false } }
   }
 
@@ -149,7 +190,10 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 
   #endTool(): void {
+    // Else a part that is repeated would go on in the film.
+    if (this.player.state.value === 'playing') this.player.pause()
     this.#tool.value = { tool: null }
+    this.range.value = null
     this.alone.value = null
   }
 
@@ -161,19 +205,39 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const first = withGrownCounters(this.kept, this.steps.all).nextClipId
     // Taken at once: what is added meanwhile gets other numbers.
     this.amend((film) => ({ ...film, nextClipId: Math.max(film.nextClipId, first + picked.length) }))
+    const arriving = picked.map((one, at) => {
+      const id = `clip_${first + at}`
+      return { id, clip: takeIn(this, one, { id, folder: `clips/${id}/0/`, lose: () => this.#lose(id) }) }
+    })
     let last = behind
-    for (const clip of picked.map((one, at) => takeIn(this, `clip_${first + at}`, one))) {
-      const item = await clip
-      if (!item) continue
-      const put: FilmEdit = (film) => insertClips(film, [item], last)
+    for (const { id, clip } of arriving) {
+      const source = await clip
+      if (!source) continue
+      const put: FilmEdit = (film) => insertClips(film, [newClip(id, source)], last)
       if (isStep) this.change(put)
       else this.amend(put)
-      last = item.clipId
+      last = id
     }
   }
 
+  /** Puts another film or picture in the place of an item's. */
+  async replace({ item }: Found, picked: PickedClip): Promise<void> {
+    const medium = item.mediaClipId ?? item.clipId
+    const taken = platform().files.list(`${this.procFolder}clips/${medium}`)
+    const version = nextVersion(
+      this.steps.all,
+      item,
+      taken.map(({ path }) => Number(nameOf(path))).filter(Number.isFinite),
+    )
+    // The number is taken from now on, also while nothing lies there yet.
+    await platform().files.makeFolder(this.procFolder + versionFolder(item, version))
+    const source = await takeIn(this, picked, { id: item.clipId, folder: versionFolder(item, version) })
+    const label = nameOfPicked(picked)
+    if (source) this.change((film) => replaceMedium(film, item.clipId, { ...source, version, label }))
+  }
+
   /** Takes a clip out of every step whose file never arrived. */
-  lose(clipId: string): void {
+  #lose(clipId: string): void {
     this.amend((film) => withoutClip(film, clipId))
   }
 
@@ -227,14 +291,8 @@ const withoutClip = (film: VideoProjectDocument, clipId: string): VideoProjectDo
   )
 
 async function firstFrame(folder: string, clip: TimelineItem): Promise<ImageBitmap | null> {
-  const { codec } = platform()
   const path = filmFilePath(folder, mediumOf(clip))
-  if (clip.isImage) {
-    const { width, height } = await codec.size(path)
-    const scale = Math.min(1, thumbnailSide / Math.min(width, height))
-    const [small, low] = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
-    return codec.decode(path, { width: small, height: low })
-  }
+  if (clip.isImage) return smallPicture(path, thumbnailSide)
   const video = await engine().openThumb(path)
   const image = (await video?.request(clip.contentOffsetSec + clip.trimStartSec, thumbnailSide)) ?? null
   video?.close()

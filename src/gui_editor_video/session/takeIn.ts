@@ -2,14 +2,13 @@ import { engine, platform } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { mediaKindOf } from '@/app/storage/mediaKind'
-import type { TimelineItem } from '@/engine/film/film'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
-import { newClip } from '@/gui_editor_video/film/edits/add'
+import type { ClipSource } from '@/gui_editor_video/film/edits/add'
 import { convertClip } from '@/gui_editor_video/session/convertClip'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
+import { nameOf } from '@/platform/filePaths'
 import { endingOf } from '@/platform/mediaType'
 
 /** A picked photo or film: its file, which need not be copied yet, or the path of one that the app has. */
@@ -28,12 +27,31 @@ const longestPictureSide = 3840
 
 type Failure = 'probe' | 'invalid' | 'storage'
 
+export const nameOfPicked = (picked: PickedClip): string => (typeof picked === 'string' ? nameOf(picked) : picked.name)
+
+interface Arrival {
+  /** Tells this clip from others on their way. */
+  readonly id: string
+  /** The folder of its medium, from "proc/" on. */
+  readonly folder: string
+  /**
+   * What happens when a film that shows already cannot be copied to its end. Without it the clip is not taken in before all
+   * of it is there.
+   */
+  readonly lose?: () => void
+}
+
 /**
  * Puts a picked file into the film's folder and tells what the film has to know of it. It can be read from the first moment
  * on, while it is still being copied. Null for one that cannot be used, which the person is told.
  */
-export async function takeIn(session: FilmSession, id: string, picked: PickedClip): Promise<TimelineItem | null> {
-  const name = typeof picked === 'string' ? picked.slice(picked.lastIndexOf('/') + 1) : picked.name
+export async function takeIn(
+  session: FilmSession,
+  picked: PickedClip,
+  { id, folder, lose }: Arrival,
+): Promise<ClipSource | null> {
+  const name = nameOfPicked(picked)
+  const path = session.procFolder + folder
   const tell = (share?: number) => {
     const others = session.arriving.value.filter((clip) => clip.id !== id)
     session.arriving.value = [...others, { id, name, share }]
@@ -42,7 +60,7 @@ export async function takeIn(session: FilmSession, id: string, picked: PickedCli
   try {
     const file = typeof picked === 'string' ? await platform().files.blob(picked) : picked
     const isPicture = file.type ? file.type.startsWith('image/') : mediaKindOf(name) !== 'video'
-    return isPicture ? await takePicture(session.procFolder, id, file) : await takeFilm(session, id, file, tell)
+    return isPicture ? await takePicture(path, file) : await takeFilm(`${path}video.mp4`, file, tell, lose)
   } catch (error) {
     logWarning(`The clip ${name} cannot be used`, error)
     tellFailure(error, name)
@@ -65,7 +83,7 @@ class UnusableClip extends Error {
 }
 
 /** A picture keeps its own format, unless it is larger than any film or in one that browsers do not show. */
-async function takePicture(folder: string, clipId: string, file: Blob): Promise<TimelineItem> {
+async function takePicture(folder: string, file: Blob): Promise<ClipSource> {
   const { codec, files } = platform()
   const refuse = () => {
     throw new UnusableClip('invalid')
@@ -77,49 +95,41 @@ async function takePicture(folder: string, clipId: string, file: Blob): Promise<
   const keeps = scale === 1 && isShown
   // Only these may be transparent.
   const format = /png|webp|gif/.test(size.type) ? 'webp' : 'jpeg'
-  const clip = newClip(clipId, {
-    sourceWidth: width,
-    sourceHeight: height,
-    picture: `.${endingOf(keeps ? size.type : `image/${format}`)}`,
-  })
+  const picture = `.${endingOf(keeps ? size.type : `image/${format}`)}`
   const image = await codec.decode(file, { width, height }).catch(refuse)
-  await files.write(filmFilePath(folder, mediumOf(clip)), keeps ? file : await codec.encode(image, format, 0.95))
+  await files.write(`${folder}image${picture}`, keeps ? file : await codec.encode(image, format, 0.95))
   image.close()
-  return clip
+  return { sourceWidth: width, sourceHeight: height, picture }
 }
 
 /** Films are copied behind the scenes: what the engine reads meanwhile is the original. */
 async function takeFilm(
-  session: FilmSession,
-  clipId: string,
+  path: string,
   file: Blob,
   tell: (share: number) => void,
-): Promise<TimelineItem> {
-  const path = `${session.procFolder}clips/${clipId}/0/video.mp4`
+  lose: Arrival['lose'],
+): Promise<ClipSource> {
   const copying = platform().files.write(path, file)
-  const lose = (reason: Failure) => {
+  const refuse = (reason: Failure) => {
     void copying.catch(() => {}).then(() => platform().files.remove(path))
     return new UnusableClip(reason)
   }
   let info = await engine().probe(path)
-  if (!info) throw lose('probe')
-  if (!info.width || !info.height || !info.duration) throw lose('invalid')
+  if (!info) throw refuse('probe')
+  if (!info.width || !info.height || !info.duration) throw refuse('invalid')
   if (!info.isDecodable) {
     await copying
     await convertClip(path, tell)
     info = await engine().probe(path)
-    if (!info?.isDecodable) throw lose('invalid')
+    if (!info?.isDecodable) throw refuse('invalid')
   }
-  // It shows already: the person learns later that there was no room for it.
-  copying.catch((error) => {
-    session.lose(clipId)
-    tellFailure(error)
-  })
+  if (lose)
+    // It shows already: the person learns later that there was no room for it.
+    copying.catch((error) => {
+      lose()
+      tellFailure(error)
+    })
+  else await copying
   const { width, height, fps, duration, videoDuration } = info
-  return newClip(clipId, {
-    sourceWidth: width!,
-    sourceHeight: height!,
-    fps: fps ?? 30,
-    durationSec: videoDuration ?? duration,
-  })
+  return { sourceWidth: width!, sourceHeight: height!, fps: fps ?? 30, durationSec: videoDuration ?? duration }
 }

@@ -1,8 +1,8 @@
-import { createContext, useContext } from 'react'
+import { createContext, useCallback, useContext, useSyncExternalStore } from 'react'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { useValue } from '@/platform/notifier'
+import { type Notifier, useValue } from '@/platform/notifier'
 
 export const FilmContext = createContext<FilmSession | null>(null)
 
@@ -21,4 +21,23 @@ export function useSelectedItem(): TimelineItem | null {
   const session = useFilmSession()
   const selected = useValue(session.selected)
   return find(useValue(session.shown), selected)?.item ?? null
+}
+
+/** Something that follows from the session, such as "is there a keyframe here": drawn anew only when the answer changes. */
+export function useOf<T>(read: (session: FilmSession) => T): T {
+  const session = useFilmSession()
+  return useSyncExternalStore(
+    useCallback(
+      (changed) => {
+        const sources = [session.shown, session.playhead, session.selected, session.zoom, session.alone]
+        const stops = sources.map((one) => (one as Notifier<unknown>).listen(changed))
+        stops.push(session.changes.listen(changed))
+        return () => {
+          for (const stop of stops) stop()
+        }
+      },
+      [session],
+    ),
+    () => read(session),
+  )
 }

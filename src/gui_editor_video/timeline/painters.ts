@@ -1,62 +1,96 @@
+import { rulerTime } from '@/gui_editor_video/timeline/timeTexts'
 import type { Painter } from '@/gui_widgets/animated/Painting'
 import { clamp } from '@/platform/numbers'
 
 const labelFont = '400 10px Lexend, sans-serif'
 
 export interface TimeRuler {
-  seconds: number
-  pixelsPerSecond: number
+  /** The seconds that show. */
+  from: number
+  to: number
+  /** Pixels a second. */
+  zoom: number
   /** Seconds between two ticks, and between two labelled ones. */
   step: number
   labelEvery: number
+  height: number
 }
 
 /** Ticks along a timeline; those at whole label intervals are longer and bear their time. */
-export const timeRuler =
-  (
-    { seconds, pixelsPerSecond, step, labelEvery }: TimeRuler,
-    color: string,
-    label: (seconds: number) => string,
-  ): Painter =>
-  (canvas) => {
-    Object.assign(canvas, { strokeStyle: color, fillStyle: color, font: labelFont, textAlign: 'center', lineWidth: 1 })
-    canvas.beginPath()
-    for (let index = 0; index * step <= seconds + step / 100; index++) {
-      const [time, x] = [index * step, index * step * pixelsPerSecond]
-      const off = Math.abs(time - Math.round(time / labelEvery) * labelEvery)
-      const labelled = off <= step / 100
-      canvas.moveTo(x, 0)
-      canvas.lineTo(x, labelled ? 10 : 5)
-      // The first label stays inside.
-      if (labelled) canvas.fillText(label(time), Math.max(x, canvas.measureText(label(time)).width / 2), 22)
-    }
-    canvas.stroke()
+export function timeRuler(
+  canvas: CanvasRenderingContext2D,
+  { from, to, zoom, step, labelEvery, height }: TimeRuler,
+  color: string,
+): void {
+  Object.assign(canvas, { strokeStyle: color, fillStyle: color, font: labelFont, textBaseline: 'top', lineWidth: 1 })
+  canvas.beginPath()
+  for (let index = Math.max(0, Math.ceil(from / step)); index * step <= to + step / 100; index++) {
+    const [seconds, x] = [index * step, index * step * zoom]
+    const isLabelled = Math.abs(seconds - Math.round(seconds / labelEvery) * labelEvery) <= step / 100
+    canvas.moveTo(x, height)
+    canvas.lineTo(x, height - (isLabelled ? 10 : 5))
+    if (isLabelled) canvas.fillText(rulerTime(seconds), x + 3, 2)
   }
+  canvas.stroke()
+}
 
-/** Pictures side by side, each cropped to cover its slot. */
-export const thumbnails =
-  (images: readonly (ImageBitmap | undefined)[], slotWidth: number, background = '#000', offset = 0): Painter =>
-  (canvas, width, height) => {
-    canvas.fillStyle = background
-    canvas.fillRect(0, 0, width, height)
-    for (const [index, image] of images.entries()) {
-      const x = index * slotWidth - offset
-      if (!image || x + slotWidth < 0 || x > width) continue
-      const scale = Math.max(slotWidth / image.width, height / image.height)
-      const [across, down] = [slotWidth / scale, height / scale]
-      canvas.drawImage(
-        image,
-        (image.width - across) / 2,
-        (image.height - down) / 2,
-        across,
-        down,
-        x,
-        0,
-        slotWidth,
-        height,
-      )
-    }
+/** What an item is called, on its tile. */
+export function tileText(canvas: CanvasRenderingContext2D, text: string, x: number, y: number, font = 'Lexend'): void {
+  Object.assign(canvas, { fillStyle: '#fff', font: `400 12px ${font}, Lexend, sans-serif`, textBaseline: 'middle' })
+  canvas.fillText(text, x, y)
+}
+
+interface Box {
+  readonly left: number
+  readonly width: number
+  readonly top: number
+  readonly height: number
+}
+
+/** Shades where a sound grows loud at its start and quiet at its end, so many pixels long. */
+export function fades(canvas: CanvasRenderingContext2D, box: Box, fadeIn: number, fadeOut: number): void {
+  const { left, width, top, height } = box
+  canvas.fillStyle = 'rgb(0 0 0 / 40%)'
+  const shade = (edge: number, toward: number) => {
+    canvas.beginPath()
+    canvas.moveTo(edge, top)
+    canvas.lineTo(edge + toward, top)
+    canvas.bezierCurveTo(edge + toward * 0.85, top, edge, top + height * 0.85, edge, top + height)
+    canvas.fill()
   }
+  if (fadeIn > 0) shade(left, Math.min(fadeIn, width))
+  if (fadeOut > 0) shade(left + width, -Math.min(fadeOut, width))
+}
+
+/** Marks the time in which a clip is animated, and says how long that is. */
+export function animationBand(
+  canvas: CanvasRenderingContext2D,
+  { from, to }: { from: number; to: number },
+  { left, top, height }: Box,
+  secondWidth: number,
+): void {
+  const [start, width] = [left + from * secondWidth, (to - from) * secondWidth]
+  canvas.fillStyle = 'rgb(0 0 0 / 45%)'
+  canvas.fillRect(start, top, width, height)
+  Object.assign(canvas, { fillStyle: '#fff', font: labelFont, textBaseline: 'middle' })
+  canvas.fillText(`${(to - from).toFixed(2)} s`, start + 6, top + height / 2)
+}
+
+export function keyframeMark(canvas: CanvasRenderingContext2D, x: number, y: number): void {
+  const reach = 5
+  canvas.beginPath()
+  for (const [dx, dy] of [
+    [0, -reach],
+    [reach, 0],
+    [0, reach],
+    [-reach, 0],
+  ] as const)
+    canvas.lineTo(x + dx, y + dy)
+  canvas.closePath()
+  Object.assign(canvas, { fillStyle: '#fff', strokeStyle: 'rgb(0 0 0 / 60%)', lineWidth: 1 })
+  canvas.fill()
+  canvas.stroke()
+}
 
 /** A sound about its middle line, from the largest and the smallest samples (0 to 1) along it. */
 export const waveform =
@@ -137,41 +171,4 @@ export const trimTimeline =
       width,
       colors.text,
     )
-  }
-
-export const playbackBar =
-  (position: number, duration: number, colors: BarColors, label: (seconds: number) => string): Painter =>
-  (canvas, width) => {
-    const x = duration > 0 ? clamp(position / duration) * width : 0
-    bar(canvas, 0, width, 12.5, 6, colors.track)
-    bar(canvas, 0, x, 12.5, 6, colors.range)
-    playhead(canvas, x)
-    times(
-      canvas,
-      [
-        [label(position), 0],
-        [label(duration), width],
-      ],
-      width,
-      colors.text,
-    )
-  }
-
-const handleWidth = 28
-
-/** A track with one or two handles, each labelled with its time. Shares of the duration. */
-export const trimRangeSlider =
-  (start: number | null, end: number | null, duration: number, colors: BarColors): Painter =>
-  (canvas, width, height) => {
-    const y = height / 2
-    bar(canvas, 0, width, y, 4, colors.track)
-    bar(canvas, start === null ? 0 : start * width, end === null ? width : end * width, y, 4, colors.range)
-    Object.assign(canvas, { font: labelFont, textAlign: 'center', textBaseline: 'middle' })
-    for (const share of [start, end]) {
-      if (share === null) continue
-      const x = clamp(share * width, handleWidth / 2, width - handleWidth / 2)
-      bar(canvas, x - handleWidth / 2, x + handleWidth / 2, y, handleWidth, colors.range)
-      canvas.fillStyle = colors.text
-      canvas.fillText(`${(share * duration).toFixed(1)}s`, x, y)
-    }
   }

@@ -12,6 +12,7 @@ import {
   shareResult,
   undoResult,
 } from '@/gui_widgets/bars/resultActions'
+import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import type { IconSource } from '@/gui_widgets/images/svgAsset'
@@ -36,6 +37,8 @@ export interface ResultAppBarProps {
   onProjects?: () => void
   /** Whether there are any; a function is asked once. */
   hasProjects?: boolean | (() => Promise<boolean>)
+  /** Makes a file of what is edited, where that takes choices and time. */
+  onExport?: () => void
   /** Tells more about what the page shows. */
   onInfo?: () => void
   /** Stands below the app's own bar. */
@@ -44,8 +47,9 @@ export interface ResultAppBarProps {
 
 /** Top bar of every page that shows something made or edited. */
 export function ResultAppBar(props: ResultAppBarProps) {
-  const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onInfo, inner } = props
+  const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onExport, onInfo, inner } = props
   const texts = useTexts('common')
+  const editor = useTexts('editor')
   const { busy } = useValue(busyState())
   const hasProjects = useAnswer(props.hasProjects ?? true)
   useChanges(histories)
@@ -89,6 +93,11 @@ export function ResultAppBar(props: ResultAppBarProps) {
             <IconButton icon="share" size={40} disabled={still} onClick={() => void shareResult(media)} />
           </span>
         </>
+      )}
+      {onExport && (
+        <Button kind="next" size="small" disabled={busy} onClick={onExport}>
+          {editor.export}
+        </Button>
       )}
       {onInfo && <IconButton icon="info" label={texts.hint} size={40} onClick={onInfo} />}
       {path && onReported && (

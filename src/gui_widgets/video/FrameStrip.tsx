@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { type Painter, Painting } from '@/gui_widgets/animated/Painting'
+import { drawCovering } from '@/gui_widgets/video/drawCovering'
 import type { Stop } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
@@ -53,11 +54,7 @@ const sideBySide =
     canvas.fillStyle = '#000'
     canvas.fillRect(0, 0, width, height)
     for (const [index, image] of images.entries()) {
-      if (!image) continue
-      const scale = Math.max(slotWidth / image.width, height / image.height)
-      const [across, down] = [slotWidth / scale, height / scale]
-      const [left, top] = [(image.width - across) / 2, (image.height - down) / 2]
-      canvas.drawImage(image, left, top, across, down, index * slotWidth, 0, slotWidth, height)
+      if (image) drawCovering(canvas, image, [index * slotWidth, 0, slotWidth, height])
     }
   }
 

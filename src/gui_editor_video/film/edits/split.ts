@@ -1,4 +1,5 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
 import { edited, withNextId } from '@/gui_editor_video/film/edits/edited'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
 import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
@@ -14,13 +15,17 @@ export function itemToSplit(film: Film, selected: string | null, seconds: number
   return found && found.list !== 'videoClips' && itemKinds[found.list].splits ? found.item : clipAt(film, seconds)
 }
 
-/** Cuts an item in two at a second of the film. Nothing is cut off that is shorter than a frame. */
+/** Whether a cut there leaves a frame at least on both sides. */
+export const canCut = (item: TimelineItem, seconds: number): boolean =>
+  seconds >= item.startSec + oneFrame && seconds <= endOf(item) - oneFrame
+
+/** Cuts an item in two at a second of the film. */
 export function split(film: Film, id: string, seconds: number): Film {
   const found = find(film, id)
   if (!found || !itemKinds[found.list].splits) return film
   const { item, list } = found
   const at = seconds - item.startSec
-  if (at < oneFrame || at > item.durationSec - oneFrame) return film
+  if (!canCut(item, seconds)) return film
   const [clipId, next] = withNextId(film, list)
   const [firstMoves, secondMoves] = animationsOfHalves(item.animations, at, item.durationSec - at)
   const first: TimelineItem = {

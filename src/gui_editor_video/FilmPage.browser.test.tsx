@@ -1,0 +1,189 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import type { Engine } from '@/engine/engine'
+import type { FilmPlayer, PlayerState } from '@/engine/film/types'
+import { FilmPage } from '@/gui_editor_video/FilmPage'
+import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { videoTools } from '@/gui_editor_video/videoTools'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { ValueNotifier } from '@/platform/notifier'
+import { HeldProject } from '@/projects/heldProject'
+import { createProject } from '@/projects/projectFolder'
+
+/** Plays nothing, but remembers what it was shown. */
+function fakePlayer() {
+  const [state, position] = [new ValueNotifier<PlayerState>('ready'), new ValueNotifier(0)]
+  return {
+    state,
+    position,
+    broken: new ValueNotifier<readonly string[]>([]),
+    mount: () => () => {},
+    show: vi.fn<FilmPlayer['show']>(),
+    seek: vi.fn<FilmPlayer['seek']>(),
+    play: () => {
+      state.value = 'playing'
+    },
+    pause: () => {
+      state.value = 'paused'
+    },
+    close: async () => {},
+  }
+}
+
+let session: FilmSession
+let player: ReturnType<typeof fakePlayer>
+
+/** Three clips of 4 s with a text over the first. */
+beforeEach(async () => {
+  const platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, { openThumb: async () => null } as unknown as Engine))
+  appRegistry().add({ tools: videoTools })
+  const clip = { sourceWidth: 1920, sourceHeight: 1080, fps: 30, durationSec: 4 }
+  const text = { label: 'Hello', startSec: 1, durationSec: 2, fps: 0 }
+  const film = addItem(withClips(emptyFilm(), [clip, clip, clip]), 'textClips', text)
+  player = fakePlayer()
+  const folder = await createProject({ feature: 'videoEdit' })
+  session = await HeldProject.open(
+    folder,
+    'videoEdit',
+    async (project) => new FilmSession(project, { all: [film], at: 0 }, player),
+  )
+  await render(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <FilmPage session={session} />
+    </div>,
+  )
+  await expect.poll(() => leftOf('Clip 1')).toBe(195 + 4 * 50)
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const leftOf = (name: string) => Math.round(button(name).element().getBoundingClientRect().left)
+const spans = () => session.shown.value.videoClips.map((one) => `${one.clipId} ${one.startSec}-${one.durationSec}`)
+const settled = () => new Promise((resolve) => setTimeout(resolve, 300))
+
+/** Fingers on the timeline, at places counted from its left; made-up ones cannot be captured. */
+function touch(
+  type: string,
+  x: number,
+  { y = 60, id = 1, target }: { y?: number; id?: number; target?: Element } = {},
+) {
+  const timeline = page.getByRole('region', { name: 'Timeline' }).element()
+  timeline.setPointerCapture = () => {}
+  const { left, top } = timeline.getBoundingClientRect()
+  const at = { clientX: left + x, clientY: top + y, pointerId: id, pointerType: 'touch', bubbles: true }
+  ;(target ?? timeline).dispatchEvent(new PointerEvent(type, at))
+}
+
+test('a trim shows the cut while the finger moves, and is one step', async () => {
+  await button('Video').click({ position: { x: 20, y: 20 } })
+  const end = page.getByRole('slider', { name: 'End of Video' }).element()
+  touch('pointerdown', 395, { target: end })
+  for (const x of [380, 320, 345]) touch('pointermove', x)
+  expect(session.shown.value.videoClips[0]!.durationSec).toBe(3)
+  expect(player.seek.mock.lastCall![0]).toBeCloseTo(3 - 1 / 30)
+  expect(session.steps.all).toHaveLength(1)
+  touch('pointerup', 345)
+  expect([session.steps.all.length, spans()[1]]).toEqual([2, 'clip_1 3-4'])
+
+  // The start stays under the finger: the timeline moves instead, since a film begins at 0.
+  const start = page.getByRole('slider', { name: 'Start of Video' }).element()
+  touch('pointerdown', 195, { target: start })
+  touch('pointermove', 245)
+  await expect.poll(() => leftOf('Video')).toBe(245)
+  expect(spans()[0]).toBe('clip_0 0-2')
+  touch('pointercancel', 245)
+  expect([session.steps.all.length, spans()[0]]).toEqual([2, 'clip_0 0-3'])
+})
+
+test('a held clip is put elsewhere in the order; a mere movement scrolls', async () => {
+  touch('pointerdown', 250, { target: button('Video').element() })
+  touch('pointermove', 240)
+  touch('pointermove', 140)
+  touch('pointercancel', 140)
+  expect([session.playhead.value, spans()[0]]).toEqual([2, 'clip_0 0-4'])
+
+  touch('pointerdown', 250, { target: button('Video').element() })
+  await expect
+    .poll(() => Math.round(button('Clip 1').element().getBoundingClientRect().width), { timeout: 3000 })
+    .toBe(52)
+  touch('pointermove', 250 + 58)
+  touch('pointerup', 250 + 58)
+  expect(spans()).toEqual(['clip_1 0-4', 'clip_0 4-4', 'clip_2 8-4'])
+  expect([session.selected.value, session.playhead.value]).toEqual(['clip_0', 4])
+})
+
+test('two fingers zoom around the place where they are', async () => {
+  session.seek(6)
+  await settled()
+  const place = () => leftOf('Clip 2')
+  const before = place()
+  touch('pointerdown', before - 40, { id: 1 })
+  touch('pointerdown', before + 40, { id: 2 })
+  for (const reach of [50, 60, 80]) {
+    touch('pointermove', before - reach, { id: 1 })
+    touch('pointermove', before + reach, { id: 2 })
+  }
+  await expect.poll(() => session.zoom.value).toBe(100)
+  await expect.poll(place).toBe(before)
+  touch('pointerup', before - 80, { id: 1 })
+  touch('pointerup', before + 80, { id: 2 })
+  await expect.poll(() => session.zoom.value).toBe(99)
+  expect(place()).toBe(before)
+})
+
+test('an item moves in time and catches the edges of others; rows open with a tap', async () => {
+  await button('Hello').click()
+  expect(session.selected.value).toBe('overlay_0')
+  await settled()
+  touch('pointerdown', 220, { target: button('Hello').element() })
+  await new Promise((resolve) => setTimeout(resolve, 450))
+  touch('pointermove', 220 - 45)
+  touch('pointerup', 220 - 45)
+  expect(session.kept.textClips[0]!.startSec).toBe(0)
+})
+
+test('keys play, step, choose, trim, move and delete', async () => {
+  await userEvent.keyboard(' ')
+  expect(player.state.value).toBe('playing')
+  await userEvent.keyboard(' ')
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}')
+  expect(session.playhead.value).toBeCloseTo(2 / 30)
+  ;(button('Clip 1').element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}{Shift>}{ArrowRight}{/Shift}')
+  expect(spans().map((span) => span[5])).toEqual(['0', '2', '1'])
+  ;(page.getByRole('slider', { name: 'End of Clip 1' }).element() as HTMLElement).focus()
+  await userEvent.keyboard('{PageDown}')
+  await expect.poll(() => session.kept.videoClips[2]!.durationSec).toBeCloseTo(4 - 30 * 0.034)
+  await userEvent.keyboard('{Delete}')
+  expect(spans()).toHaveLength(2)
+})
+
+test('tools act on what shows; a film keeps its last clip', async () => {
+  await expect.element(button('Split')).toBeDisabled()
+  session.seek(1)
+  await button('Split').click()
+  expect([spans().length, session.selected.value]).toEqual([4, 'clip_3'])
+  await button('Undo').click()
+  expect([spans().length, session.selected.value]).toEqual([3, null])
+  await button('Delete').click()
+  await button('Delete').click()
+  await expect.element(button('Delete')).toBeDisabled()
+})
+
+test('a clip that a tool works on shows alone, in its own time, and nothing else changes meanwhile', async () => {
+  session.seek(5)
+  session.begin('motion', { alone: 'clip_1', hasRange: true })
+  expect(player.show.mock.lastCall![1].only).toBe('clip_1')
+  expect([player.seek.mock.lastCall![0], session.range.value]).toEqual([1, { from: 0.25, to: 1 }])
+  session.seek(99)
+  expect([session.playhead.value, player.seek.mock.lastCall![0]]).toEqual([8, 4])
+  ;(button('Video').element() as HTMLElement).click()
+  expect(session.selected.value).toBeNull()
+  await session.abort()
+  expect([player.show.mock.lastCall![1].only, player.seek.mock.lastCall![0]]).toEqual([undefined, 8])
+})

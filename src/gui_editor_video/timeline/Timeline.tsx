@@ -1,0 +1,184 @@
+import { type MouseEvent, useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import type { TimelineItem } from '@/engine/film/film'
+import { setMuted } from '@/gui_editor_video/film/edits/values'
+import { filmTool } from '@/gui_editor_video/filmMenu'
+import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
+import { followFingers } from '@/gui_editor_video/timeline/fingers'
+import { type Section, sections } from '@/gui_editor_video/timeline/sections'
+import { Tile } from '@/gui_editor_video/timeline/Tile'
+import styles from '@/gui_editor_video/timeline/Timeline.module.css'
+import { cutKey, TimelineStage, tracksTop } from '@/gui_editor_video/timeline/TimelineStage'
+import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
+import { useTiles } from '@/gui_editor_video/timeline/useTiles'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { textNamed, useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+interface TimelineProps {
+  view: TimelineView
+  onAdd: () => void
+}
+
+/** The film along its time, with the playhead in the middle. */
+export function Timeline({ view, onAdd }: TimelineProps) {
+  const texts = useTexts('video')
+  const session = useFilmSession()
+  const tiles = useTiles(session)
+  const isChosen = useValue(session.selected) !== null
+  const isOrdering = useOrdering(view)
+  const [stage] = useState(() => new TimelineStage(view))
+  const [root, canvas, clips, rows] = [
+    useRef<HTMLElement>(null),
+    useRef<HTMLCanvasElement>(null),
+    useRef<HTMLDivElement>(null),
+    useRef<HTMLDivElement>(null),
+  ]
+  useEffect(
+    () => stage.open({ root: root.current!, canvas: canvas.current!, clips: clips.current!, rows: rows.current! }),
+    [stage, root, canvas, clips, rows],
+  )
+  useEffect(() => followFingers(root.current!, view), [root, view])
+  useEffect(() => view.follow(), [view])
+
+  /** A tap beside all tiles. */
+  const tapGround = ({ target, clientX, clientY }: MouseEvent) => {
+    if ((target as Element).closest('button')) return
+    const { left, top } = root.current!.getBoundingClientRect()
+    if (clientY - top < tracksTop) return view.glideTo(view.secondAt(clientX - left))
+    view.letGo()
+  }
+  const isClip = ({ list }: (typeof tiles)[number]) => list === 'videoClips'
+  const tileOf = (found: (typeof tiles)[number]) => <Tile key={found.item.clipId} found={found} stage={stage} />
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keys choose the tiles themselves
+    <section
+      ref={root}
+      className={styles.timeline}
+      aria-label={texts.timeline}
+      data-ordering={isOrdering || undefined}
+      onClick={tapGround}
+    >
+      <canvas ref={canvas} className={styles.pictures} aria-hidden />
+      <div className={styles.tracks}>
+        <div className={styles.rows}>
+          <div ref={rows} className={styles.moving}>
+            {sections.map((section) => (
+              <SectionHead
+                key={section.list}
+                section={section}
+                stage={stage}
+                isEmpty={!tiles.some(({ list }) => list === section.list)}
+              />
+            ))}
+            {tiles.filter((tile) => !isClip(tile)).map(tileOf)}
+          </div>
+        </div>
+        <div ref={clips} className={styles.moving}>
+          <MuteButton />
+          {tiles.filter(isClip).map(tileOf)}
+          {filmTool('videoTransition') &&
+            tiles
+              .filter(isClip)
+              .slice(0, -1)
+              .map(({ item }) => <CutButton key={item.clipId} clip={item} stage={stage} />)}
+        </div>
+      </div>
+      <span className={styles.playhead} />
+      {/* The end of a chosen clip may lie there. */}
+      {!isChosen && <IconButton icon="plus" label={texts.addClips} size={36} className={styles.add} onClick={onAdd} />}
+    </section>
+  )
+}
+
+/** Whether clips are being put in order: drawn anew only when that begins and ends. */
+const useOrdering = ({ lifted }: TimelineView): boolean =>
+  useSyncExternalStore(
+    (changed) => lifted.listen(changed),
+    () => lifted.value !== null,
+  )
+
+interface SectionHeadProps {
+  section: Section
+  stage: TimelineStage
+  isEmpty: boolean
+}
+
+/** Stands before the rows of a section, and opens them. An empty one says what belongs there. */
+function SectionHead({ section: { list, icon, adding }, stage, isEmpty }: SectionHeadProps) {
+  const texts = useTexts('video')
+  const { view } = stage
+  const isOpen = useValue(view.open) === list
+  const put = useCallback((element: HTMLElement | null) => stage.put(list, element), [stage, list])
+  return (
+    <div ref={put} className={styles.section}>
+      <IconButton
+        icon={icon}
+        label={texts.showRows}
+        aria-expanded={isOpen}
+        size={36}
+        iconSize={20}
+        disabled={isEmpty}
+        onClick={() => {
+          view.letGo()
+          view.open.value = isOpen ? null : list
+        }}
+      />
+      {isEmpty && adding && (
+        <button type="button" className={styles.hint} onClick={() => view.openGroup(adding.group)}>
+          <AppIcon icon="plus" size={14} label="" />
+          {textNamed(adding.name)}
+        </button>
+      )}
+    </div>
+  )
+}
+
+/** Opens the transition from a clip to the next one. */
+function CutButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }) {
+  const texts = useTexts('editor')
+  const session = useFilmSession()
+  const { clipId: id, transition } = clip
+  const put = useCallback((element: HTMLElement | null) => stage.put(cutKey(id), element), [stage, id])
+  const open = () => {
+    logAnalyticsEvent('trans_btn_tap', { has_existing: String(Boolean(transition)) })
+    session.cut.value = id
+    session.begin('videoTransition')
+  }
+  return (
+    <button
+      ref={put}
+      type="button"
+      className={styles.cut}
+      data-transition={Boolean(transition)}
+      aria-label={texts.transition}
+      onClick={open}
+    >
+      <AppIcon icon={{ path: 'assets/icons/transition.svg', package: 'gui_editor_video' }} size={20} label="" />
+      {transition && `${transition.durationSec.toFixed(2)} s`}
+    </button>
+  )
+}
+
+/** Silences the sound that the clips were filmed with. It stands before the first one. */
+function MuteButton() {
+  const texts = useTexts('video')
+  const common = useTexts('editor')
+  const session = useFilmSession()
+  const isMuted = useOf(({ shown }) => shown.value.isMuted)
+  return (
+    <button
+      type="button"
+      className={styles.mute}
+      aria-label={isMuted ? texts.unmuteClips : texts.muteClips}
+      onClick={() => session.change((film) => setMuted(film, !isMuted))}
+    >
+      <AppIcon icon={isMuted ? 'mute' : 'unmute'} size={22} label="" />
+      <KitText mode="fit" minSize={8}>
+        {isMuted ? common.unmute : common.mute}
+      </KitText>
+    </button>
+  )
+}

@@ -1,0 +1,283 @@
+import type { VideoProjectDocument } from '@/engine/film/film'
+import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { timeRuler } from '@/gui_editor_video/timeline/painters'
+import { paintTile, type Tile, tileCorner } from '@/gui_editor_video/timeline/paintTile'
+import { type Place, placeOnTime, placesInOrder } from '@/gui_editor_video/timeline/places'
+import { type Row, rowHeight, rowsHeight, rowsOf, shiftInRow } from '@/gui_editor_video/timeline/sections'
+import { TimelineStrips } from '@/gui_editor_video/timeline/TimelineStrips'
+import { animate, type TimelineView } from '@/gui_editor_video/timeline/TimelineView'
+import { rulerStepsAt } from '@/gui_editor_video/timeline/zoom'
+import { repaint } from '@/gui_widgets/animated/Painting'
+import { cssColor } from '@/gui_widgets/theme/color'
+import { rootColorScheme, themeMode } from '@/gui_widgets/theme/theme'
+import type { Stop } from '@/platform/notifier'
+
+const rulerHeight = 24
+/** All that follows is counted from here. */
+export const tracksTop = 28
+const clipsTop = 4
+const clipHeight = 52
+const rowsTop = clipsTop + clipHeight
+const liftedBy = 3
+const glideMs = 250
+
+/** In pixels: the button at a cut, and the least that a transition takes on the screen. */
+const cutWidth = 32
+const smallestTransition = 56
+
+/** The element that stands at the end of a clip. */
+export const cutKey = (id: string): string => `${id} cut`
+
+type Box = Place & Pick<Tile, 'top'>
+
+interface Parts {
+  readonly root: HTMLElement
+  readonly canvas: HTMLCanvasElement
+  /** What stands in them moves with the film. */
+  readonly clips: HTMLElement
+  readonly rows: HTMLElement
+}
+
+/**
+ * Draws the timeline, at most once a frame of the screen: what lies in the tiles on a canvas, and their buttons over it. No
+ * finger waits for React.
+ */
+export class TimelineStage {
+  readonly #elements = new Map<string, HTMLElement>()
+  readonly #strips: TimelineStrips
+  #parts: Parts | null = null
+  #frame = 0
+  /** Where each tile stands now, and where it stood when it began to move by itself. */
+  #shown = new Map<string, Box>()
+  #left: { readonly places: ReadonlyMap<string, Box>; share: number } | null = null
+  #gliding: Stop = () => {}
+
+  constructor(readonly view: TimelineView) {
+    this.#strips = new TimelineStrips(view.session.procFolder, this.ask)
+  }
+
+  /** Tells of the element that stands where an item is, or where a section begins. */
+  put(key: string, element: HTMLElement | null): void {
+    if (element) this.#elements.set(key, element)
+    else this.#elements.delete(key)
+    this.ask()
+  }
+
+  readonly ask = (): void => {
+    this.#frame ||= requestAnimationFrame(() => {
+      this.#frame = 0
+      this.#draw()
+    })
+  }
+
+  open(parts: Parts): Stop {
+    this.#parts = parts
+    const { view } = this
+    const { session } = view
+    const sizes = new ResizeObserver(() => {
+      view.width = parts.root.clientWidth
+      this.ask()
+    })
+    sizes.observe(parts.root)
+    const asking = [
+      session.shown,
+      session.playhead,
+      session.selected,
+      session.zoom,
+      session.player.broken,
+      view.lead,
+      view.even,
+      view.inspects,
+      view.pushedUp,
+      themeMode(),
+    ]
+    const stops = [
+      ...asking.map((one) => (one as { listen(listener: () => void): Stop }).listen(this.ask)),
+      session.changes.listen(() => this.#glide()),
+      view.open.listen(() => this.#glide()),
+      view.lifted.listen((lifted) => {
+        // The lifted one itself follows the finger.
+        if (!lifted || !this.#isOrdering) this.#glide()
+        this.#isOrdering = lifted !== null
+        this.ask()
+      }),
+    ]
+    return () => {
+      sizes.disconnect()
+      this.#gliding()
+      cancelAnimationFrame(this.#frame)
+      for (const stop of stops) stop()
+      this.#strips.close()
+    }
+  }
+  #isOrdering = false
+
+  /** Tiles go from where they stand to their new places. */
+  #glide(): void {
+    const left = { places: new Map(this.#shown), share: 0 }
+    this.#left = left
+    this.#gliding()
+    this.#gliding = animate(glideMs, (share) => {
+      left.share = share
+      if (share === 1) this.#left = null
+      this.ask()
+    })
+  }
+
+  #draw(): void {
+    const [view, parts] = [this.view, this.#parts]
+    if (!parts || !view.width) return
+    const { session } = view
+    const film = session.shown.value
+    const zoom = session.zoom.value
+    const chosen = find(film, session.selected.value)?.list ?? null
+    const rows = view.lifted.value ? [] : rowsOf(film, chosen, view.open.value)
+    const room = parts.root.clientHeight - tracksTop
+    view.mostUp = Math.max(0, rowsTop + rowsHeight(rows) - room)
+    if (view.pushedUp.value > view.mostUp) view.pushUp(0)
+    const up = view.pushedUp.value
+    // The clips stay in sight while rows are pushed up, where there is room for a row below them.
+    const [clipsUp, rowsFrom] = room < rowsTop + rowHeight ? [up, 0] : [0, rowsTop]
+    const tiles = this.#tilesOf(film, rows, zoom)
+    this.#showChosen(tiles, room - rowsTop)
+    const x = Math.round((view.width / 2 - view.middle * zoom) * devicePixelRatio) / devicePixelRatio
+    set(parts.root, '--zoom', String(zoom))
+    set(parts.root, '--rows-from', `${rowsFrom}px`)
+    set(parts.clips, 'translate', `${x}px ${clipsTop - clipsUp}px`)
+    set(parts.rows, 'translate', `${x}px ${rowsTop - rowsFrom - up}px`)
+    this.#place(tiles, rows, x)
+    repaint(parts.canvas, (canvas, width, height) => {
+      this.#paintRuler(canvas, film, x)
+      const look = {
+        strips: this.#strips,
+        visible: { from: -x, to: width - x },
+        // The chosen one has marks that can be tapped.
+        keyframesBut: view.inspects.value ? session.selected.value : undefined,
+      }
+      const paint = (tile: Tile) => paintTile(canvas, tile, look)
+      const paintBelow = (top: number, paintAll: () => void) => {
+        canvas.save()
+        canvas.beginPath()
+        canvas.rect(0, tracksTop + top, width, height)
+        canvas.clip()
+        paintAll()
+        canvas.restore()
+      }
+      paintBelow(rowsFrom, () => {
+        canvas.translate(x, tracksTop + rowsTop - up)
+        for (const row of rows) paintRow(canvas, row, filmEnd(film) * zoom)
+        for (const tile of tiles) if (tile.list !== 'videoClips') paint(tile)
+      })
+      paintBelow(0, () => {
+        canvas.translate(x, tracksTop + clipsTop - clipsUp)
+        for (const tile of tiles) if (tile.list === 'videoClips') paint(tile)
+      })
+    })
+    this.#strips.ask()
+  }
+
+  /** From below to above: the chosen one and a lifted one lie over all others of their kind. */
+  #tilesOf(film: VideoProjectDocument, rows: readonly Row[], zoom: number): Tile[] {
+    const lifted = this.view.lifted.value
+    const ids = film.videoClips.map(({ clipId }) => clipId)
+    const order = lifted && placesInOrder(ids, lifted)
+    const tiles = film.videoClips.map((item): Tile => {
+      const { left, width } = order?.get(item.clipId) ?? placeOnTime(item, zoom)
+      // The one in the hand is nearer.
+      const grown = item.clipId === lifted?.id ? liftedBy : 0
+      const box = { left: left - grown, width: width + 2 * grown, top: -grown }
+      return { item, list: 'videoClips', height: clipHeight + 2 * grown, ...this.#onTheWay(item.clipId, box) }
+    })
+    for (const { list, rowIndex, top } of rows) {
+      const items = rowIndex === null ? film[list] : film[list].filter((item) => item.rowIndex === rowIndex)
+      for (const item of items.toSorted((one, other) => one.rowIndex - other.rowIndex)) {
+        const shift = rowIndex === null ? shiftInRow(item, items) : 0
+        const box = this.#onTheWay(item.clipId, { ...placeOnTime(item, zoom), top: top + shift })
+        tiles.push({ item, list, height: rowHeight - shift, ...box })
+      }
+    }
+    this.#shown = new Map(tiles.map(({ item, left, width, top }) => [item.clipId, { left, width, top }]))
+    const above = lifted?.id ?? this.view.session.selected.value
+    return tiles.sort((one, other) => Number(one.item.clipId === above) - Number(other.item.clipId === above))
+  }
+
+  #onTheWay(id: string, to: Box): Box {
+    const from = this.#left?.places.get(id)
+    const isHeld = this.view.lifted.value?.id === id
+    if (!from || isHeld) return to
+    const between = (key: keyof Box) => from[key] + (to[key] - from[key]) * this.#left!.share
+    return { left: between('left'), width: between('width'), top: between('top') }
+  }
+
+  /** Pushes the rows so far that the item that was just chosen is in sight. */
+  #showChosen(tiles: readonly Tile[], room: number): void {
+    const { pushedUp, session } = this.view
+    const id = session.selected.value
+    if (id === this.#chosen) return
+    this.#chosen = id
+    const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips')
+    if (!tile) return
+    const [above, below] = [tile.top - pushedUp.value, tile.top + tile.height - pushedUp.value - room]
+    if (above < 0 || below > 0) this.view.pushUp(above < 0 ? above : below)
+  }
+  #chosen: string | null = null
+
+  #place(tiles: readonly Tile[], rows: readonly Row[], x: number): void {
+    const here = new Set<string>()
+    const chosen = this.view.session.selected.value
+    const clips = tiles.filter(({ list }) => list === 'videoClips').toSorted((one, other) => one.left - other.left)
+    for (const [at, { item, left, width }] of clips.slice(0, -1).entries()) {
+      const element = this.#elements.get(cutKey(item.clipId))
+      // It would lie on the end that one wants to drag.
+      const isCovered = [item.clipId, clips[at + 1]!.item.clipId].includes(chosen ?? '') && !item.transition
+      if (!element || isCovered) continue
+      here.add(cutKey(item.clipId))
+      const overlap = left + width - clips[at + 1]!.left
+      const wide = item.transition ? Math.max(smallestTransition, overlap) : cutWidth
+      set(element, 'translate', `${(left + width - (item.transition ? wide : wide / 2)).toFixed(2)}px`)
+      set(element, 'width', `${wide}px`)
+    }
+    for (const { item, left, width, top, height } of tiles)
+      for (const key of [item.clipId, `${item.clipId} edges`]) {
+        const element = this.#elements.get(key)
+        if (!element) continue
+        here.add(key)
+        set(element, 'translate', `${left.toFixed(2)}px ${top}px`)
+        set(element, 'width', `${width.toFixed(2)}px`)
+        set(element, 'height', `${height}px`)
+      }
+    for (const { list, rowIndex, top } of rows) {
+      if (rowIndex) continue
+      here.add(list)
+      const element = this.#elements.get(list)
+      if (!element) continue
+      set(element, 'translate', `0px ${top}px`)
+      set(element, '--passed', `${Math.max(0, -x)}px`)
+    }
+    for (const [key, element] of this.#elements) set(element, 'visibility', here.has(key) ? 'visible' : 'hidden')
+  }
+
+  #paintRuler(canvas: CanvasRenderingContext2D, film: VideoProjectDocument, x: number): void {
+    const { view } = this
+    if (view.lifted.value) return
+    const zoom = view.session.zoom.value
+    const [from, to] = [view.secondAt(-60), Math.min(view.secondAt(view.width), filmEnd(film))]
+    canvas.save()
+    canvas.translate(x, 0)
+    const steps = rulerStepsAt(zoom)
+    timeRuler(canvas, { from, to, zoom, ...steps, height: rulerHeight }, cssColor(rootColorScheme().inkMuted))
+    canvas.restore()
+  }
+}
+
+function paintRow(canvas: CanvasRenderingContext2D, { top }: Row, width: number): void {
+  canvas.beginPath()
+  canvas.roundRect(0, top, width, rowHeight, tileCorner)
+  canvas.fillStyle = cssColor(rootColorScheme().surface1)
+  canvas.fill()
+}
+
+/** What is not changed is not written: the browser would lay the page out again. */
+function set(element: HTMLElement, property: string, value: string): void {
+  if (element.style.getPropertyValue(property) !== value) element.style.setProperty(property, value)
+}

@@ -1,0 +1,110 @@
+import type { TimelineItem } from '@/engine/film/film'
+import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import { pictureSlots, pictureStep, pictureWidth } from '@/gui_editor_video/timeline/pictureSlots'
+import type { Place } from '@/gui_editor_video/timeline/places'
+import { drawCovering } from '@/gui_widgets/video/drawCovering'
+import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
+import { smallPicture } from '@/media/views/thumbnails'
+import type { Stop } from '@/platform/notifier'
+
+/** Sharp on a phone's screen. */
+const pictureSide = 150
+/** So many zooms further out are looked through for a picture that can stand in for one on its way. */
+const mostZooms = 7
+
+interface StripBox {
+  readonly top: number
+  readonly height: number
+  readonly from: number
+  readonly to: number
+}
+
+function coarser(path: string, seconds: number, step: number): ImageBitmap | null {
+  for (let zooms = 1; zooms <= mostZooms; zooms++) {
+    const wide = step * 2 ** zooms
+    const image = thumbnailPlayer().nearest(path, Math.floor(seconds / wide) * wide)
+    if (image) return image
+  }
+  return null
+}
+
+/** The pictures in the tiles of clips. What is in sight is asked for while it is drawn. */
+export class TimelineStrips {
+  /** Small copies of the pictures that are clips; null while one is opened, or cannot be. */
+  readonly #pictures = new Map<string, ImageBitmap | null>()
+  /** The seconds that are needed of each film now. */
+  #wanted = new Map<string, number[]>()
+  readonly #requests = new Map<string, { seconds: ReadonlySet<number>; stop: Stop }>()
+
+  constructor(
+    readonly folder: string,
+    readonly changed: () => void,
+  ) {}
+
+  /** Draws what of a tile lies between two places, `top` and `height` pixels down. */
+  draw(canvas: CanvasRenderingContext2D, item: TimelineItem, place: Place, box: StripBox): void {
+    const path = filmFilePath(this.folder, mediumOf({ ...item, activeVersion: item.thumbnailVersion }))
+    const isPicture = item.isImage || item.isVideoOverlay === false
+    if (isPicture) this.#drawPicture(canvas, path, place, box)
+    else this.#drawFilm(canvas, path, item, place, box)
+  }
+
+  #drawPicture(canvas: CanvasRenderingContext2D, path: string, { left, width }: Place, box: StripBox): void {
+    const image = this.picture(path)
+    if (!image) return
+    const first = left + Math.max(0, Math.floor((box.from - left) / pictureWidth)) * pictureWidth
+    for (let at = first; at < Math.min(box.to, left + width); at += pictureWidth)
+      drawCovering(canvas, image, [at, box.top, pictureWidth, box.height])
+  }
+
+  #drawFilm(canvas: CanvasRenderingContext2D, path: string, item: TimelineItem, place: Place, box: StripBox): void {
+    const missing = this.#wanted.get(path) ?? []
+    this.#wanted.set(path, missing)
+    const step = pictureStep(item, place)
+    let shown: ImageBitmap | null = null
+    for (const { seconds, left, width } of pictureSlots(item, place, box.from, box.to)) {
+      const exact = thumbnailPlayer().nearest(path, seconds)
+      if (!exact) missing.push(seconds)
+      // Until it comes, the picture beside it is nearer to the truth than none.
+      shown = exact ?? coarser(path, seconds, step) ?? shown
+      if (shown) drawCovering(canvas, shown, [left, box.top, width, box.height])
+    }
+  }
+
+  /** A small copy of a picture, once it is there. */
+  picture(path: string): ImageBitmap | null {
+    const known = this.#pictures.get(path)
+    if (known !== undefined) return known
+    this.#pictures.set(path, null)
+    void smallPicture(path, pictureSide).then(
+      (image) => {
+        this.#pictures.set(path, image)
+        this.changed()
+      },
+      () => {},
+    )
+    return null
+  }
+
+  /** After a drawing: asks for what was missing, and for nothing else any more. */
+  ask(): void {
+    const wanted = this.#wanted
+    this.#wanted = new Map()
+    for (const [path, { stop }] of this.#requests)
+      if (!wanted.has(path)) {
+        stop()
+        this.#requests.delete(path)
+      }
+    for (const [path, seconds] of wanted) {
+      const asked = this.#requests.get(path)?.seconds
+      if (seconds.every((one) => asked?.has(one))) continue
+      const stop = thumbnailPlayer().request(`timeline ${path}`, path, seconds, this.changed, true)
+      this.#requests.set(path, { seconds: new Set(seconds), stop })
+    }
+  }
+
+  close(): void {
+    for (const { stop } of this.#requests.values()) stop()
+    for (const image of this.#pictures.values()) image?.close()
+  }
+}

@@ -1,0 +1,239 @@
+import type { ToolbarGroup } from '@/app/tools'
+import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
+import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
+import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { Lifted } from '@/gui_editor_video/timeline/places'
+import type { SectionList } from '@/gui_editor_video/timeline/sections'
+import { restingZoom, zoomWithin } from '@/gui_editor_video/timeline/zoom'
+import { onStep } from '@/gui_widgets/animated/frames'
+import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
+
+const glideMs = 250
+/** After so many milliseconds a thrown timeline has lost two thirds of its speed. */
+const throwMs = 325
+/** In pixels a millisecond. Slower ones stand still. */
+const slowest = 0.02
+
+/** Playing: after so long without news the film stands still. */
+const longestGapMs = 120
+/** An error is gone after about so long. */
+const catchUpMs = 250
+const farthestSec = 0.4
+
+const easeOut = (share: number): number => 1 - (1 - share) ** 3
+
+/** Runs `step` from 0 to 1 over some time. */
+export function animate(ms: number, step: (share: number) => void): Stop {
+  let elapsed = 0
+  const stop = onStep((passed) => {
+    elapsed += passed
+    step(easeOut(Math.min(1, elapsed / ms)))
+    if (elapsed >= ms) stop()
+  })
+  return stop
+}
+
+/**
+ * Where the timeline stands. The playhead is always in its middle: whoever moves the timeline moves the playhead, and the
+ * other way round.
+ */
+export class TimelineView {
+  /** By how many seconds the timeline is ahead of the playhead: while an edge is dragged, and as it comes back from that. */
+  readonly lead = new ValueNotifier(0)
+  /** The second in the middle while the film plays. */
+  readonly even = new ValueNotifier<number | null>(null)
+  /** The clip that is lifted to be put elsewhere in the order. */
+  readonly lifted = new ValueNotifier<Lifted | null>(null)
+  /** The section whose rows show one by one. */
+  readonly open = new ValueNotifier<SectionList | null>(null)
+  /** The tools that somebody has asked for on the timeline; a new record for each time. */
+  readonly group = new ValueNotifier<{ readonly kind: ToolbarGroup } | null>(null)
+  /** All items show their keyframes. */
+  readonly inspects = new ValueNotifier(false)
+  /** How far the rows below the clips are pushed up. */
+  readonly pushedUp = new ValueNotifier(0)
+  /** How far they can be. */
+  mostUp = 0
+  width = 0
+  #moving: Stop = () => {}
+
+  constructor(readonly session: FilmSession) {}
+
+  /** While the film plays, the timeline runs evenly, however late single pictures are. */
+  follow(): Stop {
+    const { player, playhead } = this.session
+    let running: Stop | null = null
+    const stop = player.state.listen((state) => {
+      if (state !== 'playing') {
+        if (!running) return
+        running()
+        running = null
+        const lead = this.middle - playhead.value
+        this.even.value = null
+        return this.#comeBack(lead)
+      }
+      if (running) return
+      this.#stop()
+      let [shown, told, unchangedMs] = [this.middle, playhead.value, Number.POSITIVE_INFINITY]
+      this.lead.value = 0
+      running = onStep((ms) => {
+        unchangedMs = playhead.value === told ? unchangedMs + ms : 0
+        told = playhead.value
+        if (unchangedMs < longestGapMs) shown += ms / 1000
+        // A jump is one: the film begins anew, or somebody moves the playhead.
+        shown = Math.abs(told - shown) > farthestSec ? told : shown + (told - shown) * Math.min(1, ms / catchUpMs)
+        this.even.value = shown
+      })
+    })
+    return () => {
+      running?.()
+      stop()
+    }
+  }
+
+  /** A tool is open: what it works on stays chosen, and nothing else changes meanwhile. */
+  get isWorking(): boolean {
+    return this.session.state.value.tool !== null
+  }
+
+  /** The second in the middle. */
+  get middle(): number {
+    return this.even.value ?? this.session.playhead.value + this.lead.value
+  }
+
+  /** The second at a place of the screen, in pixels from the timeline's left. */
+  secondAt(x: number): number {
+    return this.middle + (x - this.width / 2) / this.session.zoom.value
+  }
+
+  /** Ends what moves by itself. The playhead is where the timeline stands. */
+  rest(): void {
+    const { lead } = this
+    this.#stop()
+    if (!lead.value) return
+    const { middle } = this
+    lead.value = 0
+    this.session.seek(middle)
+  }
+
+  /** Everything stands still: somebody takes hold of something. */
+  hold(): void {
+    if (this.session.player.state.value === 'playing') this.session.player.pause()
+    this.rest()
+  }
+
+  #stop(): void {
+    this.#moving()
+    this.#moving = () => {}
+  }
+
+  /** The person moves the timeline: playing ends, and the chosen one is whatever comes into the middle. */
+  scrub(seconds: number): void {
+    const { session } = this
+    if (session.player.state.value === 'playing') session.player.pause()
+    session.seek(seconds)
+    if (this.isWorking) return
+    session.selected.value = chosenAt(session.shown.value, session.selected.value, session.playhead.value)
+  }
+
+  /** Goes on by itself as a finger has left it, `speed` in pixels a millisecond to the left. */
+  throw(speed: number): void {
+    this.rest()
+    this.#moving = onStep((ms) => {
+      this.scrub(this.session.playhead.value + (speed * ms) / this.session.zoom.value)
+      speed *= Math.exp(-ms / throwMs)
+      if (Math.abs(speed) < slowest) this.rest()
+    })
+  }
+
+  /** Takes the playhead somewhere. The picture is there at once, the timeline follows. */
+  glideTo(seconds: number): void {
+    const before = this.middle
+    this.session.seek(seconds)
+    this.#comeBack(before - this.session.playhead.value)
+  }
+
+  #comeBack(lead: number): void {
+    this.#stop()
+    this.lead.value = lead
+    if (lead)
+      this.#moving = animate(glideMs, (share) => {
+        this.lead.value = lead * (1 - share)
+      })
+  }
+
+  /** After something was dragged the playhead is where the timeline stands. */
+  settle(): void {
+    this.glideTo(this.middle)
+  }
+
+  /** The same after a trim: the playhead stays in what was trimmed, and the picture at the cut when that is nearest. */
+  settleIn({ startSec, durationSec }: TimelineItem): void {
+    this.glideTo(clamp(this.middle, startSec, Math.max(startSec, startSec + durationSec - oneFrame)))
+  }
+
+  /** Zooms so that a second comes to a place, in pixels from the timeline's left. */
+  zoomTo(zoom: number, second: number, x: number): void {
+    this.session.zoom.value = zoomWithin(zoom)
+    this.scrub(second - (x - this.width / 2) / this.session.zoom.value)
+  }
+
+  /** The fingers have gone: the zoom rests at one of its steps. */
+  endZoom(second: number, x: number): void {
+    const from = this.session.zoom.value
+    const to = restingZoom(from)
+    this.rest()
+    if (to !== from) this.#moving = animate(glideMs, (share) => this.zoomTo(from + (to - from) * share, second, x))
+  }
+
+  /** Nothing is chosen any more, and all sections show. Answers whether anything was. */
+  letGo(): boolean {
+    if (this.isWorking) return false
+    const wasChosen = this.session.selected.value !== null || this.open.value !== null
+    this.choose(null)
+    this.open.value = null
+    return wasChosen
+  }
+
+  openGroup(kind: ToolbarGroup): void {
+    this.letGo()
+    this.group.value = { kind }
+  }
+
+  pushUp(by: number): void {
+    this.pushedUp.value = clamp(this.pushedUp.value + by, 0, this.mostUp)
+  }
+
+  /** A tap on a tile: it is chosen, and the rows of its section show one by one. Another tap lets go of it. */
+  tap({ item, list }: Found): void {
+    if (this.isWorking) return
+    const isChosen = this.session.selected.value === item.clipId
+    this.open.value = isChosen || list === 'videoClips' ? null : list
+    this.choose(isChosen ? null : item.clipId)
+  }
+
+  /** Chooses an item, or lets go of all. The playhead goes into it where it is not there. */
+  choose(id: string | null): void {
+    const { session } = this
+    const found = find(session.shown.value, id)
+    session.selected.value = found && id
+    if (found?.list === 'videoClips') this.open.value = null
+    const { middle } = this
+    if (found && !(found.item.startSec <= middle && middle < endOf(found.item))) this.settleIn(found.item)
+  }
+}
+
+/**
+ * What is chosen once the playhead has moved. A chosen clip makes way for the one that shows, and so does a film on top for
+ * another one there; anything else stays chosen.
+ */
+export function chosenAt(film: VideoProjectDocument, chosen: string | null, seconds: number): string | null {
+  const found = find(film, chosen)
+  if (found?.list === 'videoClips') return clipAt(film, seconds)?.clipId ?? chosen
+  if (found?.list !== 'videoOverlayClips') return chosen
+  const holds = (item: { startSec: number; durationSec: number }) => item.startSec <= seconds && seconds < endOf(item)
+  return holds(found.item) ? chosen : (film.videoOverlayClips.find(holds)?.clipId ?? chosen)
+}

@@ -1,0 +1,74 @@
+import type { ItemList, TimelineItem } from '@/engine/film/film'
+import { itemName } from '@/gui_editor_video/timeline/itemNames'
+import { animationBand, fades, keyframeMark, tileText } from '@/gui_editor_video/timeline/painters'
+import type { Place } from '@/gui_editor_video/timeline/places'
+import { colorOf } from '@/gui_editor_video/timeline/sections'
+import type { TimelineStrips } from '@/gui_editor_video/timeline/TimelineStrips'
+import { cssColor } from '@/gui_widgets/theme/color'
+import { rootColorScheme } from '@/gui_widgets/theme/theme'
+
+export const tileCorner = 4
+
+/** What the person sees of an item, in pixels of the timeline. */
+export interface Tile extends Place {
+  readonly item: TimelineItem
+  readonly list: ItemList
+  readonly top: number
+  readonly height: number
+}
+
+interface TileLook {
+  readonly strips: TimelineStrips
+  /** The part of the timeline that is on the screen. */
+  readonly visible: { readonly from: number; readonly to: number }
+  /** All items show their keyframes but this one; undefined while none does. */
+  readonly keyframesBut: string | null | undefined
+}
+
+/** Paints an item, and nothing outside of its tile. Whatever lies over it is painted later. */
+export function paintTile(canvas: CanvasRenderingContext2D, tile: Tile, { strips, visible, keyframesBut }: TileLook) {
+  const { item, list, left, width, top, height } = tile
+  if (left > visible.to || left + width < visible.from) return
+  const ground = rootColorScheme()
+  canvas.save()
+  canvas.beginPath()
+  // A line of the ground shows between two tiles, also where one lies over the other.
+  canvas.roundRect(left - 0.5, top, width + 1, height, tileCorner)
+  canvas.fillStyle = cssColor(ground.background)
+  canvas.fill()
+  canvas.beginPath()
+  canvas.roundRect(left + 0.5, top, Math.max(1, width - 1), height, tileCorner)
+  canvas.clip()
+  canvas.fillStyle = list === 'videoClips' ? cssColor(ground.surface2) : colorOf(list, item)
+  canvas.fill()
+  const secondWidth = width / item.durationSec
+  if (list === 'videoClips' || list === 'videoOverlayClips') {
+    strips.draw(canvas, item, tile, { top, height, ...visible })
+    for (const band of animationsOf(item)) animationBand(canvas, band, tile, secondWidth)
+  } else {
+    if (list === 'audioClips')
+      fades(canvas, tile, item.audioFadeInSec * secondWidth, item.audioFadeOutSec * secondWidth)
+    const sticker = item.stickerAssetPath && strips.picture(item.stickerAssetPath)
+    // What has begun to the left of the screen is still called by its name.
+    const start = Math.max(left, visible.from) + 8
+    if (sticker) {
+      const scale = Math.min(1, (height - 6) / sticker.height)
+      canvas.drawImage(sticker, start, top + 3, sticker.width * scale, sticker.height * scale)
+    } else tileText(canvas, itemName(item), start, top + height / 2, item.text?.fontFamily)
+  }
+  if (keyframesBut !== undefined && keyframesBut !== item.clipId)
+    for (const time of item.keyframeTimes) keyframeMark(canvas, left + time * secondWidth, top + height / 2)
+  canvas.restore()
+}
+
+/** When the animations of a clip play, in seconds from its start. */
+function animationsOf({ animations, durationSec }: TimelineItem): { from: number; to: number }[] {
+  if (!animations) return []
+  const { startFilePath, startDurationSec, endFilePath, endDurationSec } = animations
+  const { comboFilePath, comboStartSec, comboEndSec } = animations
+  return [
+    { path: startFilePath, from: 0, to: startDurationSec },
+    { path: endFilePath, from: durationSec - endDurationSec, to: durationSec },
+    { path: comboFilePath, from: comboStartSec, to: comboEndSec },
+  ].filter(({ path, from, to }) => path && from < to)
+}

@@ -1,0 +1,63 @@
+import { itemLists, type VideoProjectDocument } from '@/engine/film/film'
+import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
+import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
+import { canCut, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
+import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { getOriginals } from '@/media/pick/mediaPicker'
+
+/** What a tool works on: the chosen item, else the clip that shows. */
+export function itemAtHand({ kept, selected, playhead }: FilmSession): Found | null {
+  return find(kept, selected.value ?? clipAt(kept, playhead.value)?.clipId ?? null)
+}
+
+const toSplit = ({ kept, selected, playhead }: FilmSession) => itemToSplit(kept, selected.value, playhead.value)
+
+export function canSplit(session: FilmSession): boolean {
+  const item = toSplit(session)
+  return item !== undefined && canCut(item, session.playhead.value)
+}
+
+/** Cuts at the playhead. The part behind the cut is chosen, since the playhead is there. */
+export function splitItem(session: FilmSession): void {
+  const item = toSplit(session)
+  if (!item) return
+  const before = session.kept
+  session.change((film) => split(film, item.clipId, session.playhead.value))
+  session.selected.value = newItemSince(before, session) ?? session.selected.value
+}
+
+export function duplicateItem(session: FilmSession): void {
+  const found = itemAtHand(session)
+  if (!found) return
+  const before = session.kept
+  session.change((film) => duplicate(film, found.item.clipId))
+  const id = newItemSince(before, session)
+  const copy = find(session.kept, id)
+  if (!copy) return
+  session.selected.value = id
+  session.seek(copy.item.startSec)
+}
+
+/** The item that an edit has added. */
+function newItemSince(before: VideoProjectDocument, { kept }: FilmSession): string | null {
+  const idsOf = (film: VideoProjectDocument) => itemLists.flatMap((list) => film[list].map(({ clipId }) => clipId))
+  const known = idsOf(before)
+  return idsOf(kept).find((id) => !known.includes(id)) ?? null
+}
+
+export const canDelete = (session: FilmSession): boolean => canRemove(session.kept, itemAtHand(session))
+
+export function deleteItem(session: FilmSession): void {
+  const found = itemAtHand(session)
+  if (!found || !canRemove(session.kept, found)) return
+  session.change((film) => remove(film, found.item.clipId))
+  session.selected.value = null
+}
+
+export async function replaceItem(session: FilmSession): Promise<void> {
+  const found = itemAtHand(session)
+  const [picked] = found ? await getOriginals(1) : []
+  if (found && picked) await runWithBusyIndicator(() => session.replace(found, picked))
+}
