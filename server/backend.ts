@@ -17,13 +17,16 @@ import { SignedAddresses } from '@server/files/addresses'
 import { FileStore } from '@server/files/fileStore'
 import { creditFunctions } from '@server/functions/creditFunctions'
 import { newCreditDocument } from '@server/functions/credits'
-import { readRemoteConfig } from '@server/functions/remoteConfig'
+import { numberOf, readRemoteConfig } from '@server/functions/remoteConfig'
 import { storageFunctions } from '@server/functions/storageFunctions'
 import { openWallet } from '@server/functions/wallet'
 import { Content } from '@server/http/content'
+import { limitIdle } from '@server/http/idle'
 import { isOwnPage, ownHostCheck, ownOrigin } from '@server/http/origins'
 import { sendError } from '@server/http/replies'
 import { answer } from '@server/http/routes'
+import { Shares } from '@server/http/shares'
+import { readSeconds, type SecondsOf } from '@server/jobs/clipSeconds'
 import type { EstimateSeconds, Generate } from '@server/jobs/generator'
 import { jobPrices } from '@server/jobs/jobPrices'
 import { Jobs } from '@server/jobs/jobs'
@@ -36,6 +39,8 @@ const idleMs = 300_000
 export interface Generator {
   generate: Generate
   estimateSeconds: EstimateSeconds
+  /** Without one, this process looks itself. */
+  secondsOf?: SecondsOf
 }
 
 /** What the routes work with. */
@@ -60,6 +65,10 @@ function openServices(settings: Settings, generator: Generator) {
     documents,
     mergedInto: (uid) => table.targetOf(uid),
     startCredits: settings.startCredits,
+    referrals: {
+      most: numberOf(config, 'referralMaxRedemptions'),
+      credits: numberOf(config, 'referralCreditsPerReferral'),
+    },
   })
   const accounts: Accounts = new Accounts({
     database,
@@ -70,19 +79,21 @@ function openServices(settings: Settings, generator: Generator) {
       documents.write(`userCredit/${uid}`, newCreditDocument(referralCode, settings.startCredits))
       seedAccount(documents, uid)
     },
+    withholdGifts: (uid) => wallet.withholdGifts(uid),
     clear(uids) {
       for (const uid of uids) {
         jobs.cancelOf(uid)
         documents.removeOf(uid)
-        for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`])
-          for (const { path } of files.below(folder)) files.remove(path)
+        for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`]) files.removeFolder(folder)
         database.run('DELETE FROM notices WHERE uid = ?', uid)
       }
     },
     onSessionEnded: (session) => listeners.endSession(session),
   })
+  const shares = new Shares()
   const listeners: Listeners = new Listeners({
     documents,
+    shares,
     verify: (token) => accounts.verify(token),
     onSignedIn: ({ uid }) => notices.deliverAll(uid),
   })
@@ -94,7 +105,7 @@ function openServices(settings: Settings, generator: Generator) {
     files,
     addresses,
     wallet,
-    priceOf: jobPrices(config, settings.contentFolder),
+    priceOf: jobPrices(config, settings.contentFolder, generator.secondsOf ?? readSeconds),
     settings,
     notify: (uid, notice) => notices.put(uid, notice),
   })
@@ -125,6 +136,7 @@ function openServices(settings: Settings, generator: Generator) {
         funnelCodes: settings.funnelCodes,
       }),
     },
+    shares,
     isOwnHost: ownHostCheck(settings),
     app: new Content(settings.appFolder, settings.contentFolder, `${settings.appFolder}-before`),
     content: new Content(settings.contentFolder),
@@ -150,6 +162,7 @@ export async function openBackend(settings: Settings, generator: Generator): Pro
         handle,
       )
     : createHttpServer(handle)
+  limitIdle(server)
   // A large upload over a slow line may take hours, as long as something comes.
   server.requestTimeout = 0
   server.timeout = idleMs

@@ -35,7 +35,9 @@ try {
     )
 
     // A popup over home would stop its clips, and with them what is to be measured.
-    if (start === 'first') await page.getByRole('button', { name: 'Start Your Journey' }).click()
+    if (start === 'first')
+      for (const name of ['Skip', 'Dismiss', 'Start Your Journey'])
+        await page.getByRole('button', { name }).first().click()
     await page.waitForTimeout(2000)
     for (const input of ['mouse', 'touch'] as const) {
       const frames = await scrollHome(page, input)
@@ -57,6 +59,7 @@ run('tools/run.mjs', 'tools/bench-marked.ts')
 run('tools/run.mjs', 'tools/bench-faces.ts')
 run('tools/run.mjs', 'tools/bench-looks.ts')
 run('tools/run.mjs', 'tools/bench-backend.ts')
+run('tools/run.mjs', 'tools/bench-guest.ts')
 
 /** Keeps the moment in which home appears. */
 function noteHome(): void {

@@ -245,7 +245,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   }
   if (named.includes('damage')) done = await bench.put(await restored(picture, shop.contentFolder, shop.watch))
   if (named.includes('noise')) done = await bench.put(await cleaned(picture, shop.contentFolder))
-  if (named.includes('shake')) done = await bench.put(await enhanced(picture, 1, shop.contentFolder))
+  if (named.includes('shake')) done = await bench.put(await enhanced(picture, shop.contentFolder))
   return done
 }
 
@@ -468,7 +468,7 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     await put(await colourised(bench.study.picture, seed, shop.contentFolder))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
-    await put(await enhanced(bench.study.picture, 1, shop.contentFolder))
+    await put(await enhanced(bench.study.picture, shop.contentFolder))
   const look = wish.find(looks)
   if (look && !done) await put(looked(bench.study.picture, look, seed))
   return done

@@ -35,6 +35,7 @@ import { beards, lights, places, removing, subjects } from '@server/generator/wo
 import { ageIn, readWish } from '@server/generator/words/wish'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
+import { type FlowId, isFlow } from '@server/jobs/making'
 
 /** What a flow works on. */
 export interface FlowMaterial extends Workshop {
@@ -71,7 +72,7 @@ async function sitting(picture: Picture, contentFolder: string): Promise<{ study
 }
 
 /** The backend's own flows, which the bundled templates name by these ids. */
-export const flows: Record<string, Flow> = {
+export const flows: Record<FlowId, Flow> = {
   agechanger: async ({ picture, prompt, contentFolder, seed }) => {
     const sitter = await sitting(picture, contentFolder)
     const years = ageIn(prompt) ?? 70
@@ -202,4 +203,4 @@ export async function peopleAround(picture: Picture, mask: Values, contentFolder
 }
 
 /** Without steps a flow id has to say itself what is wanted. */
-export const flowNamed = (id: string): Flow | undefined => (Object.hasOwn(flows, id) ? flows[id] : undefined)
+export const flowNamed = (id: string): Flow | undefined => (isFlow(id) ? flows[id] : undefined)

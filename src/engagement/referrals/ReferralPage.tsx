@@ -1,4 +1,5 @@
 import { type FormEvent, useCallback, useEffect, useState } from 'react'
+import { authService } from '@/accounts/authService'
 import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { platform } from '@/app/environment'
 import { CloudFunctionException } from '@/app/errors'
@@ -144,6 +145,17 @@ const refusals = (texts: TextSet<'common'>): Readonly<Record<string, string>> =>
   timeout: texts.networkError,
 })
 
+/** Only a person whose mailbox is known can be a friend. */
+async function askForMailbox(texts: TextSet<'common'>): Promise<string> {
+  try {
+    await authService().sendVerificationEmail()
+    return texts.verificationLinkSent({ email: currentUser().value?.email ?? '' })
+  } catch (error) {
+    logWarning('No link for the redemption went out', error)
+    return texts.couldNotSendVerificationEmail
+  }
+}
+
 function RedeemCard() {
   const texts = useTexts('common')
   const [text, setText] = useState('')
@@ -162,7 +174,7 @@ function RedeemCard() {
     } catch (cause) {
       const code = (cause instanceof CloudFunctionException && cause.code) || 'unknown'
       if (code !== 'not-found') logAnalyticsEvent('refer_redeem_fail', { reason: code })
-      setError(refusals(texts)[code] ?? generalErrorText())
+      setError(code === 'unverified-email' ? await askForMailbox(texts) : (refusals(texts)[code] ?? generalErrorText()))
     } finally {
       setBusy(false)
     }
