@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { assetList } from './tools/assetList.ts'
+import { contentPolicy } from './tools/contentPolicy.ts'
 import { homeCode } from './tools/homeCode.ts'
 import { keepOldCode } from './tools/keepOldCode.ts'
 import { languages } from './tools/languages.ts'
@@ -22,6 +23,7 @@ export default defineConfig({
     homeCode(here('./src')),
     keepOldCode(),
     assetList(here('./public')),
+    contentPolicy(),
     languages(here('./src/l10n/texts')),
     serviceWorker(here('./src/platform/browser/serviceWorker.js'), here('./public')),
   ],

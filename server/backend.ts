@@ -4,6 +4,7 @@ import { createServer as createHttpsServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { lockFolder } from '@server/dataFolder'
 import { seedTemplates } from '@server/documents/seeds'
+import { limitIdle } from '@server/http/idle'
 import { isOwnPage, ownOrigin } from '@server/http/origins'
 import { sendError } from '@server/http/replies'
 import { answer } from '@server/http/routes'
@@ -32,6 +33,7 @@ export async function openBackend(settings: Settings, generator: Generator): Pro
         handle,
       )
     : createHttpServer(handle)
+  limitIdle(server)
   // A large upload over a slow line may take hours, as long as something comes.
   server.requestTimeout = 0
   server.timeout = idleMs

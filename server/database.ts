@@ -4,16 +4,21 @@ import { promisify } from 'node:util'
 import { flushFolderNow } from '@server/dataFolder'
 import Libsql from 'libsql'
 
+/** The device that a profile names. What SQLite cannot read, such as data nested a thousand levels deep, names none. */
+export const deviceOf = "CASE WHEN json_valid(fields) THEN json_extract(fields, '$.fcm_token') END"
+
 const schema = `
 CREATE TABLE IF NOT EXISTS documents (
   path TEXT PRIMARY KEY, collection TEXT NOT NULL, owner TEXT, fields TEXT NOT NULL, version INTEGER NOT NULL);
 CREATE INDEX IF NOT EXISTS documents_of_collection ON documents (collection);
 CREATE INDEX IF NOT EXISTS documents_of_owner ON documents (owner);
+CREATE INDEX IF NOT EXISTS documents_of_device ON documents (${deviceOf}) WHERE collection = 'users';
 CREATE TABLE IF NOT EXISTS accounts (
   uid TEXT PRIMARY KEY, email TEXT UNIQUE, email_verified INTEGER NOT NULL DEFAULT 0,
   mailbox_shown INTEGER NOT NULL DEFAULT 0, name TEXT, password TEXT, disabled INTEGER NOT NULL DEFAULT 0,
   created_ms INTEGER NOT NULL, signed_in_ms INTEGER NOT NULL, gift_granted INTEGER NOT NULL DEFAULT 0,
   referral_code TEXT UNIQUE NOT NULL, merged_into TEXT);
+CREATE TABLE IF NOT EXISTS gifted_addresses (hash TEXT PRIMARY KEY) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS identities (
   provider TEXT NOT NULL, subject TEXT NOT NULL, uid TEXT NOT NULL, PRIMARY KEY (provider, subject));
 CREATE INDEX IF NOT EXISTS identities_of_account ON identities (uid);

@@ -11,11 +11,13 @@ import { SignedAddresses } from '@server/files/addresses'
 import { FileStore } from '@server/files/fileStore'
 import { creditFunctions } from '@server/functions/creditFunctions'
 import { newCreditDocument } from '@server/functions/credits'
-import { readRemoteConfig } from '@server/functions/remoteConfig'
+import { numberOf, readRemoteConfig } from '@server/functions/remoteConfig'
 import { storageFunctions } from '@server/functions/storageFunctions'
 import { openWallet } from '@server/functions/wallet'
 import { Content } from '@server/http/content'
 import { ownHostCheck } from '@server/http/origins'
+import { Shares } from '@server/http/shares'
+import { readSeconds, type SecondsOf } from '@server/jobs/clipSeconds'
 import type { EstimateSeconds, Generate } from '@server/jobs/generator'
 import { jobPrices } from '@server/jobs/jobPrices'
 import { Jobs } from '@server/jobs/jobs'
@@ -25,6 +27,8 @@ import type { Settings } from '@server/settings'
 export interface Generator {
   generate: Generate
   estimateSeconds: EstimateSeconds
+  /** Without one, this process looks itself. */
+  secondsOf?: SecondsOf
 }
 
 /** What the routes work with. */
@@ -44,6 +48,10 @@ export function openServices(settings: Settings, generator: Generator) {
     documents,
     mergedInto: (uid) => table.targetOf(uid),
     startCredits: settings.startCredits,
+    referrals: {
+      most: numberOf(config, 'referralMaxRedemptions'),
+      credits: numberOf(config, 'referralCreditsPerReferral'),
+    },
   })
   const accounts: Accounts = new Accounts({
     database,
@@ -53,19 +61,21 @@ export function openServices(settings: Settings, generator: Generator) {
     equip(uid, referralCode) {
       documents.write(`userCredit/${uid}`, newCreditDocument(referralCode, settings.startCredits))
     },
+    withholdGifts: (uid) => wallet.withholdGifts(uid),
     clear(uids) {
       for (const uid of uids) {
         jobs.cancelOf(uid)
         documents.removeOf(uid)
-        for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`])
-          for (const { path } of files.below(folder)) files.remove(path)
+        for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`]) files.removeFolder(folder)
         database.run('DELETE FROM notices WHERE uid = ?', uid)
       }
     },
     onSessionEnded: (session) => listeners.endSession(session),
   })
+  const shares = new Shares()
   const listeners: Listeners = new Listeners({
     documents,
+    shares,
     verify: (token) => accounts.verify(token),
     onSignedIn: ({ uid }) => notices.deliverAll(uid),
   })
@@ -77,7 +87,7 @@ export function openServices(settings: Settings, generator: Generator) {
     files,
     addresses,
     wallet,
-    priceOf: jobPrices(config, settings.contentFolder),
+    priceOf: jobPrices(config, settings.contentFolder, generator.secondsOf ?? readSeconds),
     settings,
     notify: (uid, notice) => notices.put(uid, notice),
   })
@@ -108,6 +118,7 @@ export function openServices(settings: Settings, generator: Generator) {
         funnelCodes: settings.funnelCodes,
       }),
     },
+    shares,
     isOwnHost: ownHostCheck(settings),
     app: new Content(settings.appFolder, settings.contentFolder, `${settings.appFolder}-before`),
     content: new Content(settings.contentFolder),

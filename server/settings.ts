@@ -1,4 +1,4 @@
-import { availableParallelism } from 'node:os'
+import { availableParallelism, totalmem } from 'node:os'
 import { resolve } from 'node:path'
 
 /** A failure that a route's jobs end with, for trying out what the app does then. */
@@ -23,8 +23,10 @@ export interface Settings {
   smtp: string | null
   mailFrom: string
   largestUpload: number
-  /** How many bytes one account may keep in files. */
-  largestStorage: number
+  /** How many bytes one account may keep in files; without it a quarter of the disk. */
+  largestStorage: number | null
+  /** How many bytes uploads leave free on the disk. */
+  keptFree: number
   /** Further names under which pages may reach this server; "*" for any. */
   hosts: string[]
   /** Who may set their own credits: addresses whose mailbox was shown, account ids, or "*" for everybody. */
@@ -86,10 +88,11 @@ export function readSettings(environment: Record<string, string | undefined> = p
     mailFrom: text('MAIL_FROM') ?? 'Tavimo <no-reply@localhost>',
     startCredits: Math.trunc(number('START_CREDITS', 500)),
     largestUpload: number('LARGEST_UPLOAD', 4 * 1024 ** 3),
-    largestStorage: number('LARGEST_STORAGE', 256 * 1024 ** 3),
+    largestStorage: text('LARGEST_STORAGE') ? number('LARGEST_STORAGE', 0) : null,
+    keptFree: number('KEPT_FREE', 1024 ** 3),
     hosts: list('HOSTS'),
     testers: list('TESTERS'),
-    workers: Math.max(1, number('WORKERS', Math.ceil(availableParallelism() / 2))),
+    workers: Math.max(1, number('WORKERS', usualWorkers())),
     generator: text('GENERATOR'),
     funnelCodes: pairs('TEST_FUNNEL_CODES'),
     jobDelaySeconds: number('TEST_JOB_DELAY', 0),
@@ -101,6 +104,15 @@ export function readSettings(environment: Record<string, string | undefined> = p
       }),
     ),
   }
+}
+
+/** What a job may need while it works on a large photo. */
+const bytesOfWorker = 2 * 1024 ** 3
+
+/** Two at least, so that one person's work leaves one to the others; fewer only where the memory is short. */
+function usualWorkers(): number {
+  const memory = Math.min(totalmem(), process.constrainedMemory() || Number.POSITIVE_INFINITY)
+  return Math.min(Math.max(2, Math.ceil(availableParallelism() / 2)), Math.floor(memory / bytesOfWorker))
 }
 
 export function isLoopback(host: string): boolean {

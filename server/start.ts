@@ -13,7 +13,7 @@ export async function start(entry: URL): Promise<void> {
   process.umask(0o077) // what people keep here is for this server's account only
   try {
     const settings = readSettings()
-    const pool = new GeneratorPool(entry, settings.generator)
+    const pool = new GeneratorPool(entry, settings)
     const backend = await openBackend(settings, pool)
     const stop = async () => {
       setTimeout(() => process.exit(1), stopWithinMs).unref()

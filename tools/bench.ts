@@ -58,6 +58,7 @@ run('tools/run.mjs', 'tools/bench-marked.ts')
 run('tools/run.mjs', 'tools/bench-faces.ts')
 run('tools/run.mjs', 'tools/bench-looks.ts')
 run('tools/run.mjs', 'tools/bench-backend.ts')
+run('tools/run.mjs', 'tools/bench-guest.ts')
 
 /** Keeps the moment in which home appears. */
 function noteHome(): void {

@@ -126,6 +126,11 @@ export class AccountTable {
     this.#database.run("DELETE FROM identities WHERE uid = ? AND provider <> 'password'", uid)
   }
 
+  /** Only then it is known that somebody's address is theirs. */
+  hasShownMailbox(uid: string): boolean {
+    return this.existing(uid).mailbox_shown === 1
+  }
+
   /** True once for each account. */
   claimGift(uid: string): boolean {
     return this.#database.run('UPDATE accounts SET gift_granted = 1 WHERE uid = ? AND gift_granted = 0', uid) > 0

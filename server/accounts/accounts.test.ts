@@ -165,6 +165,8 @@ describe('accounts', () => {
     ]
     const { referralCode } = await ana.document(`userCredit/${ana.uid}`)
     const redeem = (who: TestClient, code: unknown) => who.post('/v1/call/referral_redeem', { code, app: 'tavimo' })
+    expect(codes([await redeem(ben, referralCode)])).toEqual(['unverified-email'])
+    await ben.showMailbox()
     expect(referralCode).toMatch(/^[A-Z0-9]{8}$/)
     expect(
       codes([

@@ -30,6 +30,8 @@ interface Needs {
   mailer: Mailer
   /** Gives a new account the documents that every account has. Runs in the transaction that makes it. */
   equip(uid: string, referralCode: string): void
+  /** This address had the gifts of a new account before. Runs in the transaction that gives it an account again. */
+  withholdGifts(uid: string): void
   /** Removes everything else that these accounts own. Runs in the transaction that deletes them. */
   clear(uids: string[]): void
   onSessionEnded(session: string): void
@@ -186,6 +188,7 @@ export class Accounts {
           this.#codes.use(codeOfLink(link))
           this.#table.change(account.uid, { email_verified: 1, mailbox_shown: 1 })
         }
+        if (!account.email) this.#checkGifts(account.uid, address)
         this.#table.change(account.uid, { email: address, password: hash ?? account.password })
         this.#table.addIdentity(account.uid, 'password', address)
         return this.#renew(caller, caller.provenMs)
@@ -229,7 +232,10 @@ export class Accounts {
       const uids = [caller.uid, ...this.#table.mergedInto(caller.uid)]
       this.#database.transact(() => {
         const { email } = this.#table.existing(caller.uid)
-        if (email) this.#needs.mailer.forget(email)
+        if (email) {
+          this.#needs.mailer.forget(email)
+          this.#database.run('INSERT OR IGNORE INTO gifted_addresses (hash) VALUES (?)', this.#markOf(email))
+        }
         this.#needs.clear(uids)
         for (const uid of uids) {
           this.#sessions.endAllOf(uid)
@@ -300,12 +306,14 @@ export class Accounts {
       if (addressHolder && addressHolder.uid !== caller.uid)
         throw conflict('email-already-in-use', identity, credential)
       this.#table.addIdentity(caller.uid, identity.provider, identity.subject)
-      if (!account.email)
+      if (!account.email) {
+        this.#checkGifts(caller.uid, identity.email)
         this.#table.change(caller.uid, {
           email: identity.email,
           email_verified: 1,
           name: account.name ?? identity.name,
         })
+      }
       return this.#renew(caller, caller.provenMs)
     })
   }
@@ -314,8 +322,21 @@ export class Accounts {
     return this.#database.transact(() => {
       const account = this.#table.add(about)
       this.#needs.equip(account.uid, account.referral_code)
+      if (account.email) this.#checkGifts(account.uid, account.email)
       return account
     })
+  }
+
+  /** Whoever deletes an account and makes it again is no new person. */
+  #checkGifts(uid: string, email: string): void {
+    if (!this.#database.get('SELECT 1 FROM gifted_addresses WHERE hash = ?', this.#markOf(email))) return
+    this.#table.claimGift(uid)
+    this.#needs.withholdGifts(uid)
+  }
+
+  /** Tells an address again, and nobody which one it is. */
+  #markOf(email: string): string {
+    return this.#needs.signer.sign(`gifted ${email}`)
   }
 
   #signIn({ uid, disabled }: AccountRow, isNewUser = false) {

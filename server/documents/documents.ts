@@ -1,10 +1,11 @@
-import type { Database } from '@server/database'
+import { type Database, deviceOf } from '@server/database'
 import { type WriteKind, writeFields } from '@server/documents/fields'
 import { inOrder, type Listed } from '@server/documents/order'
 import { splitPath } from '@server/documents/paths'
 import { checkAdd, checkList, checkWrite, fieldsFor, ownerOf } from '@server/documents/rules'
 import { randomId } from '@server/ids'
-import type { WireMap, WireValue } from '@/platform/cloud/wire'
+import { textOf } from '@server/values'
+import type { WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import { Notifier } from '@/platform/notifier'
 
@@ -17,6 +18,8 @@ const longestFieldName = 1500
 const largestStore = 1_073_741_824
 /** How long a full account is taken for full without counting again. */
 const fullMs = 60_000
+/** What one commit may read and write, counted anew for each of its writes: others wait meanwhile. */
+const mostTouched = 3 * largestDocument
 
 export interface Snapshot {
   exists: boolean
@@ -38,6 +41,13 @@ interface Row {
   path: string
   fields: string
   version: number
+}
+/** A document within a commit. */
+interface Change {
+  before: WireMap | null
+  after: WireMap | null
+  /** About as many characters as its text has. */
+  size: number
 }
 
 export class Documents {
@@ -144,29 +154,58 @@ export class Documents {
     return id
   }
 
-  /** All or nothing. */
+  /** All or nothing. Each document is read once and written once, however often it is named. */
   commit(caller: string, reads: { path: string; version: number }[], writes: CommitWrite[]): void {
     const nowMs = Date.now()
     this.#database.transact(() => {
-      for (const { path, version } of reads)
-        if (this.get(caller, path).version !== version)
-          throw new PlatformError('aborted', 'The data changed in the meantime: read it again')
-      for (const { kind, path, data } of writes) {
-        splitPath(path, 'document')
-        const before = this.read(path)
-        if (kind === 'update' && !before) throw new PlatformError('not-found', `There is no document ${path}`)
-        const after = kind === 'delete' ? null : writeFields(before ?? {}, data ?? {}, kind, nowMs)
-        const kept = checkWrite(caller, path, before, after)
-        if (kept?.fcm_token && kept.fcm_token !== before?.fcm_token) this.#releaseToken(kept.fcm_token)
-        this.#writeFor(caller, path, kept)
+      const versions = new Map<string, number>()
+      for (const { path, version } of reads) {
+        const now = versions.get(path) ?? this.#versionFor(caller, path)
+        if (now !== version) throw new PlatformError('aborted', 'The data changed in the meantime: read it again')
+        versions.set(path, now)
+      }
+      const changes = new Map<string, Change>()
+      let touched = 0
+      for (const { kind, path, data = {} } of writes) {
+        const change = changes.get(path) ?? this.#toChange(path)
+        changes.set(path, change)
+        const added = JSON.stringify(data).length
+        touched += change.size + added
+        if (touched > mostTouched)
+          throw new PlatformError('resource-exhausted', 'This changes too much at once: write it in parts')
+        if (kind === 'update' && !change.after) throw new PlatformError('not-found', `There is no document ${path}`)
+        const after = kind === 'delete' ? null : writeFields(change.after ?? {}, data, kind, nowMs)
+        change.after = checkWrite(caller, path, change.after, after)
+        change.size = kind === 'merge' || kind === 'update' ? change.size + added : added
+      }
+      for (const [path, { before, after }] of changes) {
+        const device = /^users\/[^/]+$/.test(path) && after?.fcm_token
+        if (typeof device === 'string' && device && device !== before?.fcm_token) this.#releaseDevice(device)
+        this.#writeFor(caller, path, after)
       }
     })
   }
 
+  /** 0 for a document that this caller does not see. */
+  #versionFor(caller: string, path: string): number {
+    const row = this.#database.get<{ owner: string | null; version: number }>(
+      'SELECT owner, version FROM documents WHERE path = ?',
+      textOf(path),
+    )
+    return fieldsFor(caller, path, row ? {} : null, row?.owner) ? row!.version : 0
+  }
+
+  #toChange(path: string): Change {
+    splitPath(path, 'document')
+    const row = this.#row(path)
+    const before: WireMap | null = row ? JSON.parse(row.fields) : null
+    return { before, after: before, size: row?.fields.length ?? 0 }
+  }
+
   /** A device brings its messages to one person: whoever used it before gets no more there. */
-  #releaseToken(token: WireValue): void {
-    const sql = `SELECT path FROM documents WHERE collection = 'users' AND json_extract(fields, '$.fcm_token') = ?`
-    for (const { path } of this.#database.all<Row>(sql, String(token))) {
+  #releaseDevice(token: string): void {
+    const sql = `SELECT path FROM documents WHERE collection = 'users' AND ${deviceOf} = ?`
+    for (const { path } of this.#database.all<Row>(sql, token)) {
       const { fcm_token: _, ...others } = this.read(path)!
       this.write(path, others)
     }
@@ -184,8 +223,7 @@ export class Documents {
       room = { left: largestStore - this.#bytes('owner', caller), countedMs: nowMs }
       this.#room.set(caller, room)
     }
-    if (room.left < 0)
-      throw new PlatformError('resource-exhausted', 'This account is full: delete something, then try again')
+    if (room.left < 0) throw new PlatformError('server-full', 'This account is full: delete something, then try again')
   }
 
   /** SQLite knows the length of a text without reading it. */

@@ -14,6 +14,8 @@ export type WriteKind = 'set' | 'merge' | 'update'
 
 /** Deeper data is a mistake or an attack; real documents stay under ten. */
 const deepest = 30
+/** Every write copies the map that it changes, and a profile has some dozens. */
+const mostFields = 2000
 const firstSecond = -62_135_596_800
 const lastSecond = 253_402_300_799
 
@@ -23,7 +25,8 @@ const invalid = (message: string) => new PlatformError('invalid-argument', messa
  * The fields after a write. "set" replaces them all, "merge" goes into maps, "update" replaces the named ones.
  * Values that only the server knows (its time, a sum) are filled in here.
  */
-export function writeFields(before: WireMap, written: WireMap, kind: WriteKind, nowMs: number): WireMap {
+export function writeFields(before: WireMap, written: WireMap, kind: WriteKind, nowMs: number, depth = 0): WireMap {
+  if (depth > deepest) throw invalid('The data is nested too deeply')
   const fields: WireMap = kind === 'set' ? {} : { ...before }
   for (const [name, value] of Object.entries(written)) {
     checkName(name)
@@ -31,11 +34,12 @@ export function writeFields(before: WireMap, written: WireMap, kind: WriteKind, 
     if (isMap(value) && removeKey in value) {
       delete fields[name]
     } else if (kind === 'merge' && isPlainMap(value)) {
-      fields[name] = writeFields(isPlainMap(old) ? old : {}, value, 'merge', nowMs)
+      fields[name] = writeFields(isPlainMap(old) ? old : {}, value, 'merge', nowMs, depth + 1)
     } else {
-      fields[name] = resolve(value, old, nowMs, 0)
+      fields[name] = resolve(value, old, nowMs, depth)
     }
   }
+  if (Object.keys(fields).length > mostFields) throw invalid(`A map has at most ${mostFields} fields`)
   return fields
 }
 

@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { Caller } from '@server/accounts/tokens'
 import type { DocumentQuery, Documents } from '@server/documents/documents'
+import type { Shares } from '@server/http/shares'
 import { hashOf } from '@server/ids'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { PlatformError } from '@/platform/errors'
@@ -30,6 +31,8 @@ interface Connection {
   caller: Caller | null
   listeners: Map<number, Listener>
   alive: boolean
+  /** It was there at an earlier heartbeat. */
+  isKnown: boolean
 }
 
 /** What a caller sees of a document or a list. */
@@ -47,6 +50,7 @@ type Message = { ping: true } | { token: unknown } | { stop: number } | ListenMe
 
 interface Needs {
   documents: Documents
+  shares: Shares
   verify(token: unknown): Caller
   /** A person is there to receive what waits for them. */
   onSignedIn(caller: Caller): void
@@ -75,7 +79,7 @@ export class Listeners {
 
   accept(request: IncomingMessage, stream: Duplex, head: Buffer): void {
     this.#server.handleUpgrade(request, stream, head, (socket) => {
-      const connection: Connection = { socket, caller: null, listeners: new Map(), alive: true }
+      const connection: Connection = { socket, caller: null, listeners: new Map(), alive: true, isKnown: false }
       this.#connections.add(connection)
       socket.on('message', (data) => this.#receive(connection, String(data)))
       socket.on('pong', () => (connection.alive = true))
@@ -121,19 +125,34 @@ export class Listeners {
   }
 
   #listen(connection: Connection, { listen: n, path, query }: ListenMessage): void {
-    try {
-      if (!connection.caller) throw new PlatformError('unauthenticated', 'Send an ID token first')
-      if (connection.listeners.size >= mostListeners)
-        throw new PlatformError('resource-exhausted', 'Too many documents are followed at once')
-      const ofAccount = this.#connectionsOf(connection.caller.uid).reduce((sum, one) => sum + one.listeners.size, 0)
-      if (ofAccount >= mostListenersOfAccount)
-        throw new PlatformError('resource-exhausted', 'This account follows too many documents: close some pages')
-      const listener: Listener = { path, query, sent: '' }
-      this.#sendSnapshot(connection, n, listener)
-      connection.listeners.set(n, listener)
-    } catch (error) {
+    const { listeners } = connection
+    const listener: Listener = { path, query, sent: '' }
+    const begin = () => {
+      // It may have been stopped before its turn came.
+      if (listeners.get(n) === listener) this.#sendSnapshot(connection, n, listener)
+    }
+    const fail = (error: unknown) => {
+      listeners.delete(n)
       this.#sendError(connection, n, error)
     }
+    try {
+      const { uid } = this.#whoListens(connection)
+      listeners.set(n, listener)
+      this.#needs.shares.run(uid, begin).catch(fail)
+    } catch (error) {
+      fail(error)
+    }
+  }
+
+  /** Throws when this connection may follow nothing more. */
+  #whoListens({ caller, listeners }: Connection): Caller {
+    if (!caller) throw new PlatformError('unauthenticated', 'Send an ID token first')
+    if (listeners.size >= mostListeners)
+      throw new PlatformError('resource-exhausted', 'Too many documents are followed at once')
+    const ofAccount = this.#connectionsOf(caller.uid).reduce((sum, one) => sum + one.listeners.size, 0)
+    if (ofAccount >= mostListenersOfAccount)
+      throw new PlatformError('resource-exhausted', 'This account follows too many documents: close some pages')
+    return caller
   }
 
   #signIn(connection: Connection, token: unknown): void {
@@ -214,11 +233,13 @@ export class Listeners {
     this.#sentBytes.clear()
     for (const connection of this.#connections) {
       const { socket, caller } = connection
-      if (!connection.alive) socket.terminate()
+      // Whoever has not signed in since the last time only holds a place.
+      if (!connection.alive || (!caller && connection.isKnown)) socket.terminate()
       // The app sends a fresh token in time; a page that slept signs in again.
       else if (caller && caller.expiresMs < Date.now()) socket.close(4401, 'The ID token has expired')
       else socket.ping()
       connection.alive = false
+      connection.isKnown = true
     }
   }
 }

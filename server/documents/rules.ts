@@ -34,10 +34,10 @@ const record: Rule = {
   add: (caller, fields) => ownerOnly(caller, textOf(fields.userId)),
 }
 
-/** By the collection names of the path; the owner is the first document's id. */
+/** By the collection names of the path; the owner is the stored one, else the first document's id. */
 const rules: Record<string, Rule> = {
   jobs: {
-    read: (caller, _owner, fields) => (ownerOfJob(fields) === caller ? fields : null),
+    read: (caller, owner, fields) => (caller === owner ? fields : null),
     add(caller, fields) {
       if (fields.status !== 0 || ownerOfJob(fields) !== caller) throw denied()
     },
@@ -96,12 +96,17 @@ export function ownerOf(path: string, fields: WireMap): string | null {
   return collection === 'templates' ? (member ?? null) : id! // a template outlives everybody, a like does not
 }
 
-export function fieldsFor(caller: string, path: string, fields: WireMap | null): WireMap | null {
+export function fieldsFor(
+  caller: string,
+  path: string,
+  fields: WireMap | null,
+  owner: string | null = fields && ownerOf(path, fields),
+): WireMap | null {
   const segments = splitPath(path, 'document')
   const rule = ruleFor(segments)
   if (!rule.read) throw denied()
   // Asked also about a missing document: only those who could read it learn that it is missing.
-  const seen = rule.read(caller, segments[1]!, fields ?? {})
+  const seen = rule.read(caller, owner ?? segments[1]!, fields ?? {})
   return fields && seen
 }
 

@@ -1,8 +1,7 @@
-import { createWriteStream, mkdirSync } from 'node:fs'
-import { open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdirSync, statfsSync } from 'node:fs'
+import { mkdir, open, readdir, rename, rm, stat, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import type { Database } from '@server/database'
 import { flushFolder } from '@server/dataFolder'
 import { randomId } from '@server/ids'
@@ -27,8 +26,14 @@ export interface Bytes {
 }
 
 const leftoverMs = 3_600_000
-/** Even one without bytes costs a row, and a list of them an answer. */
-const mostFiles = 100_000
+/** Even one without bytes costs a row, and all of them can be listed, copied or deleted at once. */
+const mostFiles = 20_000
+/** Without a setting, one account fills no more of the disk. */
+const largestShare = 0.25
+/** An upload looks at the disk again after so many bytes: others may come in beside it. */
+const lookAgainBytes = 33_554_432
+/** Small pieces cost more turns than their bytes. */
+const writtenAtOnce = 524_288
 
 /**
  * The files of all users: a table of paths, and beside it the bytes in files that are written once. So a path never
@@ -39,10 +44,19 @@ export class FileStore {
   readonly #folder: string
   readonly #arriving: string
   readonly #largestStorage: number
+  readonly #keptFree: number
+  /** The folders that are there for sure, also after a power cut. */
+  readonly #groups = new Set<string>()
+  #removing: Promise<void> = Promise.resolve()
 
-  constructor(database: Database, { dataFolder, largestStorage }: Pick<Settings, 'dataFolder' | 'largestStorage'>) {
+  constructor(
+    database: Database,
+    { dataFolder, largestStorage, keptFree }: Pick<Settings, 'dataFolder' | 'largestStorage' | 'keptFree'>,
+  ) {
     this.#database = database
-    this.#largestStorage = largestStorage
+    const { blocks, bsize } = statfsSync(dataFolder)
+    this.#largestStorage = largestStorage ?? blocks * bsize * largestShare
+    this.#keptFree = keptFree
     this.#folder = join(dataFolder, 'blobs')
     this.#arriving = join(dataFolder, 'arriving')
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 })
@@ -54,9 +68,9 @@ export class FileStore {
   }
 
   /** Everything below a folder, which ends in a slash; by path. */
-  below(folder: string): StoredFile[] {
-    return this.#database.all<StoredFile>(
-      'SELECT * FROM files WHERE path >= ? AND path < ? ORDER BY path',
+  below(folder: string): Pick<StoredFile, 'path' | 'size'>[] {
+    return this.#database.all(
+      'SELECT path, size FROM files WHERE path >= ? AND path < ? ORDER BY path',
       ...rangeOf(folder),
     )
   }
@@ -73,25 +87,53 @@ export class FileStore {
       held.bytes += found.bytes
     }
     if (held.files > mostFiles || held.bytes > this.#largestStorage)
-      throw new PlatformError('resource-exhausted', 'The storage of this account is full: delete something first')
+      throw new PlatformError('server-full', 'The storage of this account is full: delete something first')
+  }
+
+  /** The database and the results of running jobs need what uploads leave. */
+  async #requireDisk(bytes: number): Promise<void> {
+    const { bavail, bsize } = await statfs(this.#folder)
+    if (bavail * bsize - bytes < this.#keptFree)
+      throw new PlatformError('server-full', 'This server has no room left for files')
   }
 
   diskPath(blob: string): string {
     return join(this.#folder, blob.slice(0, 2), blob)
   }
 
-  /** Takes the bytes in. They belong to nobody until `put` names them; unnamed ones go at the next start. */
-  async receive(stream: Readable, largest: number): Promise<Bytes> {
+  /**
+   * Takes the bytes in, of which so many are announced. They belong to nobody until `put` names them; unnamed ones go at
+   * the next start.
+   */
+  async receive(stream: Readable, largest: number, announced = 0): Promise<Bytes> {
+    await this.#requireDisk(announced)
     const file = join(this.#arriving, randomId())
-    let size = 0
-    stream.on('data', (chunk: Buffer) => {
-      size += chunk.length
-      if (size > largest) stream.destroy(new PlatformError('resource-exhausted', 'This file is too large'))
-    })
+    const handle = await open(file, 'wx', 0o600)
+    let [size, written, looked] = [0, 0, 0]
+    let waiting: Buffer[] = []
+    const write = async () => {
+      await handle.appendFile(Buffer.concat(waiting))
+      waiting = []
+      written = size
+    }
     try {
-      await pipeline(stream, createWriteStream(file, { flags: 'wx', mode: 0o600 }))
-      return await this.adopt(file)
+      // Whoever sends too much is still told so.
+      for await (const chunk of stream.iterator({ destroyOnReturn: false })) {
+        size += chunk.length
+        if (size > largest) throw new PlatformError('resource-exhausted', 'This file is too large')
+        if (size - looked > lookAgainBytes) {
+          looked = size
+          await this.#requireDisk(0)
+        }
+        waiting.push(chunk)
+        if (size - written > writtenAtOnce) await write()
+      }
+      await write()
+      await handle.sync()
+      await handle.close()
+      return { blob: await this.#keep(file), size }
     } catch (error) {
+      await handle.close()
       await rm(file, { force: true })
       throw error
     }
@@ -103,13 +145,20 @@ export class FileStore {
     await handle.sync()
     const { size } = await handle.stat()
     await handle.close()
+    return { blob: await this.#keep(file), size }
+  }
+
+  async #keep(file: string): Promise<string> {
     const blob = randomId(24)
     const group = join(this.#folder, blob.slice(0, 2))
-    mkdirSync(group, { recursive: true, mode: 0o700 })
+    if (!this.#groups.has(group)) {
+      await mkdir(group, { recursive: true, mode: 0o700 })
+      await flushFolder(this.#folder)
+      this.#groups.add(group)
+    }
     await rename(file, this.diskPath(blob))
     await flushFolder(group)
-    await flushFolder(this.#folder)
-    return { blob, size }
+    return blob
   }
 
   put(
@@ -141,28 +190,68 @@ export class FileStore {
     return file !== undefined
   }
 
-  remove(path: string): void {
-    this.#database.transact(() => {
-      const file = this.get(path)
-      this.#database.run('DELETE FROM files WHERE path = ?', path)
-      if (file) this.release(file.blob)
+  /** Everything below one folder comes to lie below another one, too. Answers how many files that are. */
+  copyFolder(from: string, to: string): number {
+    if (to.startsWith(from) || from.startsWith(to))
+      throw new PlatformError('invalid-argument', 'A folder cannot be copied into itself')
+    return this.#database.transact(() => {
+      const replaced = this.#database.all<{ blob: string }>(
+        `SELECT old.blob FROM files AS new JOIN files AS old ON old.path = ? || substr(new.path, ?)
+         WHERE new.path >= ? AND new.path < ?`,
+        to,
+        from.length + 1,
+        ...rangeOf(from),
+      )
+      const copied = this.#database.run(
+        `INSERT OR REPLACE INTO files (path, blob, size, type, written_ms, local_ms)
+         SELECT ? || substr(path, ?), blob, size, type, ?, local_ms FROM files WHERE path >= ? AND path < ?`,
+        to,
+        from.length + 1,
+        Date.now(),
+        ...rangeOf(from),
+      )
+      this.release(...replaced.map(({ blob }) => blob))
+      return copied
     })
   }
 
-  /** Deletes the bytes once nothing names them any more. */
-  release(blob: string): void {
-    if (this.#isNamed(blob)) return
-    this.#database.afterCommit(() => {
-      if (!this.#isNamed(blob)) void rm(this.diskPath(blob), { force: true })
-    })
+  remove(path: string): void {
+    this.#removeWhere('path = ?', path)
+  }
+
+  removeFolder(folder: string): number {
+    return this.#removeWhere('path >= ? AND path < ?', ...rangeOf(folder))
   }
 
   removeExpired(): void {
-    for (const { path } of this.#database.all<StoredFile>(
-      'SELECT path FROM files WHERE expires_ms IS NOT NULL AND expires_ms < ?',
-      Date.now(),
-    ))
-      this.remove(path)
+    this.#removeWhere('expires_ms IS NOT NULL AND expires_ms < ?', Date.now())
+  }
+
+  #removeWhere(condition: string, ...parameters: (string | number)[]): number {
+    return this.#database.transact(() => {
+      const found = this.#database.all<{ blob: string }>(`SELECT blob FROM files WHERE ${condition}`, ...parameters)
+      this.#database.run(`DELETE FROM files WHERE ${condition}`, ...parameters)
+      this.release(...found.map(({ blob }) => blob))
+      return found.length
+    })
+  }
+
+  /** Deletes the bytes that nothing names any more, one after the other: others read files meanwhile. */
+  release(...blobs: string[]): void {
+    if (!blobs.length) return
+    this.#database.afterCommit(() => {
+      const unnamed = this.#database.all<{ blob: string }>(
+        `SELECT value AS blob FROM json_each(?) WHERE NOT EXISTS (SELECT 1 FROM files WHERE blob = value)
+         AND NOT EXISTS (SELECT 1 FROM job_inputs WHERE blob = value)`,
+        JSON.stringify(blobs),
+      )
+      this.#removing = this.#removing.then(async () => {
+        for (const { blob } of unnamed)
+          await rm(this.diskPath(blob), { force: true }).catch((error) =>
+            console.error('Bytes that nobody needs could not be deleted', error),
+          )
+      })
+    })
   }
 
   /**

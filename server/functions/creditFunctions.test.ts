@@ -1,8 +1,11 @@
 import { writeFileSync } from 'node:fs'
 import { TestClient } from '@server/test/client'
 import { copyingGenerator, openTestBackend } from '@server/test/testBackend'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { buildGeminiImageSteps, buildVeoJobInputs } from '@/jobs/flowSteps'
 
+const photo = { kind: 'imageGenerate', creditdata: 20, free_request: true, steps: buildGeminiImageSteps('x', {}) }
+const film = { kind: 'textAnimate', output_path: 'x.mp4', steps: buildVeoJobInputs('x', {}) }
 const gift = async (client: TestClient) => (await client.document(`userCredit/${client.uid}`)).pro_gift
 const call = async (client: TestClient, name: string, body: object = {}) => {
   const answer = await client.post(`/v1/call/${name}`, body)
@@ -39,7 +42,7 @@ it('makes no credits of a guest whose job fails after the merge, and loses none'
   ] as const) {
     const guest = await new TestClient(backend.origin).signIn()
     await guest.setCredits({ gift: held })
-    const id = await guest.submit({ prompt: 'x', kind: 'textAnimate', creditdata: 80 })
+    const id = await guest.submit({ ...film, creditdata: 80 })
     await expect.poll(() => gift(guest)).toBe(held - 80)
     await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
     fail()
@@ -94,10 +97,68 @@ it('gives what brought somebody here once, however many guests they were', async
   }
   const ben = await new TestClient(backend.origin).signIn()
   expect(await call(ben, 'onboarding_gift')).toEqual({ freePhotos: 3 })
-  const photo = () => ben.submit({ prompt: 'x', kind: 'imageGenerate', creditdata: 20, free_request: true })
   const ends = []
-  for (let times = 0; times < 4; times++) ends.push((await ben.ended(await photo())).status)
+  for (let times = 0; times < 4; times++) ends.push((await ben.ended(await ben.submit(photo))).status)
   expect(ends).toEqual([200, 200, 200, 402])
+  await backend.close()
+})
+
+it('gives a free photo back to whom it belongs by then, and to nobody who had a gift before', async () => {
+  let fail = () => {}
+  const generate = () =>
+    new Promise<never>((_resolve, reject) => {
+      fail = () => reject(new Error('a fault'))
+    })
+  const backend = await openTestBackend({}, { ...copyingGenerator, generate })
+  const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
+  const photos = async (client: TestClient) => (await client.document(`userCredit/${client.uid}`)).freePhotos
+  for (let times = 0; times < 2; times++) {
+    const guest = await new TestClient(backend.origin).signIn()
+    await call(guest, 'onboarding_gift')
+    const id = await guest.submit(photo)
+    await expect.poll(() => photos(guest)).toBe(2)
+    await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+    fail()
+    await ana.ended(id)
+    expect(await photos(ana)).toBe(3)
+  }
+  await backend.close()
+})
+
+it('counts friends for a person, not for each of their guests, and knows who comes again', async () => {
+  const backend = await openTestBackend({ startCredits: 500 })
+  const client = () => new TestClient(backend.origin)
+  const account = (email: string) => client().signIn('signUp', { email, password: 'long enough' })
+  const credit = (one: TestClient) => one.document(`userCredit/${one.uid}`)
+  const ana = await account('ana@example.com')
+  const friends: TestClient[] = []
+  for (let index = 0; index < 12; index++) friends.push(await account(`friend${index}@example.com`))
+  const first = await client().signIn()
+  const code = (await credit(first)).referralCode
+  for (const one of friends) await one.showMailbox()
+  for (const one of friends.slice(0, 6))
+    expect(await call(one, 'referral_redeem', { code })).toEqual({ creditsEarned: 5 })
+  const second = await client().signIn()
+  const other = (await credit(second)).referralCode
+  for (const one of friends.slice(6, 11)) await call(one, 'referral_redeem', { code: other })
+  for (const guest of [first, second]) await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+  expect(await credit(ana)).toMatchObject({ pro_referral: 100, referralCount: 10, pro_gift: 500 })
+  expect(await call(friends[11]!, 'referral_redeem', { code })).toBe('resource-exhausted')
+
+  const gifts = async (one: TestClient) => {
+    await call(one, 'grant_welcome_credits')
+    await call(one, 'onboarding_gift', { feature: 'avatar' })
+    return gift(one)
+  }
+  expect(await gifts(ana)).toBe(850)
+  await ana.post('/v1/auth/delete')
+  const again = await account('ana@example.com')
+  expect(await gifts(again)).toBe(0)
+  await again.post('/v1/auth/delete')
+  const guest = await client().signIn()
+  const credential = { provider: 'password', email: 'ana@example.com', password: 'long enough' }
+  guest.idToken = (await guest.post('/v1/auth/link', { credential })).body.idToken
+  expect(await gifts(guest)).toBe(0)
   await backend.close()
 })
 
@@ -115,7 +176,15 @@ it('rewards an advertisement that it let somebody begin, once', async () => {
   await backend.restart({ configFile })
   const { view } = await call(ana, 'ad_begin')
   const reward = () => call(ana, 'ad_reward', { view })
-  expect([await reward(), await reward()]).toEqual([{ creditsEarned: 2 }, 'permission-denied'])
+  const tooSoon = await reward()
+  const seenMs = Date.now() + 5000
+  vi.spyOn(Date, 'now').mockImplementation(() => seenMs)
+  expect([tooSoon, await reward(), await reward()]).toEqual([
+    'invalid-argument',
+    { creditsEarned: 2 },
+    'permission-denied',
+  ])
+  vi.restoreAllMocks()
   expect((await ana.document(`userCredit/${ana.uid}`)).pro_adReward).toBe(2)
   await backend.close()
 })

@@ -6,20 +6,25 @@ import type { Database } from '@server/database'
 import type { Documents } from '@server/documents/documents'
 import { balanceOf, balances } from '@server/functions/credits'
 import { priceOf } from '@server/functions/prices'
+import { numberOf } from '@server/functions/remoteConfig'
 import type { Wallet } from '@server/functions/wallet'
 import type { Jobs } from '@server/jobs/jobs'
 import { textOf } from '@server/values'
 import { newDocumentId } from '@/platform/cloud/documents'
 import { PlatformError } from '@/platform/errors'
 
-/** What watching one advertisement gives. */
+/** What watching one advertisement gives, and how long it takes. */
 const creditsOfAd = 2
+const shortestViewMs = 5000
 
 interface Needs {
   database: Pick<Database, 'transact'>
   documents: Pick<Documents, 'pathsOf' | 'read' | 'write'>
   accounts: Pick<Accounts, 'anonymousUid' | 'customToken'>
-  table: Pick<AccountTable, 'claimGift' | 'markMerged'> & { byReferralCode(code: string): { uid: string } | undefined }
+  table: Pick<AccountTable, 'claimGift' | 'markMerged'> & {
+    byReferralCode(code: string): { uid: string } | undefined
+    hasShownMailbox(uid: string): boolean
+  }
   jobs: Pick<Jobs, 'handOver' | 'cancel'>
   wallet: Wallet
   /** The remote configuration. */
@@ -32,10 +37,7 @@ interface Needs {
 /** Everything that gives credits to an account, takes them or moves them, beside the jobs themselves. */
 export function creditFunctions(needs: Needs): Record<string, (caller: Caller, body: Body) => unknown> {
   const { database, documents, accounts, table, jobs, wallet, config } = needs
-  const configValue = (name: string, usual = 0) => {
-    const value = Number.parseInt(config[name] ?? '', 10)
-    return Number.isNaN(value) ? usual : value
-  }
+  const configValue = (name: string, usual?: number) => numberOf(config, name, usual)
   const adPath = (uid: string) => `userCredit/${uid}/ads/last`
 
   return {
@@ -94,7 +96,7 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
       if (rewards >= configValue('rewarded_ad_max_per_day', 10_000))
         throw new PlatformError('resource-exhausted', 'That was all for today')
       const view = newDocumentId()
-      documents.write(adPath(uid), { view, day, rewards })
+      documents.write(adPath(uid), { view, day, rewards, begunMs: Date.now() })
       return { view }
     },
 
@@ -103,6 +105,8 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
         const last = documents.read(adPath(uid))
         if (!last?.view || last.view !== view)
           throw new PlatformError('permission-denied', 'This view was not begun here, or it was rewarded before')
+        if (Date.now() - balanceOf(last, 'begunMs') < shortestViewMs)
+          throw new PlatformError('invalid-argument', 'Nobody has seen all of this yet')
         documents.write(adPath(uid), { ...last, view: null, rewards: balanceOf(last, 'rewards') + 1 })
         wallet.give(uid, { pro_adReward: creditsOfAd })
         return { creditsEarned: creditsOfAd }
@@ -130,13 +134,17 @@ export function creditFunctions(needs: Needs): Record<string, (caller: Caller, b
 
     referral_redeem(caller, { code }) {
       if (caller.anonymous) throw new PlatformError('permission-denied', 'Sign in with an account of your own first')
-      const owner = table.byReferralCode(textOf(code).trim().toUpperCase())?.uid
+      const named = table.byReferralCode(textOf(code).trim().toUpperCase())?.uid
+      const owner = named && wallet.holderOf(named)
       if (!owner || owner === caller.uid)
         throw new PlatformError('invalid-argument', 'This is not the code of somebody else')
+      // Else one person would be any number of friends.
+      if (!table.hasShownMailbox(caller.uid))
+        throw new PlatformError('unverified-email', 'Open a link that was sent to your address first')
       return database.transact(() => {
         if (wallet.read(caller.uid).hasRedeemed === true)
           throw new PlatformError('already-exists', 'This account has redeemed a code before')
-        const redemptions = Number(wallet.read(owner).referralCount ?? 0)
+        const redemptions = balanceOf(wallet.read(owner), 'referralCount')
         if (redemptions >= configValue('referralMaxRedemptions'))
           throw new PlatformError('resource-exhausted', 'This code was redeemed as often as it can be')
         const earned = configValue('referralCreditsPerReferee')

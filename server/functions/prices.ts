@@ -9,7 +9,8 @@ export const priceListFor = (config: Readonly<Record<string, string>>): PriceLis
 
 /** What a kind costs that is paid when its result is kept. */
 export function priceOf(kind: unknown, config: Readonly<Record<string, string>>): number {
-  const price = priceListFor(config).kinds[kind as JobKind]?.price
+  const { kinds } = priceListFor(config)
+  const price = typeof kind === 'string' && Object.hasOwn(kinds, kind) ? kinds[kind as JobKind]?.price : undefined
   if (price === undefined) throw new PlatformError('invalid-argument', 'This kind has no price')
   return price
 }

@@ -12,7 +12,7 @@ export const blobPath = (uid: string, path: string) => `blobs/${uid}/${path}`
 
 /** What the app may do with its own files; every path lies in the caller's folder. */
 export function storageFunctions(
-  files: Pick<FileStore, 'get' | 'below' | 'copy' | 'remove' | 'requireRoom'>,
+  files: Pick<FileStore, 'get' | 'below' | 'copy' | 'copyFolder' | 'remove' | 'removeFolder' | 'requireRoom'>,
   addresses: Pick<SignedAddresses, 'make'>,
 ): Record<string, (caller: Caller, body: Body) => unknown> {
   const key = ({ uid }: Caller, path: unknown) => blobPath(uid, userPath(path))
@@ -83,14 +83,9 @@ export function storageFunctions(
       const to = folderKey(caller, to_path)
       const found = files.below(from)
       files.requireRoom(caller.uid, found.length, sizeOf(found))
-      for (const file of found) files.copy(file.path, to + file.path.slice(from.length))
-      return { copied_count: found.length }
+      return { copied_count: files.copyFolder(from, to) }
     },
-    s3_delete_directory(caller, { path }) {
-      const found = files.below(folderKey(caller, path))
-      for (const file of found) files.remove(file.path)
-      return { deleted_count: found.length }
-    },
+    s3_delete_directory: (caller, { path }) => ({ deleted_count: files.removeFolder(folderKey(caller, path)) }),
   }
 }
 

@@ -195,7 +195,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   }
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
   if (named.includes('noise')) await put((picture) => cleaned(picture))
-  if (named.includes('shake')) await put((picture) => enhanced(picture, 1))
+  if (named.includes('shake')) await put((picture) => enhanced(picture))
   return done
 }
 
@@ -383,7 +383,7 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     await put(await colourised(bench.study.picture, seed))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
-    await put(await enhanced(bench.study.picture, 1))
+    await put(await enhanced(bench.study.picture))
   const look = wish.find(looks)
   if (look && !done) await put(looked(bench.study.picture, look, seed))
   return done

@@ -42,7 +42,7 @@ import { lights, looks, places, subjects, times, weathers } from '@server/genera
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError, type GenerationRequest, type GenerationResult, unknownWish } from '@server/jobs/generator'
 
-export const newFilmSeconds = 5
+const newFilmSeconds = 5
 const newFilmRate = 24
 /** Films are worked on at this size at most; more would take minutes without being seen on a phone. */
 const longestSide = 1280

@@ -29,6 +29,7 @@ import { ageIn, readWish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
+import { type FlowId, isFlow } from '@server/jobs/making'
 
 /** What a flow works on. */
 export interface FlowMaterial extends Workshop {
@@ -65,7 +66,7 @@ async function sitting(picture: Picture): Promise<{ study: Study; face: FaceStud
 }
 
 /** The backend's own flows, which the bundled templates name by these ids. */
-export const flows: Record<string, Flow> = {
+export const flows: Record<FlowId, Flow> = {
   agechanger: async ({ picture, prompt, seed }) => {
     const sitter = await sitting(picture)
     const years = ageIn(prompt) ?? 70
@@ -183,4 +184,4 @@ export async function peopleAround(picture: Picture, mask: Values): Promise<Valu
 }
 
 /** Without steps a flow id has to say itself what is wanted. */
-export const flowNamed = (id: string): Flow | undefined => (Object.hasOwn(flows, id) ? flows[id] : undefined)
+export const flowNamed = (id: string): Flow | undefined => (isFlow(id) ? flows[id] : undefined)

@@ -266,15 +266,19 @@ describe('requests that cannot be served', () => {
   })
 })
 
-it('expects long films to take longer', async () => {
-  const seconds = (video_seconds: number) =>
+it('expects long films to take longer, whatever the request says of them', async () => {
+  const seconds = (video: string) =>
     estimateSeconds({
-      route: '/flow/run',
+      route: '/video/enhance',
       extension: 'mp4',
-      inputs: { video: 'clip.mp4' },
-      parameters: { video_seconds },
+      inputs: { video: `public/${video}` },
+      parameters: { video_seconds: 1 },
     })
-  expect(await seconds(30)).toBeGreaterThan(await seconds(3))
+  const [short, long] = [
+    'packages/funnel_aivideofilter/assets/styles/videos/watercolour.mp4',
+    'assets/motion/videos/hero_picture.mp4',
+  ]
+  expect(await seconds(long)).toBeGreaterThan(await seconds(short))
 })
 
 it('refuses to put people into one scene when a photo shows nobody', async () => {

@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import { zipped } from '@server/generator/archive'
 import { setContentFolder } from '@server/generator/contentFolder'
 import { editedByWords } from '@server/generator/edits'
@@ -13,7 +13,6 @@ import {
   isCameraMove,
   lookOf,
   maskOf,
-  newFilmSeconds,
   photoFilm,
   sceneFilm,
   workedFilm,
@@ -28,7 +27,7 @@ import { charactersOf } from '@server/generator/portraits/character'
 import { portraitOf } from '@server/generator/portraits/portrait'
 import { type Sitter, sitterFrom } from '@server/generator/portraits/sitter'
 import { portraitStyle } from '@server/generator/portraits/style'
-import { enhanced, portraitSize } from '@server/generator/repair/enhance'
+import { largestFactor, portraitSize, saveEnlarged } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { variationsOf } from '@server/generator/repair/variations'
 import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } from '@server/generator/request'
@@ -39,6 +38,7 @@ import { speechIn } from '@server/generator/video/speech'
 import { costumes, looks, places } from '@server/generator/words/vocabulary'
 import { ownWords, readWish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
+import { longestSeconds, readSeconds } from '@server/jobs/clipSeconds'
 import {
   type EstimateSeconds,
   type Generate,
@@ -46,6 +46,8 @@ import {
   type GenerationRequest,
   type GenerationResult,
 } from '@server/jobs/generator'
+import { type Making, makingsOf } from '@server/jobs/making'
+import { textOf } from '@server/values'
 
 /** Makes the result of any job. The same request gives the same result. */
 export const generate: Generate = async (request) => {
@@ -91,18 +93,18 @@ async function saved(request: GenerationRequest, { picture, ...rest }: Edited): 
 
 /** One step after the other; each may take up what an earlier one made. */
 async function runFlow(request: GenerationRequest): Promise<GenerationResult> {
-  const steps = stepsOf(request)
-  const id = typeof request.parameters.flow_id === 'string' ? request.parameters.flow_id : ''
-  if (!steps.length) return runNamedFlow(request, id)
+  const id = textOf(request.parameters.flow_id)
+  if (!stepsOf(request).length) return runNamedFlow(request, id)
+  const makings = makingsOf(request)
   const made: string[] = []
   let standIn = false
   const missing = new Set<string>()
-  for (const [index, step] of steps.entries()) {
+  for (const [index, making] of makings.entries()) {
     const folderRequest = {
       ...request,
-      onProgress: (share: number) => request.onProgress((index + share) / steps.length),
+      onProgress: (share: number) => request.onProgress((index + share) / makings.length),
     }
-    const result = await runStep(folderRequest, step, id, made, index === steps.length - 1)
+    const result = await runStep(folderRequest, making, id, made, index === makings.length - 1)
     standIn ||= result.standIn ?? false
     for (const words of result.missing ?? []) missing.add(words)
     made.push(result.file)
@@ -110,53 +112,48 @@ async function runFlow(request: GenerationRequest): Promise<GenerationResult> {
   return { file: made.at(-1)!, standIn, missing: [...missing] }
 }
 
-const filmFile = (file: string): boolean =>
-  ['.mp4', '.mov', '.webm', '.avi', '.m4v', '.mkv'].includes(extname(file).toLowerCase())
-
 async function runStep(
   request: GenerationRequest,
-  step: Step,
+  making: Making,
   flowId: string,
   made: string[],
   last: boolean,
 ): Promise<GenerationResult> {
-  const files = step.inputs.map(({ source, role }) => ({ file: fileOf(source, request, made), role }))
-  const videos = files.filter(({ file, role }) => role === 'video' || filmFile(file)).map(({ file }) => file)
-  const pictures = files.filter(({ file }) => !videos.includes(file)).map(({ file }) => file)
-  if (videos[0]) return editedFilm(request, videos[0], step.prompt, pictures)
-  if (request.extension === 'mp4' && last) {
-    return pictures.length
-      ? photoFilm(request, pictures.slice(0, 2), step.prompt, step.output, {
-          together: step.inputs.some(({ role }) => role === 'person'),
-        })
-      : sceneFilm(request, step)
+  const { what, step } = making
+  const filesBehind = (sources: readonly string[]) => sources.map((source) => fileOf(source, request, made))
+  const [clips, pictures] = [filesBehind(making.clips), filesBehind(making.pictures)]
+  if (what === 'clip') return editedFilm(request, clips[0]!, step.prompt, pictures)
+  if (what === 'newFilm') return sceneFilm(request, step)
+  if (what === 'photoFilm')
+    return photoFilm(request, pictures.slice(0, 2), step.prompt, step.output, {
+      together: step.inputs.some(({ role }) => role === 'person'),
+    })
+  const file = join(request.outputFolder, last ? 'result.png' : `step${made.length}.png`)
+  if (what === 'enlarged') {
+    const factor = Math.min(largestFactor, Math.max(1, Number(step.params.upscale_factor) || largestFactor))
+    await saveEnlarged(await openPicture(pictures[0]!), factor, file, request)
+    return { file }
   }
-  const name = last ? 'result.png' : `step${made.length}.png`
-  const { picture, ...rest } = await stepPicture(request, step, flowId, pictures, made)
-  const file = join(request.outputFolder, name)
+  const { picture, ...rest } = await stepPicture(request, making, flowId, pictures, made)
   await savePng(picture, file)
   return { file, ...rest }
 }
 
 async function stepPicture(
   request: GenerationRequest,
-  step: Step,
+  { what, step }: Making,
   flowId: string,
   pictures: string[],
   made: string[],
 ): Promise<Edited> {
-  const { prompt, model } = step
-  if (!pictures.length) return newPicture(step, attemptOf(request))
+  const { prompt } = step
+  if (what === 'newPicture') return newPicture(step, attemptOf(request))
   const picture = await openPicture(pictures[0]!)
-  if (/upscale|enhance/i.test(model)) {
-    const factor = Number(step.params.upscale_factor) || 2
-    return { picture: await enhanced(picture, Math.min(4, Math.max(1, factor)), request) }
-  }
-  if (/rembg|background/i.test(model)) {
+  if (what === 'cutOut') {
     const subject = await subjectOf(picture)
     return subject ? { picture: await cutSubject(picture, subject) } : { picture, standIn: true }
   }
-  const flow = flowNamed(flowId)
+  const flow = flowNamed(what)
   const masks = filesFor(request, step, made, 'mask')
   const material: FlowMaterial = {
     picture,
@@ -358,12 +355,12 @@ async function transcribe(request: GenerationRequest): Promise<GenerationResult>
 }
 
 /** Measured on eight cores; what matters is that the bar a person watches moves evenly and reaches its end. */
-export const estimateSeconds: EstimateSeconds = (request) => {
+export const estimateSeconds: EstimateSeconds = async (request) => {
   const steps = stepsOf(request)
-  const id = String(request.parameters.flow_id ?? '')
+  const id = textOf(request.parameters.flow_id)
   if (request.extension === 'mp4') {
-    const length = Number(request.parameters.video_seconds) || newFilmSeconds
-    return request.inputs.video || request.route.startsWith('/video/') ? 4 + length * 2.2 : 14
+    const length = await longestSeconds(makingsOf(request), request.inputs, readSeconds)
+    return length ? 4 + length * 2.2 : 14
   }
   return 1 + Math.max(1, steps.length) * pictureSeconds(request, id, steps)
 }

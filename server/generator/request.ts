@@ -8,7 +8,7 @@ export interface Step {
   prompt: string
   params: Record<string, unknown>
   inputs: { source: string; role: string }[]
-  output: Record<string, unknown>
+  output: { resolution?: string; audio?: boolean; [name: string]: unknown }
 }
 
 export type Asked = Pick<GenerationRequest, 'route' | 'parameters' | 'inputs' | 'extension'>
@@ -32,10 +32,17 @@ export function stepsOf({ parameters }: Pick<Asked, 'parameters'>): Step[] {
         const { source, role } = record(input)
         return { source: text(source), role: text(role) }
       }),
-      output: record(Array.isArray(outputs) ? outputs[0] : undefined),
+      output: outputOf(record(Array.isArray(outputs) ? outputs[0] : undefined)),
     }
   })
 }
+
+/** Size and sound have a price: they are written in one way only. */
+const outputOf = ({ resolution, audio, ...others }: Record<string, unknown>): Step['output'] => ({
+  ...others,
+  resolution: text(resolution).toUpperCase(),
+  audio: Boolean(audio),
+})
 
 /** Whoever asks for the same once more wants to see another version; the first one is always the same. */
 export const attemptOf = ({ parameters }: Pick<Asked, 'parameters'>): number =>
@@ -54,7 +61,7 @@ export function fileOf(source: string, request: GenerationRequest, made: string[
 }
 
 export function inputOf(request: Pick<GenerationRequest, 'inputs'>, name: string): string {
-  const file = request.inputs[name]
+  const file = Object.hasOwn(request.inputs, name) ? request.inputs[name] : undefined
   if (!file) throw new GenerationError(404, 'missing_input', `The input "${name}" was not sent`)
   return file
 }

@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 import { brotliCompress, constants } from 'node:zlib'
 import { contentTypeOf } from '@server/files/contentTypes'
 import { cleanPath } from '@server/files/paths'
-import { hasTag, sendFile } from '@server/http/sendFile'
+import { hasTag, ifMissing, sendFile } from '@server/http/sendFile'
 import { PlatformError } from '@/platform/errors'
 
 const brotli = promisify(brotliCompress)
@@ -59,7 +59,7 @@ export class Content {
   async #find(path: string): Promise<{ file: string; size: number; mtimeMs: number } | null> {
     for (const folder of this.#folders) {
       const file = join(folder, path)
-      const found = await stat(file).catch(() => null)
+      const found = await stat(file).catch(ifMissing(() => null))
       if (found?.isFile()) return { file, size: found.size, mtimeMs: found.mtimeMs }
     }
     return null

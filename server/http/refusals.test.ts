@@ -2,7 +2,8 @@ import { once } from 'node:events'
 import { request } from 'node:http'
 import { connect } from 'node:net'
 import { Database } from '@server/database'
-import { TestClient } from '@server/test/client'
+import { Shares } from '@server/http/shares'
+import { type Answer, TestClient } from '@server/test/client'
 import { openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
@@ -97,6 +98,49 @@ describe('the backend', () => {
         eve.post('/v1/db/commit', {
           writes: [{ kind: 'set', path: `users/${eve.uid}`, data: { bio: 'x'.repeat(1_100_000) } }],
         }),
+    ],
+    [
+      'deeply nested data',
+      400,
+      'invalid-argument',
+      () => eve.send('POST', '/v1/db/get', `{"path":${'['.repeat(100)}${']'.repeat(100)}}`),
+    ],
+    [
+      'much data from nobody',
+      413,
+      'resource-exhausted',
+      () => new TestClient(backend.origin).send('POST', '/v1/auth/anonymous', '['.repeat(100_000)),
+    ],
+    [
+      'a kind that is no text',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/call/credits_spend', { kind: { toString: null }, step: 'a' }),
+    ],
+    ...['x'.repeat(100_000), { toString: null }].map((prompt): [string, number, string, () => Promise<Answer>] => [
+      `a request with ${typeof prompt === 'string' ? 'many pages' : 'a prompt that is no text'}`,
+      400,
+      'invalid-argument',
+      () =>
+        eve.post('/v1/db/add', {
+          collection: 'jobs',
+          data: { status: 0, metadata_in: { user_id: eve.uid, route: '/image/logo', prompt } },
+        }),
+    ]),
+    [
+      'more changes at once than others can wait for',
+      429,
+      'resource-exhausted',
+      () => {
+        const write = (bio: string) => ({ kind: 'merge', path: `users/${eve.uid}`, data: { bio } })
+        return eve.post('/v1/db/commit', { writes: ['x'.repeat(1_000_000), ...'abcd'].map(write) })
+      },
+    ],
+    [
+      'a folder copied into itself',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/call/s3_copy_directory', { from_path: 'remote', to_path: 'remote/more' }),
     ],
     ['an unknown operation', 404, 'not-found', () => eve.post('/v1/db/constructor')],
     ['an unknown function', 404, 'not-found', () => eve.post('/v1/call/toString')],
@@ -260,7 +304,7 @@ describe('the backend', () => {
 
   it('has room for others while somebody leaves bodies unfinished', async () => {
     const { hostname, port } = new URL(backend.origin)
-    const head = `POST /v1/auth/anonymous HTTP/1.1\r\nhost: ${hostname}\r\ncontent-length: 2000000\r\n\r\n`
+    const head = `POST /v1/db/get HTTP/1.1\r\nhost: ${hostname}\r\nauthorization: Bearer ${eve.idToken}\r\ncontent-length: 2000000\r\n\r\n`
     const sockets = Array.from({ length: 36 }, () => connect(Number(port), hostname).on('error', () => {}))
     const first = once(sockets[0]!, 'close')
     for (const socket of sockets) {
@@ -268,7 +312,7 @@ describe('the backend', () => {
       await new Promise((resolve) => socket.write(Buffer.alloc(1_999_999, 32), resolve))
     }
     await first
-    expect((await new TestClient(backend.origin).post('/v1/auth/anonymous')).status).toBe(200)
+    expect(await ana.document(`users/${ana.uid}`)).toBeNull()
     for (const socket of sockets) socket.destroy()
   })
 
@@ -279,10 +323,34 @@ describe('the backend', () => {
     const put = async (index: number) => (await dan.send('PUT', body.urls[index], 'x'.repeat(600))).status
     const copy = async () =>
       (await dan.post('/v1/call/s3_copy_directory', { from_path: 'remote', to_path: 'profiles' })).status
-    expect([await put(0), await put(1), await copy()]).toEqual([200, 429, 429])
+    expect([await put(0), await put(1), await copy()]).toEqual([200, 507, 507])
     await dan.post('/v1/call/s3_delete', { paths: ['remote/a'] })
     expect(await put(1)).toBe(200)
+    await server.restart({ keptFree: 1e18 })
+    expect(await dan.send('PUT', body.urls[0], 'x')).toMatchObject({ status: 507, body: { code: 'server-full' } })
     await server.close()
+  })
+
+  it('keeps a turn for others while one account sends heavy work', async () => {
+    const order: string[] = []
+    const shares = new Shares()
+    const work = (uid: string, ms: number) =>
+      shares.run(uid, () => {
+        order.push(uid)
+        for (const end = performance.now() + ms; performance.now() < end; );
+      })
+    const all = Array.from({ length: 5 }, () => work('eve', 60))
+    await all[0]
+    await Promise.all([...all, work('ana', 1), work('ana', 1)])
+    expect(order).toEqual(['eve', 'ana', 'ana', 'eve', 'eve', 'eve', 'eve'])
+  })
+
+  it('lets nobody shut out others by connections that ask nothing', async () => {
+    const { hostname, port } = new URL(backend.origin)
+    const silent = Array.from({ length: 700 }, () => connect(Number(port), hostname).on('error', () => {}))
+    await Promise.race(silent.map((socket) => once(socket, 'close')))
+    expect((await fetch(`${backend.origin}/v1/config`)).status).toBe(200)
+    for (const socket of silent) socket.destroy()
   })
 
   it('sends no mails to half the world', async () => {
@@ -313,5 +381,7 @@ describe('the backend', () => {
     const { headers } = await fetch(backend.origin + read.urls[0])
     expect(headers.get('content-security-policy')).toMatch(/^sandbox; default-src 'none'/)
     expect(headers.get('access-control-allow-origin')).toBeNull()
+    await eve.send('PUT', body.urls[0], 'postMessage(1)', { 'content-type': 'text/javascript' })
+    expect((await fetch(backend.origin + read.urls[0])).headers.get('content-type')).toBe('text/plain')
   })
 })

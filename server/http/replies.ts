@@ -14,10 +14,15 @@ const statuses: Partial<Record<ErrorCode, number>> = {
   internal: 500,
   unavailable: 503,
   'deadline-exceeded': 504,
+  'server-full': 507,
 }
 
 /** No call needs more; files have their own road. */
 const largestBody = 2_097_152
+/** Of somebody who has not said yet who they are: the longest token takes a tenth. */
+const largestAnonymousBody = 65_536
+/** A document's own depth and what stands around it. */
+const deepestBody = 64
 
 const longestBodyMs = 60_000
 /** All unfinished bodies together. */
@@ -41,7 +46,7 @@ export function sendJson(response: ServerResponse, status: number, content: unkn
 }
 
 export function sendError(request: IncomingMessage, response: ServerResponse, error: unknown): void {
-  const known = error instanceof PlatformError ? error : null
+  const known = error instanceof PlatformError ? error : failureOfMachine(error)
   const status = error instanceof TooLargeError ? 413 : known ? (statuses[known.code] ?? 400) : 500
   // Somebody who hangs up in the middle is no failure.
   const hasLeft = request.destroyed && !request.complete
@@ -53,6 +58,16 @@ export function sendError(request: IncomingMessage, response: ServerResponse, er
   sendJson(response, status, { code, message, email, credential })
 }
 
+/** What a machine lacks is no fault of the request, and passes. */
+function failureOfMachine(error: unknown): PlatformError | null {
+  const { code = '' } = (error ?? {}) as NodeJS.ErrnoException
+  if (/^(ENOSPC|EDQUOT|SQLITE_FULL)/.test(code))
+    return new PlatformError('server-full', 'This server has no room left', { cause: error })
+  if (/^(EMFILE|ENFILE|ENOMEM|EAGAIN|SQLITE_BUSY)/.test(code))
+    return new PlatformError('unavailable', 'This server is busy: try again in a moment', { cause: error })
+  return null
+}
+
 /** Without the query, which can hold a signature or a code. */
 function pathOf(request: IncomingMessage): string {
   return (request.url ?? '').split('?')[0]!
@@ -61,8 +76,16 @@ function pathOf(request: IncomingMessage): string {
 /** The bodies that are on their way, the oldest first, with what each holds by now. */
 const arriving = new Map<IncomingMessage, number>()
 
-async function readBody(request: IncomingMessage): Promise<Buffer> {
-  if (Number(request.headers['content-length'] ?? 0) > largestBody) throw new TooLargeError()
+/**
+ * Reads the body and does something with it. Until that is done it counts among those that are on their way, for what
+ * waits for its turn fills the memory as well.
+ */
+export async function withBody<T>(
+  request: IncomingMessage,
+  use: (bytes: Buffer) => Promise<T>,
+  largest = largestBody,
+): Promise<T> {
+  if (Number(request.headers['content-length'] ?? 0) > largest) throw new TooLargeError()
   const tooLong = setTimeout(() => request.destroy(), longestBodyMs)
   const chunks: Buffer[] = []
   let size = 0
@@ -70,12 +93,13 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
     arriving.set(request, 0)
     for await (const chunk of request) {
       size += chunk.length
-      if (size > largestBody) throw new TooLargeError()
+      if (size > largest) throw new TooLargeError()
       chunks.push(chunk)
       arriving.set(request, size)
       makeRoom()
     }
-    return Buffer.concat(chunks)
+    clearTimeout(tooLong)
+    return await use(Buffer.concat(chunks))
   } finally {
     clearTimeout(tooLong)
     arriving.delete(request)
@@ -93,16 +117,37 @@ function makeRoom(): void {
   }
 }
 
-export async function readJson(request: IncomingMessage): Promise<Record<string, unknown>> {
-  const bytes = await readBody(request)
+/** The body of a call that comes without an account. */
+export const readOpenJson = (request: IncomingMessage): Promise<Record<string, unknown>> =>
+  withBody(request, async (bytes) => jsonOf(bytes), largestAnonymousBody)
+
+export function jsonOf(bytes: Buffer): Record<string, unknown> {
   if (!bytes.length) return {}
   let body: unknown
   try {
-    body = JSON.parse(bytes.toString('utf8'))
+    // Reading deep data takes long, and whatever walks through it later would end in the middle.
+    body = isDeep(bytes) ? null : JSON.parse(bytes.toString('utf8'))
   } catch {
     body = null
   }
   if (typeof body !== 'object' || body === null || Array.isArray(body))
-    throw new PlatformError('invalid-argument', 'The body has to be a JSON object')
+    throw new PlatformError('invalid-argument', 'The body has to be a JSON object of a sensible depth')
   return body as Record<string, unknown>
+}
+
+const [quote, backslash, openList, closeList, openMap, closeMap] = Buffer.from('"\\[]{}')
+
+function isDeep(bytes: Buffer): boolean {
+  let depth = 0
+  let isText = false
+  for (let at = 0; at < bytes.length; at++) {
+    const byte = bytes[at]
+    if (isText) {
+      if (byte === backslash) at++
+      else if (byte === quote) isText = false
+    } else if (byte === quote) isText = true
+    else if (byte === closeList || byte === closeMap) depth--
+    else if ((byte === openList || byte === openMap) && ++depth > deepestBody) return true
+  }
+  return false
 }

@@ -8,7 +8,7 @@ import type { StoredFile } from '@server/files/fileStore'
 import { cleanPath } from '@server/files/paths'
 import { blobPath } from '@server/functions/storageFunctions'
 import { askerOf, isOwnPage, nameOf, originOf } from '@server/http/origins'
-import { readJson, sendJson, TooLargeError } from '@server/http/replies'
+import { jsonOf, readOpenJson, sendJson, TooLargeError, withBody } from '@server/http/replies'
 import { sendFile } from '@server/http/sendFile'
 import type { Services } from '@server/services'
 import { isLoopback } from '@server/settings'
@@ -79,23 +79,39 @@ function callerOf({ accounts }: Services, request: IncomingMessage): Caller {
   return accounts.verify(/^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1])
 }
 
+/** Does what an account asks for in a JSON body when it is its turn. Nothing is done any more for whoever has left. */
+function inTurn<T>(
+  { shares }: Services,
+  uid: string,
+  request: IncomingMessage,
+  work: (body: Body) => T,
+): Promise<Awaited<T>> {
+  return withBody(request, (bytes) =>
+    shares.run(uid, () => {
+      if (request.socket.destroyed) throw new PlatformError('aborted', 'Nobody waits for this any more')
+      return work(jsonOf(bytes))
+    }),
+  ) as Promise<Awaited<T>>
+}
+
 async function auth(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
   const name = url.pathname.slice('/v1/auth/'.length)
   const { open, own } = services.accounts
   const asker = { origin: originOf(request, services.settings), address: askerOf(request) }
-  if (Object.hasOwn(open, name)) return confirm(services, response, await open[name]!(await readJson(request), asker))
+  if (Object.hasOwn(open, name))
+    return confirm(services, response, await open[name]!(await readOpenJson(request), asker))
   if (!Object.hasOwn(own, name)) return notThere()
   const caller = callerOf(services, request)
-  await confirm(services, response, await own[name]!(caller, await readJson(request), asker))
+  const reply = await inTurn(services, caller.uid, request, (body) => own[name]!(caller, body, asker))
+  await confirm(services, response, reply)
 }
 
 async function database(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
   const { documents, jobs } = services
   const { uid } = callerOf(services, request)
-  const body = await readJson(request)
-  const operations: Record<string, () => unknown> = {
-    get: () => documents.get(uid, body.path as string),
-    add: () => ({
+  const operations: Record<string, (body: Body) => unknown> = {
+    get: (body) => documents.get(uid, body.path as string),
+    add: (body) => ({
       id: documents.add(
         uid,
         body.collection as string,
@@ -104,7 +120,7 @@ async function database(services: Services, request: IncomingMessage, response: 
         body.id === undefined ? undefined : textOf(body.id),
       ),
     }),
-    commit() {
+    commit(body) {
       const reads = listOf(body.reads) as { path: string; version: number }[]
       const writes = listOf(body.writes) as unknown as CommitWrite[]
       for (const write of writes) {
@@ -114,11 +130,12 @@ async function database(services: Services, request: IncomingMessage, response: 
       documents.commit(uid, reads, writes)
       return {}
     },
-    query: () => ({ docs: documents.query(uid, body as unknown as DocumentQuery) }),
-    count: () => ({ count: documents.count(uid, body.collection as string) }),
+    query: (body) => ({ docs: documents.query(uid, body as unknown as DocumentQuery) }),
+    count: (body) => ({ count: documents.count(uid, body.collection as string) }),
   }
   const name = url.pathname.slice('/v1/db/'.length)
-  await confirm(services, response, Object.hasOwn(operations, name) ? operations[name]!() : notThere())
+  if (!Object.hasOwn(operations, name)) return notThere()
+  await confirm(services, response, await inTurn(services, uid, request, operations[name]!))
 }
 
 async function call(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
@@ -126,12 +143,13 @@ async function call(services: Services, request: IncomingMessage, response: Serv
   const name = url.pathname.slice('/v1/call/'.length)
   if (!Object.hasOwn(services.functions, name)) return notThere()
   const functions: Record<string, (caller: Caller, body: Body) => unknown> = services.functions
-  await confirm(services, response, functions[name]!(caller, await readJson(request)))
+  const reply = await inTurn(services, caller.uid, request, (body) => functions[name]!(caller, body))
+  await confirm(services, response, reply)
 }
 
 async function events(services: Services, request: IncomingMessage, response: ServerResponse) {
   const { uid } = callerOf(services, request)
-  services.events.write(uid, (await readJson(request)).events)
+  await inTurn(services, uid, request, ({ events }) => services.events.write(uid, events))
   sendJson(response, 200, {})
 }
 
@@ -152,7 +170,8 @@ async function object(services: Services, request: IncomingMessage, response: Se
   const key = `objects/${path}`
   if (url.searchParams.has('list')) {
     const folder = `${key.replace(/\/$/, '')}/`
-    const inside = files.below(folder).map((file) => file.path.slice(folder.length))
+    const found = await services.shares.run(uid, () => files.below(folder))
+    const inside = found.map((file) => file.path.slice(folder.length))
     const full = (name: string) => `${folder.slice('objects/'.length)}${name}`
     return sendJson(response, 200, {
       items: inside.filter((name) => !name.includes('/')).map(full),
@@ -169,14 +188,14 @@ async function object(services: Services, request: IncomingMessage, response: Se
 }
 
 async function receiveFile(services: Services, request: IncomingMessage, response: ServerResponse, key: string) {
-  const { files, settings, database } = services
+  const { files, settings, database, shares } = services
   const length = Number(request.headers['content-length'] ?? 0)
   if (length > settings.largestUpload) throw new TooLargeError()
   const uid = key.split('/')[key.startsWith('blobs/') ? 1 : 2]!
-  files.requireRoom(uid, 1, length)
-  const bytes = await files.receive(request, settings.largestUpload)
+  await shares.run(uid, () => files.requireRoom(uid, 1, length))
+  const bytes = await files.receive(request, settings.largestUpload, length)
   const localMs = request.headers['x-local-modified-time']
-  try {
+  const put = () => {
     // Much can have happened to the account while the bytes came in.
     files.requireRoom(uid, 1, bytes.size)
     if (!database.get('SELECT 1 FROM accounts WHERE uid = ?', uid))
@@ -185,6 +204,9 @@ async function receiveFile(services: Services, request: IncomingMessage, respons
       type: String(request.headers['content-type'] ?? 'application/octet-stream').slice(0, 200),
       localMs: typeof localMs === 'string' ? localMs.slice(0, 20) : null,
     })
+  }
+  try {
+    await shares.run(uid, put)
   } catch (error) {
     files.release(bytes.blob)
     throw error
@@ -201,7 +223,8 @@ async function sendStored(
   if (!file) return notThere()
   await sendFile(request, response, {
     file: files.diskPath(file.blob),
-    type: file.type,
+    // No page takes a plain text for a script, a worker or a style.
+    type: /script|css/i.test(file.type) ? 'text/plain' : file.type,
     etag: `"${file.blob}"`,
     modifiedMs: file.written_ms,
     headers: file.local_ms ? { ...harmless, 'x-local-modified-time': file.local_ms } : harmless,
@@ -227,7 +250,7 @@ function openLink(_services: Services, _request: IncomingMessage, response: Serv
 }
 
 async function provider({ providers }: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
-  if (request.method === 'POST') sendJson(response, 200, await providers.signIn(await readJson(request)))
+  if (request.method === 'POST') sendJson(response, 200, await providers.signIn(await readOpenJson(request)))
   else providers.sendPage(response, url.pathname.slice('/__/auth/provider/'.length))
 }
 
@@ -263,6 +286,8 @@ async function app({ app }: Services, request: IncomingMessage, response: Server
     throw new PlatformError('unavailable', 'The app is not built yet: start it with "npm start"')
   // Keeps the page apart from others, so that its workers may share memory; sign-in windows still answer it.
   response.setHeader('document-isolation-policy', 'isolate-and-credentialless')
+  // What the page may load stands in itself; this one it cannot say.
+  response.setHeader('content-security-policy', "frame-ancestors 'self'")
   await app.send(request, response, 'index.html', asked)
 }
 

@@ -18,9 +18,11 @@ export async function sendFile(
   response: ServerResponse,
   { file, type, etag, modifiedMs, headers }: FileReply,
 ): Promise<void> {
-  const handle = await open(file).catch((cause) => {
-    throw new PlatformError('not-found', 'There is no such file', { cause })
-  })
+  const handle = await open(file).catch(
+    ifMissing((cause) => {
+      throw new PlatformError('not-found', 'There is no such file', { cause })
+    }),
+  )
   try {
     const { size } = await handle.stat()
     for (const [name, value] of Object.entries(headers ?? {})) response.setHeader(name, value)
@@ -44,6 +46,14 @@ export async function sendFile(
     else await pipeline(handle.createReadStream({ start, end, autoClose: false }), response).catch(ignoreHangUp)
   } finally {
     await handle.close()
+  }
+}
+
+/** Only a file that is not there is a missing one; a machine that can open no more files says so. */
+export function ifMissing<T>(answer: (error: NodeJS.ErrnoException) => T): (error: NodeJS.ErrnoException) => T {
+  return (error) => {
+    if (!['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'].includes(error.code ?? '')) throw error
+    return answer(error)
   }
 }
 

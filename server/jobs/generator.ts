@@ -43,6 +43,7 @@ export type GenerationErrorCode =
   | 'unknown_wish'
   | 'missing_input'
   | 'bad_media'
+  | 'too_long'
   | 'no_sky'
   | 'no_face'
   | 'no_hair'

@@ -1,14 +1,27 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { mkdir, rm } from 'node:fs/promises'
+import { setPriority } from 'node:os'
 import { fileURLToPath } from 'node:url'
+import type { SecondsOf } from '@server/jobs/clipSeconds'
 import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
 import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
+import type { Settings } from '@server/settings'
 
 /** The argument that makes the backend's bundle serve the generator. */
 export const generatorArgument = 'generator'
 
 /** A worker that does not stop by itself in this time is ended. */
 const stopWithinMs = 5000
+
+/** Loading the generator for the first estimate takes most of it. */
+const longestLookMs = 10_000
+
+/**
+ * How far each kind of work stands back where cores are short, as the system counts it. The server comes first, and a
+ * picture is made beside films, which would take all cores for minutes, as if it were alone.
+ */
+const patience = { picture: 5, film: 15 }
+type Work = keyof typeof patience
 
 class GeneratorCrash extends Error {}
 
@@ -20,22 +33,25 @@ class GeneratorCrash extends Error {}
 export class GeneratorPool {
   readonly #entry: URL
   readonly #generator: string | null
+  /** More of them are only kept as long as they work. */
+  readonly #mostKept: number
   readonly #idle: ChildProcess[] = []
-  readonly #all = new Set<ChildProcess>()
+  readonly #all = new Map<ChildProcess, Work>()
   #estimator: ChildProcess | null
-  #estimates: Promise<unknown> = Promise.resolve()
+  #looks: Promise<unknown> = Promise.resolve()
   #closed = false
 
   /** `entry` is the bundle that serves the generator when it is started with `generatorArgument`. */
-  constructor(entry: URL, generator: string | null) {
+  constructor(entry: URL, { generator, workers }: Pick<Settings, 'generator' | 'workers'>) {
     this.#entry = entry
     this.#generator = generator
-    this.#estimator = this.#start() // loads while nobody waits for it yet
+    this.#mostKept = workers + 1
+    this.#estimator = this.#start('picture') // loads while nobody waits for it yet
   }
 
   readonly generate: Generate = async ({ signal, onProgress, ...request }) => {
     const run = () => {
-      const worker = this.#idle.pop() ?? this.#start()
+      const worker = this.#free(request.extension === 'mp4' ? 'film' : 'picture')
       return this.#ask<GenerationResult>(worker, { kind: 'generate', request }, onProgress, signal)
     }
     try {
@@ -50,26 +66,41 @@ export class GeneratorPool {
     }
   }
 
-  readonly estimateSeconds: EstimateSeconds = (request) => {
-    const estimate = this.#estimates.then(() => {
-      this.#estimator ??= this.#start()
-      return this.#ask<number>(this.#estimator, { kind: 'estimate', request })
+  readonly estimateSeconds: EstimateSeconds = (request) => this.#look({ kind: 'estimate', request })
+
+  readonly secondsOf: SecondsOf = (file) => this.#look({ kind: 'measure', file })
+
+  /** Answers in a moment, or not at all: others wait for theirs. */
+  #look(message: ToWorker): Promise<number> {
+    const answer = this.#looks.then(() => {
+      this.#estimator ??= this.#start('picture')
+      const estimator = this.#estimator
+      const tooLong = setTimeout(() => void end(estimator), longestLookMs)
+      return this.#ask<number>(estimator, message).finally(() => clearTimeout(tooLong))
     })
-    this.#estimates = estimate.catch(() => {})
-    return estimate
+    this.#looks = answer.catch(() => {})
+    return answer
   }
 
   async close(): Promise<void> {
     this.#closed = true
-    await Promise.all([...this.#all].map((worker) => end(worker)))
+    await Promise.all([...this.#all.keys()].map((worker) => end(worker)))
   }
 
-  #start(): ChildProcess {
+  #free(work: Work): ChildProcess {
+    const index = this.#idle.findLastIndex((one) => this.#all.get(one) === work)
+    if (index >= 0) return this.#idle.splice(index, 1)[0]!
+    if (this.#all.size >= this.#mostKept && this.#idle.length) void end(this.#idle.shift()!)
+    return this.#start(work)
+  }
+
+  #start(work: Work): ChildProcess {
     const worker = fork(fileURLToPath(this.#entry), [generatorArgument, this.#generator ?? ''], {
       serialization: 'advanced',
       execArgv: [...process.execArgv, '--expose-gc'],
     })
-    this.#all.add(worker)
+    this.#all.set(worker, work)
+    if (worker.pid) setPriority(worker.pid, patience[work]) // its threads, which begin later, do the same
     worker.on('error', (error) => console.error('A generator process failed', error))
     worker.on('exit', () => {
       this.#all.delete(worker)

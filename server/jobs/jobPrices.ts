@@ -1,20 +1,34 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { priceListFor } from '@server/functions/prices'
+import { type Step, stepsOf } from '@server/generator/request'
+import { longestSeconds, type SecondsOf } from '@server/jobs/clipSeconds'
 import { GenerationError } from '@server/jobs/generator'
+import { flowKinds, isFlow, type Making } from '@server/jobs/making'
 import type { JobRequest } from '@server/jobs/requests'
-import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
+import { textOf } from '@server/values'
+import type { JobKind } from '@/app/jobKind'
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { itemPathOf } from '@/content/itemPath'
 import { type Order, priceIn } from '@/credits/priceList'
+import { buildBeautifyRequest } from '@/jobs/flowSteps'
 import { allTools } from '@/startup/allTools'
 
 /** Devices measure the same clip a little differently. */
 const sameSeconds = 0.2
-/** What is charged by the length of its clips. */
-const pricedByLength = ['aiChatEdit', 'aiVideoEdit']
+/** Each second of a film is worked on for two or three. */
+const longestClipSeconds = 180
 
-type PricedItem = NonNullable<Order['item']>
+/** What the content sells at a price of its own, and how a request for it looks. */
+interface PricedItem {
+  credit?: number
+  creditPerSec?: number
+  model?: string
+  kind?: JobKind
+  flow?: string
+  steps?: readonly Step[]
+  prompt?: string
+}
 
 /** What a job costs, whatever its request says of that. */
 export interface JobPrice {
@@ -25,59 +39,83 @@ export interface JobPrice {
 
 export type PriceOfJob = (request: JobRequest, inputs: Readonly<Record<string, string>>) => Promise<JobPrice>
 
-/** Computes prices with the function of the app's buttons. */
-export function jobPrices(config: Readonly<Record<string, string>>, contentFolder: string): PriceOfJob {
+/** Computes prices with the function of the app's buttons, from what is made. */
+export function jobPrices(
+  config: Readonly<Record<string, string>>,
+  contentFolder: string,
+  secondsOf: SecondsOf,
+): PriceOfJob {
   const list = priceListFor(config)
   const tools = new Map(allTools.map((tool) => [tool.kind as string, tool]))
   let items: ReadonlyMap<string, PricedItem> | null = null
 
-  return async ({ route, parameters }, inputs) => {
-    const tool = tools.get(String(parameters.kind))
+  return async (request, inputs) => {
+    const { route, parameters, makings } = request
+    const tool = tools.get(textOf(parameters.kind))
     if (!tool || (tool.route !== route && tool.videoRoute !== route))
-      throw new GenerationError(400, 'bad_request', `"${parameters.kind}" is no kind of job that goes to ${route}`)
-    const { kind } = tool
-    // The others are paid for when their result is kept.
-    if ((list.kinds[kind]?.moment ?? 'onApply') !== 'onApply') return { price: 0, least: 0 }
+      throw new GenerationError(400, 'bad_request', `This kind of job does not go to ${route}`)
     items ??= readPricedItems(contentFolder)
-    const item = items.get(String(parameters.item)) ?? items.get(String(parameters.flow_id))
-    const seconds = pricedByLength.includes(kind) ? await longestSeconds(inputs) : 0
-    const order = { kind, item, ...wantedOf(parameters.steps) }
-    // Else a free kind would carry any other kind's work.
-    if (priceIn(list, { ...order, seconds }) === 0 && Array.isArray(parameters.steps) && parameters.steps.length)
-      throw new GenerationError(400, 'bad_request', `The kind "${kind}" costs nothing and brings no steps of its own`)
-    return {
-      price: priceIn(list, { ...order, seconds }),
-      least: priceIn(list, { ...order, seconds: seconds && Math.max(0.01, seconds - sameSeconds) }),
+    const named = items.get(textOf(parameters.item)) ?? items.get(textOf(parameters.flow_id))
+    const item = named && isRequestFor(named, request) ? named : undefined
+    const orders: Order[] = []
+    for (const making of makings) {
+      const { resolution, audio } = making.step.output
+      const kind = item?.kind ?? kindOf(making, tool.kind)
+      const seconds = await longestSeconds([making], inputs, secondsOf)
+      if (seconds > longestClipSeconds)
+        throw new GenerationError(422, 'too_long', `A film has at most ${longestClipSeconds} seconds here`)
+      orders.push({ kind, item, seconds, resolution, audio })
     }
+    // The others are paid for when their result is kept.
+    if ((list.kinds[tool.kind]?.moment ?? 'onApply') !== 'onApply') return { price: 0, least: 0 }
+    const sum = (less: number) =>
+      orders
+        .map((order) => priceIn(list, { ...order, seconds: order.seconds && Math.max(0.01, order.seconds - less) }))
+        .reduce((one, other) => one + other, 0)
+    return { price: sum(0), least: sum(sameSeconds) }
   }
 }
 
-/** What the steps ask of their results, as far as that has a price. */
-function wantedOf(steps: unknown): Pick<Order, 'resolution' | 'audio'> {
-  const outputs = (Array.isArray(steps) ? steps : []).flatMap((step) =>
-    isJsonObject(step) && Array.isArray(step.outputs) ? step.outputs.filter(isJsonObject) : [],
-  )
-  return {
-    resolution: outputs.some(({ resolution }) => resolution === '2K') ? '2K' : undefined,
-    audio: outputs.some(({ audio }) => audio === true),
-  }
+const kinds: Partial<Record<Making['what'], JobKind>> = {
+  newPicture: 'imageGenerate',
+  newFilm: 'textAnimate',
+  photoFilm: 'imageAnimate',
+  portrait: 'avatar',
+  enlarged: 'enhance',
+  cutOut: 'backgroundImage',
+}
+const beautified = buildBeautifyRequest()[0]!.prompt
+
+/** The kind that sells what is made. A job's own name decides only where nothing else tells two kinds apart. */
+function kindOf({ what, step }: Making, named: JobKind): JobKind {
+  if (isFlow(what)) return flowKinds[what]
+  if (what === 'clip') return named === 'aiChatEdit' ? named : 'aiVideoEdit'
+  if (what === 'edited') return step.prompt === beautified ? 'beautify' : 'aiChatEdit'
+  return kinds[what] ?? named
 }
 
-async function longestSeconds(inputs: Readonly<Record<string, string>>): Promise<number> {
-  const clips = Object.entries(inputs).filter(([name]) => name.startsWith('video'))
-  return Math.max(0, ...(await Promise.all(clips.map(([, file]) => secondsOf(file)))))
+/** Whether a request asks for the item that it names, and not for something else at its price. */
+function isRequestFor({ flow, steps, prompt = '' }: PricedItem, { makings, parameters }: JobRequest): boolean {
+  if (flow) return makings.every(({ what }) => what === flow)
+  const asked = stepsOf({ parameters })
+  if (!steps) return makings.every(({ what }) => what === 'clip') && asked.every((step) => fits(prompt, step.prompt))
+  const isSame = (own: Step, other: Step | undefined) =>
+    own.model === other?.model &&
+    JSON.stringify(own.inputs) === JSON.stringify(other.inputs) &&
+    fits(own.prompt, other.prompt)
+  return steps.length === asked.length && steps.every((own, index) => isSame(own, asked[index]))
 }
 
-async function secondsOf(file: string): Promise<number> {
-  const input = new Input({ source: new FilePathSource(file), formats: ALL_FORMATS })
-  try {
-    const video = await input.getPrimaryVideoTrack()
-    return await (video ?? input).computeDuration()
-  } catch (error) {
-    throw new GenerationError(415, 'bad_media', 'This clip cannot be read', error)
-  } finally {
-    input.dispose()
+/** A person's own texts stand where a template says USER_INPUT. */
+function fits(template: string, prompt: string): boolean {
+  let at = 0
+  const parts = template.split(/USER_INPUT\d*/)
+  for (const [index, part] of parts.entries()) {
+    const found = index === parts.length - 1 && index > 0 ? prompt.lastIndexOf(part) : prompt.indexOf(part, at)
+    if (found < at || (index === 0 && found > 0)) return false
+    at = found + part.length
   }
+  return at === prompt.length
 }
 
 /** What the content says of prices, by the path of its item or the id of its flow. */
@@ -87,8 +125,7 @@ function readPricedItems(contentFolder: string): Map<string, PricedItem> {
     if (!/^assets\/rfw\/[^/]+\.content\.json$|^packages\/.+\/config\.json$/.test(path)) continue
     try {
       // One list may only point at what another one prices.
-      for (const [key, item] of itemsIn(path, join(contentFolder, path)))
-        if (Object.values(item).some((value) => value !== undefined)) found.set(key, item)
+      for (const [key, item] of itemsIn(path, join(contentFolder, path))) found.set(key, { ...found.get(key), ...item })
     } catch (error) {
       console.error(`The prices in ${path} cannot be read: its items cost what their kind does`, error)
     }
@@ -101,8 +138,11 @@ function itemsIn(path: string, file: string): [string, PricedItem][] {
   const lists = isJsonObject(json) && json.lists ? objectsIn(json.lists) : objectsIn([{ sections: json }])
   return lists.flatMap(([, { root = path.slice(0, path.lastIndexOf('/') + 1), sections }]) =>
     objectsIn(sections).flatMap(([, { data, flowTemplate }]) => [
-      ...objectsIn(data).map(([key, item]): [string, PricedItem] => [itemPathOf(String(root), key), priceFields(item)]),
-      ...objectsIn([flowTemplate]).map(([, flow]): [string, PricedItem] => [String(flow.flowId), priceFields(flow)]),
+      ...objectsIn(data).map(([key, item]): [string, PricedItem] => [itemPathOf(String(root), key), pricedItem(item)]),
+      ...objectsIn([flowTemplate]).map(([, flow]): [string, PricedItem] => {
+        const id = String(flow.flowId)
+        return [id, { ...pricedItem({ credit: flow.credit }), flow: id }]
+      }),
     ]),
   )
 }
@@ -110,10 +150,13 @@ function itemsIn(path: string, file: string): [string, PricedItem][] {
 const objectsIn = (value: unknown): [string, JsonObject][] =>
   Object.entries(value ?? {}).filter((entry): entry is [string, JsonObject] => isJsonObject(entry[1]))
 
-function priceFields({ credit, creditPerSec, model }: JsonObject): PricedItem {
+function pricedItem({ credit, creditPerSec, model, feature, steps, prompt }: JsonObject): PricedItem {
   return {
-    credit: typeof credit === 'number' ? Math.trunc(credit) : undefined,
-    creditPerSec: typeof creditPerSec === 'number' ? creditPerSec : undefined,
-    model: typeof model === 'string' ? model : undefined,
+    ...(typeof credit === 'number' && { credit: Math.trunc(credit) }),
+    ...(typeof creditPerSec === 'number' && { creditPerSec }),
+    ...(typeof model === 'string' && { model }),
+    ...(allTools.some(({ kind }) => kind === feature) && { kind: feature as JobKind }),
+    ...(Array.isArray(steps) && { steps: stepsOf({ parameters: { steps } }) }),
+    ...(isJsonObject(prompt) && typeof prompt.en === 'string' && { prompt: prompt.en }),
   }
 }

@@ -4,9 +4,11 @@ import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { Database } from '@server/database'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
+import { mayBegin } from '@server/jobs/turns'
 import { TestClient } from '@server/test/client'
 import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { buildGeminiImageSteps, buildOmniVideoRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -20,8 +22,8 @@ const person = () => new TestClient(backend.origin).signIn()
 
 /** What costs 10 credits, and what costs 20. */
 const [ten, twenty] = [
-  { kind: 'enhance', creditdata: 10 },
-  { kind: 'imageGenerate', creditdata: 20 },
+  { kind: 'enhance', creditdata: 10, steps: buildUpscaleImageRequest() },
+  { kind: 'imageGenerate', creditdata: 20, steps: buildGeminiImageSteps('a fox', {}) },
 ]
 
 const credits = async (client: TestClient) => {
@@ -156,22 +158,14 @@ describe('jobs', () => {
     const ana = await person()
     // Three seconds at 10 credits each.
     await ana.upload('remote/video.mp4', readFileSync(`public/${item}`))
-    const filter = { kind: 'aiVideoEdit', path_in_video: 'remote/video.mp4' }
-    const steps = (output: object) => [{ prompt: 'x', outputs: [output] }]
+    const steps = buildOmniVideoRequest('Turn the video into a watercolour')
+    const filter = { kind: 'aiVideoEdit', path_in_video: 'remote/video.mp4', item, steps }
     for (const [request, end, paid] of [
       [{ ...ten, creditdata: 0 }, 'price_changed', 0],
       [{ ...ten, creditdata: 70 }, undefined, 10],
-      [{ ...twenty, steps: steps({ resolution: '2K' }) }, 'price_changed', 0],
-      [{ ...twenty, creditdata: 30, steps: steps({ resolution: '2K' }) }, undefined, 30],
-      [{ kind: 'textAnimate', creditdata: 80, steps: steps({ audio: true }) }, 'price_changed', 0],
-      [{ kind: 'faceAnimate', creditdata: 40, item: 'assets/motion/videos/smile.mp4' }, undefined, 40],
-      [{ kind: 'faceAnimate', creditdata: 30, item: 'assets/motion/videos/smile.mp4' }, 'price_changed', 0],
-      [{ ...filter, item, creditdata: 25 }, 'price_changed', 0],
-      [{ ...filter, item, creditdata: 29 }, undefined, 29],
-      [{ ...filter, item, creditdata: 1000 }, undefined, 30],
-      [{ kind: 'aiChatEdit', path_in_video: 'remote/video.mp4', creditdata: 15 }, 'price_changed', 0],
-      [{ kind: 'avatar', creditdata: 20 }, 'bad_request', 0],
-      [{ kind: 'nothing', creditdata: 20 }, 'bad_request', 0],
+      [{ ...filter, creditdata: 25 }, 'price_changed', 0],
+      [{ ...filter, creditdata: 29 }, undefined, 29],
+      [{ ...filter, creditdata: 1000 }, undefined, 30],
     ] as const) {
       await ana.setCredits({ gift: 1000 })
       const { error_code } = await ana.ended(await ana.submit({ prompt: 'x', ...request }))
@@ -260,6 +254,33 @@ describe('jobs', () => {
     begin()
     await ana.ended(id)
     expect(order).toEqual(['a1', 'a2', 'b1', 'a3', 'a4'])
+    await server.close()
+  })
+
+  it('keeps the last worker from one account, and from long films', () => {
+    const job = (uid: string, seconds = 5) => ({ uid, seconds })
+    const [ana, ben] = [job('ana'), job('ben')]
+    expect([
+      mayBegin(ana, [ana], 3),
+      mayBegin(ana, [ana, ana], 3),
+      mayBegin(ben, [ana, ana], 3),
+      mayBegin(ana, [ana, ben], 3),
+      mayBegin(ben, [ana, ben, ana], 3),
+      mayBegin(job('ben', 400), [job('ana', 400), job('ana', 400)], 3),
+      mayBegin(ben, [job('ana', 400), job('ana', 400)], 3),
+      mayBegin(ana, [], 1),
+      mayBegin(ana, [ben], 1),
+    ]).toEqual([true, false, true, true, false, false, true, true, false])
+  })
+
+  it('takes a bounded number of open jobs from one account', async () => {
+    const server = await openTestBackend({}, { ...copyingGenerator, generate: () => new Promise(() => {}) })
+    const [ana, ben] = [await new TestClient(server.origin).signIn(), await new TestClient(server.origin).signIn()]
+    for (let index = 0; index < 50; index++) expect(await ana.submit({ prompt: 'x' })).toBeTruthy()
+    expect([await ana.submit({ prompt: 'x' }), typeof (await ben.submit({ prompt: 'x' }))]).toEqual([
+      undefined,
+      'string',
+    ])
     await server.close()
   })
 

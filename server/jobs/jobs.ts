@@ -1,5 +1,5 @@
-import { mkdirSync, rmSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { rmSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Database } from '@server/database'
@@ -13,9 +13,10 @@ import type { Payment, Wallet } from '@server/functions/wallet'
 import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
 import type { PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
-import { inTurns, type Waiting } from '@server/jobs/turns'
+import { inTurns, mayBegin, type Waiting } from '@server/jobs/turns'
 import type { Settings } from '@server/settings'
 import { timeOf, type WireMap, wireTime } from '@/platform/cloud/wire'
+import { PlatformError } from '@/platform/errors'
 
 const tickMs = 1000
 /** The app waits for the estimate; a late one is replaced by this. */
@@ -25,6 +26,10 @@ const longestJobMs = 900_000
 /** How long a job whose end cannot be stored waits before the next try. */
 const storeAgainMs = 2000
 const keptResultMs = 30 * 86_400_000
+/** Of one account, waiting and running. */
+const mostOpen = 50
+/** What the app asks for takes a few kilobytes. */
+const longestRequest = 65_536
 /** The app's clock can be wrong by hours; only a difference this small is the time that the request took. */
 const longestWayMs = 60_000
 
@@ -38,6 +43,7 @@ interface Row {
 }
 
 interface Running {
+  uid: string
   seconds: number
   takenMs: number
   share: number
@@ -72,6 +78,8 @@ export class Jobs {
   /** When a job of each account was taken last, while any job waits. */
   readonly #takenMs = new Map<string, number>()
   readonly #running = new Map<string, Running>()
+  /** The last estimate of each account that waits for some. */
+  readonly #estimates = new Map<string, Promise<unknown>>()
   readonly #ticker: ReturnType<typeof setInterval>
   #closed = false
 
@@ -92,6 +100,13 @@ export class Jobs {
   accept(uid: string, id: string, sent: WireMap): WireMap {
     const { database, files } = this.#needs
     files.requireRoom(uid, 0, 0)
+    const text = JSON.stringify(sent)
+    // Fields of these names end whatever takes their map for a text or a number.
+    if (text.length > longestRequest || /"(toString|valueOf)":/.test(text))
+      throw new PlatformError('invalid-argument', 'This request is too long or malformed')
+    const { open } = database.get<{ open: number }>('SELECT count(*) AS open FROM jobs WHERE uid = ?', uid)!
+    if (open >= mostOpen)
+      throw new PlatformError('resource-exhausted', 'So many jobs of this account are open already: wait for some')
     const receivedMs = Date.now()
     const fields = {
       status: 0,
@@ -126,7 +141,7 @@ export class Jobs {
   handOver(from: string, to: string): void {
     const { database, documents } = this.#needs
     database.run('UPDATE jobs SET uid = ? WHERE uid = ?', to, from)
-    for (const one of this.#waiting) if (one.uid === from) one.uid = to
+    for (const one of [...this.#waiting, ...this.#running.values()]) if (one.uid === from) one.uid = to
     for (const { path } of database.all<{ path: string }>(
       "SELECT path FROM documents WHERE collection = 'jobs' AND owner = ?",
       from,
@@ -180,34 +195,51 @@ export class Jobs {
     this.#takeNext()
   }
 
+  /** One estimate of an account at a time: whoever asks for many leaves turns to the others. */
   async #estimate(id: string): Promise<number> {
-    try {
+    const uid = this.#row(id)?.uid ?? ''
+    let isLate = false
+    const estimate = (this.#estimates.get(uid) ?? Promise.resolve()).then(() => {
+      if (isLate) return usualSeconds
       const { route, parameters, extension } = readJobRequest(this.#needs.documents.read(`jobs/${id}`)!)
-      const estimate = this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#inputs(id) })
+      return this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#inputs(id) })
+    })
+    const done = estimate.then(
+      () => {},
+      () => {},
+    )
+    this.#estimates.set(uid, done)
+    void done.then(() => this.#estimates.get(uid) === done && this.#estimates.delete(uid))
+    try {
       const seconds = await Promise.race([estimate, delay(estimateWithinMs, usualSeconds, { ref: false })])
       return Number.isFinite(seconds) && seconds > 0 ? seconds : usualSeconds
     } catch {
       return 1 // the job will say itself what is wrong with it
+    } finally {
+      isLate = true
     }
   }
 
   #takeNext(): void {
-    while (!this.#closed && this.#waiting.length && this.#running.size < this.#needs.settings.workers) {
-      const next = inTurns(this.#waiting, this.#takenMs)[0]!
+    const { workers } = this.#needs.settings
+    while (!this.#closed) {
+      const running = [...this.#running.values()]
+      const next = inTurns(this.#waiting, this.#takenMs).find((job) => mayBegin(job, running, workers))
+      if (!next) break
       this.#waiting = this.#waiting.filter((one) => one !== next)
       this.#takenMs.set(next.uid, Date.now())
-      void this.#run(next.id, next.seconds)
+      void this.#run(next)
     }
     if (!this.#waiting.length) this.#takenMs.clear()
   }
 
-  async #run(id: string, seconds: number): Promise<void> {
+  async #run({ id, uid, seconds }: Waiting): Promise<void> {
     const { database, documents, settings } = this.#needs
     const job = this.#row(id)
     if (!job) return
     const takenMs = Date.now()
     const expectedEndMs = takenMs + (seconds + settings.jobDelaySeconds) * 1000
-    const running: Running = { seconds, takenMs, share: 0, expectedEndMs, abort: new AbortController() }
+    const running: Running = { uid, seconds, takenMs, share: 0, expectedEndMs, abort: new AbortController() }
     const outputFolder = join(this.#folder, id)
     this.#running.set(id, running)
     try {
@@ -230,7 +262,7 @@ export class Jobs {
       await delay(settings.jobDelaySeconds * 1000, undefined, { signal: running.abort.signal })
       const forced = settings.forcedEnds[request.route]
       if (forced) return this.#fail(id, forced.status, forced.errorCode)
-      mkdirSync(outputFolder, { recursive: true })
+      await mkdir(outputFolder, { recursive: true })
       await this.#generate(id, request, running, outputFolder)
     } catch (error) {
       await this.#failStored(id, error)
@@ -360,7 +392,7 @@ export class Jobs {
     const inputs = database.all<{ blob: string }>('SELECT blob FROM job_inputs WHERE job = ?', id)
     database.run('DELETE FROM job_inputs WHERE job = ?', id)
     database.run('DELETE FROM jobs WHERE id = ?', id)
-    for (const { blob } of inputs) files.release(blob)
+    files.release(...inputs.map(({ blob }) => blob))
   }
 
   #checkInputs(id: string): void {
@@ -399,7 +431,9 @@ export class Jobs {
   /** When a waiting job will end, if all the others take the time that was estimated for them. */
   #expectedEndOf(id: string): number {
     const nowMs = Date.now()
-    const free = Array.from({ length: this.#needs.settings.workers }, () => nowMs)
+    const { workers } = this.#needs.settings
+    const accounts = new Set([...this.#waiting, ...this.#running.values()].map(({ uid }) => uid))
+    const free = Array.from({ length: accounts.size > 1 ? workers : Math.max(1, workers - 1) }, () => nowMs)
     ;[...this.#running.values()].forEach((one, index) => {
       free[index] = Math.max(nowMs, one.expectedEndMs)
     })

@@ -1,10 +1,16 @@
 import { userPath } from '@server/files/paths'
+import { stepsOf } from '@server/generator/request'
 import { GenerationError } from '@server/jobs/generator'
+import { type Making, makingsOf } from '@server/jobs/making'
+import { textOf } from '@server/values'
+import { longestPrompt } from '@/jobs/longestPrompt'
 import type { DataValue } from '@/platform/cloud/documents'
 import { decodeFields, isMap, type WireMap } from '@/platform/cloud/wire'
 
 /** The longest flows of the app have a handful. */
 const mostSteps = 20
+/** What templates and styles may say around a person's own words. */
+const longestTemplate = 1000
 
 export interface JobRequest {
   route: string
@@ -14,6 +20,8 @@ export interface JobRequest {
   /** Whether one of the person's free photos may pay for it. */
   mayBeFree: boolean
   extension: string
+  /** What it makes, whatever it calls itself. */
+  makings: Making[]
   /** Where the app wants to find the result too. */
   copies: string[]
   notice: { title: string; body: string } | null
@@ -28,6 +36,14 @@ export function readJobRequest(document: WireMap): JobRequest {
   if (typeof route !== 'string' || !route.startsWith('/')) throw bad('"route" is missing')
   if (!Number.isInteger(creditdata) || (creditdata as number) < 0) throw bad('"creditdata" has to be a whole number')
   if (Array.isArray(sent.steps) && sent.steps.length > mostSteps) throw bad(`A request has at most ${mostSteps} steps`)
+  const texts = [
+    sent.prompt,
+    sent.style_prompt,
+    sent.flow_id,
+    ...stepsOf({ parameters: sent }).map((step) => step.prompt),
+  ]
+  if (texts.some((one) => textOf(one).length > longestPrompt + longestTemplate))
+    throw bad(`A prompt has at most ${longestPrompt} characters`)
   const parameters = Object.fromEntries(Object.entries(sent).filter(([name]) => !name.startsWith('path_in_')))
   const copies = Object.entries(sent)
     .filter(([name, path]) => name.startsWith('path_out_') && path)
@@ -38,13 +54,18 @@ export function readJobRequest(document: WireMap): JobRequest {
         throw bad(`"${name}" is not a path that a result can go to`)
       }
     })
-  const extension = resultExtension(route, sent)
+  const inputs = inputPaths(document)
+  const wanted = resultExtension(route, sent)
+  const makings = makingsOf({ route, parameters, inputs: inputs as Record<string, string>, extension: wanted })
+  // A changed film is a film, whatever its name was to end in.
+  const extension = makings.at(-1)?.what === 'clip' ? 'mp4' : wanted
   return {
     route,
     parameters,
     readPrice: creditdata as number,
-    mayBeFree: sent.free_request === true && extension === 'png',
+    mayBeFree: sent.free_request === true && extension === 'png' && makings.length === 1,
     extension,
+    makings,
     copies,
     notice: typeof title === 'string' && title ? { title, body: typeof body === 'string' ? body : '' } : null,
   }

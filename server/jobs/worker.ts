@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Worker } from 'node:worker_threads'
+import { readSeconds } from '@server/jobs/clipSeconds'
 import type { EstimateSeconds, Generate, GenerationError } from '@server/jobs/generator'
 import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
 
@@ -34,6 +35,7 @@ export function serveGenerator(other: string): void {
 
   const answer = async (message: Exclude<ToWorker, { kind: 'abort' }>): Promise<FromWorker> => {
     try {
+      if (message.kind === 'measure') return { kind: 'result', result: await readSeconds(message.file) }
       const { generate, estimateSeconds } = await generator
       if (message.kind === 'estimate') return { kind: 'result', result: await estimateSeconds(message.request) }
       const onProgress = (share: number) => send({ kind: 'progress', share })

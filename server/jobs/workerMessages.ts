@@ -5,6 +5,7 @@ export type WorkerRequest = Omit<GenerationRequest, 'signal' | 'onProgress'>
 export type ToWorker =
   | { kind: 'generate'; request: WorkerRequest }
   | { kind: 'estimate'; request: Pick<WorkerRequest, 'route' | 'parameters' | 'inputs' | 'extension'> }
+  | { kind: 'measure'; file: string }
   | { kind: 'abort' }
 
 export type FromWorker =

@@ -39,6 +39,13 @@ export class TestClient {
     await this.send('PUT', body.urls[0], content)
   }
 
+  /** Opens the link that was mailed to confirm the address. */
+  async showMailbox(): Promise<void> {
+    await this.post('/v1/auth/sendVerification')
+    const { body } = await this.send('GET', '/__/outbox')
+    await this.post('/v1/auth/applyCode', { oobCode: /oobCode%3D([\w-]+)/.exec(body)![1] })
+  }
+
   async document(path: string): Promise<WireMap> {
     return (await this.post('/v1/db/get', { path })).body.data
   }

@@ -53,6 +53,10 @@ export function perSecondCreditCost(model: string, seconds: number, perSecond: n
   return Math.max(1, Math.ceil(rate * seconds))
 }
 
+/** What can be made with sound, and what in two sizes. */
+const newFilms: readonly JobKind[] = ['textAnimate', 'imageAnimate', 'faceAnimate', 'bodyAnimate']
+const newPictures: readonly JobKind[] = ['imageGenerate', 'avatar']
+
 /** The one answer to what something costs: for the button, for the job, and for the backend that charges it. */
 export function priceIn(list: PriceList, { kind, item, seconds = 0, resolution, audio }: Order): number {
   if (kind === 'aiChatEdit') return seconds > 0 ? Math.ceil(seconds * list.videoPerSec) : list.imagesOnly
@@ -60,8 +64,8 @@ export function priceIn(list: PriceList, { kind, item, seconds = 0, resolution, 
     return perSecondCreditCost(item?.model ?? 'gemini-omni', seconds, item?.creditPerSec, list)
   const price = item?.credit ?? list.kinds[kind]?.price ?? 0
   if (price < 1) return 0
-  if (kind === 'textAnimate' && audio) return price + list.videoAudio
-  if (kind === 'imageGenerate' && resolution === '2K') return price + list.image2k
+  if (newFilms.includes(kind) && audio) return price + list.videoAudio
+  if (newPictures.includes(kind) && resolution === '2K') return price + list.image2k
   return price
 }
 

@@ -73,6 +73,23 @@ export const buildUpscaleImageRequest = (): JobStep[] => [
   }),
 ]
 
+/** Brings out the colours of a picture. */
+export const buildBeautifyRequest = (): JobStep[] => [
+  buildEditStep({
+    model: 'nano-banana-edit',
+    prompt: "don't change anything, jus turn the image into a colorful image",
+    inputs: [{ source: 'user:image', role: 'image_urls' }],
+    params: {
+      num_images: 1,
+      sync_mode: 'false',
+      output_format: 'png',
+      aspect_ratio: 'auto',
+      limit_generation: 'true',
+      image_urls: [],
+    },
+  }),
+]
+
 /** Makes everything transparent but what a picture is about. */
 export const buildRemoveBackgroundRequest = (): JobStep[] => [
   buildEditStep({ model: 'rembg', inputs: [{ source: 'user:image', role: 'image' }] }),

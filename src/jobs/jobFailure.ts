@@ -18,6 +18,7 @@ export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'erro
   if (errorCode === 'eyes_closed') return texts.eyesAreClosed
   if (errorCode === 'eyes_hidden') return texts.eyesAreHidden
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
+  if (errorCode === 'too_long') return texts.videoIsTooLong
   if (errorCode === 'no_sky') return texts.noSkyInPhoto
   return texts.couldNotFinishCreditsReturned
 }

@@ -8,7 +8,8 @@ export type ErrorCode =
   | AuthCode
   | 'cancelled'
   | 'busy'
-  | 'no-space'
+  | 'no-space' // on this device
+  | 'server-full'
   | 'unsupported'
   | 'bad-media'
   | 'failed'

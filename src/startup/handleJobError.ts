@@ -71,6 +71,9 @@ export async function handleJobError(error: unknown): Promise<boolean> {
   } else if (error instanceof PlatformError && error.code === 'no-space') {
     logWarning('No space left', error)
     await showMessageBar(texts.notEnoughSpace)
+  } else if (error instanceof PlatformError && (error.code === 'server-full' || error.code === 'resource-exhausted')) {
+    logWarning('The server takes no more', error)
+    await showMessageBar(error.code === 'server-full' ? texts.serverIsFull : texts.tooManyJobs)
   } else if (isBadMedia(error)) {
     logWarning('A file cannot be used', error)
     await showMessageBar(texts.fileCannotBeUsed)

@@ -107,6 +107,7 @@ export async function sendFile(
   const [url] = await uploadAddresses().of([path])
   const headers = { 'content-type': mediaTypeOf(path) || 'application/octet-stream' }
   const { status } = await counted('put', url!, { ...watch, method: 'PUT', body: data, headers })
+  if (status === 507) throw new PlatformError('server-full', `The host has no room for ${path}`)
   if (status < 200 || status > 299) throw new FileOperationException(`The host answered ${status}`, path)
 }
 

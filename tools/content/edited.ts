@@ -1,10 +1,11 @@
 import { flows } from '@server/generator/flows'
+import type { FlowId } from '@server/jobs/making'
 import { pictureFrom, plateFrom } from './grounds'
 import type { Plate } from './plate'
 
 /** What the app's own generator makes of a picture. */
-export async function edited(flow: string, plate: Plate, words = ''): Promise<Plate> {
-  const { picture } = await flows[flow]!({
+export async function edited(flow: FlowId, plate: Plate, words = ''): Promise<Plate> {
+  const { picture } = await flows[flow]({
     ...{ picture: pictureFrom(plate), words, prompt: words },
     ...{ seed: 7, others: [] },
   })

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { faceStudy, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { flows } from '@server/generator/flows'
 import { openPicture, resized, within } from '@server/generator/pixels/picture'
+import type { FlowId } from '@server/jobs/making'
 import { beforeAll, expect, it } from 'vitest'
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
@@ -13,11 +14,11 @@ beforeAll(async () => {
 })
 
 /** The flow's answer for the face in the photo. */
-function asked(flow: string, words: string) {
+function asked(flow: FlowId, words: string) {
   const { picture } = study
   const { x, y } = mainFace(study)!.centre
   const point = { x: x / picture.width, y: y / picture.height }
-  return flows[flow]!({ picture, words, prompt: words, point, seed: 1, others: [] })
+  return flows[flow]({ picture, words, prompt: words, point, seed: 1, others: [] })
 }
 
 /** How much changes on average around a place, given in face sizes to the right and down of the face's middle. */
@@ -37,7 +38,7 @@ function changeAt(result: Float32Array, [u = 0, v = 0]: number[], reach = 0.05):
   return sum / count
 }
 
-it.each([
+it.each<{ flow: FlowId; words: string; changed: number[]; kept: number[] }>([
   { flow: 'glasses', words: 'square black sunglasses', changed: [-0.2, -0.12], kept: [0, 0.4] },
   { flow: 'beard', words: 'full black beard', changed: [0, 0.44], kept: [0, -0.35] },
   { flow: 'hair', words: 'blue hair', changed: [0, -0.9], kept: [0, 0.1] },

@@ -87,6 +87,19 @@ export function fromPixels(pixels: Pixels): Picture {
   return { ...picture, alpha }
 }
 
+/** The planes of pixels that lie one after the other in three or four bytes. */
+export function fromBytes(bytes: Uint8Array, width: number, channels: 3 | 4): Picture {
+  const picture = emptyPicture(width, bytes.length / channels / width)
+  const planes: Values[] = planesOf(picture)
+  if (channels === 4) {
+    picture.alpha = new Float32Array(picture.red.length)
+    planes.push(picture.alpha)
+  }
+  for (const [channel, plane] of planes.entries())
+    for (let at = 0, from = channel; at < plane.length; at++, from += channels) plane[at] = bytes[from]! / 255
+  return picture
+}
+
 export function toPixels(picture: Picture): Pixels {
   const bytes = interleaved(picture, 4)
   return { width: picture.width, height: picture.height, data: bytes }

@@ -3,8 +3,18 @@ import { outlinesOf, studied } from '@server/generator/faces/study'
 import { cleaned, lightened, sharpened as unshaken } from '@server/generator/models/photos'
 import { blended } from '@server/generator/pixels/blend'
 import { tones, untoned } from '@server/generator/pixels/colour'
-import { mapPlanes, type Picture, planesOf, resized, type Values } from '@server/generator/pixels/picture'
-import { blurred, guided, luminanceOf, product, statisticsOf } from '@server/generator/pixels/values'
+import {
+  fromBytes,
+  interleaved,
+  mapPlanes,
+  type Picture,
+  planesOf,
+  resized,
+  type Values,
+  within,
+} from '@server/generator/pixels/picture'
+import { blurred, guided, luminanceOf, product, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
+import sharp from 'sharp'
 import type { Watch } from '@/platform/errors'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -13,19 +23,61 @@ const noisy = 0.012
 /** Below this, even the hardest edges of a photo are soft. */
 const shaken = 0.4
 
+/** More than twice the size shows nothing new, and takes the memory of all. */
+export const largestFactor = 2
+/** The longer side of the copy in which people are looked for. */
+const seenSide = 2000
+/** So many rows of a picture are sharpened at once. */
+const stripRows = 256
+
+/** Better light and colour for every photo. Noise and shake take a trained model half a minute, so they are looked for first. */
+export async function enhanced(picture: Picture, watch?: Watch): Promise<Picture> {
+  const better = await bettered(picture, watch)
+  const large = await resized(better, picture.width, picture.height)
+  return sharpened(large, picture.width / better.width, 0.45)
+}
+
 /**
- * Better light and colour for every photo. Noise and shake take a trained model half a minute, so they are looked for
- * first. `factor` is how much larger the result is.
+ * The same into a file, `factor` times as large. The large picture is never there as planes, which would take gigabytes:
+ * it is sharpened in strips of its bytes.
  */
-export async function enhanced(picture: Picture, factor: number, watch?: Watch): Promise<Picture> {
+export async function saveEnlarged(picture: Picture, factor: number, file: string, watch?: Watch): Promise<void> {
+  const [width, height] = [Math.round(picture.width * factor), Math.round(picture.height * factor)]
+  const better = await bettered(picture, watch)
+  const scale = width / better.width
+  const { width: from, height: tall, alpha } = better
+  const channels = alpha ? 4 : 3
+  const bytes = await sharp(interleaved(better, channels), { raw: { width: from, height: tall, channels } })
+    .resize(width, height, { fit: 'fill', kernel: 'lanczos3' })
+    .raw()
+    .toBuffer()
+  const result = Buffer.alloc(bytes.length)
+  const row = width * channels
+  for (const strip of stripsOf(height, scale)) {
+    const part = fromBytes(bytes.subarray(strip.from * row, strip.until * row), width, channels)
+    const done = interleaved(sharpened(part, scale, 0.45), channels)
+    result.set(done.subarray((strip.top - strip.from) * row, (strip.bottom - strip.from) * row), strip.top * row)
+  }
+  await sharp(result, { raw: { width, height, channels } }).png({ compressionLevel: 4 }).toFile(file)
+}
+
+/** The rows from `top` to `bottom`, each time with those around them that sharpening looks at. */
+function* stripsOf(height: number, scale: number) {
+  // Blurs look at every eighth row at least, and have to find the same ones in each strip.
+  const beside = Math.ceil((30 * scale) / 8) * 8
+  for (let top = 0; top < height; top += stripRows) {
+    const bottom = Math.min(height, top + stripRows)
+    yield { top, bottom, from: Math.max(0, top - beside), until: Math.min(height, bottom + beside) }
+  }
+}
+
+async function bettered(picture: Picture, watch?: Watch): Promise<Picture> {
   const { width, height } = picture
   const light = luminanceOf(picture)
   let clean = picture
   if (noiseOf(light, width, height) > noisy) clean = await cleaned(picture, watch)
   else if (crispnessOf(light, width, height) < shaken) clean = await unshaken(picture, watch)
-  const better = await inBetterLight(clean)
-  const large = await resized(better, Math.round(width * factor), Math.round(height * factor))
-  return sharpened(large, (factor * width) / clean.width, 0.45)
+  return inBetterLight(clean)
 }
 
 /**
@@ -33,13 +85,17 @@ export async function enhanced(picture: Picture, factor: number, watch?: Watch):
  * tone.
  */
 export async function inBetterLight(before: Picture): Promise<Picture> {
+  if (isEven(before)) return before
   const after = await lightened(unfaded(before))
-  const study = await studied(before)
+  // Who is in a photo, and how bright, shows in a part of its pixels as well.
+  const small = await within(before, seenSide)
+  const { width, height } = small
+  const study = await studied(small)
   if (!study.faces.length) return after
-  const light = luminanceOf(after)
+  const light = luminanceOf(await resized(after, width, height))
   const parts = await peopleSeen(study)
   const tooMuch = study.faces.map((face) => {
-    const skin = product(outlinesOf(face, before.width, before.height).face, parts.face)
+    const skin = product(outlinesOf(face, width, height).face, parts.face)
     const old = statisticsOf(study.light, skin).mean + 0.01
     const gain = (statisticsOf(light, skin).mean + 0.01) / old
     // A face that is hardly seen was in the dark, whatever its tone.
@@ -47,13 +103,9 @@ export async function inBetterLight(before: Picture): Promise<Picture> {
     return gain > most ? (gain - most) / (gain - 1) : 0
   })
   const share = Math.max(0, ...tooMuch)
-  return share
-    ? blended(
-        after,
-        before,
-        study.person.map((value) => value * share),
-      )
-    : after
+  if (!share) return after
+  const less = study.person.map((value) => value * share)
+  return blended(after, before, stretchedValues(less, width, height, before.width, before.height))
 }
 
 /** How much of a hard edge's step lies between two neighbouring pixels, at the sharpest places of the picture. */
@@ -175,7 +227,25 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
 }
 
 /** Faded pictures reach from dark to bright again; all others stay as they are. */
-export const unfaded = (picture: Picture): Picture => levelled(picture, 0.9 * smoothStep(spanOf(picture), 0.85, 0.6))
+export const unfaded = (picture: Picture): Picture =>
+  isEven(picture) ? picture : levelled(picture, 0.9 * smoothStep(spanOf(picture), 0.85, 0.6))
+
+/**
+ * Fog, snow and a plain colour use as little of the way from black to white as a faded picture does, but light and dark
+ * meet nowhere in them: they are right as they are.
+ */
+export function isEven(picture: Picture): boolean {
+  const light = luminanceOf(picture)
+  const { low, high } = endsOf(light)
+  const span = high - low
+  if (span > 0.6) return false
+  if (span < 0.08) return true // nothing but noise
+  const [step, every] = [Math.max(2, Math.round(picture.width / 150)), Math.max(1, Math.floor(light.length / 50_000))]
+  let [edges, places] = [0, 0]
+  for (let at = 0; at + step < light.length; at += every, places++)
+    if (Math.abs(light[at + step]! - light[at]!) > span * 0.3) edges++
+  return edges < places * 0.008
+}
 
 /** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
 export function levelled(picture: Picture, strength = 0.85): Picture {

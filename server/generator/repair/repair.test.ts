@@ -1,7 +1,10 @@
-import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { emptyPicture, openPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
 import { isGrey } from '@server/generator/repair/colourise'
-import { crispnessOf } from '@server/generator/repair/enhance'
+import { crispnessOf, inBetterLight, saveEnlarged, unfaded } from '@server/generator/repair/enhance'
 import { filledIn, without } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { damageOf } from '@server/generator/repair/restore'
@@ -151,4 +154,32 @@ it('tells a shaken photo from a sharp one', () => {
   }
   expect(edges(0.4)).toBeGreaterThan(0.6)
   expect(edges(3.5)).toBeLessThan(0.4)
+})
+
+describe('enhancing', () => {
+  it('leaves a plain colour and fog as they are, and gives a faded picture its contrast back', async () => {
+    const [plain, fog] = [painted(() => 0.4), painted((x, y) => 0.5 + (x / width) * 0.1 + (y / height) * 0.2)]
+    expect([await inBetterLight(plain), await inBetterLight(fog)]).toEqual([plain, fog])
+    const { red } = unfaded(painted((x, y) => (((x >> 4) + (y >> 4)) % 2 ? 0.35 : 0.65)))
+    expect(Math.max(...red) - Math.min(...red)).toBeGreaterThan(0.8)
+  })
+
+  it('makes a picture twice as large in strips without a seam', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'tavimo-'))
+    const file = join(folder, 'large.png')
+    await saveEnlarged(
+      painted((x, y) => 0.5 + 0.4 * Math.sin(x / 9) * Math.cos(y / 7)),
+      2,
+      file,
+    )
+    const large = await openPicture(file)
+    expect([large.width, large.height]).toEqual([width * 2, height * 2])
+    const step = (y: number) => {
+      const [row, next] = [y, y + 1].map((one) => large.red.subarray(one * large.width, (one + 1) * large.width))
+      return row!.reduce((sum, value, x) => sum + Math.abs(value - next![x]!), 0) / large.width
+    }
+    // A new strip begins at row 256.
+    expect(step(255)).toBeLessThan(Math.max(step(253), step(257)) * 1.3)
+    await rm(folder, { recursive: true })
+  })
 })

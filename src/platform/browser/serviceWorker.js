@@ -3,6 +3,10 @@
 const home = self.registration.scope
 const ownCache = `app-${build.version}`
 const shareFolder = 'SharedImages'
+/** The largest photos and short clips that phones take. */
+const largestShared = 52_428_800
+/** The page takes a shared file at once, or never. */
+const sharedMs = 600_000
 const largeFile = 1_000_000
 const laterMs = 15_000
 
@@ -94,18 +98,30 @@ async function keep(request, response) {
   return response
 }
 
+/** The system shares without a page. A form of another site comes here as well, but it is no share. */
+const isShare = ({ mode, referrer }) => mode === 'navigate' && (!referrer || referrer.startsWith(home))
+
 async function takeShared(request) {
   try {
+    if (!isShare(request)) throw new Error(`${request.referrer} is no app that shares`)
     const image = (await request.formData()).get('image')
+    if (!/^(image|video)\//.test(image.type) || image.size > largestShared)
+      throw new Error(`${image.size} bytes of "${image.type}" are no picture to share`)
     const name = `${Date.now()}_${image.name.replace(/[\\/]|^\.+/g, '_').slice(-60)}`
     const root = await navigator.storage.getDirectory()
     const folder = await root.getDirectoryHandle(shareFolder, { create: true })
+    const changes = []
+    for await (const old of folder.keys()) {
+      if (Number.parseInt(old, 10) > Date.now() - sharedMs) continue
+      await folder.removeEntry(old)
+      changes.push({ path: `${shareFolder}/${old}`, entry: null })
+    }
     const handle = await folder.getFileHandle(name, { create: true })
     const writable = await handle.createWritable()
     await writable.write(image)
     await writable.close()
     const entry = { path: `${shareFolder}/${name}`, folder: false, size: image.size, modifiedMs: Date.now() }
-    new BroadcastChannel('files').postMessage([{ path: entry.path, entry }])
+    new BroadcastChannel('files').postMessage([...changes, { path: entry.path, entry }])
     return Response.redirect(`${home}?shared_image=${encodeURIComponent(name)}`, 303)
   } catch (error) {
     console.error('A shared picture could not be stored', error)

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { runInNewContext } from 'node:vm'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 
 const home = 'https://app.test/'
 const code = readFileSync('src/platform/browser/serviceWorker.js', 'utf8')
@@ -8,6 +8,8 @@ const code = readFileSync('src/platform/browser/serviceWorker.js', 'utf8')
 /** A browser as far as the worker sees it. What the network answers names the run that it came from. */
 class Browser {
   readonly caches = new Map<string, Map<string, string>>()
+  /** What other apps have shared, by its name. */
+  readonly shared = new Map<string, Blob>()
   online = true
   #handlers: Record<string, (event: object) => void> = {}
 
@@ -60,14 +62,45 @@ class Browser {
     /** Nobody waits a quarter of a minute here. */
     const soon = (work: () => void, ms: number) => setTimeout(work, ms > 10_000 ? 0 : ms)
     const build = { version, code: ['/code/main.js'], assets: ['/assets/lost.svg', '/assets/icon.svg'] }
+    const folder = {
+      getDirectoryHandle: async () => folder,
+      keys: () => [...this.shared.keys()],
+      removeEntry: async (name: string) => this.shared.delete(name),
+      getFileHandle: async (name: string) => ({
+        createWritable: async () => ({
+          write: async (file: Blob) => this.shared.set(name, file),
+          close: async () => {},
+        }),
+      }),
+    }
+    const navigator = { storage: { getDirectory: async () => folder } }
+    const BroadcastChannel = class {
+      postMessage() {}
+    }
     runInNewContext(`const build = ${JSON.stringify(build)}\n${code}`, {
       ...{ self, caches, fetch, URL, Response, AbortController, setTimeout: soon, clearTimeout, console },
+      ...{ navigator, BroadcastChannel },
     })
     for (const step of ['install', 'activate']) {
       const work: Promise<void>[] = []
       this.#handlers[step]!({ waitUntil: (one: Promise<void>) => work.push(one) })
       await Promise.all(work)
     }
+  }
+
+  /** Where the page opens after something was posted as a share. */
+  async share(file: File, from: { mode?: string; referrer?: string } = {}): Promise<string | null> {
+    const body = new FormData()
+    body.append('image', file)
+    const share = { url: `${home}share`, method: 'POST', mode: 'navigate', referrer: '', ...from }
+    let answer: Promise<Response> | undefined
+    this.#handlers.fetch!({
+      request: { ...share, formData: async () => body },
+      respondWith: (response: Promise<Response>) => {
+        answer = response
+      },
+    })
+    return (await answer!).headers.get('location')
   }
 
   /** The text that a page gets; `null` when the worker leaves the request to the browser. */
@@ -126,4 +159,22 @@ it('leaves the backend, uploads, parts of videos and other sites alone', async (
 it('keeps one version', async () => {
   await browser.install('two')
   expect([...browser.caches.keys()]).toEqual(['app-two'])
+})
+
+it('takes pictures and films that another app shares, and nothing from other sites', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  browser.shared.set('1_forgotten.png', new Blob())
+  const photo = new File(['x'], 'a/b.png', { type: 'image/png' })
+  const large = Object.defineProperty(new File([], 'film.mp4', { type: 'video/mp4' }), 'size', { value: 1e9 })
+  expect(await browser.share(photo)).toMatch(/\?shared_image=\d+_a_b\.png$/)
+  expect([...browser.shared.keys()]).toEqual([expect.stringMatching(/_a_b\.png$/)])
+  const refused = [
+    browser.share(photo, { referrer: 'https://evil.test/' }),
+    browser.share(photo, { mode: 'cors' }),
+    browser.share(new File(['x'], 'page.html', { type: 'text/html' })),
+    browser.share(large),
+  ]
+  for (const one of await Promise.all(refused)) expect(one).toBe(`${home}?shared_image_failed=1`)
+  expect(browser.shared.size).toBe(1)
+  vi.restoreAllMocks()
 })

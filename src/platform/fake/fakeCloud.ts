@@ -48,8 +48,7 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
   auth.onCreated = (uid) => documents.write(`userCredit/${uid}`, newCreditDocument(referralCodeOf(uid), 0))
   auth.onDeleted = (uid) => {
     for (const path of documents.paths()) if (path.split('/')[1] === uid) documents.write(path, null)
-    for (const { path } of [...files.below(`blobs/${uid}/`), ...files.below(`objects/users/${uid}/`)])
-      files.remove(path)
+    for (const folder of [`blobs/${uid}/`, `objects/users/${uid}/`]) files.removeFolder(folder)
   }
 
   const functions = {
@@ -74,6 +73,7 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
           const uid = [...auth.accounts.keys()].find((one) => referralCodeOf(one) === code)
           return uid === undefined ? undefined : { uid }
         },
+        hasShownMailbox: () => true,
         markMerged: () => {},
       },
       jobs: {
@@ -84,7 +84,7 @@ export function fakeCloud(config: Record<string, string> = {}): FakeCloud {
           if (isOwn && Number(job!.status) < 200) server.failJob(id, 499, 'cancelled')
         },
       },
-      wallet: openWallet({ documents, mergedInto: () => null, startCredits: 0 }),
+      wallet: openWallet({ documents, mergedInto: () => null, startCredits: 0, referrals: { most: 10, credits: 10 } }),
       config,
       isTester: () => true,
       funnelCodes: {},
@@ -166,17 +166,24 @@ function memoryFiles() {
     const file = { path, content, custom, blob: path, size: content.size, type: content.type, written_ms: Date.now() }
     all.set(path, { ...file, local_ms: null, expires_ms: null })
   }
+  const below = (folder: string) =>
+    [...all.values()].filter(({ path }) => path.startsWith(folder)).sort((a, b) => (a.path < b.path ? -1 : 1))
   return {
     put,
     get: (path: string) => all.get(path),
-    below: (folder: string) =>
-      [...all.values()].filter(({ path }) => path.startsWith(folder)).sort((a, b) => (a.path < b.path ? -1 : 1)),
+    below,
     copy(from: string, to: string) {
       const file = all.get(from)
       if (file) put(to, file.content, file.custom)
       return file !== undefined
     },
+    copyFolder(from: string, to: string) {
+      const found = below(from)
+      for (const { path, content, custom } of found) put(to + path.slice(from.length), content, custom)
+      return found.length
+    },
     remove: (path: string) => void all.delete(path),
+    removeFolder: (folder: string) => below(folder).filter(({ path }) => all.delete(path)).length,
     requireRoom() {},
   }
 }

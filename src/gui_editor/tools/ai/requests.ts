@@ -1,7 +1,7 @@
 import type { JobKind } from '@/app/jobKind'
 import type { EditorJobRequest } from '@/gui_editor/jobs/EditorJobs'
 import type { FacePlace } from '@/gui_editor/panels/FacePickerPanel'
-import { buildEditStep, buildUpscaleImageRequest } from '@/jobs/flowSteps'
+import { buildBeautifyRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
 import { requireFlowTemplate } from '@/jobs/flowTemplates'
 import { fillStepPrompts } from '@/jobs/prompts'
 
@@ -46,20 +46,4 @@ export const choiceOf = ({ prompt = '', face }: Wish): string => `${face ? centr
 
 export const enhanceRequest = (): EditorJobRequest => ({ steps: buildUpscaleImageRequest() })
 
-export const beautifyRequest = (): EditorJobRequest => ({
-  steps: [
-    buildEditStep({
-      model: 'nano-banana-edit',
-      prompt: "don't change anything, jus turn the image into a colorful image",
-      inputs: [{ source: 'user:image', role: 'image_urls' }],
-      params: {
-        num_images: 1,
-        sync_mode: 'false',
-        output_format: 'png',
-        aspect_ratio: 'auto',
-        limit_generation: 'true',
-        image_urls: [],
-      },
-    }),
-  ],
-})
+export const beautifyRequest = (): EditorJobRequest => ({ steps: buildBeautifyRequest() })

@@ -1,0 +1,34 @@
+import { GenerationError } from '@server/jobs/generator'
+import type { Making } from '@server/jobs/making'
+import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
+
+/** The length of a film in a file. */
+export type SecondsOf = (file: string) => Promise<number>
+
+/** The length of the longest film that is changed; 0 without one. */
+export async function longestSeconds(
+  makings: readonly Making[],
+  inputs: Readonly<Record<string, string>>,
+  secondsOf: SecondsOf,
+): Promise<number> {
+  const files = makings
+    .flatMap(({ clips }) => clips)
+    .flatMap((source) => {
+      const name = source.slice('user:'.length)
+      return source.startsWith('user:') && Object.hasOwn(inputs, name) ? [inputs[name]!] : []
+    })
+  return Math.max(0, ...(await Promise.all(files.map(secondsOf))))
+}
+
+/** A film can be made to have many millions of frames: whoever serves others has it read by another process. */
+export const readSeconds: SecondsOf = async (file) => {
+  const input = new Input({ source: new FilePathSource(file), formats: ALL_FORMATS })
+  try {
+    const video = await input.getPrimaryVideoTrack()
+    return await (video ?? input).computeDuration()
+  } catch (error) {
+    throw new GenerationError(415, 'bad_media', 'This clip cannot be read', error)
+  } finally {
+    input.dispose()
+  }
+}

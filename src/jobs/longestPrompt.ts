@@ -1,0 +1,2 @@
+/** So many characters a person may write: about a page. Generators read no more, and compare each word with all they know. */
+export const longestPrompt = 2000
