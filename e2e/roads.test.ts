@@ -25,7 +25,10 @@ beforeAll(async () => {
   await build({ logLevel: 'error', mode: 'production', build: { outDir: appFolder, emptyOutDir: true } })
   const settings = { ...readSettings({}), port: 0, dataFolder: join(folder, 'data'), appFolder }
   backend = await openBackend(settings, { generate, estimateSeconds })
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+  browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--use-fake-device-for-media-stream=fps=30,device-count=2', '--use-fake-ui-for-media-stream'],
+  })
 })
 
 afterAll(async () => {
@@ -36,7 +39,11 @@ afterAll(async () => {
 
 beforeEach(async () => {
   problems = []
-  context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' })
+  context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    locale: 'en-US',
+    permissions: ['camera', 'microphone'],
+  })
   // Other tests keep the machine busy, and pictures are really made.
   context.setDefaultTimeout(120_000)
   page = await context.newPage()
@@ -109,6 +116,41 @@ test('photos become a collage, which is saved and opens again as it was left', a
   await page.getByRole('button', { name: 'Select', exact: true }).last().click()
   await page.getByRole('button', { name: 'Ratio' }).click()
   await page.getByRole('button', { name: '9:16', pressed: true }).waitFor()
+  expect(problems).toEqual([])
+})
+
+test('the old camera takes a photo and a film, and both can be changed, taken back and taken along', async () => {
+  const shutter = page.locator('#vin_camera_shutter')
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first()
+  await page.getByRole('button', { name: 'Old Cam' }).first().click()
+  await button(/^Select Camera/).click()
+  await button('Polaris Mini').click()
+  await shutter.click()
+  await button('Video').click()
+  await shutter.click()
+  await page.getByText('00:02').waitFor()
+  await shutter.click()
+  await page.getByText('00:02').waitFor({ state: 'detached' })
+  await button('Gallery').click()
+
+  await button(/^Photo,/).click()
+  await button('Light Leak').click()
+  await button('Cold').click()
+  await button('Confirm').click()
+  await button('Undo').click()
+  await expect.poll(() => button('Redo').isEnabled()).toBe(true)
+  await button('Back').click()
+
+  await button(/^Video,/).click()
+  await button('Cine Eight').click()
+  await button('Confirm').click()
+  await expect.poll(() => button('Undo').isEnabled()).toBe(true)
+  await button('Back').click()
+  for (const name of ['Select', /^Photo,/, /^Video,/]) await button(name).click()
+  const names: string[] = []
+  page.on('download', (download) => names.push(download.suggestedFilename().split('.').at(-1)!))
+  await button('Download (2)').click()
+  await expect.poll(() => names.sort(), { timeout: filmMs }).toEqual(['jpg', 'mp4'])
   expect(problems).toEqual([])
 })
 

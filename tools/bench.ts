@@ -57,6 +57,7 @@ run('tools/run.mjs', 'tools/bench-masks.ts')
 run('tools/run.mjs', 'tools/bench-marked.ts')
 run('tools/run.mjs', 'tools/bench-faces.ts')
 run('tools/run.mjs', 'tools/bench-looks.ts')
+run('tools/run.mjs', 'tools/bench-camera.ts')
 run('tools/run.mjs', 'tools/bench-backend.ts')
 run('tools/run.mjs', 'tools/bench-guest.ts')
 

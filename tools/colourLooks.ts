@@ -1,5 +1,5 @@
 // Writes the looks of the photo editor's filters, a colour table each, and the list of its effects: `node tools/run.mjs tools/colourLooks.ts`.
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { clamp } from '@/platform/numbers'
 import { sectionsOf, texts, updatedAt, writeJson } from './content/catalogue'
 import { effects, groups } from './content/colourLooks'
@@ -9,8 +9,9 @@ const folder = 'public/packages/gui_editor/assets/filters'
 /** Steps of each channel. Between them the card mixes, and nobody sees a difference to a finer table. */
 const size = 13
 
-rmSync(folder, { recursive: true, force: true })
 mkdirSync(folder, { recursive: true })
+// Those of the old cameras are `tools/cameras.ts`'s.
+for (const file of readdirSync(folder)) if (!file.startsWith('camera_')) rmSync(`${folder}/${file}`)
 
 const steps = Array.from({ length: size }, (_, at) => at / (size - 1))
 const sections = Object.entries(groups).map(([name, { title, looks }]) => {

@@ -1,8 +1,11 @@
 import type { AudioJob } from '@/engine/audio/types'
+import type { LookedClip } from '@/engine/film/clipScene'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import type { MovingSamples } from '@/engine/film/moving/sampleClient'
-import type { ExportSettings, FilmPlayer } from '@/engine/film/types'
+import type { ClipPlayer, ExportSettings, FilmPlayer } from '@/engine/film/types'
+import type { Development } from '@/engine/looks/developPhoto'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
+import type { Viewfinder } from '@/engine/looks/viewfinder'
 import type { Thumb } from '@/engine/media/mediaClient'
 import type { MediaProbe } from '@/engine/media/probe'
 import type { VisionEngine } from '@/engine/vision/visionEngine'
@@ -19,7 +22,11 @@ export interface Engine {
     settings: ExportSettings,
     watch?: Watch,
   ): Promise<void>
+  openClipPlayer(): Promise<ClipPlayer>
+  writeClip(clip: LookedClip, path: string, settings: ExportSettings, watch?: Watch): Promise<void>
   openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
+  openViewfinder(): Viewfinder
+  developPhoto(path: string, development: Development): Promise<Blob> // a JPEG
   probe(path: string): Promise<MediaProbe | null>
   openThumb(path: string): Promise<Thumb | null>
   /** Plays entries of the video editor's catalogues over one or two pictures, in squares of so many pixels a side. */

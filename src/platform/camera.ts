@@ -10,16 +10,21 @@ export interface Lens {
 export interface Camera extends Picture {
   state: Value<{ lens: Lens; width: number; height: number; audio: boolean; recording: boolean }>
   exposure: { min: number; max: number } // EV
+  hasTorch: boolean // of the present lens; a front lens lights with the screen
+  openSound(): Promise<void> // the microphone joins an open camera; without it recordings are silent
   setLens(lens: Lens): Promise<void> // also while recording
   setFlash(mode: 'off' | 'always' | 'torch'): Promise<void>
   setExposure(ev: number): Promise<void>
   takePhoto(): Promise<string> // path of a JPEG
-  startRecording(): Promise<void>
-  stopRecording(): Promise<string> // path of an MP4
+  startRecording(): Promise<string> // the path that the MP4 will have
+  stopRecording(): Promise<string>
   close(): Promise<void> // finishes a running recording first
 }
-/** Makes of a frame what the camera shows, such as the same with a look. The frame is closed afterwards. */
-export type DrawFrame = (frame: VideoFrame) => CanvasImageSource | Promise<CanvasImageSource>
+/**
+ * Makes of a frame what the camera shows, such as the same with a look. The frame is closed afterwards. A front lens is a
+ * mirror: its frames come as the lens saw them, and are to be shown the other way round.
+ */
+export type DrawFrame = (frame: VideoFrame, mirrored: boolean) => CanvasImageSource | Promise<CanvasImageSource>
 export interface Cameras {
   lenses(): Promise<Lens[]>
   // photos and recordings are what was drawn; 'plain' keeps the frames as they came, for whoever draws them again

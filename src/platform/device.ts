@@ -20,6 +20,7 @@ export interface Device {
   timeZone(): { id: string; offsetMinutes: number }
   lockOrientation(to: 'any' | 'portrait'): void
   vibrate(strength: 'light' | 'medium'): void
+  playSound(samples: Float32Array<ArrayBuffer>): void // a short one, at once: mono, 44,100 samples a second
   keepAwake(): Promise<Stop>
   blockScreenshots(on: boolean): Promise<boolean> // no browser can: false
   showFirstFrame(): void // removes the static splash of index.html

@@ -1,9 +1,10 @@
+import type { LookedClip } from '@/engine/film/clipScene'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { changesOf } from '@/engine/film/filmChanges'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import type { FilmNews, FilmWorker } from '@/engine/film/filmWorker'
 import { SoundDevice } from '@/engine/film/soundDevice'
-import type { ExportSettings, FilmPlayer, FilmView, PlayerState } from '@/engine/film/types'
+import type { ClipPlayer, ExportSettings, FilmPlayer, FilmView, PlayerState } from '@/engine/film/types'
 import type { Size } from '@/engine/media/frameSize'
 import { withPageSound } from '@/engine/media/pageSound'
 import { watchedFrom } from '@/engine/media/watchPort'
@@ -18,7 +19,14 @@ const startWorker = () => withPageSound(new Worker(new URL('./filmWorker.ts', im
 /** Tells the players that are open: while a film is written, they leave the decoders to it. */
 const sharing = new Set<(isWriting: boolean) => void>()
 
-export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
+export const openFilmPlayer = async (files: Files): Promise<FilmPlayer> => openPlayer(files)
+
+export async function openClipPlayer(files: Files): Promise<ClipPlayer> {
+  const player = await openPlayer(files)
+  return { ...player, show: player.showClip }
+}
+
+async function openPlayer(files: Files) {
   const element = document.createElement('canvas')
   if (!('transferControlToOffscreen' in element) || typeof VideoDecoder === 'undefined')
     throw new PlatformError('unsupported', 'This browser cannot play a film that is being edited')
@@ -37,6 +45,7 @@ export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
   const broken = new ValueNotifier<readonly string[]>([])
   const picture = pictureOf(element)
   let film: VideoProjectDocument | null = null
+  let clip: LookedClip | null = null
   let view: FilmView = { folder: '' }
   let brokenPaths: readonly string[] = []
   /** Counts what was asked for: news from before the last wish would make the playhead jump back. */
@@ -76,7 +85,10 @@ export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
     film = next
     findBroken()
   }
-  const sizes = new ResizeObserver(() => film && send(film))
+  const sizes = new ResizeObserver(() => {
+    if (film) send(film)
+    if (clip) tell(calls.showClip(clip, room()))
+  })
   sizes.observe(element)
 
   const written = files.changes.listen((changes) => {
@@ -95,14 +107,20 @@ export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
   }
   sharing.add(share)
 
-  const player: FilmPlayer = {
+  const player: FilmPlayer & { showClip(clip: LookedClip): void } = {
     mount: picture.mount,
     state,
     position,
     broken,
     show(next, nextView) {
       view = nextView
+      clip = null
       send(next)
+    },
+    showClip(next) {
+      clip = next
+      film = null
+      tell(calls.showClip(next, room()))
     },
     play(range) {
       const rate = sound.start()
@@ -145,19 +163,34 @@ function filesOf(film: VideoProjectDocument | null, folder: string): { id: strin
   return files.flatMap(({ id, path }) => (path ? [{ id, path: filmFilePath(folder, path) }] : []))
 }
 
-export async function writeFilm(
+export const writeFilm = (
   files: Files,
   film: VideoProjectDocument,
   folder: string,
   path: string,
   settings: ExportSettings,
   watch: Watch,
+): Promise<void> => write(files, path, watch, (calls, port) => calls.write(film, folder, path, settings, port))
+
+export const writeClip = (
+  files: Files,
+  clip: LookedClip,
+  path: string,
+  settings: ExportSettings,
+  watch: Watch,
+): Promise<void> => write(files, path, watch, (calls, port) => calls.writeClip(clip, path, settings, port))
+
+async function write(
+  files: Files,
+  path: string,
+  watch: Watch,
+  start: (calls: ReturnType<typeof callsTo<FilmWorker>>, port: MessagePort) => Promise<void>,
 ): Promise<void> {
   for (const share of sharing) share(true)
   const worker = startWorker()
   const { port, close } = watchedFrom(watch)
   try {
-    await callsTo<FilmWorker>(worker).write(film, folder, path, settings, port)
+    await start(callsTo<FilmWorker>(worker), port)
     await files.refresh([path])
   } finally {
     close()

@@ -1,7 +1,9 @@
+import { type LookedClip, sceneOfClip } from '@/engine/film/clipScene'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { changed, type FilmChanges } from '@/engine/film/filmChanges'
 import { sceneOf } from '@/engine/film/filmScene'
 import { Player, type PlayerNews, type PlayRange } from '@/engine/film/player'
+import type { SceneFiles } from '@/engine/film/sources'
 import type { ExportSettings, FilmView } from '@/engine/film/types'
 import { writeScene } from '@/engine/film/writer'
 import { borrowPageSound } from '@/engine/media/borrowedSound'
@@ -16,6 +18,14 @@ let player: Player
 let tell: (news: FilmNews) => void
 let film: VideoProjectDocument | null = null
 const broken = new Set<string>()
+
+/** What is written lacks nothing. */
+const wholeFiles: SceneFiles = {
+  open: openMedia,
+  failed(_path, error) {
+    throw error
+  },
+}
 
 const handlers = {
   start(canvas: OffscreenCanvas, news: MessagePort): void {
@@ -34,6 +44,8 @@ const handlers = {
     const scene = sceneOf(film, view)
     player.show(view.muted ? { ...scene, voices: [] } : scene, room)
   },
+
+  showClip: (clip: LookedClip, room: Size): void => player.show(sceneOfClip(clip), room),
 
   play(wish: number, range: PlayRange | undefined, rate: number): void {
     player.wish = wish
@@ -67,11 +79,11 @@ const handlers = {
     settings: ExportSettings,
     port: MessagePort,
   ): Promise<void> {
-    const failed = (_: string, error: unknown) => {
-      throw error
-    }
-    await writeScene(sceneOf(film, { folder }), path, settings, { open: openMedia, failed }, watchOver(port))
+    await writeScene(sceneOf(film, { folder }), path, settings, wholeFiles, watchOver(port))
   },
+
+  writeClip: (clip: LookedClip, path: string, settings: ExportSettings, port: MessagePort): Promise<void> =>
+    writeScene(sceneOfClip(clip), path, settings, wholeFiles, watchOver(port)),
 }
 
 export type FilmWorker = typeof handlers

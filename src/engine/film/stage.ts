@@ -338,7 +338,7 @@ function isCovered(place: Laid, canvas: Box): boolean {
 }
 
 type TimedLooks = Moment['looks'][number]
-const order: readonly (keyof Looks)[] = ['table', 'effect', 'tune', 'bokeh', 'moves', 'apart']
+const order: readonly (keyof Looks)[] = ['taken', 'table', 'effect', 'tune', 'leak', 'bokeh', 'moves', 'apart', 'frame']
 
 /** Looks that follow each other as one record draws them become one record: each pass over the picture costs time. */
 export function inFewPasses(looks: readonly TimedLooks[]): TimedLooks[] {

@@ -1,3 +1,4 @@
+import type { LookedClip } from '@/engine/film/clipScene'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import type { Size } from '@/engine/media/frameSize'
 import type { Picture } from '@/platform/camera'
@@ -16,21 +17,30 @@ export interface FilmView {
   readonly muted?: boolean
 }
 
-/** Shows a film and plays it. What it shows is told as a whole, as often as a finger moves. */
-export interface FilmPlayer extends Picture {
+/** Plays what it shows. */
+interface ScenePlayer extends Picture {
   /** 'ready' until it has played; 'error' when the engine itself stopped and cannot go on. */
   readonly state: Value<PlayerState>
   /** The second that is seen. */
   readonly position: Value<number>
-  /** Ids of items whose file cannot be shown or heard here. */
-  readonly broken: Value<readonly string[]>
-  show(film: VideoProjectDocument, view: FilmView): void
-  /** From where it stands to the end, or a part of the film. Called in the tap itself: phones allow sound only there. */
+  /** From where it stands to the end, or a part of it. Called in the tap itself: phones allow sound only there. */
   play(range?: { from: number; to: number; loop?: boolean }): void
   pause(): void
   /** While playing it goes on from there. */
   seek(seconds: number): void
   close(): Promise<void>
+}
+
+/** Shows a film and plays it. What it shows is told as a whole, as often as a finger moves. */
+export interface FilmPlayer extends ScenePlayer {
+  /** Ids of items whose file cannot be shown or heard here. */
+  readonly broken: Value<readonly string[]>
+  show(film: VideoProjectDocument, view: FilmView): void
+}
+
+/** The same for one clip without a film around it. */
+export interface ClipPlayer extends ScenePlayer {
+  show(clip: LookedClip): void
 }
 
 export interface ExportSettings {

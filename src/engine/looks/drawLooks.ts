@@ -2,9 +2,13 @@ import { type Layer, passFront } from '@/engine/gpu/gpu'
 import { type Frame, type Passes, type Size, wholeOf } from '@/engine/gpu/passes'
 import { bent } from '@/engine/looks/bend'
 import { blurredBackground, reachOfBokeh } from '@/engine/looks/bokeh'
+import { framed } from '@/engine/looks/camera/frames'
+import { leakText, leakUniforms } from '@/engine/looks/camera/leak'
+import { noiseTile } from '@/engine/looks/camera/noise'
+import { takenWith } from '@/engine/looks/camera/takenWith'
 import { farthestMove, gridOf } from '@/engine/looks/grid'
 import { filesOf } from '@/engine/looks/lookFiles'
-import type { Looks, Tune } from '@/engine/looks/looks'
+import type { Leak, Looks, Tune } from '@/engine/looks/looks'
 import { type Planes, planesText, planesUniforms } from '@/engine/looks/planes'
 import { reachOfTune, sharpened, softened, tuneText, tuneUniforms } from '@/engine/looks/tune'
 import { PlatformError } from '@/platform/errors'
@@ -32,21 +36,28 @@ export function drawLooks(
   frame: LooksFrame = wholeOf(source),
 ): Layer {
   const files = filesOf(passes)
-  const { table, effect, tune = {}, bokeh, moves = [], apart } = looks
+  const { taken, table, effect, tune = {}, leak, bokeh, moves = [], apart } = looks
   const { seconds, people } = frame
   const kernel = effect && effect.strength > 0 ? files.kernel(effect) : null
   const lut = table && table.strength > 0 ? files.table(table) : null
-  const colours = { lut, strength: table?.strength ?? 0, tune }
+  const film = taken && files.table({ path: taken.table })
+  const plain = { lut: null, strength: 0, tune: {} }
+  const mapped = { ...plain, lut, strength: table?.strength ?? 0 }
+  const last = { tune, leak: leak && leak.strength > 0 ? leak : undefined }
 
-  let layer = coloured(passes, source, kernel ? { ...colours, tune: {} } : colours, frame)
+  let layer = coloured(passes, source, film ? plain : kernel ? mapped : { ...mapped, ...last }, frame)
   const next = (made: Layer | null) => {
     if (!made || made === layer) return
     if (layer !== source) passes.gpu.release(layer)
     layer = made
   }
+  if (film) {
+    next(takenWith(passes, layer, taken, film, seconds))
+    next(coloured(passes, layer, kernel ? mapped : { ...mapped, ...last }, frame))
+  }
   if (kernel) {
     next(passes.kernel(layer, kernel, { intensity: effect!.strength, seconds, people }, frame))
-    next(coloured(passes, layer, { lut: null, strength: 0, tune }, frame))
+    next(coloured(passes, layer, { ...plain, ...last }, frame))
   }
   if (tune.sharpness) next(sharpened(passes, layer, tune.sharpness, frame))
   if (tune.blur) next(softened(passes, layer, tune.blur, frame))
@@ -54,12 +65,15 @@ export function drawLooks(
   if (sharp) next(blurredBackground(passes, layer, sharp, bokeh!, frame))
   if (moves.length)
     next(bent(passes, layer, files.grid(moves, frame.width / frame.height), frame, apart && files.apart(apart)))
+  if (looks.frame) next(framed(passes, layer, looks.frame, 'inside'))
   return layer
 }
 
 /** How far around a pixel the looks reach, as a share of the longer side: so much a tile needs around it. */
-export function reachOfLooks({ effect, tune, bokeh, moves = [] }: Looks, { width, height }: Size): number {
+export function reachOfLooks({ taken, effect, tune, bokeh, moves = [] }: Looks, { width, height }: Size): number {
   return (
+    // A lamp shines over all of it.
+    (taken ? 1 : 0) +
     // An effect may look anywhere.
     (effect && effect.strength > 0 ? 1 : 0) +
     (tune ? reachOfTune(tune) : 0) +
@@ -72,6 +86,7 @@ interface Colours {
   readonly lut: WebGLTexture | null
   readonly strength: number
   readonly tune: Tune
+  readonly leak?: Leak
 }
 
 const layerText = `
@@ -87,10 +102,10 @@ vec3 mapped(vec3 c) {  // texel centres, so that an identity table changes nothi
 }`
 
 /** All that changes each pixel's colour by itself, in one pass: without a graphics card a second one costs as much again. */
-function coloured(passes: Passes, source: Layer | Planes, { lut, strength, tune }: Colours, frame: Frame): Layer {
+function coloured(passes: Passes, source: Layer | Planes, { lut, strength, tune, leak }: Colours, frame: Frame): Layer {
   const tuning = tuneUniforms(tune)
   const planes = 'planes' in source ? source : null
-  if (!planes && !lut && !tuning) return source as Layer
+  if (!planes && !lut && !tuning && !leak) return source as Layer
   const { width, height } = source
   const text = `${passFront}
 precision highp sampler3D;
@@ -98,11 +113,13 @@ uniform vec4 frame; uniform vec2 size;
 ${planes ? planesText(planes) : layerText}
 ${lut ? tableText : ''}
 ${tuning ? tuneText : ''}
+${leak ? leakText : ''}
 void main() {
   vec4 c = sourceAt();
   c.rgb = clamp(c.rgb, 0.0, 1.0);
   ${lut ? 'c.rgb = mapped(c.rgb);' : ''}
   ${tuning ? 'c.rgb = tuned(c.rgb, frame.xy + uv * size);' : ''}
+  ${leak ? 'c.rgb = leaked(c.rgb, frame.xy + uv * size);' : ''}
   color = vec4(c.rgb * c.a, c.a);
 }`
   const uniforms = {
@@ -111,6 +128,7 @@ void main() {
     ...(planes ? planesUniforms(planes) : { image: source as Layer }),
     ...(lut && { lut: { table: lut }, strength }),
     ...tuning,
+    ...(leak && { ...leakUniforms(leak, frame), chances: noiseTile(passes.gpu) }),
   }
   const layer = passes.gpu.draw(text, uniforms, width, height)
   if (!layer) throw new PlatformError('failed', 'The graphics card could not draw the colours')

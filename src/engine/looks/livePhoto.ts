@@ -1,3 +1,4 @@
+import type { Development } from '@/engine/looks/developPhoto'
 import type { LivePhotoWorker } from '@/engine/looks/livePhotoWorker'
 import type { Looks } from '@/engine/looks/looks'
 import { pictureOf } from '@/platform/browser/picture'
@@ -5,9 +6,12 @@ import { callsTo } from '@/platform/browser/workerCalls'
 import type { Picture } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 
+/** What shows of the photo, and what stands around it. */
+export type PhotoPart = Pick<Development, 'crop' | 'frame'>
+
 /** A photo with the looks that a person tries on it, drawn anew as fast as a finger moves. */
 export interface LivePhoto extends Picture {
-  show(looks: Looks): void // of several calls the newest counts
+  show(looks: Looks, part?: PhotoPart): void // of several calls the newest counts
   setPeople(mask: Blob): void // where people stand, for looks that ask for it
   close(): void
 }
@@ -28,7 +32,7 @@ export async function openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> {
   const tell = (call: Promise<void>) => void call.catch((error) => console.error('The preview stands still', error))
   return {
     mount: picture.mount,
-    show: (looks) => tell(calls.show(looks)),
+    show: (looks, part) => tell(calls.show(looks, part)),
     setPeople: (mask) => tell(calls.setPeople(mask)),
     close() {
       picture.remove()

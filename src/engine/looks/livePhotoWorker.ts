@@ -1,6 +1,8 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { Passes } from '@/engine/gpu/passes'
+import { framed } from '@/engine/looks/camera/frames'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
+import type { PhotoPart } from '@/engine/looks/livePhoto'
 import { uploadedMask, uploadedPicture } from '@/engine/looks/lookFiles'
 import type { Looks } from '@/engine/looks/looks'
 import { maskPixels } from '@/engine/pixels'
@@ -15,6 +17,7 @@ let people: Layer | null = null
 /** The newest looks, and those whose files are there. */
 let wanted: Looks = {}
 let shown: Looks = {}
+let part: PhotoPart = {}
 let isDrawing = false
 
 /** Draws with the next frame, once for however many changes came until then. */
@@ -23,11 +26,25 @@ function drawSoon(): void {
   isDrawing = true
   requestAnimationFrame(() => {
     isDrawing = false
-    const { width, height } = photo
-    const drawn = drawLooks(passes, photo, shown, { x: 0, y: 0, width, height, people })
-    passes.gpu.show(drawn)
-    if (drawn !== photo) passes.gpu.release(drawn)
+    const layers = [photo]
+    const next = (made: Layer | null) => {
+      if (made && made !== layers.at(-1)) layers.push(made)
+      return layers.at(-1)!
+    }
+    const { width, height } = next(part.crop ? cropped(part.crop) : null)
+    next(drawLooks(passes, layers.at(-1)!, shown, { x: 0, y: 0, width, height, people }))
+    passes.gpu.show(next(part.frame ? framed(passes, layers.at(-1)!, part.frame, 'around') : null))
+    for (const layer of layers.slice(1)) passes.gpu.release(layer)
   })
+}
+
+function cropped({ left, top, right, bottom }: NonNullable<PhotoPart['crop']>): Layer {
+  const start = [Math.round(left * photo.width), Math.round(top * photo.height)]
+  const size = {
+    width: Math.max(1, Math.round((right - left) * photo.width)),
+    height: Math.max(1, Math.round((bottom - top) * photo.height)),
+  }
+  return passes.turned(photo, { start, across: [1, 0], down: [0, 1] }, size)
 }
 
 const handlers = {
@@ -37,7 +54,7 @@ const handlers = {
     drawSoon()
   },
 
-  async show(looks: Looks): Promise<void> {
+  async show(looks: Looks, next: PhotoPart = {}): Promise<void> {
     wanted = looks
     try {
       await loadLooks(passes, looks)
@@ -45,6 +62,7 @@ const handlers = {
       // What could be read shows all the same, unless a newer record is there already.
       if (wanted === looks) {
         shown = looks
+        part = next
         drawSoon()
       }
     }

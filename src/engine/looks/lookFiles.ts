@@ -75,8 +75,9 @@ class LookFiles {
   constructor(readonly passes: Passes) {}
 
   /** Everything is tried before the first failure is told. */
-  async load({ table, effect, bokeh, apart }: Looks): Promise<void> {
+  async load({ taken, table, effect, bokeh, apart }: Looks): Promise<void> {
     const wanted: [Kind, string | undefined][] = [
+      ['table', taken?.table],
       ['table', table?.path],
       ['text', effect?.path],
       ['text', effect?.hook],
@@ -94,7 +95,7 @@ class LookFiles {
       throw new PlatformError('invalid-argument', `"${effect.path}" cannot be drawn`)
   }
 
-  table({ path }: ColorTable): WebGLTexture | null {
+  table({ path }: Pick<ColorTable, 'path'>): WebGLTexture | null {
     const kept = this.#find('table', path)
     return kept && 'table' in kept ? kept.table : null
   }

@@ -1,3 +1,5 @@
+import type { FrameStyle } from '@/engine/looks/camera/cameras'
+
 /**
  * How a picture is made to look: values and names of files and nothing else, so that it can be stored, compared and sent
  * to a worker. What is absent changes nothing. Everything is drawn in the order in which it stands here.
@@ -6,14 +8,53 @@
  * a small preview, a photo and a frame of a film. A file never changes under its name; a new mask gets a new one.
  */
 export interface Looks {
+  /** It was taken with an old camera. */
+  readonly taken?: Taken
   readonly table?: ColorTable
   readonly effect?: Effect
   readonly tune?: Tune
+  /** Light that fell into the camera. */
+  readonly leak?: Leak
   readonly bokeh?: Bokeh
   /** How the picture is bent, one move after the other. */
   readonly moves?: readonly Move[]
   /** With it only people move, and what is behind them stays straight. */
   readonly apart?: Apart
+  /** What the old camera puts around its pictures covers the edges of this one. */
+  readonly frame?: FrameStyle
+}
+
+/** A picture of an old camera: the same record is the same picture at any size, down to its grain. */
+export interface Taken {
+  /** One of `oldCameras`. */
+  readonly camera: string
+  /** The ".cube" file of its film. */
+  readonly table: string
+  readonly strength: number
+  /** Decides about all that is left to chance. */
+  readonly seed: number
+  /** The local time that its date shows, such as "1998-07-12T21:47". */
+  readonly on: string
+  /** People keep their own colours. */
+  readonly faces?: readonly FaceBox[]
+}
+
+export interface Leak {
+  readonly tone: LeakTone
+  readonly strength: number
+  readonly seed: number
+  /** It falls on none of them. */
+  readonly faces?: readonly FaceBox[]
+}
+
+export type LeakTone = 'warm' | 'cool' | 'neutral'
+
+/** Upper left corner and size in shares of the picture. */
+export interface FaceBox {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
 }
 
 export interface ColorTable {

@@ -15,16 +15,24 @@ export interface MediaProbe {
   isHDR?: boolean
   isVFR?: boolean
   isDecodable?: boolean // by this browser
+  takenAt?: Date // as the file notes it
 }
 
 export async function probed(input: Input): Promise<MediaProbe> {
-  const [video, audio, format] = await Promise.all([
+  const [video, audio, format, { date, creationTime }] = await Promise.all([
     input.getPrimaryVideoTrack(),
     input.getPrimaryAudioTrack(),
     input.getFormat(),
+    input.getMetadataTags(),
   ])
+  const takenAt = date ?? creationTime ?? undefined
   const duration = await input.computeDuration()
-  const shared = { duration, hasAudio: audio !== null, container: format.name.toLowerCase() }
+  const shared = {
+    duration,
+    hasAudio: audio !== null,
+    container: format.name.toLowerCase(),
+    ...(takenAt && { takenAt }),
+  }
   return video
     ? { ...shared, ...(await pictureOf(video)) }
     : { ...shared, codec: (await audio?.getCodec()) ?? undefined }

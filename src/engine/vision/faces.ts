@@ -113,10 +113,36 @@ export async function findFaces(picture: Pixels, models: FaceModels, breathe: ()
   return found
 }
 
+/** How sure a single look must be, and by how much its box leaves out forehead and chin. */
+const glanceScore = 0.65
+const glanceRoom = 0.15
+
+/** Upright faces of some size, in a few looks: for pictures that move. */
+export async function glancedFaces(picture: Pixels, detector: Model): Promise<Box[]> {
+  const small = reduced(picture, searchSide)
+  const scale = picture.width / small.width
+  const candidates: Candidate[] = []
+  for (const tile of searchTiles(small.width, small.height, 0, tileShares.slice(0, 2))) {
+    const [places, scores] = await detector(modelInput(small, tile, detectorSide, -1, 1), [
+      1,
+      detectorSide,
+      detectorSide,
+      3,
+    ])
+    candidates.push(...readCandidates(places!, scores!, tile).filter(({ score }) => score >= glanceScore))
+  }
+  return strongest(candidates).map(({ box: { x, y, width, height } }) => ({
+    x: x * scale,
+    y: (y - glanceRoom * height) * scale,
+    width: width * scale,
+    height: height * (1 + glanceRoom) * scale,
+  }))
+}
+
 const centreOf = (box: Box): number => box.x + box.width / 2
 
-function searchTiles(width: number, height: number, angle: number): Region[] {
-  return tileShares.flatMap((share) => {
+function searchTiles(width: number, height: number, angle: number, shares = tileShares): Region[] {
+  return shares.flatMap((share) => {
     const size = Math.max(width, height) * share
     const centres = (length: number) => {
       const count = Math.max(1, Math.ceil((length - size) / (size * (1 - tileOverlap))) + 1)

@@ -2,7 +2,7 @@ import { type Bodies, findBodies } from '@/engine/vision/bodies'
 import { type BodyKinds, bodyKindsIn } from '@/engine/vision/bodyKinds'
 import { type Surface, surfaceOf } from '@/engine/vision/face/surface'
 import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
-import { findFaces } from '@/engine/vision/faces'
+import { findFaces, glancedFaces } from '@/engine/vision/faces'
 import { modelPart } from '@/engine/vision/modelPart'
 import { findPerson } from '@/engine/vision/person'
 import { compileModel, type Model } from '@/engine/vision/runtime'
@@ -36,6 +36,8 @@ export type Breathe = () => Promise<void>
 export interface VisionModels {
   /** From left to right; small, leaning and several faces too. */
   findFaces(picture: Pixels, breathe?: Breathe): Promise<Face[]>
+  /** Only where upright faces are, within some thirty milliseconds. */
+  glance(picture: Pixels): Promise<Box[]>
   /**
    * One value per pixel of the picture: 0 background, 255 person, soft at the edges. It needs the faces, and finds them
    * itself unless it gets them.
@@ -79,6 +81,7 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
   }
   return {
     findFaces: faces,
+    glance: async (picture) => glancedFaces(picture, await model('blaze_face.onnx')),
     async findPerson(picture, known, breathe = withoutPause) {
       const [segmenter, bodies] = await Promise.all([model('selfie_segmenter.onnx'), model('body_parts.tflite')])
       return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, bodies, breathe)

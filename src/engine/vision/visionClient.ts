@@ -16,6 +16,7 @@ export function openVision(files: Pick<Files, 'refresh'>): VisionEngine {
   let lastSession = 0
   return {
     things,
+    glance: (image) => workers.quick.glance(image),
     openSession(pace = 'quick') {
       const id = ++lastSession
       const worker = workers[pace]

@@ -1,4 +1,4 @@
-import type { Apart, Looks } from '@/engine/looks/looks'
+import type { Apart, FaceBox, Looks } from '@/engine/looks/looks'
 import type { Crop } from '@/engine/vision/crop'
 import type { MakeUp } from '@/engine/vision/face/makeUp'
 import type { FaceShape } from '@/engine/vision/face/sculpt'
@@ -11,6 +11,8 @@ export interface VisionEngine {
   /** Costs nothing before its first call. An editor above another one has a session of its own. */
   openSession(pace?: 'quick' | 'patient'): VisionSession // patient: large pictures, which must not hold up the others
   readonly things: ThingFinder
+  /** Where faces are in a picture of some 500 pixels: quick enough for a camera. */
+  glance(image: ImageBitmap): Promise<FaceBox[]>
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */

@@ -1,3 +1,5 @@
+import type { FaceBox } from '@/engine/looks/looks'
+import { pixelsOf } from '@/engine/pixels'
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import * as faces from '@/engine/vision/operations/faces'
@@ -56,6 +58,17 @@ const handlers = {
     } catch (error) {
       return new Moved({ failure: failureOf(error), written: session.takeWritten() }, [])
     }
+  },
+
+  async glance(image: ImageBitmap): Promise<FaceBox[]> {
+    const picture = pixelsOf(image)
+    const boxes = await models.glance(picture)
+    return boxes.map(({ x, y, width, height }) => ({
+      x: x / picture.width,
+      y: y / picture.height,
+      width: width / picture.width,
+      height: height / picture.height,
+    }))
   },
 
   async cancel(id: number): Promise<void> {

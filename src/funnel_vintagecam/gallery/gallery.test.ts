@@ -1,29 +1,30 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import {
-  editRecordFromJson,
-  editStackFromJson,
-  initialEditRecordFor,
-  plainEditRecord,
-  stableParamsHash,
-  vintageCamEditToJson,
-} from '@/funnel_vintagecam/gallery/editRecords'
+import { notePlan, recoverCaptures } from '@/funnel_vintagecam/gallery/captures'
 import {
   addGalleryItem,
+  deleteGalleryItems,
   galleryEditStore,
   galleryStore,
   galleryVersionPath,
   loadGalleryItems,
   writeEditHistory,
 } from '@/funnel_vintagecam/gallery/galleryStore'
+import { groupByMonth } from '@/funnel_vintagecam/gallery/months'
+import { initialEditRecordFor, plainEditRecord } from '@/funnel_vintagecam/shots/editRecords'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
+/** Nothing here can be decoded or drawn: what matters is what is kept. */
+const engine = {
+  probe: async () => ({ duration: 12.4, videoDuration: 12.3, width: 640, height: 480 }),
+  openThumb: async () => null,
+} as unknown as Engine
+
 beforeEach(async () => {
-  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
-  for (const name of ['shot.jpg', 'shot.mp4', 'poster.jpg', 'look.png'])
-    await platform().files.write(`recordings/${name}`, name)
+  setEnvironment(new AppEnvironment(fakePlatform(), engine))
+  for (const name of ['shot.jpg', 'shot.mp4', 'poster.jpg']) await platform().files.write(`picked/${name}`, name)
 })
 
 const text = async (path: string) => new TextDecoder().decode(await platform().files.read(path))
@@ -35,93 +36,117 @@ const failWritesTo = (name: string) => {
     return write(path, data)
   }
 }
+const firstEdit = initialEditRecordFor({ lookId: 'handycam', lutIntensity: 80 }, 'video')!
 
 describe('a capture', () => {
-  test('is entered with copies of its files, newest first, and found after a restart', async () => {
-    await addGalleryItem({ path: 'recordings/shot.jpg', kind: 'photo' })
-    const firstEdit = initialEditRecordFor({ lookId: 'handycam', lutIntensity: 80 }, 'video')!
+  test('is entered newest first, and found after a restart', async () => {
+    await addGalleryItem({ path: 'picked/shot.jpg', kind: 'photo' })
     const video = await addGalleryItem({
-      path: 'recordings/shot.mp4',
+      path: 'picked/shot.mp4',
       kind: 'video',
       durationSec: 3,
-      poster: 'recordings/poster.jpg',
-      rendered: 'recordings/look.png',
+      poster: 'picked/poster.jpg',
       firstEdit,
+      moves: true,
     })
-    expect(video.currentPath).toBe(galleryVersionPath(video.id, stableParamsHash(firstEdit)))
-    expect(await text(video.currentPath)).toBe('look.png')
     expect(await text(video.posterPath!)).toBe('poster.jpg')
-    expect(platform().files.has('recordings/shot.mp4')).toBe(true)
+    expect(platform().files.has('picked/shot.jpg')).toBe(true)
+    expect(platform().files.has('picked/shot.mp4')).toBe(false)
 
-    setEnvironment(new AppEnvironment(platform(), {} as Engine))
+    setEnvironment(new AppEnvironment(platform(), engine))
     const items = await loadGalleryItems()
     expect(items.map(({ kind }) => kind)).toEqual(['video', 'photo'])
     expect(items[0]).toEqual(video)
     expect((await galleryEditStore().load()).get(video.id)).toEqual({ records: [firstEdit], index: 0 })
   })
 
-  test('that does not fit on the disk leaves nothing behind', async () => {
+  test('that does not fit on the disk leaves nothing behind, and stays where it was', async () => {
     failWritesTo('items.json')
-    const capture = { path: 'recordings/shot.jpg', kind: 'photo' as const, firstEdit: plainEditRecord }
+    const capture = { path: 'picked/shot.jpg', kind: 'photo' as const, firstEdit: plainEditRecord, moves: true }
     await expect(addGalleryItem(capture)).rejects.toThrow('The gallery could not be written')
     expect(await loadGalleryItems()).toEqual([])
     expect((await galleryEditStore().load()).size).toBe(0)
     expect(platform().files.list('projects/gallery/media')).toEqual([])
+    expect(platform().files.has('picked/shot.jpg')).toBe(true)
+  })
+
+  test('goes with everything of its id, and no other', async () => {
+    const [kept, gone] = [
+      await addGalleryItem({ path: 'picked/shot.jpg', kind: 'photo', firstEdit }),
+      await addGalleryItem({ path: 'picked/shot.mp4', kind: 'video', poster: 'picked/poster.jpg', firstEdit }),
+    ]
+    for (const { id } of [kept, gone]) await platform().files.write(galleryVersionPath(id, '7'), 'version')
+    await deleteGalleryItems(new Set([gone.id]))
+    expect(await loadGalleryItems()).toEqual([kept])
+    expect([...(await galleryEditStore().load()).keys()]).toEqual([kept.id])
+    const left = platform()
+      .files.list('projects/gallery', true)
+      .filter(({ folder, path }) => !folder && !path.endsWith('.json'))
+    expect(left.map(({ path }) => path)).toEqual([kept.originalPath, galleryVersionPath(kept.id, '7')])
   })
 })
 
 describe('a gallery file', () => {
-  test('that is damaged is never written over', async () => {
-    await platform().files.write('projects/gallery/items.json', '{}')
-    await expect(addGalleryItem({ path: 'recordings/shot.jpg', kind: 'photo' })).rejects.toThrow()
-    expect(await text('projects/gallery/items.json')).toBe('{}')
-    await platform().files.write('projects/gallery/items.json', '[]')
-    expect(await loadGalleryItems()).toEqual([])
-  })
+  test.each(['{}', '[{"id":1}]', '[{'])(
+    'that holds %s is kept aside, and the shots are found again',
+    async (damaged) => {
+      const photo = await addGalleryItem({ path: 'picked/shot.jpg', kind: 'photo' })
+      const clip = await addGalleryItem({ path: 'picked/shot.mp4', kind: 'video', poster: 'picked/poster.jpg' })
+      await platform().files.write('projects/gallery/items.json', damaged)
+      setEnvironment(new AppEnvironment(platform(), engine))
+      const next = await addGalleryItem({ path: 'picked/shot.jpg', kind: 'photo' })
+      const found = await loadGalleryItems()
+      expect(found.map(({ id }) => id)).toEqual([next.id, clip.id, photo.id])
+      expect(found[1]).toMatchObject({ kind: 'video', posterPath: clip.posterPath })
+      const aside = platform()
+        .files.list('projects/gallery')
+        .find(({ path }) => path.includes('damaged'))
+      expect(await text(aside!.path)).toBe(damaged)
+    },
+  )
 
   test('that another tab has changed is read again before the next change', async () => {
-    const [one] = [await addGalleryItem({ path: 'recordings/shot.jpg', kind: 'photo' })]
+    const [one] = [await addGalleryItem({ path: 'picked/shot.jpg', kind: 'photo' })]
     const theirs = JSON.stringify([{ ...one, id: 'theirs' }, one])
     await platform().files.write('projects/gallery/items.json', theirs)
-    await addGalleryItem({ path: 'recordings/shot.jpg', kind: 'photo' })
+    await addGalleryItem({ path: 'picked/shot.jpg', kind: 'photo' })
     expect((await galleryStore().load()).map(({ id }) => id)).toEqual([expect.any(String), 'theirs', one!.id])
   })
 
-  test('keeps the edits of before when a change cannot be written', async () => {
+  test('keeps the edits of before when a change cannot be written, and those of others when some are damaged', async () => {
     await writeEditHistory('7', () => ({ records: [plainEditRecord], index: 0 }))
     expect(await writeEditHistory('7', (stack) => stack)).toBe(false)
     failWritesTo('edits.json')
     await expect(writeEditHistory('7', () => undefined)).rejects.toThrow('item 7')
     expect((await galleryEditStore().load()).get('7')?.records).toHaveLength(1)
+
+    setEnvironment(new AppEnvironment(fakePlatform(), engine))
+    const stored = '{"7":{"records":[{"brightness":"no number"}]},"8":{"records":[{}]}}'
+    await platform().files.write('projects/gallery/edits.json', stored)
+    expect([...(await galleryEditStore().load()).keys()]).toEqual(['8'])
   })
 })
 
-describe('edit records', () => {
-  test('are stored with whole reals as reals, and named the same on every device', () => {
-    const json = vintageCamEditToJson({ ...plainEditRecord, photoLookId: 'meridian-35' })
-    expect(json).toBe(
-      '{"brightness":100,"contrast":100,"saturation":100,"photoLookId":"meridian-35","videoLookId":"none",' +
-        '"lutIntensity":100.0,"cropRatio":"original","cropRect":{"left":0.0,"top":0.0,"right":1.0,"bottom":1.0},' +
-        '"lightLeakIntensity":0,"lightLeakTone":"warm","trimStart":0.0,"trimEnd":1.0}',
-    )
-    expect(editRecordFromJson(JSON.parse(json))).toEqual({ ...plainEditRecord, photoLookId: 'meridian-35' })
-    // FNV-1a of the text above, computed independently.
-    expect(stableParamsHash({ ...plainEditRecord, photoLookId: 'meridian-35' })).toBe('739710476')
-  })
+test('what a killed page left behind comes in once, as it was seen', async () => {
+  const { files } = platform()
+  await files.write('recordings/5.mp4', 'clip')
+  await notePlan('recordings/5.mp4', { id: '4', capturedAt: new Date(1_000_000), firstEdit })
+  await files.write('recordings/9.jpg', 'photo')
+  await recoverCaptures()
+  await recoverCaptures()
+  const items = await loadGalleryItems()
+  expect(items.map(({ kind }) => kind)).toEqual(['photo', 'video'])
+  expect(items[1]).toMatchObject({ id: '4', capturedAt: new Date(1_000_000), durationSec: 12.3 })
+  expect((await galleryEditStore().load()).get('4')?.records).toEqual([firstEdit])
+  expect(files.list('recordings')).toEqual([])
+})
 
-  test('of older files get what they were made with', () => {
-    const { photoLookId, videoLookId, cropRatio } = editRecordFromJson({ cropRatio: 'panorama' })
-    expect([photoLookId, videoLookId, cropRatio]).toEqual(['meridian-35', 'handycam-retro', 'original'])
-    expect(() => editRecordFromJson({ brightness: '100' })).toThrow(TypeError)
-  })
-
-  test.each([
-    [{ records: [] }, 1, 0],
-    [{ records: [{}, {}, 'no record', {}], index: 7 }, 3, 2],
-    [{ records: [{}, {}, {}] }, 3, 2],
-    [{ records: [{}, {}], index: -1 }, 2, 0],
-  ])('%j is a stack of %i at %i', (json, count, index) => {
-    const stack = editStackFromJson(json)
-    expect([stack.records.length, stack.index]).toEqual([count, index])
-  })
+test('shots lie in the months of this place, newest first', () => {
+  const at = (id: string, ...time: [number, number, number, number]) =>
+    ({ id, capturedAt: new Date(...time) }) as Parameters<typeof groupByMonth>[0][number]
+  const groups = groupByMonth([at('a', 2026, 0, 31, 23), at('b', 2026, 1, 1, 0), at('c', 2026, 1, 2, 9)])
+  expect(groups.map(({ month, items }) => [month.getMonth(), items.map(({ id }) => id)])).toEqual([
+    [1, ['c', 'b']],
+    [0, ['a']],
+  ])
 })

@@ -1,22 +1,23 @@
 import { platform, service } from '@/app/environment'
 import { UserFacingError } from '@/app/errors'
 import { isJsonObject } from '@/app/json'
-import { logError } from '@/app/logging/log'
-import { pathExtension } from '@/app/storage/mediaKind'
+import { logError, logWarning } from '@/app/logging/log'
+import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
+import { JsonStore } from '@/funnel_vintagecam/gallery/jsonStore'
 import {
   type EditRecordStack,
   editStack,
   editStackFromJson,
   editStackToJson,
-  stableParamsHash,
   type VintageCamEditRecord,
-} from '@/funnel_vintagecam/gallery/editRecords'
-import { JsonStore } from '@/funnel_vintagecam/gallery/jsonStore'
+} from '@/funnel_vintagecam/shots/editRecords'
 import { textsOf } from '@/l10n/useTexts'
+import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
 
 /** The vintage camera's own gallery: captures, their rendered versions and their edits. */
 export const galleryFolder = 'projects/gallery/'
+const mediaFolder = `${galleryFolder}media/`
 
 export type GalleryItemKind = 'photo' | 'video'
 
@@ -33,7 +34,11 @@ export interface GalleryItem {
 
 export class GalleryWriteError extends UserFacingError {
   override name = 'GalleryWriteError'
-  readonly userMessage = textsOf('common').couldNotSaveToYourGallery
+  get userMessage(): string {
+    const { notEnoughSpace, couldNotSaveToYourGallery } = textsOf('common')
+    const isFull = this.cause instanceof PlatformError && this.cause.code === 'no-space'
+    return isFull ? notEnoughSpace : couldNotSaveToYourGallery
+  }
 }
 
 /** What was captured, newest first. */
@@ -45,21 +50,31 @@ export const galleryStore = service(
         if (!Array.isArray(json)) throw new TypeError('The gallery file holds no list')
         return json.map(galleryItemFromJson)
       },
+      recover: itemsOfMedia,
       print: (items) => JSON.stringify(items),
     }),
 )
 
-/** The edits of each capture, by its id. */
+const readStacks = (json: unknown, damaged: (id: string, error: unknown) => void) =>
+  new Map(
+    Object.entries(isJsonObject(json) ? json : {}).flatMap(([id, stack]) => {
+      if (!isJsonObject(stack)) return []
+      try {
+        return [[id, editStackFromJson(stack)] as const]
+      } catch (error) {
+        damaged(id, error)
+        return []
+      }
+    }),
+  )
+
+/** The edits of each capture, by its id. A capture whose edits are damaged starts anew. */
 export const galleryEditStore = service(
   () =>
     new JsonStore<ReadonlyMap<string, EditRecordStack>>(`${galleryFolder}edits.json`, {
       empty: new Map(),
-      read: (json) =>
-        new Map(
-          Object.entries(isJsonObject(json) ? json : {}).flatMap(([id, stack]) =>
-            isJsonObject(stack) ? [[id, editStackFromJson(stack)] as const] : [],
-          ),
-        ),
+      read: (json) => readStacks(json, (id, error) => logError(`The edits of item ${id} are damaged`, error)),
+      recover: () => new Map(),
       print: (stacks) =>
         `{${[...stacks].map(([id, stack]) => `${JSON.stringify(id)}:${editStackToJson(stack)}`).join(',')}}`,
     }),
@@ -87,6 +102,37 @@ function galleryItemFromJson(json: unknown): GalleryItem {
   }
 }
 
+/** The list as the files tell it: each bears the id of its capture, which is the time at which it came in. */
+function itemsOfMedia(): GalleryItem[] {
+  const { files } = platform()
+  const paths = files.list(mediaFolder).map(({ path }) => path)
+  const posters = new Map(
+    paths.flatMap((path) => {
+      const [, id] = /\/(\d+)_poster[^/]*$/.exec(path) ?? []
+      return id ? [[id, path] as const] : []
+    }),
+  )
+  return paths
+    .flatMap((path): GalleryItem[] => {
+      const [, id] = /\/(\d+)\.[^/]+$/.exec(path) ?? []
+      const kind = mediaKindOf(path) === 'video' ? 'video' : 'photo'
+      const posterPath = id && posters.get(id)
+      return id
+        ? [
+            {
+              id,
+              kind,
+              capturedAt: new Date(Number(id)),
+              originalPath: path,
+              currentPath: path,
+              ...(posterPath && { posterPath }),
+            },
+          ]
+        : []
+    })
+    .sort((one, other) => Number(other.id) - Number(one.id))
+}
+
 export const loadGalleryItems = (): Promise<readonly GalleryItem[]> => galleryStore().load()
 
 /** Runs a step that writes into the gallery; its failure has words for the person who took the picture. */
@@ -95,7 +141,7 @@ export async function guardGalleryWrite<T>(write: () => Promise<T>): Promise<T> 
     return await write()
   } catch (error) {
     logError('Gallery store write failed', error)
-    throw new GalleryWriteError('The gallery could not be written')
+    throw new GalleryWriteError('The gallery could not be written', { cause: error })
   }
 }
 
@@ -103,6 +149,14 @@ export async function guardGalleryWrite<T>(write: () => Promise<T>): Promise<T> 
 export const writeGalleryItems = (
   change: (items: readonly GalleryItem[]) => readonly GalleryItem[],
 ): Promise<boolean> => guardGalleryWrite(() => galleryStore().update(change))
+
+/** Changes one capture, if it is still there. */
+export const updateGalleryItem = (id: string, change: Partial<GalleryItem>): Promise<boolean> =>
+  writeGalleryItems((items) =>
+    items.some((item) => item.id === id)
+      ? items.map((item) => (item.id === id ? { ...item, ...change } : item))
+      : items,
+  )
 
 /**
  * Changes the edits of one capture. The change gets none for a capture without edits; when it answers what it got,
@@ -124,65 +178,88 @@ export async function writeEditHistory(
     })
   } catch (error) {
     logError(`Edit history write failed for item ${id}`, error)
-    throw new GalleryWriteError(`The edits of item ${id} could not be written`)
+    throw new GalleryWriteError(`The edits of item ${id} could not be written`, { cause: error })
   }
 }
 
+/** The edits of a capture; one that has none yet is plain. */
+export const historyFor = async (id: string): Promise<EditRecordStack> =>
+  (await galleryEditStore().load()).get(id) ?? editStack([])
+
 export const galleryVersionsDir = (id: string): string => `${galleryFolder}versions/${id}/`
-export const galleryVersionPath = (id: string, hash: string): string => `${galleryVersionsDir(id)}${hash}.png`
+export const galleryVersionPath = (id: string, hash: string): string => `${galleryVersionsDir(id)}${hash}.jpg`
 
 interface Capture {
-  /** Copied; whoever made these files removes them. */
+  /** Chosen before the shutter; a new one without it. */
+  id?: string
   path: string
   kind: GalleryItemKind
+  /** When it was taken; now without it. */
+  capturedAt?: Date
   durationSec?: number
   poster?: string | null
-  /** The picture with its first edit, when that was rendered. */
-  rendered?: string | null
   firstEdit?: VintageCamEditRecord | null
+  /** The files become the gallery's own instead of being copied. */
+  moves?: boolean
 }
+
+export const newGalleryItemId = (): string => String(nextTimeMs())
 
 /** Enters a capture with its files and its first edit. All of it, or nothing and a `GalleryWriteError`. */
 export async function addGalleryItem(capture: Capture): Promise<GalleryItem> {
-  const { path, kind, durationSec, poster, rendered, firstEdit } = capture
-  const id = String(nextTimeMs())
-  const originalPath = `${galleryFolder}media/${id}${pathExtension(path)}`
-  const posterPath = poster ? `${galleryFolder}media/${id}_poster${pathExtension(poster)}` : undefined
-  const version = rendered && firstEdit ? galleryVersionPath(id, stableParamsHash(firstEdit)) : undefined
-  const copies = [
+  const { id = newGalleryItemId(), path, kind, capturedAt = new Date(), durationSec, poster, firstEdit } = capture
+  const originalPath = `${mediaFolder}${id}${pathExtension(path)}`
+  const posterPath = poster ? `${mediaFolder}${id}_poster${pathExtension(poster)}` : undefined
+  const places = [
     [path, originalPath],
     [poster, posterPath],
-    [rendered, version],
   ].filter((pair): pair is [string, string] => Boolean(pair[0] && pair[1]))
 
   const item: GalleryItem = {
     id,
-    capturedAt: new Date(),
+    capturedAt,
     kind,
     ...(durationSec !== undefined && { durationSec }),
     originalPath,
-    currentPath: version ?? originalPath,
+    currentPath: originalPath,
     ...(posterPath && { posterPath }),
   }
   const { files } = platform()
   return guardGalleryWrite(async () => {
+    const placed: [string, string][] = []
+    // First: a damaged list is made anew from the files, among which this one must not be yet.
+    await galleryStore().load()
     try {
-      for (const [from, to] of copies) await files.copy(from, to)
+      for (const [from, to] of places) {
+        await (capture.moves ? files.move(from, to) : files.copy(from, to))
+        placed.push([from, to])
+      }
       if (firstEdit) await writeEditHistory(id, () => editStack([firstEdit]))
       await galleryStore().update((items) => [item, ...items])
       return item
     } catch (error) {
-      // A full disk is the usual reason: what nobody can reach must not fill it further.
-      for (const [, to] of copies) await files.remove(to).catch(() => {})
+      // A full disk is the usual reason: what nobody can reach must not fill it further, and nothing may get lost.
+      for (const [from, to] of placed) await (capture.moves ? files.move(to, from) : files.remove(to)).catch(() => {})
       if (firstEdit) await writeEditHistory(id, () => undefined).catch(() => {})
       throw error
     }
   })
 }
 
-/** Copies a file to where imports wait for their turn; answers its new path. */
-export async function stageGalleryFile(path: string): Promise<string> {
-  const staged = `${galleryFolder}staging/${nextTimeMs()}${pathExtension(path)}`
-  await platform().files.copy(path, staged)
-  return staged
+/** Takes captures out of the gallery for good, with all that belongs to them. */
+export async function deleteGalleryItems(ids: ReadonlySet<string>): Promise<void> {
+  await writeGalleryItems((items) =>
+    items.some(({ id }) => ids.has(id)) ? items.filter(({ id }) => !ids.has(id)) : items,
+  )
+  // From here on nobody can see them: what cannot be removed only takes room.
+  const { files } = platform()
+  const left = (path: string) => (error: unknown) => logWarning(`Gallery media left behind: ${path}`, error)
+  for (const { path } of files.list(mediaFolder)) {
+    const [, id] = /\/(\d+)[._][^/]*$/.exec(path) ?? []
+    if (id && ids.has(id)) await files.remove(path).catch(left(path))
+  }
+  for (const id of ids) await files.remove(galleryVersionsDir(id)).catch(left(galleryVersionsDir(id)))
+  await galleryEditStore()
+    .update((stacks) => new Map([...stacks].filter(([id]) => !ids.has(id))))
+    .catch(left(`${galleryFolder}edits.json`))
 }

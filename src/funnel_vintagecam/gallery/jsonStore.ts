@@ -1,13 +1,18 @@
 import { platform } from '@/app/environment'
+import { logError } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
+import { PlatformError } from '@/platform/errors'
+import { nextTimeMs } from '@/platform/files'
 import { Notifier } from '@/platform/notifier'
 import { readJsonFile } from '@/storage/storedFiles'
 
 interface JsonFormat<T> {
   /** The value while the file does not exist yet. */
   empty: T
-  /** Throws for a file that is not what it should be: nothing is then written over it. */
+  /** Throws for a file that is not what it should be. */
   read(json: unknown): T
+  /** What holds in place of a damaged file, which is kept beside the new one. */
+  recover(): T
   print(value: T): string
 }
 
@@ -64,7 +69,19 @@ export class JsonStore<T> {
   }
 
   async #read(): Promise<T> {
-    if (!platform().files.has(this.path)) return this.format.empty
-    return this.format.read(await readJsonFile(this.path))
+    const { files } = platform()
+    if (!files.has(this.path)) return this.format.empty
+    try {
+      return this.format.read(await readJsonFile(this.path))
+    } catch (error) {
+      // Only what was read and makes no sense is damaged; a disk that fails may work the next time.
+      if (error instanceof PlatformError) throw error
+      const aside = this.path.replace('.json', `_damaged_${nextTimeMs()}.json`)
+      logError(`${this.path} is damaged: it is kept as ${aside}`, error)
+      await files.copy(this.path, aside)
+      const value = this.format.recover()
+      await files.write(this.path, this.format.print(value))
+      return value
+    }
   }
 }

@@ -13,8 +13,10 @@ export const busyState = service(() => new ValueNotifier<BusyState>({ busy: fals
 
 /** A part of what a person waits for that takes long enough to be given up. */
 interface BusyStep {
-  /** How much of an upload is done, 0 to 1; other work does not tell. */
+  /** How much is done, 0 to 1; not all work tells. */
   share?: number
+  /** What goes on; without it, something that tells its share is an upload. */
+  label?: string
   cancel: () => void
 }
 

@@ -12,6 +12,11 @@ import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
 const photoQuality = 0.95
+/** Photos are frames: as many pixels as the camera gives in a steady picture. */
+const largest = { width: { ideal: 4096 }, height: { ideal: 3072 } }
+const steadyFps = 24
+/** Recordings need no more than this on their longer side, and phones encode no more in time. */
+const recordedSide = 1920
 /** A lamp needs this long until the exposure has followed it. */
 const lampMs = 450
 /** What the picture can be brightened and darkened by where the camera itself cannot. */
@@ -36,7 +41,9 @@ export async function openCamera(
   Object.assign(video, { muted: true, playsInline: true, autoplay: true })
   const canvas = new OffscreenCanvas(1, 1)
   let ev = 0
-  const view = draw ? drawnVideo(draw, currentFrame) : null
+  const isMirrored = () => lens.facing === 'front'
+  let lens = first
+  const view = draw ? drawnVideo(draw, () => frameNow({ mirrored: false }), isMirrored) : null
   let sound: MediaStreamTrack | null = null
   try {
     if (audio) sound = await openSound()
@@ -70,6 +77,7 @@ export async function openCamera(
 
   async function show() {
     video.srcObject = new MediaStream([track])
+    video.style.transform = isMirrored() ? 'scaleX(-1)' : ''
     await video.play()
   }
   function abilities(): CameraAbilities {
@@ -93,14 +101,18 @@ export async function openCamera(
     if (ownExposure && abilities().exposureCompensation) await apply({ exposureCompensation: ev })
     else video.style.filter = ev ? `brightness(${2 ** ev})` : ''
   }
-  /** The present frame in its exposure. */
-  function currentFrame(): HTMLVideoElement | OffscreenCanvas {
-    if (!video.style.filter) return video
-    const { width, height } = sizeOf(video)
+  /** The present frame in its exposure, no longer than `longest`. */
+  function frameNow({ mirrored = isMirrored(), longest = Number.POSITIVE_INFINITY } = {}) {
+    const whole = sizeOf(video)
+    const scale = Math.min(1, longest / Math.max(whole.width, whole.height))
+    if (!video.style.filter && !mirrored && scale === 1) return video
+    const [width, height] = [Math.round(whole.width * scale), Math.round(whole.height * scale)]
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
     const context = canvas.getContext('2d')!
     context.globalCompositeOperation = 'copy'
-    context.drawImage(video, 0, 0)
+    context.setTransform(mirrored ? -1 : 1, 0, 0, 1, mirrored ? width : 0, 0)
+    context.drawImage(video, 0, 0, width, height)
+    if (!video.style.filter) return canvas
     // Canvas filters are missing in some browsers; these two blends multiply by any factor.
     const gain = 2 ** ev
     const grey = Math.round(255 * (gain < 1 ? gain : 1 - 1 / gain))
@@ -114,13 +126,21 @@ export async function openCamera(
     mount: picture.mount,
     state,
     exposure: ownExposure ?? drawnExposure,
-    async setLens(lens) {
-      const old = state.value.lens
+    get hasTorch() {
+      return abilities().torch === true
+    },
+    async openSound() {
+      sound ??= await openSound()
+      change({ audio: true })
+    },
+    async setLens(next) {
+      const old = lens
       await light(false)
       // A phone runs one camera at a time.
       track.stop()
       try {
-        track = await openLens(lens)
+        track = await openLens(next)
+        lens = next
         change({ lens })
       } catch (error) {
         track = await openLens(old)
@@ -145,7 +165,7 @@ export async function openCamera(
         await new Promise((resolve) => setTimeout(resolve, lampMs))
       }
       if (kept !== video) await view!.now()
-      const frame = await createImageBitmap(kept === video ? currentFrame() : kept).catch((cause) => {
+      const frame = await createImageBitmap(kept === video ? frameNow() : kept).catch((cause) => {
         throw new PlatformError('failed', 'The camera delivers no picture', { cause })
       })
       if (flash === 'always') await light(false)
@@ -159,18 +179,20 @@ export async function openCamera(
       change({ recording: true })
       try {
         void keepStorage()
+        const path = `${recordingsFolder}/${nextTimeMs()}.mp4`
         const recorder = await startRecorder(files, {
-          path: `${recordingsFolder}/${nextTimeMs()}.mp4`,
-          video: evenSize(kept),
+          path,
+          video: recordedSize(sizeOf(kept)),
           ...(sound && { audio: { bitrate: 128_000 } }),
           keep: true,
         })
         if (sound) await recorder.addSound(sound, sound.getSettings().channelCount === 1 ? 1 : 2)
         const stopFrames =
           kept === video
-            ? onEachFrame(video, () => recorder.addFrame(currentFrame()))
+            ? onEachFrame(video, () => recorder.addFrame(frameNow({ longest: recordedSide })))
             : view!.changes.listen(() => recorder.addFrame(kept))
         recording = { recorder, stopFrames }
+        return path
       } catch (error) {
         change({ recording: false })
         throw error
@@ -207,11 +229,18 @@ export async function openCamera(
 
 async function openLens({ id, facing }: Lens): Promise<MediaStreamTrack> {
   const which = id ? { deviceId: { exact: id } } : { facingMode: facing === 'front' ? 'user' : 'environment' }
-  const wanted = { ...which, width: { ideal: 1920 }, height: { ideal: 1080 }, frameRate: { ideal: 30 } }
-  const stream = await navigator.mediaDevices.getUserMedia({ video: wanted }).catch((error) => {
+  const open = async (frameRate: ConstrainDoubleRange) => {
+    const stream = await navigator.mediaDevices.getUserMedia({ video: { ...which, ...largest, frameRate } })
+    return stream.getVideoTracks()[0]!
+  }
+  try {
+    return await open({ ideal: 30, min: steadyFps }).catch((error) => {
+      if ((error as Error).name !== 'OverconstrainedError') throw error
+      return open({ ideal: 30 })
+    })
+  } catch (error) {
     throw mediaError(error, 'camera')
-  })
-  return stream.getVideoTracks()[0]!
+  }
 }
 
 async function openSound(): Promise<MediaStreamTrack> {
@@ -222,9 +251,9 @@ async function openSound(): Promise<MediaStreamTrack> {
 }
 
 /** Encoders take no odd sizes. */
-function evenSize(picture: HTMLVideoElement | HTMLCanvasElement) {
-  const { width, height } = sizeOf(picture)
-  return { width: width & ~1, height: height & ~1 }
+function recordedSize({ width, height }: { width: number; height: number }) {
+  const scale = Math.min(1, recordedSide / Math.max(width, height))
+  return { width: Math.round(width * scale) & ~1, height: Math.round(height * scale) & ~1 }
 }
 
 function onEachFrame(video: HTMLVideoElement, action: () => void): Stop {

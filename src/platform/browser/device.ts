@@ -42,6 +42,7 @@ export async function openDevice(): Promise<Device> {
       else orientation?.unlock?.()
     },
     vibrate: (strength) => void navigator.vibrate?.(strength === 'light' ? 10 : 25),
+    playSound,
     keepAwake,
     blockScreenshots: async () => false,
     showFirstFrame: () => document.getElementById('launch')?.remove(),
@@ -153,6 +154,19 @@ function watchReducedMotion(): Device['reducedMotion'] {
     reduced.value = query.matches
   })
   return reduced
+}
+
+let speaker: AudioContext | null = null
+
+function playSound(samples: Float32Array<ArrayBuffer>): void {
+  speaker ??= new AudioContext({ latencyHint: 'interactive' })
+  // Before the first touch a page is silent.
+  void speaker.resume().catch(() => {})
+  const buffer = speaker.createBuffer(1, samples.length, 44_100)
+  buffer.copyToChannel(samples, 0)
+  const source = new AudioBufferSourceNode(speaker, { buffer })
+  source.connect(speaker.destination)
+  source.start()
 }
 
 /** Keeps the screen on. The browser drops the lock with every hidden page, so it is taken again on return. */

@@ -2,7 +2,7 @@ import type { DrawFrame } from '@/platform/camera'
 import { Notifier } from '@/platform/notifier'
 
 /** A canvas with what `draw` makes of the frames that `next` finds. */
-export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource) {
+export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource, isMirrored: () => boolean) {
   const element = document.createElement('canvas')
   const context = element.getContext('2d')!
   /** Called after each new picture. */
@@ -13,7 +13,7 @@ export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource) {
   const drawNext = async () => {
     const frame = new VideoFrame(frameNow(), { timestamp: Math.round(performance.now() * 1000) })
     try {
-      show(await draw(frame))
+      show(await draw(frame, isMirrored()))
     } catch (error) {
       // A look that fails must not blind the camera.
       if (!failed) console.error('The camera shows its frames as they come', error)

@@ -51,7 +51,8 @@ describe('camera', () => {
     expect(clip).toMatch(/^recordings\/\d+\.mp4$/)
     const { duration, width, audio } = await inspect(await files.blob(clip))
     expect(duration).toBeGreaterThan(1.2)
-    expect(width).toBe(photo.width)
+    // Phones encode no more in time.
+    expect(width).toBe(Math.min(photo.width, 1920))
     expect(audio?.[1]).toBe(44_100)
     await camera.startRecording()
     await wait(300)

@@ -78,6 +78,7 @@ function fakeDevice(): Device & Settable {
     timeZone: () => ({ id: 'UTC', offsetMinutes: 0 }),
     lockOrientation() {},
     vibrate() {},
+    playSound() {},
     keepAwake: async () => () => {},
     blockScreenshots: async () => false,
     showFirstFrame() {},
@@ -124,6 +125,7 @@ function fakeCameras(files: Files): Cameras {
   }
   const open = async (lens: Lens, audio: boolean): Promise<Camera> => {
     const state = new ValueNotifier({ lens, width: 64, height: 48, audio, recording: false })
+    let path = ''
     const record = (recording: boolean) => {
       if (state.value.recording === recording)
         throw new PlatformError('failed', recording ? 'A recording runs already' : 'No recording runs')
@@ -132,6 +134,10 @@ function fakeCameras(files: Files): Cameras {
     return {
       state,
       exposure: { min: -2, max: 2 },
+      hasTorch: true,
+      async openSound() {
+        state.value = { ...state.value, audio: true }
+      },
       mount: () => () => {},
       async setLens(next) {
         state.value = { ...state.value, lens: next }
@@ -141,15 +147,17 @@ function fakeCameras(files: Files): Cameras {
       takePhoto: () => deliver(`recordings/${nextTimeMs()}.jpg`, fixedPhoto),
       async startRecording() {
         record(true)
+        path = `recordings/${nextTimeMs()}.mp4`
+        return path
       },
       async stopRecording() {
         record(false)
-        return deliver(`recordings/${nextTimeMs()}.mp4`, fixedClip)
+        return deliver(path, fixedClip)
       },
       async close() {
         if (!state.value.recording) return
         record(false)
-        await deliver(`recordings/${nextTimeMs()}.mp4`, fixedClip)
+        await deliver(path, fixedClip)
       },
     }
   }

@@ -58,14 +58,18 @@ export const plainEditRecord: VintageCamEditRecord = {
   trimEnd: 1,
 }
 
-/** The look of a fresh capture as its first edit; null for one without a look. */
+/** A fresh capture as it was seen, as its first edit; null for one that stays as it came. */
 export function initialEditRecordFor(
-  settings: { lookId: string | null; lutIntensity: number } | null,
+  settings:
+    | ({ lookId: string | null; lutIntensity: number } & Partial<
+        Pick<VintageCamEditRecord, 'cropRect' | 'lightLeakIntensity' | 'lightLeakTone'>
+      >)
+    | null,
   kind: 'photo' | 'video',
 ): VintageCamEditRecord | null {
   if (!settings?.lookId) return null
-  const look = kind === 'video' ? { videoLookId: settings.lookId } : { photoLookId: settings.lookId }
-  return { ...plainEditRecord, ...look, lutIntensity: settings.lutIntensity }
+  const { lookId, ...rest } = settings
+  return { ...plainEditRecord, ...rest, ...(kind === 'video' ? { videoLookId: lookId } : { photoLookId: lookId }) }
 }
 
 /** The edits of one capture, oldest first, and the one in force. */
@@ -78,6 +82,29 @@ export function editStack(records: readonly VintageCamEditRecord[], index = reco
   if (records.length === 0) return { records: [plainEditRecord], index: 0 }
   return { records, index: clamp(Math.trunc(index), 0, records.length - 1) }
 }
+
+const mostRecords = 50
+
+/** The same stack when the record is in force already; what could be redone goes. */
+export function pushEditRecord(stack: EditRecordStack, record: VintageCamEditRecord): EditRecordStack {
+  const { records, index } = stack
+  if (isSameRecord(records[index]!, record)) return stack
+  return editStack([...records.slice(0, index + 1), record].slice(-mostRecords))
+}
+
+export const stepEditIndex = (stack: EditRecordStack, step: -1 | 1): EditRecordStack =>
+  stack.records[stack.index + step] ? { ...stack, index: stack.index + step } : stack
+
+/** The records whose files stay for a way back: the five nearest to the one in force. */
+export const nearestFiveRecords = ({ records, index }: EditRecordStack): VintageCamEditRecord[] =>
+  records
+    .map((record, at) => ({ record, away: Math.abs(at - index) }))
+    .sort((one, other) => one.away - other.away)
+    .slice(0, 5)
+    .map(({ record }) => record)
+
+export const isSameRecord = (one: VintageCamEditRecord, other: VintageCamEditRecord): boolean =>
+  one === other || vintageCamEditToJson(one) === vintageCamEditToJson(other)
 
 /** Stored reals keep their fraction (100.0): the names of rendered files come from this very text. */
 const real = (value: number): string => (Number.isInteger(value) ? `${value}.0` : String(value))

@@ -1,0 +1,134 @@
+import type { FrameStyle } from '@/engine/looks/camera/cameras'
+import type { FaceBox, Looks } from '@/engine/looks/looks'
+import type { ViewfinderWorker } from '@/engine/looks/viewfinderWorker'
+import type { VisionEngine } from '@/engine/vision/visionEngine'
+import { callsTo } from '@/platform/browser/workerCalls'
+import type { DrawFrame } from '@/platform/camera'
+import { mix } from '@/platform/numbers'
+
+/** What a person sees while they take a picture. */
+export interface View {
+  /** Faces are added where the looks ask for them. */
+  readonly looks: Looks
+  /** The width of what is shown over its height: the middle of each frame. */
+  readonly shape: number
+  /** How many pixels it has on the screen, along its longer side. */
+  readonly side: number
+  /** What stands around a photo. */
+  readonly frame?: FrameStyle
+}
+
+/** Draws the frames of a camera with looks, as fast as they come. */
+export interface Viewfinder {
+  readonly draw: DrawFrame
+  /** Where faces were last, in shares of what is shown. */
+  readonly faces: readonly FaceBox[]
+  show(view: View): void
+  close(): void
+}
+
+/** Faces are looked for this often; in between they stay. */
+const glanceEveryMs = 350
+/** A frame that takes longer to draw comes too late for a smooth picture, and one this quick leaves room for more pixels. */
+const lateMs = 34
+const quickMs = 14
+const leastSide = 400
+/** A face that is missed once is still there. */
+const keptMs = 1200
+
+export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder {
+  const worker = new Worker(new URL('./viewfinderWorker.ts', import.meta.url), { type: 'module' })
+  const calls = callsTo<ViewfinderWorker>(worker)
+  const seen = new SteadyFaces()
+  let last: ImageBitmap | null = null
+  let lastDrawing: Promise<unknown> = Promise.resolve()
+  let glancedMs = 0
+  let isGlancing = false
+  let view: View | null = null
+  /** How many of the wanted pixels this device draws in time, along a side. */
+  let scale = 1
+  let usualMs = (lateMs + quickMs) / 2
+
+  const send = () => {
+    if (!view) return
+    const side = Math.max(Math.min(view.side, leastSide), view.side * scale)
+    void calls.show({ ...view, side }).catch((error) => console.error('A look cannot be shown', error))
+  }
+  const keepPace = (ms: number) => {
+    // Single slow frames, such as the first of a look, do not count.
+    usualMs += (Math.min(ms, 3 * lateMs) - usualMs) * 0.15
+    const next = usualMs > lateMs ? scale * 0.8 : usualMs < quickMs ? scale * 1.25 : scale
+    if (next === scale || next > 1.3 || next * (view?.side ?? 0) < leastSide * 0.8) return
+    scale = Math.min(1, next)
+    usualMs = (lateMs + quickMs) / 2
+    send()
+  }
+  const glance = async (image: ImageBitmap) => {
+    isGlancing = true
+    try {
+      seen.update(await vision.glance(image), performance.now())
+      if (view) void calls.setFaces(seen.faces)
+    } catch (error) {
+      // Without faces all looks still work.
+      console.warn('The camera cannot look for faces', error)
+      glancedMs = Number.POSITIVE_INFINITY
+    } finally {
+      image.close()
+      isGlancing = false
+    }
+  }
+  return {
+    get faces() {
+      return seen.faces
+    },
+    async draw(frame, mirrored) {
+      const now = performance.now()
+      const glances = !isGlancing && now - glancedMs > glanceEveryMs
+      if (glances) glancedMs = now
+      const drawing = calls.draw(frame, mirrored, glances)
+      lastDrawing = drawing
+      const { picture, small } = await drawing
+      keepPace(performance.now() - now)
+      if (small) void glance(small)
+      last?.close()
+      last = picture
+      return picture
+    },
+    show(next) {
+      view = next
+      send()
+    },
+    close() {
+      // A frame on its way there would never be given back to the camera.
+      void lastDrawing.catch(() => {}).then(() => worker.terminate())
+    },
+  }
+}
+
+/** Faces that neither flicker nor jump. */
+class SteadyFaces {
+  #known: { box: FaceBox; seenMs: number }[] = []
+
+  get faces(): readonly FaceBox[] {
+    return this.#known.map(({ box }) => box)
+  }
+
+  update(found: readonly FaceBox[], nowMs: number): void {
+    const old = this.#known.filter(({ seenMs }) => nowMs - seenMs < keptMs)
+    const next = found.map((face) => {
+      const at = old.findIndex(
+        ({ box }) => Math.hypot(box.x - face.x, box.y - face.y) < Math.max(box.width, face.width),
+      )
+      const [before] = at < 0 ? [] : old.splice(at, 1)
+      return { box: before ? between(before.box, face, 0.6) : face, seenMs: nowMs }
+    })
+    this.#known = [...next, ...old]
+  }
+}
+
+const between = (one: FaceBox, other: FaceBox, share: number): FaceBox => ({
+  x: mix(one.x, other.x, share),
+  y: mix(one.y, other.y, share),
+  width: mix(one.width, other.width, share),
+  height: mix(one.height, other.height, share),
+})

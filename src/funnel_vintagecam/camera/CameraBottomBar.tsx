@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import styles from '@/funnel_vintagecam/camera/CameraPage.module.css'
+import { funnelIcon } from '@/funnel_vintagecam/FunnelIcon'
+import { useGalleryItems } from '@/funnel_vintagecam/gallery/useGalleryItems'
+import { type CameraMode, cameraBodyImageFor, type VintageCamLook } from '@/funnel_vintagecam/shots/catalogue'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { useTexts } from '@/l10n/useTexts'
+import { Thumbnail } from '@/media/views/Thumbnail'
+
+interface CameraBottomBarProps {
+  mode: CameraMode
+  isRecording: boolean
+  isBusy: boolean
+  canShoot: boolean
+  /** How much of the longest recording has run. */
+  share: number
+  look: VintageCamLook | null
+  /** The shot that was just taken, as it was seen. */
+  fresh: { id: string; url: string } | null
+  onShutter: () => void
+  onGallery: () => void
+  onPick: () => void
+}
+
+export function CameraBottomBar({
+  mode,
+  isRecording,
+  isBusy,
+  canShoot,
+  share,
+  look,
+  fresh,
+  onShutter,
+  onGallery,
+  onPick,
+}: CameraBottomBarProps) {
+  const texts = useTexts('vintagecam')
+  return (
+    <footer className={styles.bottom}>
+      <GalleryShortcutTile fresh={fresh} disabled={isBusy} onTap={onGallery} />
+      <button
+        type="button"
+        id="vin_camera_shutter"
+        className={styles.shutter}
+        data-mode={mode}
+        data-recording={isRecording || undefined}
+        aria-label={texts.shutter}
+        disabled={!canShoot}
+        onClick={onShutter}
+      >
+        <span className={styles.core} />
+        {isRecording && (
+          <svg className={styles.ring} viewBox="0 0 84 84" aria-hidden="true">
+            <circle cx="42" cy="42" r="38" pathLength="1" strokeDasharray={`${share} 1`} />
+          </svg>
+        )}
+      </button>
+      <button
+        type="button"
+        className={styles.picker}
+        disabled={isBusy}
+        aria-label={look ? `${texts.selectCamera}, ${look.name}` : texts.selectCamera}
+        title={look?.name}
+        onClick={onPick}
+      >
+        <CameraBody look={look} />
+      </button>
+    </footer>
+  )
+}
+
+/** The picture of a camera, or an icon for one without. */
+export function CameraBody({ look, size = 56 }: { look: VintageCamLook | null; size?: number }) {
+  const body = look && cameraBodyImageFor(look.id)
+  const [missing, setMissing] = useState<string | null>(null)
+  if (!body || missing === body)
+    return <AppIcon icon={funnelIcon('camera')} size={size * 0.46} label="" color="#c0c0c0" />
+  return <img src={`/${body}`} alt="" width={size} height={size} draggable={false} onError={() => setMissing(body)} />
+}
+
+function GalleryShortcutTile({
+  fresh,
+  disabled,
+  onTap,
+}: {
+  fresh: CameraBottomBarProps['fresh']
+  disabled: boolean
+  onTap: () => void
+}) {
+  const { gallery } = useTexts('common')
+  const { items } = useGalleryItems()
+  const newest = items?.[0]
+  // What was just taken is there before its file is.
+  const isFresh = fresh && (!newest || Number(fresh.id) >= Number(newest.id))
+  const path = newest && (newest.kind === 'video' ? newest.posterPath : newest.currentPath)
+  return (
+    <button
+      type="button"
+      className={styles.gallery}
+      disabled={disabled}
+      aria-label={gallery}
+      title={gallery}
+      onClick={onTap}
+    >
+      {isFresh ? (
+        <img key={fresh.id} src={fresh.url} alt="" className={styles.fresh} />
+      ) : path ? (
+        <Thumbnail src={path} />
+      ) : (
+        <AppIcon icon={funnelIcon('camera_thumb')} size={22} label="" />
+      )}
+    </button>
+  )
+}

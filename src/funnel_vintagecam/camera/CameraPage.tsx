@@ -1,0 +1,268 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { navigator } from '@/app/routing/navigator'
+import { useScreenMetrics } from '@/app/screen'
+import { CameraBottomBar } from '@/funnel_vintagecam/camera/CameraBottomBar'
+import styles from '@/funnel_vintagecam/camera/CameraPage.module.css'
+import { openCameraPicker } from '@/funnel_vintagecam/camera/CameraPickerPage'
+import { CameraTopBar } from '@/funnel_vintagecam/camera/CameraTopBar'
+import {
+  type CaptureSettings,
+  firstSettings,
+  longestClipSec,
+  nextTimerValue,
+} from '@/funnel_vintagecam/camera/captureSettings'
+import { deviceCamera } from '@/funnel_vintagecam/camera/deviceCamera'
+import { shutterSamples } from '@/funnel_vintagecam/camera/shutterSound'
+import { useCountdown, useNotice, useRecordingClock } from '@/funnel_vintagecam/camera/timers'
+import { Viewfinder } from '@/funnel_vintagecam/camera/Viewfinder'
+import funnel from '@/funnel_vintagecam/funnel.module.css'
+import { openGallery } from '@/funnel_vintagecam/gallery/GalleryPage'
+import { newGalleryItemId } from '@/funnel_vintagecam/gallery/galleryStore'
+import { type CameraMode, currentModeCamera, loadVintageCameraConfig } from '@/funnel_vintagecam/shots/catalogue'
+import { initialEditRecordFor, type VintageCamCropRect } from '@/funnel_vintagecam/shots/editRecords'
+import { firstLeak, frameOfShot, looksOfShot } from '@/funnel_vintagecam/shots/shotLooks'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
+import { AppSlider } from '@/gui_widgets/controls/AppSlider'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+import { textsOf, useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+const sound = shutterSamples()
+
+/** The middle of a frame of this size in the shape of the viewfinder. */
+function shownPart(width: number, height: number, shape: number): VintageCamCropRect {
+  const [across, down] = [Math.min(1, (height * shape) / width), Math.min(1, width / shape / height)]
+  return { left: (1 - across) / 2, top: (1 - down) / 2, right: (1 + across) / 2, bottom: (1 + down) / 2 }
+}
+
+/** What the next shot will be: its chance is decided before the shutter, so that it is what one sees. */
+function usePlan(settings: CaptureSettings) {
+  const catalogue = useLoaded(loadVintageCameraConfig, [])
+  const camera = useValue(deviceCamera().camera)
+  const [size, setSize] = useState({ width: 2, height: 3 })
+  useEffect(() => {
+    if (!camera) return
+    const note = () => {
+      const { width, height } = camera.state.value
+      if (width && height) setSize((old) => (old.width === width && old.height === height ? old : { width, height }))
+    }
+    note()
+    return camera.state.listen(note)
+  }, [camera])
+  const [id, setId] = useState(newGalleryItemId)
+  const { mode, cameraIds, lookStrength } = settings
+  const look = catalogue ? currentModeCamera(catalogue, mode, cameraIds[mode]) : null
+  const shape = size.width > size.height ? 3 / 2 : 2 / 3
+  const firstEdit = useMemo(() => {
+    const leak = lookStrength > 0 ? firstLeak(look?.id ?? null, id) : null
+    return initialEditRecordFor(
+      {
+        lookId: look?.id ?? null,
+        lutIntensity: lookStrength,
+        cropRect: shownPart(size.width, size.height, shape),
+        ...(leak && { lightLeakIntensity: leak.intensity, lightLeakTone: leak.tone }),
+      },
+      mode,
+    )
+  }, [look, id, mode, lookStrength, size, shape])
+  return { catalogue, look, shape, id, firstEdit, renew: useCallback(() => setId(newGalleryItemId()), []) }
+}
+
+export function CameraPage() {
+  const texts = useTexts('vintagecam')
+  const service = deviceCamera()
+  const camera = useValue(service.camera)
+  const recording = useValue(service.recording)
+  const [settings, setSettings] = useState(firstSettings)
+  const set = (change: Partial<CaptureSettings>) => setSettings((old) => ({ ...old, ...change }))
+  const { mode, timer, lookStrength } = settings
+  const plan = usePlan(settings)
+  const { catalogue, look, shape, firstEdit, id } = plan
+  const metrics = useScreenMetrics()
+  const isLying = metrics.width > metrics.height && metrics.height < 520
+  const [blinks, setBlinks] = useState(0)
+  const [fresh, setFresh] = useState<{ id: string; url: string } | null>(null)
+  const viewfinder = useRef<HTMLDivElement>(null)
+  const notice = useNotice()
+  const isWorking = useRef(false)
+
+  useEffect(() => {
+    logScreenView('vin_camera')
+    void service.open()
+    let awake = () => {}
+    let gone = false
+    void platform()
+      .device.keepAwake()
+      .then((stop) => {
+        awake = stop
+        if (gone) stop()
+      })
+    const stop = service.interrupted.listen(
+      // It is in the gallery all the same.
+      (item) => void showMessageBar(textsOf('vintagecam').recordingStopped, { success: item !== null }),
+    )
+    return () => {
+      gone = true
+      awake()
+      void service.close().finally(stop)
+    }
+  }, [service])
+
+  useEffect(() => {
+    if (!catalogue) return
+    const now = new Date()
+    const record = firstEdit && { ...firstEdit, cropRect: { left: 0, top: 0, right: 1, bottom: 1 } }
+    const looks = record ? looksOfShot(record, { id, kind: mode, capturedAt: now }, catalogue) : {}
+    const frame = record ? frameOfShot(record, mode) : undefined
+    const side = Math.min(1280, Math.max(metrics.width, metrics.height) * devicePixelRatio * 0.8)
+    // A photo gets its frame around it; a clip keeps its size.
+    service.show({
+      shape,
+      side,
+      looks: mode === 'video' ? { ...looks, frame } : looks,
+      ...(mode === 'photo' && { frame }),
+    })
+  }, [service, catalogue, firstEdit, id, mode, shape, metrics])
+
+  const present = (error: unknown) => void errorPresenter().present(error)
+  const takePhoto = () => {
+    const { device } = platform()
+    device.playSound(sound)
+    device.vibrate('medium')
+    setBlinks((count) => count + 1)
+    const url = smallPicture(viewfinder.current)
+    if (url) setFresh({ id, url })
+    plan.renew()
+    service.takePhoto({ id, capturedAt: new Date(), firstEdit }).catch((error) => {
+      setFresh(null)
+      present(error)
+    })
+  }
+  const countdown = useCountdown(takePhoto)
+  const stopRecording = async () => {
+    const url = smallPicture(viewfinder.current)
+    const item = await service.stopRecording().catch(present)
+    if (item && url) setFresh({ id: item.id, url })
+  }
+  const clock = useRecordingClock(recording, () => void stopRecording())
+  const record = async () => {
+    if (isWorking.current) return
+    isWorking.current = true
+    try {
+      platform().device.vibrate('medium')
+      if (service.recording.value) return await stopRecording()
+      const hears = await service.startRecording({ id, capturedAt: new Date(), firstEdit })
+      if (!hears) notice.show(texts.noSoundWithoutMicrophone, 3500)
+      plan.renew()
+    } catch (error) {
+      present(error)
+    } finally {
+      isWorking.current = false
+    }
+  }
+  const tapShutter = () => {
+    logAnalyticsEvent('vin_shutter_tap', { camera: look?.id ?? 'none', mode })
+    if (mode === 'video') void record()
+    else if (countdown.left !== null) countdown.cancel()
+    else if (service.camera.value) {
+      if (timer) countdown.start(timer)
+      else takePhoto()
+    }
+  }
+  const flash = () => {
+    const on = !settings.flash
+    set({ flash: on })
+    service.setFlash(on).catch((error) => {
+      set({ flash: !on })
+      present(error)
+    })
+  }
+  const nextTimer = () => {
+    const next = nextTimerValue(timer)
+    set({ timer: next })
+    if (next) notice.show(texts.secondsShort({ seconds: next }), 1200)
+    else notice.hide()
+  }
+  const pick = async () => {
+    const picked = await openCameraPicker(mode, look?.id ?? null)
+    if (picked) setSettings((old) => ({ ...old, cameraIds: { ...old.cameraIds, [mode]: picked }, lookStrength: 100 }))
+  }
+  const browse = async () => {
+    await service.close()
+    await openGallery()
+    setFresh(null)
+    void service.open()
+  }
+  const changeMode = (next: CameraMode) => set({ mode: next })
+
+  const isBusy = recording || countdown.left !== null
+  const latestBusy = useLatest(isBusy)
+  return (
+    <div className={funnel.room} data-theme="dark">
+      <div className={styles.page} data-lying={isLying || undefined}>
+        <CameraTopBar
+          settings={settings}
+          isBusy={isBusy}
+          onBack={() => !latestBusy.current && void navigator().leave()}
+          onModeChange={changeMode}
+          onFlash={flash}
+          onTimer={nextTimer}
+          onFlip={() => void service.flip().catch(present)}
+        />
+        <div ref={viewfinder} className={styles.stage}>
+          <Viewfinder
+            shape={shape}
+            exposure={settings.exposure}
+            seconds={recording ? clock : null}
+            notice={countdown.left === null ? notice.text : String(countdown.left)}
+            isLarge={countdown.left !== null || Boolean(notice.text && notice.text.length < 5)}
+            blinks={blinks}
+            onExposure={(exposure) => {
+              set({ exposure })
+              return service.setExposure(exposure)
+            }}
+          />
+        </div>
+        <div className={styles.strength} key={look?.id}>
+          <AppSlider
+            value={lookStrength}
+            startValue={100}
+            label={texts.lookStrength}
+            activeColor="#c0c0c0"
+            inactiveColor="rgb(192 192 192 / 40%)"
+            thumbColor="#e8e8e8"
+            onChanged={(next) => set({ lookStrength: next })}
+          />
+          <output>{lookStrength}</output>
+        </div>
+        <CameraBottomBar
+          mode={mode}
+          isRecording={recording}
+          isBusy={isBusy}
+          canShoot={camera !== null}
+          share={clock / longestClipSec}
+          look={look}
+          fresh={fresh}
+          onShutter={tapShutter}
+          onGallery={() => void browse()}
+          onPick={() => void pick()}
+        />
+      </div>
+    </div>
+  )
+}
+
+/** What the viewfinder shows, for the corner where the shot will lie. */
+function smallPicture(host: HTMLElement | null): string | null {
+  const picture = host?.querySelector('canvas')
+  if (!picture?.width) return null
+  const canvas = document.createElement('canvas')
+  const scale = 160 / Math.min(picture.width, picture.height)
+  Object.assign(canvas, { width: picture.width * scale, height: picture.height * scale })
+  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL('image/jpeg', 0.8)
+}

@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { navigator } from '@/app/routing/navigator'
+import { CameraBody } from '@/funnel_vintagecam/camera/CameraBottomBar'
+import styles from '@/funnel_vintagecam/camera/CameraPickerPage.module.css'
+import { FunnelButton } from '@/funnel_vintagecam/FunnelIcon'
+import funnel from '@/funnel_vintagecam/funnel.module.css'
+import { type CameraMode, loadVintageCameraConfig } from '@/funnel_vintagecam/shots/catalogue'
+import { KitText } from '@/gui_widgets/controls/KitText'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { useClose } from '@/gui_widgets/routeContext'
+import { useLoaded } from '@/gui_widgets/useLoaded'
+import { useTexts } from '@/l10n/useTexts'
+
+/** So long the chosen one can be seen before the page closes. */
+const seenMs = 220
+
+/** Answers with the id of the chosen camera. */
+export const openCameraPicker = (mode: CameraMode, selected: string | null): Promise<string | undefined> =>
+  navigator().push<string>({
+    name: 'vin_select',
+    kind: 'page',
+    content: <CameraPickerPage mode={mode} selected={selected} />,
+  })
+
+function CameraPickerPage({ mode, selected }: { mode: CameraMode; selected: string | null }) {
+  const texts = useTexts('vintagecam')
+  const { back } = useTexts('common')
+  const close = useClose<string>()
+  const catalogue = useLoaded(loadVintageCameraConfig, [])
+  const [picked, setPicked] = useState<string | null>(null)
+  useEffect(() => logScreenView('vin_select'), [])
+  const pick = (camera: string) => {
+    if (picked) return
+    setPicked(camera)
+    logAnalyticsEvent('vin_camera_pick', { camera })
+    setTimeout(() => close(camera), seenMs)
+  }
+  return (
+    <div className={funnel.room} data-theme="dark">
+      <header className={styles.header}>
+        <FunnelButton icon="back" label={back} size={20} directional onClick={() => close()} />
+        <h1>{mode === 'video' ? texts.selectVideoCamera : texts.selectCamera}</h1>
+      </header>
+      {catalogue ? (
+        <div className={styles.grid}>
+          {catalogue[mode].map((look) => (
+            <button
+              key={look.id}
+              type="button"
+              className={styles.camera}
+              aria-pressed={look.id === (picked ?? selected)}
+              onClick={() => pick(look.id)}
+            >
+              <span className={styles.picture}>
+                <CameraBody look={look} size={92} />
+              </span>
+              <KitText maxLines={2}>{look.name}</KitText>
+            </button>
+          ))}
+        </div>
+      ) : (
+        <ProgressRing size={32} className={styles.waiting} />
+      )}
+    </div>
+  )
+}

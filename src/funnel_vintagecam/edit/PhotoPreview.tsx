@@ -1,0 +1,52 @@
+import { useEffect, useRef, useState } from 'react'
+import { engine } from '@/app/environment'
+import { logWarning } from '@/app/logging/log'
+import type { LivePhoto } from '@/engine/looks/livePhoto'
+import styles from '@/funnel_vintagecam/edit/EditPage.module.css'
+import type { OpenedShot } from '@/funnel_vintagecam/edit/useShotEditor'
+import type { GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
+import type { VintageCamEditRecord } from '@/funnel_vintagecam/shots/editRecords'
+import { developmentOf } from '@/funnel_vintagecam/shots/shotLooks'
+
+interface PhotoPreviewProps {
+  item: GalleryItem
+  shot: Extract<OpenedShot, { kind: 'photo' }>
+  record: VintageCamEditRecord
+  /** Without what the camera puts around it. */
+  isBare: boolean
+}
+
+/** A photo as its record says, drawn as its file will be. */
+export function PhotoPreview({ item, shot, record, isBare }: PhotoPreviewProps) {
+  const host = useRef<HTMLDivElement>(null)
+  const [live, setLive] = useState<LivePhoto | null>(null)
+  useEffect(() => {
+    let closed = false
+    let opened: LivePhoto | null = null
+    let stop = () => {}
+    // The engine closes what it gets.
+    void createImageBitmap(shot.photo)
+      .then((photo) => engine().openLivePhoto(photo))
+      .then(
+        (made) => {
+          opened = made
+          if (closed) return made.close()
+          stop = made.mount(host.current!)
+          setLive(made)
+        },
+        (error) => logWarning('VintageCam shows a photo without its look', error),
+      )
+    return () => {
+      closed = true
+      stop()
+      opened?.close()
+    }
+  }, [shot.photo])
+  useEffect(() => {
+    const { id, kind, capturedAt } = item
+    const faces = shot.faces[0]?.boxes ?? []
+    const { looks = {}, crop, frame } = developmentOf(record, { id, kind, capturedAt, faces }, shot.catalogue) ?? {}
+    live?.show(looks, { crop, ...(!isBare && { frame }) })
+  }, [live, item, shot, record, isBare])
+  return <div ref={host} className={styles.picture} />
+}

@@ -1,0 +1,41 @@
+import { engine } from '@/app/environment'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { mediaKindOf } from '@/app/storage/mediaKind'
+import { longestClipSec } from '@/funnel_vintagecam/camera/captureSettings'
+import { keepClip } from '@/funnel_vintagecam/gallery/captures'
+import { addGalleryItem, type GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { getMedia } from '@/media/pick/mediaPicker'
+import { readPhotoFacts } from '@/media/pick/photoFacts'
+import { trimVideoToMax } from '@/media/pick/trimVideo'
+import { readMediaBytes } from '@/storage/storedFiles'
+
+/** When a photo was taken, as its camera noted it: on the clock of wherever that was. */
+async function takenAt(path: string): Promise<Date | undefined> {
+  const noted = readPhotoFacts(await readMediaBytes(path))?.takenAt
+  const [, year, month, day, time] = /^(\d{4}):(\d\d):(\d\d) (\d\d:\d\d:\d\d)/.exec(noted ?? '') ?? []
+  const date = new Date(`${year}-${month}-${day}T${time}`)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}
+
+/** Lets a person add a photo or film of the device; a longer film is cut to a minute of their choice. */
+export async function importShot(): Promise<GalleryItem | null> {
+  const picked = await getMedia()
+  if (!picked) {
+    logAnalyticsEvent('vin_import_pick', { outcome: 'cancelled', kind: 'none' })
+    return null
+  }
+  const kind = mediaKindOf(picked) === 'video' ? 'video' : 'photo'
+  logAnalyticsEvent('vin_import_pick', { outcome: 'picked', kind })
+  // A part of a film that is written anew has forgotten when it was taken.
+  const filmedAt = kind === 'video' ? (await engine().probe(picked))?.takenAt : undefined
+  const clip = kind === 'video' ? await trimVideoToMax(picked, longestClipSec) : null
+  if (kind === 'video' && !clip) return null
+  const item = await runWithBusyIndicator(async () =>
+    clip
+      ? keepClip(clip.path, { ...(filmedAt && { capturedAt: filmedAt }) })
+      : addGalleryItem({ path: picked, kind: 'photo', capturedAt: await takenAt(picked) }),
+  )
+  if (item) logAnalyticsEvent('vin_import_done', { item_id: item.id, kind })
+  return item ?? null
+}

@@ -1,0 +1,99 @@
+import { oldCameras } from '@/engine/looks/camera/cameras'
+import { chance } from '@/engine/looks/camera/chance'
+import type { Development } from '@/engine/looks/developPhoto'
+import type { FaceBox, Leak, Looks } from '@/engine/looks/looks'
+import {
+  type CameraMode,
+  colourTableOf,
+  findListEntryById,
+  type LookCatalogue,
+  wornTape,
+} from '@/funnel_vintagecam/shots/catalogue'
+import type { VintageCamCropRect, VintageCamEditRecord } from '@/funnel_vintagecam/shots/editRecords'
+import { clamp } from '@/platform/numbers'
+
+/** What of a shot decides how it looks, besides its edits. */
+export interface ShotFacts {
+  /** Chosen before the shutter: leaks, dust and grain come from it. */
+  readonly id: string
+  readonly kind: CameraMode
+  readonly capturedAt: Date
+  /** Where faces are in the whole shot, in shares; absent while nobody has looked. */
+  readonly faces?: readonly FaceBox[]
+}
+
+export const isWholeFrame = ({ left, top, right, bottom }: VintageCamCropRect): boolean =>
+  left <= 0 && top <= 0 && right >= 1 && bottom >= 1
+
+export const lookIdOf = ({ photoLookId, videoLookId }: VintageCamEditRecord, kind: CameraMode): string | null =>
+  kind === 'video' ? videoLookId : photoLookId
+
+/** Ids are numbers made of the clock: their last digits are what differs. */
+export const seedOf = (id: string): number => Number(BigInt.asUintN(24, BigInt(/^\d+$/.test(id) ? id : 0)))
+
+/** "1998-07-12T21:47" on the clock of this place. */
+export const localTime = (date: Date): string =>
+  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 16)
+
+/** From 0 to 200 in a record, from -50 to 50 in a tune. */
+const step = (value: number): number => Math.round((clamp(value, 0, 200) - 100) / 2)
+
+/** Faces as a cropped picture has them. */
+export const facesIn = (faces: readonly FaceBox[], { left, top, right, bottom }: VintageCamCropRect): FaceBox[] =>
+  faces.map((face) => ({
+    x: (face.x - left) / (right - left),
+    y: (face.y - top) / (bottom - top),
+    width: face.width / (right - left),
+    height: face.height / (bottom - top),
+  }))
+
+/** What a shot with these edits looks like: in the viewfinder, the photo, the playing clip and every file made of it. */
+export function looksOfShot(
+  record: VintageCamEditRecord,
+  { id, kind, capturedAt, faces }: ShotFacts,
+  catalogue: LookCatalogue,
+): Looks {
+  const look = findListEntryById(catalogue, lookIdOf(record, kind))
+  const strength = clamp(record.lutIntensity / 100)
+  const [brightness, contrast, saturation] = [record.brightness, record.contrast, record.saturation].map(step)
+  const seed = seedOf(id)
+  const known = faces && { faces: facesIn(faces, record.cropRect) }
+  const hasFilm = look !== null && strength > 0 && look.id in oldCameras
+  return {
+    ...(hasFilm && {
+      taken: { camera: look.id, table: colourTableOf(look), strength, seed, on: localTime(capturedAt), ...known },
+    }),
+    ...(hasFilm &&
+      look.id === wornTape.camera && { effect: { path: wornTape.path, strength: wornTape.strength * strength } }),
+    ...((brightness || contrast || saturation) && { tune: { brightness, contrast, saturation } }),
+    ...(record.lightLeakIntensity > 0 && {
+      leak: { tone: record.lightLeakTone, strength: clamp(record.lightLeakIntensity / 100), seed, ...known },
+    }),
+  }
+}
+
+/** What the chosen camera puts around its pictures; nothing at strength 0. */
+export const frameOfShot = (record: VintageCamEditRecord, kind: CameraMode) =>
+  record.lutIntensity > 0 ? oldCameras[lookIdOf(record, kind) ?? '']?.frame : undefined
+
+/** How a photo becomes the picture that the gallery shows; null when it stays as it came. */
+export function developmentOf(
+  record: VintageCamEditRecord,
+  facts: ShotFacts,
+  catalogue: LookCatalogue,
+): Development | null {
+  const looks = looksOfShot(record, facts, catalogue)
+  const frame = frameOfShot(record, facts.kind)
+  const crop = isWholeFrame(record.cropRect) ? undefined : record.cropRect
+  if (!crop && !frame && !Object.keys(looks).length) return null
+  return { looks, ...(crop && { crop }), ...(frame && { frame }) }
+}
+
+/** The light that falls into this camera for the shot with this id, as the shot's first edit notes it. */
+export function firstLeak(camera: string | null, id: string): { tone: Leak['tone']; intensity: number } | null {
+  const leaks = camera === null ? undefined : oldCameras[camera]?.leaks
+  const random = chance(seedOf(id))
+  return leaks && random() < leaks.chance
+    ? { tone: 'warm', intensity: Math.round(100 * leaks.amount * (0.8 + 0.4 * random())) }
+    : null
+}

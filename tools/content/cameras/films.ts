@@ -1,0 +1,199 @@
+import type { Film } from './film'
+
+/** The film in each camera, by the camera's id. What its lens and its body add stands with the app's own cameras. */
+export const films: Readonly<Record<string, Film>> = {
+  // A golden film for everybody.
+  'meridian-35': {
+    exposure: 0.25,
+    balance: [0.24, 0.02, -0.34],
+    contrast: [1.18, 1.14, 1.14],
+    purity: 0.4,
+    rich: 0.3,
+    black: [0.014, 0.009, 0.006],
+    white: [1, 0.94, 0.77],
+    turns: [
+      [135, 50, -14, -0.15],
+      [255, 50, -22, -0.1],
+    ],
+  },
+  // Black and white for newspapers.
+  'silverline-sl': {
+    exposure: 0.2,
+    contrast: [1.28, 1.28, 1.28],
+    depth: 2.4,
+    silver: [0.48, 0.38, 0.14],
+    black: [0.003, 0.003, 0.003],
+    white: [0.97, 0.97, 0.96],
+  },
+  // A deep, warm slide.
+  'voyager-rf': {
+    exposure: 0.15,
+    balance: [0.13, -0.02, -0.12],
+    contrast: [1.25, 1.22, 1.2],
+    depth: 2.8,
+    purity: 0.2,
+    rich: 0.5,
+    black: [0.002, 0.001, 0.003],
+    white: [1, 0.955, 0.84],
+    turns: [
+      [255, 60, 8, 0.25],
+      [28, 30, -2, 0.2],
+      [130, 50, -10, -0.2],
+    ],
+    skin: 0.75,
+  },
+  // An airy film for weddings.
+  'aperture-six': {
+    exposure: 1.25,
+    balance: [0.05, 0, 0.03],
+    contrast: [0.9, 0.87, 0.87],
+    depth: 1.9,
+    purity: 0.05,
+    black: [0.016, 0.019, 0.022],
+    white: [1, 0.99, 0.965],
+    turns: [
+      [135, 60, 18, -0.45],
+      [250, 60, -20, -0.3],
+    ],
+    skin: 0.8,
+  },
+  // The disposable camera of a party.
+  'snapline-200': {
+    exposure: 0.2,
+    balance: [0.02, 0.12, -0.08],
+    contrast: [1.3, 1.24, 1.16],
+    purity: 0.12,
+    rich: 0.2,
+    black: [0.005, 0.019, 0.012],
+    white: [1, 1, 0.95],
+  },
+  // A print that lay in a box for decades.
+  'compact-nine': {
+    exposure: 0.1,
+    contrast: [0.98, 0.98, 0.98],
+    depth: 1.8,
+    purity: -0.05,
+    black: [0.025, 0.025, 0.018],
+    white: [0.99, 0.94, 0.8],
+    faded: [0.26, 0.05, 0.1],
+    skin: 0.65,
+  },
+  // A plastic camera in summer.
+  'flash-square': {
+    exposure: 0.4,
+    balance: [0.04, 0.04, -0.04],
+    contrast: [1.28, 1.16, 1.04],
+    purity: 0.4,
+    rich: 0.3,
+    black: [0.006, 0.014, 0.024],
+    white: [1, 0.985, 0.9],
+    turns: [
+      [260, 50, -24, 0.2],
+      [135, 45, 10, -0.2],
+    ],
+  },
+  // An instant picture, creamy and soft.
+  'polaris-mini': {
+    exposure: 0.55,
+    balance: [0.03, 0.05, -0.04],
+    contrast: [1.02, 0.94, 0.84],
+    depth: 1.6,
+    purity: 0,
+    black: [0.02, 0.042, 0.05],
+    white: [0.99, 0.975, 0.88],
+    turns: [[255, 55, -26, 0]],
+    skin: 0.9,
+  },
+  // The first digital camera of the family.
+  'g-series-7x': {
+    exposure: 0.4,
+    balance: [-0.08, -0.02, 0.24],
+    contrast: [1.24, 1.24, 1.2],
+    depth: 2.6,
+    purity: 0.15,
+    turns: [[250, 60, 8, 0.25]],
+    black: [0.001, 0.001, 0.004],
+    white: [0.985, 0.99, 1],
+  },
+  // Slide film in the wrong bath.
+  'rx-compact-one': {
+    exposure: 0.2,
+    balance: [0.04, 0.09, -0.02],
+    contrast: [1.42, 1.2, 0.78],
+    purity: 0.3,
+    rich: 0.3,
+    black: [0.002, 0.012, 0.05],
+    white: [1, 0.985, 0.76],
+    turns: [
+      [135, 55, 16, 0.2],
+      [255, 60, -18, 0.3],
+    ],
+    skin: 0.75,
+  },
+  // A film that sees leaves as pink.
+  'fx-retro-100': {
+    exposure: 0.3,
+    balance: [0.16, -0.1, 0.12],
+    contrast: [1.08, 1.08, 0.95],
+    purity: 0.1,
+    black: [0.013, 0.007, 0.028],
+    white: [1, 0.95, 0.94],
+    turns: [
+      [130, 62, -135, 0],
+      [250, 55, -30, 0.1],
+    ],
+  },
+  // A warm portrait in black and white.
+  'gr-street': {
+    exposure: 0.5,
+    balance: [0.16, 0, -0.2],
+    contrast: [1.02, 1.04, 1.06],
+    depth: 1.9,
+    silver: [0.52, 0.38, 0.1],
+    black: [0.026, 0.015, 0.009],
+    white: [1, 0.95, 0.85],
+  },
+  // The tape of a birthday.
+  'handycam-retro': {
+    exposure: 0.25,
+    balance: [-0.04, 0.06, 0.06],
+    contrast: [0.92, 0.92, 0.92],
+    purity: 0.25,
+    black: [0.014, 0.02, 0.032],
+    white: [0.92, 0.98, 0.96],
+  },
+  // The family's reel.
+  'cine-eight': {
+    exposure: 0.4,
+    balance: [0.14, 0.03, -0.22],
+    contrast: [1.14, 1.06, 0.95],
+    purity: 0,
+    black: [0.024, 0.014, 0.008],
+    white: [1, 0.94, 0.77],
+    turns: [
+      [250, 60, -24, -0.2],
+      [135, 50, -8, -0.2],
+    ],
+  },
+  // The same tape, copied once too often.
+  'vhs-wave': {
+    exposure: 0.2,
+    balance: [0.06, 0.02, 0.08],
+    contrast: [1, 0.96, 0.94],
+    purity: 0.3,
+    black: [0.02, 0.018, 0.036],
+    white: [0.94, 0.95, 0.98],
+  },
+  // Cinema film at night.
+  'cinema-pro': {
+    exposure: -0.05,
+    balance: [-0.55, 0.04, 0.3],
+    contrast: [1.36, 1.08, 0.88],
+    purity: 0.05,
+    rich: 0.3,
+    black: [0.003, 0.014, 0.021],
+    white: [1, 0.97, 0.88],
+    turns: [[230, 80, -16, 0.1]],
+    skin: 0.65,
+  },
+}
