@@ -1,10 +1,11 @@
-// Writes the lists of the video editor's transitions, effects, animations and easings: `node tools/run.mjs tools/movingLooks.ts`.
-import { readFileSync } from 'node:fs'
+// Writes the lists of the video editor's transitions, effects, animations, easings and voice effects: `node tools/run.mjs tools/movingLooks.ts`.
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { keyframeEasings } from '@/engine/film/film'
 import { ownSeconds } from '@/engine/film/moving/animations'
 import { sectionsOf, texts, updatedAt, writeJson } from './content/catalogue'
 import { animations, easingFamilies, easingWays, movingEffects } from './content/movingLooks'
 import { transitions } from './content/transitions'
+import { mends, voices, voiceTile } from './content/voiceEffects'
 
 const folder = 'public/packages/gui_editor_video/assets'
 
@@ -68,4 +69,17 @@ write('keyframe_easings', {
       keyframeEasings.map((easing) => [easing, { name: easingName(easing), attachments: [easing] }]),
     ),
   },
+})
+
+mkdirSync(`${folder}/audio_filters`, { recursive: true })
+const voiceCards = (effects: typeof voices): Cards =>
+  Object.fromEntries(
+    Object.entries(effects).map(([id, effect]) => {
+      writeFileSync(`${folder}/audio_filters/${id}.svg`, voiceTile(effect, effects === mends))
+      return [`${id}.svg`, { name: texts(effect.name), attachments: [id] }]
+    }),
+  )
+write('audio_filters', {
+  voices: { title: 'Voices', cards: voiceCards(voices) },
+  mends: { title: 'Improve (sound)', cards: voiceCards(mends) },
 })

@@ -1,3 +1,4 @@
+import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { AudioJob } from '@/engine/audio/types'
 import type { LookedClip } from '@/engine/film/clipScene'
 import type { VideoProjectDocument } from '@/engine/film/film'
@@ -31,5 +32,7 @@ export interface Engine {
   openThumb(path: string): Promise<Thumb | null>
   /** Plays entries of the video editor's catalogues over one or two pictures, in squares of so many pixels a side. */
   openMovingSamples(pictures: readonly ImageBitmap[], side: number): MovingSamples
-  runAudioJob(job: AudioJob, watch?: Watch): Promise<{ samples: Int16Array }>
+  runAudioJob(job: AudioJob, watch?: Watch): Promise<void>
+  /** How loud a sound is all along. `show` gets it on its way: roughly at once, then more and more exact. */
+  readSoundLevels(path: string, show?: (levels: SoundLevels) => void, watch?: Watch): Promise<SoundLevels>
 }

@@ -1,3 +1,4 @@
+import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { Engine } from '@/engine/engine'
 import { openMovingSamples } from '@/engine/film/moving/sampleClient'
 import { developPhoto } from '@/engine/looks/developPhoto'
@@ -26,10 +27,12 @@ export function openEngine(files: Files): Engine {
     probe: (path) => mediaQuestions.probe(path),
     openThumb,
     openMovingSamples,
-    runAudioJob: async (job, watch = {}) => ({
-      samples: await runMediaJob(files, 'outPath' in job ? job.outPath : null, watch, (calls, port) =>
-        calls.sound(job, port),
-      ),
-    }),
+    runAudioJob: (job, watch = {}) => runMediaJob(files, job.outPath, watch, (calls, port) => calls.sound(job, port)),
+    readSoundLevels: (path, show, watch = {}) => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = ({ data }: MessageEvent<SoundLevels>) => show?.(data)
+      const reading = runMediaJob(files, null, watch, (calls, port) => calls.soundLevels(path, port2, port))
+      return reading.finally(() => port1.close())
+    },
   }
 }

@@ -1,39 +1,16 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
-import type { FilmPlayer, PlayerState } from '@/engine/film/types'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
-import { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { videoTools } from '@/gui_editor_video/videoTools'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { ValueNotifier } from '@/platform/notifier'
-import { HeldProject } from '@/projects/heldProject'
-import { createProject } from '@/projects/projectFolder'
-
-/** Plays nothing, but remembers what it was shown. */
-function fakePlayer() {
-  const [state, position] = [new ValueNotifier<PlayerState>('ready'), new ValueNotifier(0)]
-  return {
-    state,
-    position,
-    broken: new ValueNotifier<readonly string[]>([]),
-    mount: () => () => {},
-    show: vi.fn<FilmPlayer['show']>(),
-    seek: vi.fn<FilmPlayer['seek']>(),
-    play: () => {
-      state.value = 'playing'
-    },
-    pause: () => {
-      state.value = 'paused'
-    },
-    close: async () => {},
-  }
-}
 
 let session: FilmSession
 let player: ReturnType<typeof fakePlayer>
@@ -47,12 +24,7 @@ beforeEach(async () => {
   const text = { label: 'Hello', startSec: 1, durationSec: 2, fps: 0 }
   const film = addItem(withClips(emptyFilm(), [clip, clip, clip]), 'textClips', text)
   player = fakePlayer()
-  const folder = await createProject({ feature: 'videoEdit' })
-  session = await HeldProject.open(
-    folder,
-    'videoEdit',
-    async (project) => new FilmSession(project, { all: [film], at: 0 }, player),
-  )
+  session = await openedFilm(film, player)
   await render(
     <div style={{ position: 'fixed', inset: 0 }}>
       <FilmPage session={session} />
@@ -164,6 +136,7 @@ test('keys play, step, choose, trim, move and delete', async () => {
 })
 
 test('tools act on what shows; a film keeps its last clip', async () => {
+  await button('Edit').click()
   await expect.element(button('Split')).toBeDisabled()
   session.seek(1)
   await button('Split').click()

@@ -2,6 +2,7 @@ import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
 import type { ItemList } from '@/engine/film/film'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
 import { canDelete, canSplit, deleteItem, duplicateItem, replaceItem, splitItem } from '@/gui_editor_video/toolActions'
 
 /** A tool of the video editor: with controls of its own, or one that acts at once. */
@@ -20,13 +21,25 @@ const replace: FilmTool = { kind: 'replaceItem', act: replaceItem }
 const duplicate: FilmTool = { kind: 'duplicateItem', act: duplicateItem }
 const remove: FilmTool = { kind: 'deleteItem', act: deleteItem, isReady: canDelete }
 
-const clipTools: ToolMenu<FilmTool> = [split, replace, duplicate, remove]
+const volumePanel = () => import('@/gui_editor_video/panels/VolumePanel')
+const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel }
+const fade: FilmTool = { kind: 'audioFade', panel: () => import('@/gui_editor_video/panels/FadePanel') }
+const noise: FilmTool = { kind: 'deNoise', panel: () => import('@/gui_editor_video/panels/NoisePanel') }
+
+const clipTools: ToolMenu<FilmTool> = [split, volume, noise, replace, duplicate, remove]
+
+const soundTools: ToolMenu<FilmTool> = [
+  { kind: 'addAudio', panel: () => import('@/gui_editor_video/panels/MusicPanel') },
+  { kind: 'voiceOver', panel: () => import('@/gui_editor_video/panels/VoiceOverPanel') },
+  { kind: 'uploadAudio', act: uploadSound },
+  { kind: 'extractAudio', act: extractSound },
+]
 
 /** What the tool bar offers while nothing is chosen. A group shows once it has a tool. */
 export const filmMenu: ToolMenu<FilmTool> = [
   { kind: 'editGroup', children: clipTools },
   { kind: 'textGroup', children: [] },
-  { kind: 'audioGroup', children: [] },
+  { kind: 'audioGroup', children: soundTools },
   { kind: 'effectsGroup', children: [] },
   { kind: 'filtersGroup', children: [] },
 ]
@@ -34,9 +47,18 @@ export const filmMenu: ToolMenu<FilmTool> = [
 /** What it offers for a chosen item. */
 export const itemMenus: { readonly [list in ItemList]: ToolMenu<FilmTool> } = {
   videoClips: clipTools,
-  videoOverlayClips: [split, replace, duplicate, remove],
+  videoOverlayClips: [split, volume, fade, noise, replace, duplicate, remove],
   textClips: [duplicate, remove],
-  audioClips: [split, duplicate, remove],
+  audioClips: [
+    split,
+    { kind: 'audioVolume', panel: volumePanel },
+    fade,
+    { kind: 'audioFilter', panel: () => import('@/gui_editor_video/panels/VoiceEffectPanel') },
+    noise,
+    replace,
+    duplicate,
+    remove,
+  ],
   effectClips: [duplicate, remove],
   filterClips: [duplicate, remove],
 }

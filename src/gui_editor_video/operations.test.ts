@@ -1,21 +1,17 @@
 import { expect, it } from 'vitest'
-import { OperationLifecycle } from '@/gui_editor_video/operations'
+import { Operations } from '@/gui_editor_video/operations'
 
-it('ends the running jobs of a session, and starts none until the next one opens', async () => {
-  const operations = new OperationLifecycle()
-  const stopped = new Promise((resolve) => {
-    void operations
-      .run((signal) => new Promise<void>((end) => signal.addEventListener('abort', () => end())))
-      .then(resolve)
+it('ends the running work with its film, waits for that, and starts none afterwards', async () => {
+  const operations = new Operations()
+  let isCleared = false
+  const running = operations.run(async (signal) => {
+    await new Promise((resolve) => signal.addEventListener('abort', resolve))
+    await Promise.resolve()
+    isCleared = true
+    throw new Error('Stopped before it was finished')
   })
-  operations.enrol(() => Promise.reject(new Error('stuck')))
-  await operations.awaitEngineIdle()
-  const { epoch } = operations
-  const stop = operations.stopAll({ close: true })
-  expect(await operations.run(async () => 'late')).toBeNull()
-  await stop
-  await stopped
-  expect(operations.epoch).toBe(epoch + 1)
-  await operations.reopen()
-  expect(await operations.run(async () => 'new')).toBe('new')
+  await expect(operations.run(() => Promise.reject(new Error('broken')))).rejects.toThrow('broken')
+  await operations.close()
+  expect(isCleared).toBe(true)
+  expect([await running, await operations.run(async () => 'late')]).toEqual([null, null])
 })

@@ -1,67 +1,43 @@
-import { service } from '@/app/environment'
-import { logWarning } from '@/app/logging/log'
-import type { Stop } from '@/platform/notifier'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import type { Watch } from '@/platform/errors'
 
-/** Long engine jobs (exports, sounds, frames) that must not outlive the editor session they belong to. */
-export class OperationLifecycle {
-  readonly #running = new Set<() => unknown>()
-  #stopping: Promise<void> = Promise.resolve()
-  #closed = false
-  /** Raised by every stop: a job that notes it at its start knows later whether it was stopped meanwhile. */
-  epoch = 0
+/** Long work of the engine on a film (sounds, frames, exports). It ends with the film's session. */
+export class Operations {
+  readonly #over = new AbortController()
+  readonly #running = new Set<Promise<unknown>>()
 
-  get isBusy(): boolean {
-    return this.#running.size > 0
-  }
-
-  /** Enters the way to end a job; the answer takes it out again. */
-  enrol(abort: () => unknown): Stop {
-    this.#running.add(abort)
-    return () => {
-      this.#running.delete(abort)
-    }
-  }
-
-  /** Runs a job with a signal that ends it together with the session. Null when the session is closing already. */
-  async run<T>(job: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
-    if (!(await this.awaitEngineIdle())) return null
-    const abort = new AbortController()
-    const withdraw = this.enrol(() => abort.abort())
+  /** Null when the film was closed meanwhile. */
+  async run<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
+    const { signal } = this.#over
+    if (signal.aborted) return null
+    const running = work(signal)
+    this.#running.add(running)
     try {
-      return await job(abort.signal)
+      return await running
+    } catch (error) {
+      if (signal.aborted) return null
+      throw error
     } finally {
-      withdraw()
+      this.#running.delete(running)
     }
   }
 
-  /** Waits for a stop that is under way, then answers whether jobs may start. */
-  async awaitEngineIdle(): Promise<boolean> {
-    for (let seen: Promise<void> | null = null; seen !== this.#stopping; ) {
-      seen = this.#stopping
-      await seen
-    }
-    return !this.#closed
+  /**
+   * The same for what a person waits for: they see how far it is and may give it up, and it answers null then, too. What goes
+   * wrong is for the caller to tell.
+   */
+  async waitFor<T>(work: (watch: Watch) => Promise<T>): Promise<T | null> {
+    let result: T | null = null
+    const wait = () =>
+      unlessGivenUp(async (given, onProgress) => {
+        result = await this.run((over) => work({ signal: AbortSignal.any([given, over]), onProgress }))
+      })
+    return (await runWithBusyIndicator(wait, { rethrow: true })) ? result : null
   }
 
-  /** Ends every job, after an earlier stop has ended. With `close`, none starts until the next session opens. */
-  stopAll({ close = false } = {}): Promise<void> {
-    this.epoch++
-    this.#closed ||= close
-    const before = this.#stopping
-    this.#stopping = before.then(async () => {
-      const aborts = [...this.#running].map(async (abort) => abort())
-      for (const { reason, status } of (await Promise.allSettled(aborts)) as PromiseRejectedResult[])
-        if (status === 'rejected')
-          logWarning('OperationLifecycle: an enrolled operation failed to abort; continuing the stop', reason)
-    })
-    return this.#stopping
-  }
-
-  /** A new session begins. */
-  async reopen(): Promise<void> {
-    await this.awaitEngineIdle()
-    this.#closed = false
+  /** Ends all that runs, and starts nothing more. */
+  async close(): Promise<void> {
+    this.#over.abort()
+    await Promise.allSettled(this.#running)
   }
 }
-
-export const operations = service(() => new OperationLifecycle())

@@ -4,6 +4,7 @@ import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
 import { canCut, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
 import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { replaceSoundOf } from '@/gui_editor_video/sound/soundActions'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { getOriginals } from '@/media/pick/mediaPicker'
 
@@ -58,6 +59,7 @@ export function deleteItem(session: FilmSession): void {
 
 export async function replaceItem(session: FilmSession): Promise<void> {
   const found = itemAtHand(session)
+  if (found?.list === 'audioClips') return replaceSoundOf(session, found.item.clipId)
   const [picked] = found ? await getOriginals(1) : []
   if (found && picked) await runWithBusyIndicator(() => session.replace(found, picked))
 }

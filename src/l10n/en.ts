@@ -896,6 +896,9 @@ export const en = {
     noCameraAccess: 'No camera access',
     cameraIsBlocked:
       'The camera is blocked for this page. To use it, open the page settings beside the address in your browser and allow the camera.',
+    noMicrophoneAccess: 'No access to the microphone',
+    microphoneIsBlocked:
+      'The microphone is blocked for this page. To use it, open the page settings beside the address in your browser and allow the microphone.',
     weNeedYourPermissionToOpenGallery: 'We need your permission to open gallery',
     allowGalleryAccess: 'Allow gallery access to upload and edit your photos.',
 
@@ -938,6 +941,22 @@ export const en = {
     deleteKeyframe: 'Delete keyframe',
     holdToSeeKeyframes: 'Hold to see all keyframes',
     linkedToClips: 'Texts and effects move with their clips',
+
+    // Sound
+    music: 'Music',
+    ownSound: 'My sounds',
+    voiceOver: 'Voice-over',
+    voiceEffects: 'Voice effects',
+    fullVolume: 'Full volume',
+    removeNoise: 'Remove noise',
+    before: 'Before',
+    after: 'After',
+    noSoundHere: 'There is no sound in it.',
+    tapToSpeak: 'Tap and speak while the film plays, or hold the button',
+    tapToStop: 'Tap to end the recording',
+    startsIn: 'Starts in <count>',
+    takeBackVoice: 'Delete the last recording',
+    microphoneFailed: 'The microphone cannot be used just now. Close other apps that use it and try again.',
   },
   avatars: {
     // Portraits

@@ -32,6 +32,7 @@ export interface Cameras {
 }
 export interface Recording {
   levels: Notifier<number> // dBFS, every 20 ms
+  readonly seconds: number // how long the file is by now: as far as the last level
   interrupted: Notifier
   stop(): Promise<string>
   cancel(): Promise<void>

@@ -4,6 +4,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JsonObject } from '@/app/json'
 import { pageIds } from '@/app/routing/pageId'
 import { type ContentData, parseContentFile, parseContentSections } from '@/content/catalogue'
+import { voiceEffects } from '@/engine/audio/voiceEffects'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { completeLanguages } from '../languages'
@@ -24,7 +25,7 @@ const catalogues = (): [string, ContentData][] => [
   older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
   older('packages/gui_editor/assets/filters/config.json'),
   older('packages/gui_editor/assets/effects/config.json'),
-  ...['video_transitions', 'animations', 'effects'].map((name) =>
+  ...['video_transitions', 'animations', 'effects', 'audio_filters', 'music'].map((name) =>
     older(`packages/gui_editor_video/assets/${name}/config.json`),
   ),
 ]
@@ -60,6 +61,15 @@ describe('the bundled catalogues', () => {
         return found
       })
     expect(absent).toEqual([])
+  })
+
+  it('offer music that is there, and every voice effect once', () => {
+    const attached = (name: string) =>
+      older(`packages/gui_editor_video/assets/${name}/config.json`)[1].sections.flatMap(({ mediaItems }) =>
+        mediaItems.map(({ metadata }) => metadata.attachments![0]!),
+      )
+    expect(attached('music').filter((file) => !existsSync(`public/assets/music/${file}`))).toEqual([])
+    expect(attached('audio_filters').toSorted()).toEqual(Object.keys(voiceEffects).toSorted())
   })
 
   it('give every avatar the category of its section, which links and result pages look for', () => {

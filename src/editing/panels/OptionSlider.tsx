@@ -10,6 +10,8 @@ interface OptionSliderProps {
   max?: number
   /** Where it changes nothing: its value leads back there. Null for one without such a place. */
   neutral?: number | null
+  /** What the value is called, where that is not its number. */
+  text?: string
   /** A CSS gradient that the whole track shows. */
   gradient?: string
   onChange: (value: number) => void
@@ -24,6 +26,7 @@ export function OptionSlider({
   min = 0,
   max = 100,
   neutral = 0,
+  text = String(value),
   gradient,
   onChange,
   onEnd,
@@ -49,7 +52,7 @@ export function OptionSlider({
       />
       {neutral === null ? (
         <output className={styles.value}>
-          <bdi dir="ltr">{value}</bdi>
+          <bdi dir="ltr">{text}</bdi>
         </output>
       ) : (
         <button
@@ -60,7 +63,7 @@ export function OptionSlider({
           title={reset}
           onClick={() => settle(neutral)}
         >
-          <bdi dir="ltr">{value}</bdi>
+          <bdi dir="ltr">{text}</bdi>
           <AppIcon icon={{ path: 'assets/icons/reset.svg', package: 'gui_editor' }} size={14} label="" />
         </button>
       )}

@@ -8,6 +8,7 @@ interface Native {
   _outputLatency(): number
   _process(samplesIn: number, samplesOut: number): void
   _reset(): void
+  _setTransposeSemitones(semitones: number, upTo: number): void
   readonly HEAP8: Int8Array<ArrayBuffer>
 }
 
@@ -60,11 +61,15 @@ async function open(rate: number, channels: number): Promise<Native> {
   return one.wasmModule
 }
 
-/** Makes sound faster or slower at the same pitch. */
-export async function stretcher(rate: number, channels: number, speed: number): Promise<Blocks> {
+/** Above this, in Hz, a voice is breath and hiss, which sound wrong at another pitch. */
+const highestTone = 8000
+
+/** Makes sound faster or slower at the same pitch, or moves that by half-tones. */
+export async function stretcher(rate: number, channels: number, speed: number, halfTones = 0): Promise<Blocks> {
   const native = await open(rate, channels)
   native._presetDefault(channels, rate)
   native._reset()
+  native._setTransposeSemitones(halfTones, highestTone / rate)
   const room = Math.ceil(step * Math.max(1, speed)) + 1
   const at = native._setBuffers(channels, room)
   // What comes out first belongs to the time before the first sample.

@@ -8,7 +8,7 @@ import {
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
 import type { Animation, Drawn, Loudness, Medium, Moment, Place, Scene, Shown, Voice } from '@/engine/film/scene'
-import { endOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
+import { endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
 import { clamp } from '@/platform/numbers'
@@ -269,15 +269,16 @@ function voicesOf(film: VideoProjectDocument, folder: string): Voice[] {
   const above = videoOverlayClips.flatMap((item) =>
     isFilm(item) ? voicesFor(item, filmFilePath(folder, mediumOf(item))) : [],
   )
-  const sounds = audioClips.flatMap((item) =>
-    item.audioFilePath ? voicesFor(item, filmFilePath(folder, item.audioFilePath)) : [],
-  )
-  return [...joined(clips), ...above, ...sounds]
+  const sounds = audioClips
+    .toSorted((one, other) => one.startSec - other.startSec)
+    .flatMap((item) => (item.audioFilePath ? voicesFor(item, filmFilePath(folder, item.audioFilePath)) : []))
+  return [...joined(clips), ...above, ...joined(sounds)]
 }
 
 /** One for each speed that an item has. */
 function voicesFor(item: TimelineItem, path: string): Voice[] {
-  const { startSec, durationSec, audioVolume: volume, audioFadeInSec: fadeInSec, audioFadeOutSec: fadeOutSec } = item
+  const { startSec, durationSec, audioVolume: volume } = item
+  const { in: fadeInSec, out: fadeOutSec } = fadesOf(item)
   const keyframes = item.keyframes.audioVolume
   if (volume === 0 && !keyframes?.length) return []
   const loudness = [{ startSec, endSec: startSec + durationSec, volume, keyframes, fadeInSec, fadeOutSec }]
@@ -295,17 +296,19 @@ function voicesFor(item: TimelineItem, path: string): Voice[] {
 function joined(voices: readonly Voice[]): Voice[] {
   const result: Voice[] = []
   for (const voice of voices) {
-    const last = result.at(-1)
-    const goesOn =
-      last?.path === voice.path &&
-      last.speed === voice.speed &&
-      Math.abs(last.endSec - voice.startSec) < nearSec &&
-      Math.abs(last.fromSec + (last.endSec - last.startSec) * last.speed - voice.fromSec) < nearSec
-    if (!last || !goesOn) result.push(voice)
+    const before = result.findIndex((one) => soundsOn(one, voice))
+    const one = result[before]
+    if (!one) result.push(voice)
     else {
-      const loudness: Loudness[] = [...last.loudness, ...voice.loudness.filter((one) => !last.loudness.includes(one))]
-      result[result.length - 1] = { ...last, endSec: voice.endSec, loudness }
+      const loudness: Loudness[] = [...one.loudness, ...voice.loudness.filter((span) => !one.loudness.includes(span))]
+      result[before] = { ...one, endSec: voice.endSec, loudness }
     }
   }
   return result
 }
+
+const soundsOn = (one: Voice, next: Voice): boolean =>
+  one.path === next.path &&
+  one.speed === next.speed &&
+  Math.abs(one.endSec - next.startSec) < nearSec &&
+  Math.abs(one.fromSec + (one.endSec - one.startSec) * one.speed - next.fromSec) < nearSec

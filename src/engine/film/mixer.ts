@@ -1,4 +1,5 @@
 import { type AudioSample, AudioSampleSink, type Input } from 'mediabunny'
+import { stereo } from '@/engine/audio/blocks'
 import { limiter } from '@/engine/audio/limiter'
 import { type Blocks, joined, resampler } from '@/engine/audio/resampler'
 import { stretcher } from '@/engine/audio/stretcher'
@@ -107,16 +108,6 @@ export function loudnessAt({ startSec, endSec, loudness }: Voice, seconds: numbe
   )
   // Two voices that cross keep their loudness: the squares of their shares add up to one.
   return (volume / 100) * Math.sin((Math.PI / 2) * clamp(share))
-}
-
-/** Left and right of any number of channels; those of a room come in the order of films. */
-function stereo(channels: Float32Array[]): Float32Array[] {
-  const [left, right, middle, , ...behind] = channels
-  if (!left || !right || !middle) return channels.slice(0, 2)
-  return [left, right].map((side, at) => {
-    const back = behind[at]
-    return side.map((value, index) => 0.5 * value + 0.35 * (middle[index]! + (back?.[index] ?? 0)))
-  })
 }
 
 /** One voice from a moment of the film on, at the mix's rate and its own speed. */

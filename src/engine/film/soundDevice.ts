@@ -45,10 +45,12 @@ export class SoundDevice {
       return 48_000
     }
     const begun = context.currentTime
-    context.resume().catch(() => {})
+    const tell = () => this.#tell(context)
+    // While it rested its time stood still: what it told before would put the picture ahead of the sound.
+    if (context.state !== 'running') this.listener.hear(0, 0)
+    context.resume().then(tell, () => {})
     clearInterval(this.#telling)
-    this.#telling = setInterval(() => this.#tell(context), tellMs)
-    this.#tell(context)
+    this.#telling = setInterval(tell, tellMs)
     setTimeout(() => context.currentTime === begun && this.#giveUp(context), patienceMs)
     return context.sampleRate
   }
@@ -114,7 +116,8 @@ export class SoundDevice {
 
   #tell(context: AudioContext): void {
     const { contextTime = 0, performanceTime = 0 } = context.getOutputTimestamp()
-    // Right after its start a device does not know it yet.
-    if (performanceTime > 0) this.listener.hear(contextTime, performance.timeOrigin + performanceTime)
+    // Right after its start a device does not know it yet, or tells what was before its rest.
+    const isKnown = performanceTime > 0 && performance.now() - performanceTime < 2 * tellMs
+    if (isKnown) this.listener.hear(contextTime, performance.timeOrigin + performanceTime)
   }
 }

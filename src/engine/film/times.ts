@@ -69,6 +69,12 @@ export function speedAt(item: Timed, seconds: number): number {
 export const endOf = ({ startSec, durationSec }: Pick<TimelineItem, 'startSec' | 'durationSec'>): number =>
   startSec + durationSec
 
+/** How long an item's sound grows and falls. Both find room in it, also after it was cut. */
+export function fadesOf({ durationSec, audioFadeInSec, audioFadeOutSec }: TimelineItem): { in: number; out: number } {
+  const share = Math.min(1, durationSec / (audioFadeInSec + audioFadeOutSec || 1))
+  return { in: audioFadeInSec * share, out: audioFadeOutSec * share }
+}
+
 /** When the last thing of a film ends. */
 export const filmEnd = (film: VideoProjectDocument): number =>
   Math.max(0, ...itemLists.flatMap((list) => film[list].map(endOf)))

@@ -1,11 +1,13 @@
 import { AudioSample, AudioSampleSource, BufferTarget, CanvasSource, Mp4OutputFormat, Output } from 'mediabunny'
 import { beforeAll, describe, expect, test } from 'vitest'
+import { fullScale, levelOf, levelRate, type SoundLevels } from '@/engine/audio/soundLevels'
 import type { Engine } from '@/engine/engine'
 import { encodeImageClip, trimVideoRange } from '@/engine/oneOff'
 import { openEngine } from '@/engine/openEngine'
 import { bitrate, soundCodec } from '@/platform/browser/encoders'
 import { openFiles } from '@/platform/browser/files'
 import type { Files } from '@/platform/files'
+import { sumOf } from '@/platform/numbers'
 
 let files: Files
 let engine: Engine
@@ -31,6 +33,23 @@ async function clip(sound: (seconds: number) => number): Promise<Uint8Array> {
   return new Uint8Array((output.target as BufferTarget).buffer!)
 }
 
+/** Half a minute: five seconds loud, five quiet, in turn. */
+async function longSound(): Promise<Uint8Array> {
+  const output = new Output({ format: new Mp4OutputFormat(), target: new BufferTarget() })
+  const audio = new AudioSampleSource({ codec: await soundCodec(), quality: bitrate(64_000) })
+  output.addAudioTrack(audio)
+  await output.start()
+  for (let second = 0; second < 30; second++) {
+    const loud = Math.floor(second / 5) % 2 ? 0.001 : 0.5
+    const data = Float32Array.from({ length: 48_000 }, (_, at) => loud * Math.sin(at / 20))
+    await audio.add(
+      new AudioSample({ data, format: 'f32', numberOfChannels: 1, sampleRate: 48_000, timestamp: second }),
+    )
+  }
+  await output.finalize()
+  return new Uint8Array((output.target as BufferTarget).buffer!)
+}
+
 async function colorAt(seconds: number, path: string): Promise<'red' | 'blue' | undefined> {
   const thumb = await engine.openThumb(path)
   const image = await thumb!.request(seconds, 100)
@@ -41,10 +60,11 @@ async function colorAt(seconds: number, path: string): Promise<'red' | 'blue' | 
   return red > 200 ? 'red' : blue > 200 ? 'blue' : undefined
 }
 
-/** The mean height of the waveform's peaks between two times. */
+/** The mean level between two times. */
 async function loudness(path: string, startSec: number, durationSec: number): Promise<number> {
-  const { samples } = await engine.runAudioJob({ op: 'waveform', inPath: path, startSec, durationSec })
-  return samples.reduce((sum, sample) => sum + Math.abs(sample), 0) / samples.length / 32_767
+  const { values } = await engine.readSoundLevels(path)
+  const part = values.subarray(startSec * 2 * levelRate, (startSec + durationSec) * 2 * levelRate)
+  return sumOf(part) / part.length
 }
 
 beforeAll(async () => {
@@ -52,6 +72,7 @@ beforeAll(async () => {
   engine = openEngine(files)
   await files.write('clip.mp4', await clip((seconds) => 0.5 * Math.sin(2 * Math.PI * 440 * seconds)))
   await files.write('noise.mp4', await clip(() => 0.1 * (Math.random() - 0.5)))
+  await files.write('long.m4a', await longSound())
   const canvas = new OffscreenCanvas(301, 201)
   canvas.getContext('2d')!.fillRect(0, 0, 301, 201)
   await files.write('still.png', await canvas.convertToBlob())
@@ -129,22 +150,35 @@ describe('one-off exports', () => {
 })
 
 describe('sound jobs', () => {
-  test('draw a waveform with exact peaks, of a part too', async () => {
-    const { samples } = await engine.runAudioJob({ op: 'waveform', inPath: 'clip.mp4', startSec: 0.5, durationSec: 1 })
-    expect(samples.length / 2).toBeGreaterThanOrEqual(1000)
-    expect(samples.length / 2).toBeLessThan(1030)
-    expect(Math.max(...samples) / 32_767).toBeCloseTo(0.5, 1)
-    expect(Math.min(...samples) / 32_767).toBeCloseTo(-0.5, 1)
+  test('tell how loud a sound is, roughly at first', async () => {
+    const { values } = await engine.readSoundLevels('clip.mp4')
+    expect(values.length / 2 / levelRate).toBeCloseTo(2, 1)
+    for (const level of [values[200]!, values[201]!]) expect(Math.abs(level - levelOf(fullScale / 2))).toBeLessThan(4)
+    const shown: SoundLevels[] = []
+    const long = await engine.readSoundLevels('long.m4a', (levels) => shown.push(levels))
+    expect(long.values.length / 2 / levelRate).toBeCloseTo(30, 1)
+    // Loud and quiet in turn, seconds of each.
+    for (const { values } of [shown[0]!, long])
+      expect([4, 6, 14, 16].map((second) => values[second * 2 * levelRate]! > 100)).toEqual([true, false, true, false])
   })
 
-  test('take the sound out of a video, and change its pitch', async () => {
+  test('take the sound out of a video, and change the voice but not its length', async () => {
     await engine.runAudioJob({ op: 'extract', inPath: 'clip.mp4', outPath: 'out/sound.m4a', bitrate: 128_000 })
     const sound = (await engine.probe('out/sound.m4a'))!
     expect(sound.width).toBeUndefined()
     expect(sound.duration).toBeCloseTo(2, 1)
-    const filterChain = 'asetrate=44100*1.5,aresample=44100'
-    await engine.runAudioJob({ op: 'filter', inPath: 'out/sound.m4a', outPath: 'out/high.wav', filterChain })
-    expect((await engine.probe('out/high.wav'))!.duration).toBeCloseTo(2 / 1.5, 1)
+    await engine.runAudioJob({ op: 'effect', inPath: 'out/sound.m4a', outPath: 'out/high.wav', effect: 'chipmunk' })
+    expect((await engine.probe('out/high.wav'))!.duration).toBeCloseTo(sound.duration, 3)
+    expect((await engine.readSoundLevels('out/high.wav')).peak).toBeGreaterThan(fullScale / 4)
+  })
+
+  test('leave nothing behind when they are stopped', async () => {
+    const stopper = new AbortController()
+    const job = { op: 'effect', inPath: 'long.m4a', outPath: 'out/stopped.wav', effect: 'cave' } as const
+    const work = engine.runAudioJob(job, { signal: stopper.signal, onProgress: () => stopper.abort() })
+    await expect(work).rejects.toMatchObject({ code: 'cancelled' })
+    await files.refresh(['out'])
+    expect(files.list('out').filter(({ path }) => path.includes('stopped'))).toEqual([])
   })
 
   test('take the noise away and leave the picture as it is', async () => {
@@ -157,7 +191,7 @@ describe('sound jobs', () => {
     } as const
     await engine.runAudioJob(job)
     expect(await engine.probe('out/clean.mp4')).toMatchObject({ width: 320, fps: 25, videoDuration: 2 })
-    expect(await loudness('out/clean.mp4', 1, 0.8)).toBeLessThan((await loudness('noise.mp4', 1, 0.8)) / 5)
+    expect(await loudness('out/clean.mp4', 1, 0.8)).toBeLessThan((await loudness('noise.mp4', 1, 0.8)) - 50)
   })
 
   test('fail plainly for a file without sound', async () => {

@@ -1,5 +1,6 @@
 import { CanvasSink, CanvasSource, type Input, type InputVideoTrack } from 'mediabunny'
-import { runSoundJob } from '@/engine/audio/soundJobs'
+import { readSoundLevels, runSoundJob } from '@/engine/audio/soundJobs'
+import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { AudioJob } from '@/engine/audio/types'
 import { borrowPageSound } from '@/engine/media/borrowedSound'
 import { cappedArea, encodableSize, type Size } from '@/engine/media/frameSize'
@@ -116,10 +117,10 @@ const handlers = {
     })
   },
 
-  async sound(job: AudioJob, port: MessagePort): Promise<Moved<Int16Array>> {
-    const samples = await runSoundJob(job, watchOver(port))
-    return new Moved(samples, [samples.buffer])
-  },
+  sound: (job: AudioJob, port: MessagePort): Promise<void> => runSoundJob(job, watchOver(port)),
+
+  soundLevels: (path: string, news: MessagePort, port: MessagePort): Promise<SoundLevels> =>
+    readSoundLevels(path, (levels) => news.postMessage(levels), watchOver(port)),
 }
 
 async function frameAt(video: number, seconds: number, shorterSide?: number): Promise<OffscreenCanvas | null> {

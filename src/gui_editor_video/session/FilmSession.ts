@@ -14,12 +14,14 @@ import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { keyframeReach } from '@/gui_editor_video/items/itemKeyframes'
+import { Operations } from '@/gui_editor_video/operations'
 import { isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
+import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
 import { smallPicture } from '@/media/views/thumbnails'
 import { nameOf } from '@/platform/filePaths'
-import { type Value, ValueNotifier } from '@/platform/notifier'
+import { Notifier, type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
 import type { HeldProject } from '@/projects/heldProject'
@@ -60,6 +62,15 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly #tool = new ValueNotifier<{ readonly tool: OpenTool | null }>({ tool: null })
   /** Clips that are not in the film yet. */
   readonly arriving = new ValueNotifier<readonly ArrivingClip[]>([])
+  readonly operations = new Operations()
+  /** What somebody says to the film just now; it becomes an item when they have ended. */
+  readonly spoken = new ValueNotifier<TimelineItem | null>(null)
+  /** Nothing of the film is heard, so that a microphone hears only the person. */
+  readonly silent = new ValueNotifier(false)
+  /** Tells that a tool is left without keeping what it does. */
+  readonly drops = new Notifier()
+  /** How loud its sounds are all along. */
+  readonly levels = new LevelStore(this.operations)
   #thumbnail = ''
 
   constructor(
@@ -78,6 +89,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       show()
       this.seek(this.playhead.value)
     })
+    this.silent.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
     })
@@ -113,7 +125,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 
   #show(): void {
-    this.player.show(this.shown.value, { folder: this.procFolder, only: this.alone.value ?? undefined })
+    const only = this.alone.value ?? undefined
+    this.player.show(this.shown.value, { folder: this.procFolder, only, muted: this.silent.value })
   }
 
   /** So near to a keyframe the playhead is on it, in seconds. */
@@ -185,6 +198,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   async abort(): Promise<void> {
     const { tool } = this.#tool.value
     if (tool) logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
+    this.drops.notify()
     this.drop()
     this.#endTool()
   }
@@ -220,8 +234,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     }
   }
 
-  /** Puts another film or picture in the place of an item's. */
-  async replace({ item }: Found, picked: PickedClip): Promise<void> {
+  /** A version of an item's medium that nothing had before. The number is taken from now on, also while nothing lies there. */
+  async newVersion(item: TimelineItem): Promise<number> {
     const medium = item.mediaClipId ?? item.clipId
     const taken = platform().files.list(`${this.procFolder}clips/${medium}`)
     const version = nextVersion(
@@ -229,8 +243,13 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       item,
       taken.map(({ path }) => Number(nameOf(path))).filter(Number.isFinite),
     )
-    // The number is taken from now on, also while nothing lies there yet.
     await platform().files.makeFolder(this.procFolder + versionFolder(item, version))
+    return version
+  }
+
+  /** Puts another film or picture in the place of an item's. */
+  async replace({ item }: Found, picked: PickedClip): Promise<void> {
+    const version = await this.newVersion(item)
     const source = await takeIn(this, picked, { id: item.clipId, folder: versionFolder(item, version) })
     const label = nameOfPicked(picked)
     if (source) this.change((film) => replaceMedium(film, item.clipId, { ...source, version, label }))
@@ -263,7 +282,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 
   protected override async leave(): Promise<void> {
-    await this.player.close()
+    this.levels.close()
+    await Promise.all([this.operations.close(), this.player.close()])
     if (!this.project.exists) return
     try {
       const config = await readProjectConfig(this.folder)

@@ -10,7 +10,8 @@ const ownFiles = /^(project_state[^/]*\.json|0\.png|export_final\.\w+)$/
  * folder that it lies in.
  */
 export function isStillNeeded(path: string, named: ReadonlySet<string>): boolean {
-  if (ownFiles.test(path) || named.has(path)) return true
+  // What is known of a sound stays and goes with it.
+  if (ownFiles.test(path) || named.has(path.replace(/\.levels$/, ''))) return true
   const parts = path.split('/')
   return parts.some((_part, at) => named.has(`${parts.slice(0, at + 1).join('/')}/`))
 }

@@ -5,6 +5,7 @@ import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFi
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import type { PickedClip } from '@/gui_editor_video/session/takeIn'
+import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { folderOf } from '@/platform/filePaths'
@@ -56,7 +57,9 @@ export async function reopenFilm(folder: string): Promise<FilmSession | null> {
 function openWith(folder: string, read: () => Promise<Steps<VideoProjectDocument>>): Promise<FilmSession> {
   return HeldProject.open(folder, 'videoEdit', async (project) => {
     const steps = await read()
-    return new FilmSession(project, steps, await engine().openFilmPlayer())
+    const session = new FilmSession(project, steps, await engine().openFilmPlayer())
+    keepEffectFiles(session)
+    return session
   })
 }
 

@@ -31,7 +31,7 @@ export function useOf<T>(read: (session: FilmSession) => T): T {
       (changed) => {
         const sources = [session.shown, session.playhead, session.selected, session.zoom, session.alone]
         const stops = sources.map((one) => (one as Notifier<unknown>).listen(changed))
-        stops.push(session.changes.listen(changed))
+        stops.push(session.changes.listen(changed), session.levels.changes.listen(changed))
         return () => {
           for (const stop of stops) stop()
         }

@@ -1,5 +1,6 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { voiceEffectList } from '@/gui_editor_video/sound/voiceEffectList'
 import { timeRuler } from '@/gui_editor_video/timeline/painters'
 import { paintTile, type Tile, tileCorner } from '@/gui_editor_video/timeline/paintTile'
 import { type Place, placeOnTime, placesInOrder } from '@/gui_editor_video/timeline/places'
@@ -89,6 +90,9 @@ export class TimelineStage {
       view.even,
       view.inspects,
       view.pushedUp,
+      session.levels.changes,
+      session.spoken,
+      voiceEffectList(),
       themeMode(),
     ]
     const stops = [
@@ -150,6 +154,7 @@ export class TimelineStage {
       this.#paintRuler(canvas, film, x)
       const look = {
         strips: this.#strips,
+        levels: session.levels,
         visible: { from: -x, to: width - x },
         // The chosen one has marks that can be tapped.
         keyframesBut: view.inspects.value ? session.selected.value : undefined,
@@ -167,6 +172,9 @@ export class TimelineStage {
         canvas.translate(x, tracksTop + rowsTop - up)
         for (const row of rows) paintRow(canvas, row, filmEnd(film) * zoom)
         for (const tile of tiles) if (tile.list !== 'videoClips') paint(tile)
+        const spoken = session.spoken.value
+        const top = rows[0]?.top ?? 0
+        if (spoken) paint({ item: spoken, list: 'audioClips', ...placeOnTime(spoken, zoom), top, height: rowHeight })
       })
       paintBelow(0, () => {
         canvas.translate(x, tracksTop + clipsTop - clipsUp)

@@ -1,6 +1,10 @@
 import type { ItemList, TimelineItem } from '@/engine/film/film'
+import { filmFilePath } from '@/engine/film/filmFiles'
+import { fadesOf, fileSecond } from '@/engine/film/times'
+import type { LevelStore } from '@/gui_editor_video/sound/soundLevels'
+import { voiceEffectName } from '@/gui_editor_video/sound/voiceEffectList'
 import { itemName } from '@/gui_editor_video/timeline/itemNames'
-import { animationBand, fades, keyframeMark, tileText } from '@/gui_editor_video/timeline/painters'
+import { animationBand, fades, keyframeMark, tileText, waveform } from '@/gui_editor_video/timeline/painters'
 import type { Place } from '@/gui_editor_video/timeline/places'
 import { colorOf } from '@/gui_editor_video/timeline/sections'
 import type { TimelineStrips } from '@/gui_editor_video/timeline/TimelineStrips'
@@ -19,6 +23,7 @@ export interface Tile extends Place {
 
 interface TileLook {
   readonly strips: TimelineStrips
+  readonly levels: LevelStore
   /** The part of the timeline that is on the screen. */
   readonly visible: { readonly from: number; readonly to: number }
   /** All items show their keyframes but this one; undefined while none does. */
@@ -26,7 +31,11 @@ interface TileLook {
 }
 
 /** Paints an item, and nothing outside of its tile. Whatever lies over it is painted later. */
-export function paintTile(canvas: CanvasRenderingContext2D, tile: Tile, { strips, visible, keyframesBut }: TileLook) {
+export function paintTile(
+  canvas: CanvasRenderingContext2D,
+  tile: Tile,
+  { strips, levels, visible, keyframesBut }: TileLook,
+) {
   const { item, list, left, width, top, height } = tile
   if (left > visible.to || left + width < visible.from) return
   const ground = rootColorScheme()
@@ -46,19 +55,34 @@ export function paintTile(canvas: CanvasRenderingContext2D, tile: Tile, { strips
     strips.draw(canvas, item, tile, { top, height, ...visible })
     for (const band of animationsOf(item)) animationBand(canvas, band, tile, secondWidth)
   } else {
-    if (list === 'audioClips')
-      fades(canvas, tile, item.audioFadeInSec * secondWidth, item.audioFadeOutSec * secondWidth)
+    if (list === 'audioClips') paintSound(canvas, tile, { strips, levels, visible }, secondWidth)
     const sticker = item.stickerAssetPath && strips.picture(item.stickerAssetPath)
     // What has begun to the left of the screen is still called by its name.
     const start = Math.max(left, visible.from) + 8
     if (sticker) {
       const scale = Math.min(1, (height - 6) / sticker.height)
       canvas.drawImage(sticker, start, top + 3, sticker.width * scale, sticker.height * scale)
-    } else tileText(canvas, itemName(item), start, top + height / 2, item.text?.fontFamily)
+    } else if (list === 'audioClips') {
+      const names = [itemName(item), voiceEffectName(item.audioFilter)].filter(Boolean).join(' · ')
+      tileText(canvas, names, start, top + 9, { size: 10 })
+    } else tileText(canvas, itemName(item), start, top + height / 2, { font: item.text?.fontFamily })
   }
   if (keyframesBut !== undefined && keyframesBut !== item.clipId)
     for (const time of item.keyframeTimes) keyframeMark(canvas, left + time * secondWidth, top + height / 2)
   canvas.restore()
+}
+
+function paintSound(
+  canvas: CanvasRenderingContext2D,
+  tile: Tile,
+  { strips, levels, visible }: Pick<TileLook, 'strips' | 'levels' | 'visible'>,
+  secondWidth: number,
+): void {
+  const { item, left } = tile
+  const sound = item.audioFilePath && levels.of(filmFilePath(strips.folder, item.audioFilePath))
+  if (sound) waveform(canvas, sound, tile, visible, (x) => fileSecond(item, (x - left) / secondWidth))
+  const { in: fadeIn, out: fadeOut } = fadesOf(item)
+  fades(canvas, tile, fadeIn * secondWidth, fadeOut * secondWidth)
 }
 
 /** When the animations of a clip play, in seconds from its start. */

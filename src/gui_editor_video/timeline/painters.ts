@@ -1,3 +1,4 @@
+import { levelRate, type SoundLevels } from '@/engine/audio/soundLevels'
 import { rulerTime } from '@/gui_editor_video/timeline/timeTexts'
 import type { Painter } from '@/gui_widgets/animated/Painting'
 import { clamp } from '@/platform/numbers'
@@ -35,8 +36,15 @@ export function timeRuler(
 }
 
 /** What an item is called, on its tile. */
-export function tileText(canvas: CanvasRenderingContext2D, text: string, x: number, y: number, font = 'Lexend'): void {
-  Object.assign(canvas, { fillStyle: '#fff', font: `400 12px ${font}, Lexend, sans-serif`, textBaseline: 'middle' })
+export function tileText(
+  canvas: CanvasRenderingContext2D,
+  text: string,
+  x: number,
+  y: number,
+  { font = 'Lexend', size = 12 } = {},
+): void {
+  const face = `400 ${size}px ${font}, Lexend, sans-serif`
+  Object.assign(canvas, { fillStyle: '#fff', font: face, textBaseline: 'middle' })
   canvas.fillText(text, x, y)
 }
 
@@ -92,21 +100,38 @@ export function keyframeMark(canvas: CanvasRenderingContext2D, x: number, y: num
   canvas.stroke()
 }
 
-/** A sound about its middle line, from the largest and the smallest samples (0 to 1) along it. */
-export const waveform =
-  (upper: readonly number[], lower: readonly number[], color: string): Painter =>
-  (canvas, width, height) => {
-    if (upper.length < 2) return
-    const reach = (sample = 0) => clamp(sample) ** 3 * height * 0.4
-    const x = (index: number) => (index / (upper.length - 1)) * width
-    canvas.beginPath()
-    canvas.moveTo(0, height / 2)
-    for (const [index, sample] of upper.entries()) canvas.lineTo(x(index), height / 2 - reach(sample))
-    for (let index = upper.length - 1; index >= 0; index--) canvas.lineTo(x(index), height / 2 + reach(lower[index]))
-    canvas.closePath()
-    canvas.fillStyle = color
-    canvas.fill()
+/**
+ * A sound about its middle line, between two places on the screen. `secondAt` tells which second of its file is heard at
+ * a place.
+ */
+export function waveform(
+  canvas: CanvasRenderingContext2D,
+  { values }: SoundLevels,
+  { left, width, top, height }: Box,
+  visible: { readonly from: number; readonly to: number },
+  secondAt: (x: number) => number,
+): void {
+  const [from, to] = [Math.max(left, visible.from), Math.min(left + width, visible.to)]
+  const moment = (x: number) => Math.floor(secondAt(x) * levelRate)
+  const [up, down]: [Path2D, Path2D] = [new Path2D(), new Path2D()]
+  const [middle, reach] = [top + height / 2, height * 0.42]
+  for (const side of [up, down]) side.moveTo(from, middle)
+  for (let x = from; x <= to; x++) {
+    let [high, low] = [0, 0]
+    for (let at = moment(x), end = Math.max(at + 1, moment(x + 1)); at < end; at++) {
+      high = Math.max(high, values[at * 2] ?? 0)
+      low = Math.max(low, values[at * 2 + 1] ?? 0)
+    }
+    // Quiet parts stay small, or all music would be a block.
+    up.lineTo(x, middle - (high / 255) ** 3 * reach - 0.5)
+    down.lineTo(x, middle + (low / 255) ** 3 * reach + 0.5)
   }
+  canvas.fillStyle = 'rgb(255 255 255 / 55%)'
+  for (const side of [up, down]) {
+    side.lineTo(to, middle)
+    canvas.fill(side)
+  }
+}
 
 function bar(
   canvas: CanvasRenderingContext2D,

@@ -1,6 +1,7 @@
 import { service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
 import { ValueNotifier } from '@/platform/notifier'
 
 interface BusyState {
@@ -38,13 +39,20 @@ export const errorPresenter = service(() => ({
  * Does something that a person may give up: they go on at once, while the work ends when it notices. Answers whether it was
  * done.
  */
-export async function unlessGivenUp(work: (signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+export async function unlessGivenUp(
+  work: (signal: AbortSignal, tell: (share: number) => void) => Promise<unknown>,
+): Promise<boolean> {
   const given = new AbortController()
   const { signal } = given
   const stopped = new Promise<false>((resolve) => signal.addEventListener('abort', () => resolve(false)))
-  const step = { cancel: () => given.abort() }
+  let step: BusyStep = { label: textsOf('common').pleaseWait, cancel: () => given.abort() }
   busyStep().value = step
-  const done = work(signal).then(
+  const tell = (share: number) => {
+    if (busyStep().value !== step) return
+    step = { ...step, share }
+    busyStep().value = step
+  }
+  const done = work(signal, tell).then(
     () => true,
     (error) => {
       if (!signal.aborted) throw error

@@ -5,7 +5,7 @@ import { logError } from '@/app/logging/log'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
-import { showCameraAccessSheet } from '@/media/pick/CameraAccessSheet'
+import { showAccessSheet } from '@/media/pick/AccessSheet'
 import { makeShowable } from '@/media/pick/convertImage'
 import { PlatformError } from '@/platform/errors'
 
@@ -33,30 +33,38 @@ export const getMediaMulti = (limit = 100): Promise<string[]> =>
   pick('getMediaMulti', () => platform().picker.media(limit))
 
 /** Photos and videos as they are, not copied yet: for whoever puts them into their own place. */
-export async function getOriginals(limit = 100): Promise<File[]> {
+export const getOriginals = (limit = 100): Promise<File[]> =>
+  unchanged('getMediaMulti', () => platform().picker.originals(limit))
+
+/** One sound: the path of a copy that the app may keep for a day. */
+export const getSound = async (): Promise<string | null> =>
+  (await unchanged('getSound', async () => [(await platform().picker.audio()) ?? []].flat()))[0] ?? null
+
+async function unchanged<T>(method: Method, choose: () => Promise<T[]>): Promise<T[]> {
   const state = picking()
   if (state.busy) return []
   state.busy = true
   try {
-    const chosen = await platform().picker.originals(limit)
+    const chosen = await choose()
     if (chosen.length)
-      logAnalyticsEvent('media_file_pick', { type: 'media', source: 'image_picker', count: chosen.length })
+      logAnalyticsEvent('media_file_pick', { type: pickedTypes[method], source: 'image_picker', count: chosen.length })
     return chosen
   } catch (error) {
-    reportFailure('getMediaMulti', error)
+    reportFailure(method, error)
     return []
   } finally {
     state.busy = false
   }
 }
 
-type Method = 'getImage' | 'getImages' | 'getVideo' | 'getMedia' | 'getMediaMulti'
+type Method = 'getImage' | 'getImages' | 'getVideo' | 'getMedia' | 'getMediaMulti' | 'getSound'
 const pickedTypes = {
   getImage: 'image',
   getImages: 'image',
   getVideo: 'video',
   getMedia: 'media',
   getMediaMulti: 'media',
+  getSound: 'audio',
 } as const
 
 /** Only one thing is picked at a time: a second tap while the chooser opens counts as nothing. */
@@ -92,7 +100,7 @@ function reportFailure(method: Method, error: unknown): void {
   if (code === 'busy' || code === 'permission-denied') {
     const reason = code === 'busy' ? 'reentrant' : 'permission'
     logAnalyticsEvent('media_pick_fail', { method, code, reason })
-    if (code === 'permission-denied') void showCameraAccessSheet()
+    if (code === 'permission-denied') void showAccessSheet('camera')
     return
   }
   logError(`ImagePickerWrapper.${method}() failed (code: ${code ?? (error as Error)?.name})`, error)

@@ -34,8 +34,15 @@ export function openMicrophone(files: Files): Microphone {
       }
       try {
         const recorder = await startRecorder(files, { path, audio: { bitrate: 128_000 }, keep: false })
-        await recorder.addSound(track!, 1, ([samples]) => levels.notify(levelOf(samples!)))
+        let seconds = 0
+        await recorder.addSound(track!, 1, ([samples], endSec) => {
+          seconds = endSec
+          levels.notify(levelOf(samples!))
+        })
         return {
+          get seconds() {
+            return seconds
+          },
           levels,
           interrupted,
           stop: () => recorder.stop().finally(release),

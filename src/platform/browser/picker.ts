@@ -15,7 +15,7 @@ const accepted = {
   photo: `image/*${heic}`,
   video: 'video/*',
   media: `image/*,video/*${heic}`,
-  audio: 'audio/*',
+  audio: 'audio/*,.m4b,.f4a,.opus,.wma',
 }
 
 /** File inputs. What is picked is copied, since the browser may take the original away at any time. */

@@ -10,8 +10,12 @@ const sampleRate = 44_100
 
 export interface Recorder {
   addFrame(source: CanvasImageSource): void
-  /** Follows a track until the recording ends; `onSound` sees the samples too. */
-  addSound(track: MediaStreamTrack, channels: number, onSound?: (samples: Float32Array[]) => void): Promise<void>
+  /** Follows a track until the recording ends; `onSound` sees the samples too, and at which second of the file they end. */
+  addSound(
+    track: MediaStreamTrack,
+    channels: number,
+    onSound?: (samples: Float32Array[], endSec: number) => void,
+  ): Promise<void>
   stop(): Promise<string>
   cancel(): Promise<void>
 }
@@ -47,12 +51,12 @@ export async function startRecorder(files: Pick<Files, 'refresh'>, settings: Rec
     async addSound(track, channels, onSound) {
       let next: number | null = null
       const stop = await catchSound(track, channels, (samples, rate) => {
-        onSound?.(samples)
         const length = samples[0]!.length / rate
         // Placed by the clock once, then one behind the other: sound has no gaps.
         next ??= Math.max(0, (performance.now() - begin) / 1000 - length)
         void worker.sound(samples, rate, next).catch(() => {})
         next += length
+        onSound?.(samples, next)
       })
       sounds.push(stop)
     },

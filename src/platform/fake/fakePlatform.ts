@@ -169,6 +169,7 @@ function fakeMicrophone(files: Files): Microphone {
     async record(path) {
       return {
         levels: new Notifier<number>(),
+        seconds: 0,
         interrupted: new Notifier(),
         async stop() {
           await files.write(path, fixedVoice)

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { newItem, type SpeedSegment, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
-import { endOf, fileSecond } from '@/engine/film/times'
+import { endOf, fadesOf, fileSecond } from '@/engine/film/times'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
@@ -10,6 +10,7 @@ import { addKeyframe, moveKeyframe, removeKeyframe, setEasing } from '@/gui_edit
 import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
 import { remove } from '@/gui_editor_video/film/edits/remove'
 import { nextVersion, replaceMedium, replaceSound, withVersion } from '@/gui_editor_video/film/edits/replace'
+import { addSound, addVoice, setFades, setSoundFile, setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
 import { setSpeed, speedOf } from '@/gui_editor_video/film/edits/speed'
 import { itemToSplit, split } from '@/gui_editor_video/film/edits/split'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
@@ -502,4 +503,45 @@ test.each([
   ]
   expect(clipAt({ ...emptyFilm(), videoClips: clips }, seconds)?.clipId).toBe(id)
   expect(endOf(clips[1]!)).toBe(3.5)
+})
+
+describe('sound', () => {
+  const song = { path: 'assets/music/song.m4a', label: 'Song', durationSec: 60 }
+
+  test.each([
+    ['longer than the film', 60, 4, [4, 10]],
+    ['shorter than the film', 3, 4, [4, 7]],
+    ['that is added at the end', 60, 9.8, [0, 10]],
+  ])('a sound %s begins at the playhead, ends with the film and fades there', (_, durationSec, at, span) => {
+    const [added] = addSound(filmOf(10), { ...song, durationSec }, at).audioClips
+    expect(spanOf(added!)).toEqual(span)
+    expect(added).toMatchObject({ contentDurationSec: durationSec, audioFadeOutSec: 1.5, audioFilePath: song.path })
+  })
+
+  test('what was spoken is as long as its file, also behind the end of the film', () => {
+    const [voice] = addVoice(filmOf(10), { path: 'audio/voice.m4a', durationSec: 9 }, 4, 3).audioClips
+    expect([spanOf(voice!), fileSecond(voice!, 0)]).toEqual([[4, 10], 3])
+    expect(spanOf(addVoice(filmOf(10), { path: 'audio/voice.m4a', durationSec: 9 }, 8, 3).audioClips[0]!)).toEqual([
+      8, 14,
+    ])
+  })
+
+  test('an effect changes name and file together, and stays when the sound is cleaned', () => {
+    const film = setVoiceEffect(addSound(filmOf(10), song, 0), 'audio_0', 'robot')
+    expect(item(film, 'audio_0')).toMatchObject({
+      audioFilter: 'robot',
+      audioFilePath: 'audio_filtered/audio_0_song_robot.wav',
+    })
+    expect(item(setSoundFile(film, 'audio_0', 'audio/clean.m4a'), 'audio_0')).toMatchObject({
+      originalAudioFilePath: 'audio/clean.m4a',
+      audioFilePath: 'audio_filtered/audio_0_clean_robot.wav',
+    })
+    expect(item(setVoiceEffect(film, 'audio_0', undefined), 'audio_0').audioFilePath).toBe(song.path)
+  })
+
+  test('fades never outlast their sound, also after a cut', () => {
+    const film = setFades(addSound(filmOf(4), song, 0), 'audio_0', { in: 3.5 })
+    expect(item(film, 'audio_0')).toMatchObject({ audioFadeInSec: 3.5, audioFadeOutSec: 0.5 })
+    expect(fadesOf(trimEnd(film, 'audio_0', 1).audioClips[0]!)).toEqual({ in: 0.875, out: 0.125 })
+  })
 })

@@ -1,0 +1,96 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { withClips } from '@/gui_editor_video/film/edits/add'
+import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
+import { VoiceRecorder } from '@/gui_editor_video/sound/VoiceRecorder'
+import type { Microphone, Recording } from '@/platform/camera'
+import { PlatformError } from '@/platform/errors'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { Notifier } from '@/platform/notifier'
+
+let session: FilmSession
+let recorder: VoiceRecorder
+let recording: Recording & { seconds: number }
+let player: ReturnType<typeof fakePlayer>
+const record = vi.fn<Microphone['record']>()
+
+beforeEach(async () => {
+  vi.resetAllMocks()
+  record.mockImplementation(async (path) => {
+    recording = {
+      levels: new Notifier(),
+      seconds: 0,
+      interrupted: new Notifier(),
+      stop: async () => {
+        await platform.files.write(path, 'spoken')
+        return path
+      },
+      cancel: async () => {},
+    }
+    return recording
+  })
+  const platform = fakePlatform({ microphone: { record } })
+  const probe = async () => ({ duration: 8, hasAudio: true })
+  setEnvironment(new AppEnvironment(platform, { probe } as unknown as Engine))
+  player = fakePlayer()
+  const film = withClips(emptyFilm(), [{ sourceWidth: 640, sourceHeight: 360, fps: 30, durationSec: 5 }])
+  session = await openedFilm(film, player)
+  session.seek(2)
+  recorder = new VoiceRecorder(session)
+})
+
+const isMuted = () => player.show.mock.lastCall![1].muted === true
+
+/** The recording has run for three seconds when the film begins, and both go on together. */
+async function speak(): Promise<void> {
+  await recorder.begin({ counts: false })
+  const begun = performance.now()
+  for (const passed of [0.01, 0.03, 0.05]) {
+    await expect.poll(() => performance.now() - begun).toBeGreaterThan(passed * 1000)
+    const since = (performance.now() - begun) / 1000
+    recording.seconds = 3 + since
+    recording.levels.notify(-30)
+    // A picture is told of a moment before it is seen.
+    player.position.value = 2 + since + 0.035
+  }
+}
+
+test('what was spoken lies where the film was, as long as its file; taken back it can come again', async () => {
+  await speak()
+  expect([recorder.state.value, isMuted(), session.spoken.value?.startSec]).toEqual(['recording', true, 2])
+  await recorder.end()
+  const [voice] = session.kept.audioClips
+  expect(voice).toMatchObject({ startSec: 2, trimStartSec: expect.closeTo(3, 1), contentDurationSec: 8 })
+  expect(voice!.trimStartSec + voice!.durationSec).toBe(8)
+  expect([recorder.state.value, isMuted(), session.spoken.value]).toEqual(['idle', false, null])
+
+  session.seek(4)
+  recorder.takeBack()
+  expect([session.kept.audioClips, session.playhead.value, recorder.takes.value]).toEqual([[], 2, []])
+  session.step(-1)
+  expect(session.kept.audioClips).toEqual([voice])
+})
+
+test('a call ends the recording and keeps it; who leaves the tool drops it', async () => {
+  await speak()
+  recording.interrupted.notify()
+  await expect.poll(() => session.kept.audioClips.length).toBe(1)
+  await speak()
+  const cancel = vi.spyOn(recording, 'cancel')
+  await recorder.cancel()
+  expect([session.kept.audioClips.length, cancel.mock.calls.length, isMuted()]).toEqual([1, 1, false])
+})
+
+test('a microphone that fails leaves all as it was', async () => {
+  record.mockRejectedValue(new PlatformError('busy', 'Another app uses the microphone'))
+  await recorder.begin({ counts: false })
+  expect([recorder.state.value, isMuted(), player.state.value, session.steps.all.length]).toEqual([
+    'idle',
+    false,
+    'paused',
+    1,
+  ])
+})

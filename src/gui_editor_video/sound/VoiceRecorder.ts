@@ -1,0 +1,208 @@
+import { engine, platform } from '@/app/environment'
+import { logError } from '@/app/logging/log'
+import { levelRate } from '@/engine/audio/soundLevels'
+import { newItem } from '@/engine/film/film'
+import { remove } from '@/gui_editor_video/film/edits/remove'
+import { addVoice, voiceLabel } from '@/gui_editor_video/film/edits/sound'
+import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
+import { showAccessSheet } from '@/media/pick/AccessSheet'
+import type { Recording } from '@/platform/camera'
+import { PlatformError } from '@/platform/errors'
+import { nextTimeMs } from '@/platform/files'
+import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
+
+const countFrom = 3
+/** Levels of a recording come so often in a second. */
+const tellRate = 50
+/** Decibels below full scale that count as silence. */
+const quietest = 60
+/** A picture is seen so long after the player has told of it. */
+const seenAfterSec = 0.035
+
+type State = 'idle' | 'opening' | 'counting' | 'recording' | 'ending'
+
+/** Records what somebody says while the film plays, and puts it where they have said it. */
+export class VoiceRecorder {
+  readonly state = new ValueNotifier<State>('idle')
+  readonly count = new ValueNotifier(0)
+  /** How loud it is now, from 0 to 1. */
+  readonly level = new ValueNotifier(0)
+  /** What was spoken since the recorder was opened, the newest last. */
+  readonly takes = new ValueNotifier<readonly string[]>([])
+  #recording: Recording | null = null
+  #path = ''
+  /** The second of the film in which it begins. */
+  #fromSec = 0
+  #levels: number[] = []
+  /** When the file began, on the page's clock: the news that comes first is the least late. */
+  #fileBegan = Number.POSITIVE_INFINITY
+  /** When the film began, after each picture of it: one that was late doesn't count among many. */
+  #filmBegan: number[] = []
+  #stops: Stop[] = []
+
+  constructor(readonly session: FilmSession) {}
+
+  /** Starts at once, or after a countdown. */
+  async begin({ counts }: { counts: boolean }): Promise<void> {
+    if (this.state.value !== 'idle') return
+    this.state.value = 'opening'
+    this.session.player.pause()
+    this.#path = `audio/voice_over_${nextTimeMs()}.m4a`
+    this.#levels = []
+    this.#fileBegan = Number.POSITIVE_INFINITY
+    this.#filmBegan = []
+    try {
+      this.#recording = await platform().microphone.record(this.session.procFolder + this.#path)
+    } catch (error) {
+      this.#release()
+      tellFailure(error)
+      return
+    }
+    // Left meanwhile.
+    if (this.state.value !== 'opening') return void this.#discard()
+    const { levels, interrupted } = this.#recording
+    // A call or another app takes the microphone away: what was spoken stays.
+    const hidden = () => document.hidden && void this.end()
+    document.addEventListener('visibilitychange', hidden)
+    this.#stops = [
+      levels.listen((level) => this.#hear(level)),
+      interrupted.listen(() => void this.end()),
+      () => document.removeEventListener('visibilitychange', hidden),
+    ]
+    if (counts) this.#countDown()
+    else this.#speak()
+  }
+
+  #countDown(): void {
+    this.state.value = 'counting'
+    this.count.value = countFrom
+    const timer = setInterval(() => {
+      if (this.count.value > 1) this.count.value--
+      else {
+        clearInterval(timer)
+        this.#speak()
+      }
+    }, 1000)
+    this.#stops.push(() => clearInterval(timer))
+  }
+
+  /** The film plays without a sound, so that only the person is heard. */
+  #speak(): void {
+    const { session } = this
+    const { player, playhead, silent } = session
+    const end = filmEnd(session.kept)
+    if (playhead.value >= end - 0.05) session.seek(0)
+    this.#fromSec = playhead.value
+    silent.value = true
+    this.#stops.push(
+      player.position.listen((seconds) => {
+        if (player.state.value === 'playing' && seconds > this.#fromSec)
+          this.#filmBegan.push(now() + seenAfterSec - (seconds - this.#fromSec))
+      }),
+    )
+    player.play({ from: this.#fromSec, to: end })
+    this.state.value = 'recording'
+  }
+
+  #hear(decibels: number): void {
+    const share = clamp((decibels + quietest) / quietest)
+    this.level.value = share
+    this.#fileBegan = Math.min(this.#fileBegan, now() - this.#recording!.seconds)
+    if (this.state.value !== 'recording') return
+    const { session } = this
+    const each = levelRate / tellRate
+    this.#levels.push(...Array.from({ length: each * 2 }, () => Math.round(share * 255)))
+    const durationSec = this.#levels.length / 2 / levelRate
+    session.levels.put(session.procFolder + this.#path, { values: Uint8Array.from(this.#levels), peak: 0 })
+    session.spoken.value = newItem({
+      clipId: '',
+      label: voiceLabel,
+      startSec: this.#fromSec,
+      durationSec,
+      fps: 0,
+      audioFilePath: this.#path,
+    })
+  }
+
+  /** Ends what goes on. What was spoken becomes a part of the film. */
+  async end(): Promise<void> {
+    if (this.state.value !== 'recording') return this.cancel()
+    const recording = this.#recording!
+    this.state.value = 'ending'
+    this.session.player.pause()
+    try {
+      await recording.stop()
+      const probe = await engine().probe(this.session.procFolder + this.#path)
+      if (!probe?.duration) throw new PlatformError('failed', 'Nothing was recorded')
+      this.#put(probe.duration)
+    } catch (error) {
+      tellFailure(error)
+    } finally {
+      this.#release()
+    }
+  }
+
+  #put(durationSec: number): void {
+    const filmBegan = this.#filmBegan.sort((one, other) => one - other)[this.#filmBegan.length >> 1]
+    // A film that never began to play had nothing to be in step with.
+    const beginSec = clamp((filmBegan ?? this.#fileBegan) - this.#fileBegan, 0, durationSec)
+    const sound = { path: this.#path, durationSec }
+    const { session } = this
+    session.levels.forget(session.procFolder + this.#path)
+    const before = session.kept.audioClips
+    session.change((now) => addVoice(now, sound, this.#fromSec, beginSec))
+    const added = session.kept.audioClips.find((item) => !before.includes(item))
+    if (added) this.takes.value = [...this.takes.value, added.clipId]
+  }
+
+  /** Ends what goes on without keeping it. */
+  async cancel(): Promise<void> {
+    const { state, session } = this
+    if (state.value === 'idle' || state.value === 'ending') return
+    if (state.value === 'recording') {
+      session.player.pause()
+      session.seek(this.#fromSec)
+    }
+    await this.#discard()
+  }
+
+  async #discard(): Promise<void> {
+    const recording = this.#recording
+    this.#release()
+    await recording?.cancel().catch((error) => logError('Failed to discard a recording', error))
+  }
+
+  /** All is as it was before, however the recording ended. */
+  #release(): void {
+    for (const stop of this.#stops.splice(0)) stop()
+    this.#recording = null
+    this.session.silent.value = false
+    this.session.spoken.value = null
+    this.level.value = 0
+    this.state.value = 'idle'
+  }
+
+  /** Takes the newest recording out of the film, and goes to where it began: it can be spoken again. */
+  takeBack(): void {
+    const { session } = this
+    const id = this.takes.value.at(-1) ?? null
+    this.takes.value = this.takes.value.slice(0, -1)
+    const take = find(session.kept, id)
+    if (!take) return
+    session.change((film) => remove(film, take.item.clipId))
+    session.seek(take.item.startSec)
+  }
+}
+
+const now = (): number => performance.now() / 1000
+
+function tellFailure(error: unknown): void {
+  const isRefused = error instanceof PlatformError && error.code === 'permission-denied'
+  if (isRefused) return void showAccessSheet('microphone')
+  logError('Failed to start recording', error)
+  void showMessageBar(textsOf('video').microphoneFailed)
+}

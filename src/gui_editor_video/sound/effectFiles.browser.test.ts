@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
+import { withClips } from '@/gui_editor_video/film/edits/add'
+import { replaceSound } from '@/gui_editor_video/film/edits/replace'
+import { addSound, setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
+import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
+import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+let session: FilmSession
+const run = vi.fn<Engine['runAudioJob']>()
+
+beforeEach(async () => {
+  vi.resetAllMocks()
+  setEnvironment(new AppEnvironment(fakePlatform(), { runAudioJob: run } as unknown as Engine))
+  const clip = { sourceWidth: 640, sourceHeight: 360, fps: 30, durationSec: 9 }
+  const song = { path: 'audio/one.mp3', label: 'One', durationSec: 5 }
+  const film = setVoiceEffect(addSound(withClips(emptyFilm(), [clip]), song, 0), 'audio_0', 'robot')
+  session = await openedFilm(film, fakePlayer())
+})
+
+test('an effect whose file is missing is made again, also for a sound that was replaced', async () => {
+  keepEffectFiles(session)
+  const next = { path: 'audio/two.mp3', label: 'Two', durationSec: 3 }
+  session.change((film) => replaceSound(film, 'audio_0', next))
+  session.seek(1)
+  expect(run.mock.calls.map(([job]) => job)).toEqual(
+    ['one', 'two'].map((name) => ({
+      op: 'effect',
+      inPath: `${session.procFolder}audio/${name}.mp3`,
+      outPath: `${session.procFolder}audio_filtered/audio_0_${name}_robot.wav`,
+      effect: 'robot',
+    })),
+  )
+})
+
+test('a film that is closed ends the work on its sounds first', async () => {
+  let hasEnded = false
+  run.mockImplementation(
+    (_job, watch) =>
+      new Promise((_, reject) =>
+        watch!.signal!.addEventListener('abort', () => {
+          hasEnded = true
+          reject(new Error('Stopped'))
+        }),
+      ),
+  )
+  keepEffectFiles(session)
+  await session.close()
+  expect(hasEnded).toBe(true)
+})

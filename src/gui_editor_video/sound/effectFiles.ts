@@ -1,0 +1,49 @@
+import { engine, platform } from '@/app/environment'
+import { logWarning } from '@/app/logging/log'
+import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
+import type { TimelineItem } from '@/engine/film/film'
+import { filmFilePath } from '@/engine/film/filmFiles'
+import { filteredSoundPath } from '@/gui_editor_video/clipPaths'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { Stop } from '@/platform/notifier'
+
+const making = new Map<string, Promise<unknown>>()
+
+/** Makes what a voice effect makes of a sound, unless it is there. Ends with the film's session. */
+export async function makeEffectFile(
+  { procFolder, operations }: FilmSession,
+  item: TimelineItem,
+  effect: string,
+): Promise<void> {
+  const [inPath, outPath] = [item.originalAudioFilePath!, filteredSoundPath(item, effect)].map((path) =>
+    filmFilePath(procFolder, path),
+  ) as [string, string]
+  if (platform().files.has(outPath)) return
+  const job = { op: 'effect', inPath, outPath, effect: effect as VoiceEffectName } as const
+  const work = making.get(outPath) ?? operations.run((signal) => engine().runAudioJob(job, { signal }))
+  making.set(outPath, work)
+  try {
+    await work
+  } finally {
+    making.delete(outPath)
+  }
+}
+
+/** A replaced sound, and one whose file was lost, gets its effect again. */
+export function keepEffectFiles(session: FilmSession): Stop {
+  const tried = new Set<string>()
+  const look = () => {
+    for (const item of session.kept.audioClips) {
+      const { audioFilter, originalAudioFilePath } = item
+      if (!audioFilter || !originalAudioFilePath) continue
+      const path = session.procFolder + filteredSoundPath(item, audioFilter)
+      if (tried.has(path) || platform().files.has(path)) continue
+      tried.add(path)
+      makeEffectFile(session, item, audioFilter).catch((error) =>
+        logWarning(`${audioFilter} cannot be heard in ${item.clipId}`, error),
+      )
+    }
+  }
+  look()
+  return session.changes.listen(look)
+}
