@@ -238,7 +238,8 @@ export const en = {
 
     // Signing up and in
     checkSpamVerifyEmail: 'Please check your spam folder and verify your email, then sign in.',
-    openLinkInMail: 'Open the link in it to confirm that the address is yours. Not there? Look in your spam folder.',
+    openLinkInMail:
+      'Open the link in our email to confirm that the address is yours. Not there? Look in your spam folder.',
     signUpWithEmail: 'Sign up with Email',
     welcomeTo: 'Welcome to <name>!',
     emailVerified: 'Email verified!',
@@ -518,7 +519,7 @@ export const en = {
     couldNotLookForFaces: 'Failed to detect faces in the image',
     pleaseSelectAnotherImage: 'Please select another image.',
     pleaseTryAgainLater: 'Please try again later',
-    onlySomeSeconds: 'Up to <seconds> seconds can be changed at once. Slide to the part that you want.',
+    onlySomeSeconds: 'Up to <seconds> seconds can be changed at once. Slide to the part you want.',
     couldNotPrepareYourClip: "Couldn't prepare your clip for the template. Please try again.",
     thisVideoCantBeOpened: "This video can't be opened. It may be corrupted or use a format that isn't supported.",
     videoEditingIsntSupported:
@@ -550,7 +551,7 @@ export const en = {
     resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",
     serverIsFull: 'Your files could not be sent: the server has no room left. Please try again later.',
-    tooManyJobs: 'Many of your results are still being made. Please wait until some of them are ready.',
+    tooManyJobs: 'Many of your results are still being made. Please wait until some are ready.',
     videoIsTooLong: 'This video is too long to be changed, so nothing was charged. Please shorten it first.',
     projectWasDeleted: 'This project was deleted.',
     resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
@@ -834,7 +835,6 @@ export const en = {
   app: {
     maintenanceTitle: 'Back in a moment',
     maintenanceText: 'We are making Tavimo better right now. Your projects are safe on this device.',
-    // Features that are not there yet
 
     // Welcome
     welcomeTitle: 'Welcome to Tavimo! 🎉',
@@ -850,8 +850,8 @@ export const en = {
     welcomeCreditsMessage:
       "Thank you for installing Tavimo!\n\nCongratulations! You are rewarded %CREDIT%<credits> Credits that you can spend on AI Photos and features.\n\nLet's turn your photos into something extraordinary! You're just a few taps away from our most viral AI trends.",
     welcomeStudio:
-      'Your all-in-one creative studio is ready: erase what disturbs, retouch portraits, or turn a photo into something new.',
-    youHaveCredits: 'You have <credits> credits to begin with.',
+      'Your all-in-one creative studio is ready: erase distractions, retouch portraits, or turn a photo into something new.',
+    youHaveCredits: 'You already have <credits> credits.',
     signUpForMoreCredits: 'Sign up and get <credits> more credits',
     takeALookAround: 'Take a look around',
     startYourJourney: 'Start Your Journey',
@@ -896,7 +896,7 @@ export const en = {
     noCameraAccess: 'No camera access',
     cameraIsBlocked:
       'The camera is blocked for this page. To use it, open the page settings beside the address in your browser and allow the camera.',
-    noMicrophoneAccess: 'No access to the microphone',
+    noMicrophoneAccess: 'No microphone access',
     microphoneIsBlocked:
       'The microphone is blocked for this page. To use it, open the page settings beside the address in your browser and allow the microphone.',
     weNeedYourPermissionToOpenGallery: 'We need your permission to open gallery',
@@ -923,9 +923,8 @@ export const en = {
   },
   video: {
     clipCannotBeUsed: '“<name>” cannot be used: it is damaged or has no picture.',
-    preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>' },
-    filmsNeedNewerBrowser: 'This browser cannot edit films. Open Tavimo in a current one.',
-    filmWasDamaged: 'The steps of this film could not be read. Its clips are here again.',
+    preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>…' },
+    filmWasDamaged: 'Your edits to this video could not be read. Its clips are still here.',
 
     // The timeline
     timeline: 'Timeline',
@@ -951,12 +950,11 @@ export const en = {
     removeNoise: 'Remove noise',
     before: 'Before',
     after: 'After',
-    noSoundHere: 'There is no sound in it.',
-    tapToSpeak: 'Tap and speak while the film plays, or hold the button',
+    noSoundHere: 'This clip has no sound.',
     tapToStop: 'Tap to end the recording',
     startsIn: 'Starts in <count>',
     takeBackVoice: 'Delete the last recording',
-    microphoneFailed: 'The microphone cannot be used just now. Close other apps that use it and try again.',
+    microphoneFailed: 'The microphone cannot be used right now. Close other apps that use it and try again.',
   },
   avatars: {
     // Portraits
@@ -1058,8 +1056,8 @@ export const en = {
     connectACamera: 'Connect a camera, or add photos and videos from this device to the gallery.',
     cameraNeedsSecurePage: 'The camera needs a secure page',
     openWithHttps: 'Open this app at an address that begins with "https".',
-    cameraIsInUse: 'Another app uses the camera',
-    closeTheOtherApp: 'Close it there, then try again.',
+    cameraIsInUse: 'Another app is using the camera',
+    closeTheOtherApp: 'Close that app, then try again.',
     noSoundWithoutMicrophone: 'No microphone: this video has no sound',
     lookStrength: 'Strength of the look',
     deleteShots: {
@@ -1067,13 +1065,10 @@ export const en = {
       other: '<count> photos and videos',
       text: 'Delete <count> for good?',
     },
-    deletingIsForGood: 'This cannot be undone.',
     galleryDidNotOpen: 'The gallery could not be opened',
     shotDidNotOpen: 'This could not be opened',
-    cropArea: 'What stays of the picture',
+    cropArea: 'The part that stays',
     savingShots: 'Saving…',
-    labelWithCount: '<label> (<count>)',
-    noLook: 'None',
     pickFromDevice: 'Add from this device',
   },
   stylmo: {

@@ -64,8 +64,7 @@ function GalleryPage() {
   const remove = async () => {
     const ids = selected ?? new Set()
     if (!ids.size) return
-    const question = `${texts.deleteShots({ count: ids.size })} ${texts.deletingIsForGood}`
-    if (!(await showWarningConfirm(question, { confirmLabel: common.delete }))) return
+    if (!(await showWarningConfirm(texts.deleteShots({ count: ids.size }), { confirmLabel: common.delete }))) return
     logAnalyticsEvent('vin_delete_confirm', { count: ids.size })
     const done = await runWithBusyIndicator(async () => {
       await deleteGalleryItems(ids)
@@ -81,7 +80,7 @@ function GalleryPage() {
   }
 
   const count = selected?.size ?? 0
-  const counted = (label: string) => (count ? texts.labelWithCount({ label, count }) : label)
+  const counted = (label: string) => (count ? common.labelWithCount({ label, count }) : label)
   return (
     <div className={funnel.room} data-theme="dark">
       <header className={styles.bar}>

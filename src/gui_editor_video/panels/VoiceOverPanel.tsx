@@ -18,6 +18,7 @@ const holdMs = 350
 /** Records a voice while the film plays. */
 export function Panel() {
   const texts = useTexts('video')
+  const { tapOrHoldToRecord } = useTexts('editor')
   const session = useFilmSession()
   const [recorder] = useState(() => new VoiceRecorder(session))
   const state = useValue(recorder.state)
@@ -93,7 +94,7 @@ export function Panel() {
         </button>
       </div>
       <p role="status" className={styles.hint}>
-        {isRecording ? texts.tapToStop : state === 'counting' ? texts.startsIn({ count }) : texts.tapToSpeak}
+        {isRecording ? texts.tapToStop : state === 'counting' ? texts.startsIn({ count }) : tapOrHoldToRecord}
       </p>
     </div>
   )
