@@ -11,7 +11,7 @@ import { SignedAddresses } from '@server/files/addresses'
 import { FileStore } from '@server/files/fileStore'
 import { creditFunctions } from '@server/functions/creditFunctions'
 import { newCreditDocument } from '@server/functions/credits'
-import { numberOf, readRemoteConfig } from '@server/functions/remoteConfig'
+import { readRemoteConfig } from '@server/functions/remoteConfig'
 import { storageFunctions } from '@server/functions/storageFunctions'
 import { openWallet } from '@server/functions/wallet'
 import { Content } from '@server/http/content'
@@ -23,6 +23,8 @@ import { jobPrices } from '@server/jobs/jobPrices'
 import { Jobs } from '@server/jobs/jobs'
 import { NoticeBox } from '@server/notices'
 import type { Settings } from '@server/settings'
+import { stickerFunctions } from '@server/stickers/stickerSearch'
+import { numberOf } from '@server/values'
 
 export interface Generator {
   generate: Generate
@@ -106,6 +108,7 @@ export function openServices(settings: Settings, generator: Generator) {
     events: new EventLog(settings.dataFolder),
     functions: {
       ...storageFunctions(files, addresses),
+      ...stickerFunctions(settings.contentFolder, settings.stickers),
       ...creditFunctions({
         database,
         documents,

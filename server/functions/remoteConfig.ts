@@ -20,9 +20,3 @@ export function readRemoteConfig(file: string | null): Record<string, string> {
   ])
   return { ...builtIn, ...Object.fromEntries(texts) }
 }
-
-/** A whole number out of the configuration. */
-export function numberOf(config: Readonly<Record<string, string>>, name: string, usual = 0): number {
-  const value = Number.parseInt(config[name] ?? '', 10)
-  return Number.isNaN(value) ? usual : value
-}
