@@ -23,6 +23,7 @@ import { jobPrices } from '@server/jobs/jobPrices'
 import { Jobs } from '@server/jobs/jobs'
 import { NoticeBox } from '@server/notices'
 import type { Settings } from '@server/settings'
+import { stickerFunctions } from '@server/stickers/stickerSearch'
 import { numberOf } from '@server/values'
 
 export interface Generator {
@@ -107,6 +108,7 @@ export function openServices(settings: Settings, generator: Generator) {
     events: new EventLog(settings.dataFolder),
     functions: {
       ...storageFunctions(files, addresses),
+      ...stickerFunctions(settings.contentFolder, settings.stickers),
       ...creditFunctions({
         database,
         documents,

@@ -40,6 +40,8 @@ export interface Settings {
   workers: number
   /** A module with the same two functions as the built-in generator, to put another service in its place. */
   generator: string | null
+  /** A module with a function `searchStickers`, to search elsewhere than among the stickers that come with the app. */
+  stickers: string | null
   /** Web-funnel codes that are accepted, with the e-mail address that each one signs in. */
   funnelCodes: Record<string, string>
   jobDelaySeconds: number
@@ -94,6 +96,7 @@ export function readSettings(environment: Record<string, string | undefined> = p
     testers: list('TESTERS'),
     workers: Math.max(1, number('WORKERS', usualWorkers())),
     generator: text('GENERATOR'),
+    stickers: text('STICKERS'),
     funnelCodes: pairs('TEST_FUNNEL_CODES'),
     jobDelaySeconds: number('TEST_JOB_DELAY', 0),
     estimateDelaySeconds: number('TEST_ESTIMATE_DELAY', 0),

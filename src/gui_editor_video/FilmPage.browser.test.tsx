@@ -7,7 +7,7 @@ import type { Engine } from '@/engine/engine'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
-import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { videoTools } from '@/gui_editor_video/videoTools'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -159,4 +159,50 @@ test('a clip that a tool works on shows alone, in its own time, and nothing else
   expect(session.selected.value).toBeNull()
   await session.abort()
   expect([player.show.mock.lastCall![1].only, player.seek.mock.lastCall![0]]).toEqual([undefined, 8])
+})
+
+test('what a tool only tries can be placed on the picture, and stays there while the tool goes on', async () => {
+  const picture = page.getByTestId('things').element()
+  picture.setPointerCapture = () => {}
+  const { left, top, width, height } = picture.getBoundingClientRect()
+  const drag = (type: string, x: number, y: number) =>
+    picture.dispatchEvent(
+      new PointerEvent(type, {
+        clientX: left + width / 2 + x,
+        clientY: top + height / 2 + y,
+        isPrimary: true,
+        bubbles: true,
+      }),
+    )
+  const place = { posX: 0.4, posY: 0.4, sizeW: 0.2, sizeH: 0.2, rotation: 0 }
+  const text = (label: string): FilmEdit => {
+    return (film) => addItem(film, 'textClips', { label, startSec: 0, durationSec: 3, fps: 0, place })
+  }
+  session.begin('addSticker')
+  session.preview(text('A'))
+  session.selected.value = 'overlay_1'
+  const handle = page.getByRole('group', { name: 'A', exact: true })
+  await expect.element(handle).toBeVisible()
+  for (const [type, x] of [
+    ['pointerdown', 0],
+    ['pointermove', 30],
+    ['pointermove', 60],
+  ] as const)
+    drag(type, x, 0)
+  const { posX } = session.selectedItem!.item.place
+  expect(posX).toBeCloseTo(0.4 + 60 / 374, 1)
+  session.preview(text('AB'))
+  expect([session.selectedItem!.item.label, session.selectedItem!.item.place.posX]).toEqual(['AB', posX])
+  drag('pointerup', 60, 0)
+  expect(session.steps.all).toHaveLength(1)
+  await session.confirm()
+  expect([session.steps.all.length, session.kept.textClips[1]!.place.posX]).toEqual([2, posX])
+
+  // The next one has nothing of that any more, and goes with its tool.
+  session.begin('addSticker')
+  session.preview(text('C'))
+  session.selected.value = 'overlay_2'
+  expect(session.selectedItem!.item.place.posX).toBe(0.4)
+  await session.abort()
+  expect([session.selected.value, session.steps.all.length]).toEqual([null, 2])
 })

@@ -14,7 +14,7 @@ import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import styles from '@/gui_editor_video/FilmPage.module.css'
 import { clipsEnd, clipToPlace } from '@/gui_editor_video/film/timeline'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
-import { type FilmTool, filmMenu, filmTool, itemMenus } from '@/gui_editor_video/filmMenu'
+import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
@@ -62,7 +62,7 @@ export function FilmPage({ session }: { session: FilmSession }) {
           </div>
         }
       >
-        <FilmCanvas />
+        <FilmCanvas view={view} />
         <Arriving />
       </EditingPage>
     </FilmContext>
@@ -84,7 +84,7 @@ function FilmTools({ view }: { view: TimelineView }) {
   const group = useValue(view.group)
   useValue(remoteConfig().ready)
   const open = useValue(session.state).tool?.kind ?? null
-  const list = useOf(({ selectedItem }) => selectedItem?.list)
+  const list = useOf(({ selectedItem }) => selectedItem && menuNameOf(selectedItem))
   const offered = (menu: typeof filmMenu) => menuOf(menu, ({ kind }) => isOffered(kind))
   const film = offered(filmMenu)
   // While there are only tools for clips, they are at hand without a way there and back.

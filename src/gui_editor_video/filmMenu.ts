@@ -1,9 +1,18 @@
 import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
 import type { ItemList } from '@/engine/film/film'
+import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
-import { canDelete, canSplit, deleteItem, duplicateItem, replaceItem, splitItem } from '@/gui_editor_video/toolActions'
+import {
+  canDelete,
+  canSplit,
+  deleteItem,
+  duplicateItem,
+  layOnTop,
+  replaceItem,
+  splitItem,
+} from '@/gui_editor_video/toolActions'
 
 /** A tool of the video editor: with controls of its own, or one that acts at once. */
 export interface FilmTool extends MenuTool {
@@ -14,6 +23,8 @@ export interface FilmTool extends MenuTool {
   readonly isolates?: true
   /** It changes a part of that clip, which the person chooses above the controls. */
   readonly hasRange?: true
+  /** What is chosen can be moved on the picture meanwhile, also when the tool has only tried it. */
+  readonly places?: true
 }
 
 const split: FilmTool = { kind: 'splitMedia', act: splitItem, isReady: canSplit }
@@ -35,17 +46,19 @@ const soundTools: ToolMenu<FilmTool> = [
   { kind: 'extractAudio', act: extractSound },
 ]
 
+const stickerPanel = () => import('@/gui_editor_video/panels/StickerPanel')
+
 /** What the tool bar offers while nothing is chosen. A group shows once it has a tool. */
 export const filmMenu: ToolMenu<FilmTool> = [
-  { kind: 'editGroup', children: clipTools },
-  { kind: 'textGroup', children: [] },
+  { kind: 'editGroup', children: [{ kind: 'videoOverlay', act: layOnTop }, ...clipTools] },
+  { kind: 'textGroup', children: [{ kind: 'addSticker', panel: stickerPanel, places: true }] },
   { kind: 'audioGroup', children: soundTools },
   { kind: 'effectsGroup', children: [] },
   { kind: 'filtersGroup', children: [] },
 ]
 
 /** What it offers for a chosen item. */
-export const itemMenus: { readonly [list in ItemList]: ToolMenu<FilmTool> } = {
+export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<FilmTool> } = {
   videoClips: clipTools,
   videoOverlayClips: [split, volume, fade, noise, replace, duplicate, remove],
   textClips: [duplicate, remove],
@@ -59,9 +72,13 @@ export const itemMenus: { readonly [list in ItemList]: ToolMenu<FilmTool> } = {
     duplicate,
     remove,
   ],
+  stickers: [{ kind: 'editSticker', panel: stickerPanel, places: true }, duplicate, remove],
   effectClips: [duplicate, remove],
   filterClips: [duplicate, remove],
 }
+
+/** The menu for an item: stickers lie among the texts. */
+export const menuNameOf = ({ item, list }: Found): keyof typeof itemMenus => (item.stickerAssetPath ? 'stickers' : list)
 
 /** Tools that open from elsewhere: a cut opens its transition, a keyframe its easing. */
 export const otherTools: readonly FilmTool[] = []

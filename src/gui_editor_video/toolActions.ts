@@ -1,8 +1,7 @@
-import { itemLists, type VideoProjectDocument } from '@/engine/film/film'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
 import { canCut, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
-import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
+import { clipAt, type Found, find, newItemIn } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { replaceSoundOf } from '@/gui_editor_video/sound/soundActions'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -26,7 +25,7 @@ export function splitItem(session: FilmSession): void {
   if (!item) return
   const before = session.kept
   session.change((film) => split(film, item.clipId, session.playhead.value))
-  session.selected.value = newItemSince(before, session) ?? session.selected.value
+  session.selected.value = newItemIn(session.kept, before) ?? session.selected.value
 }
 
 export function duplicateItem(session: FilmSession): void {
@@ -34,18 +33,11 @@ export function duplicateItem(session: FilmSession): void {
   if (!found) return
   const before = session.kept
   session.change((film) => duplicate(film, found.item.clipId))
-  const id = newItemSince(before, session)
+  const id = newItemIn(session.kept, before)
   const copy = find(session.kept, id)
   if (!copy) return
   session.selected.value = id
   session.seek(copy.item.startSec)
-}
-
-/** The item that an edit has added. */
-function newItemSince(before: VideoProjectDocument, { kept }: FilmSession): string | null {
-  const idsOf = (film: VideoProjectDocument) => itemLists.flatMap((list) => film[list].map(({ clipId }) => clipId))
-  const known = idsOf(before)
-  return idsOf(kept).find((id) => !known.includes(id)) ?? null
 }
 
 export const canDelete = (session: FilmSession): boolean => canRemove(session.kept, itemAtHand(session))
@@ -62,4 +54,10 @@ export async function replaceItem(session: FilmSession): Promise<void> {
   if (found?.list === 'audioClips') return replaceSoundOf(session, found.item.clipId)
   const [picked] = found ? await getOriginals(1) : []
   if (found && picked) await runWithBusyIndicator(() => session.replace(found, picked))
+}
+
+/** Lays a film or a picture from the device over the film. */
+export async function layOnTop(session: FilmSession): Promise<void> {
+  const [picked] = await getOriginals(1)
+  if (picked) await runWithBusyIndicator(() => session.addOnTop(picked))
 }

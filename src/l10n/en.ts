@@ -696,6 +696,8 @@ export const en = {
     freeShape: 'Free shape',
     text: 'Text',
     stickers: 'Stickers',
+    searchStickers: 'Search stickers',
+    noStickerFits: 'No sticker fits that word. Try another one.',
     effects: 'Effects',
     opacity: 'Opacity',
     smooth: 'Smooth',

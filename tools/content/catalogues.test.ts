@@ -25,7 +25,7 @@ const catalogues = (): [string, ContentData][] => [
   older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
   older('packages/gui_editor/assets/filters/config.json'),
   older('packages/gui_editor/assets/effects/config.json'),
-  ...['video_transitions', 'animations', 'effects', 'audio_filters', 'music'].map((name) =>
+  ...['video_transitions', 'animations', 'effects', 'audio_filters', 'music', 'stickers'].map((name) =>
     older(`packages/gui_editor_video/assets/${name}/config.json`),
   ),
 ]

@@ -7,7 +7,8 @@ import {
 } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
-import type { Animation, Drawn, Loudness, Medium, Moment, Place, Scene, Shown, Voice } from '@/engine/film/scene'
+import { boxAt, clipPlaceAt } from '@/engine/film/place'
+import type { Animation, Drawn, Loudness, Medium, Moment, Scene, Shown, Voice } from '@/engine/film/scene'
 import { endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
@@ -116,18 +117,7 @@ const inRows = (items: readonly TimelineItem[]): TimelineItem[] => [...items].so
 
 function clipAt(item: TimelineItem, id: string, second: number, folder: string): Shown {
   const seconds = second - item.startSec
-  const { mirrored, crop } = item.transform
-  return {
-    ...sharedAt(item, id, seconds, folder),
-    place: {
-      x: 0.5 + valueAt(item, 'canvasPosX', seconds),
-      y: 0.5 + valueAt(item, 'canvasPosY', seconds),
-      size: Math.max(0, valueAt(item, 'canvasScale', seconds)),
-      rotation: valueAt(item, 'canvasRotation', seconds),
-      mirrored,
-      crop,
-    },
-  }
+  return { ...sharedAt(item, id, seconds, folder), place: clipPlaceAt(item, seconds) }
 }
 
 function thingAt(item: TimelineItem, second: number, folder: string): Shown {
@@ -135,22 +125,10 @@ function thingAt(item: TimelineItem, second: number, folder: string): Shown {
   return { ...sharedAt(item, item.clipId, seconds, folder), place: boxAt(item, seconds) }
 }
 
-function boxAt(item: TimelineItem, seconds: number): Place {
-  const [width, height] = [Math.max(0, valueAt(item, 'sizeW', seconds)), Math.max(0, valueAt(item, 'sizeH', seconds))]
-  return {
-    x: valueAt(item, 'posX', seconds) + width / 2,
-    y: valueAt(item, 'posY', seconds) + height / 2,
-    size: { width, height },
-    rotation: valueAt(item, 'rotation', seconds),
-    mirrored: item.transform.mirrored,
-    crop: item.transform.crop,
-  }
-}
-
 function sharedAt(item: TimelineItem, id: string, seconds: number, folder: string): Omit<Shown, 'place'> {
   const path = filmFilePath(folder, mediumOf(item))
   const second = fileSecond(item, seconds)
-  const medium: Medium = isFilm(item) ? { kind: 'film', path, second } : { kind: 'picture', path }
+  const medium: Medium = { kind: isFilm(item) ? 'film' : 'picture', path, second }
   const cutOut = item.cutOut && cutOutAt(item.cutOut, second, folder)
   return {
     id,

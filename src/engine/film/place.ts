@@ -1,4 +1,5 @@
-import type { Crop } from '@/engine/film/film'
+import type { Crop, TimelineItem } from '@/engine/film/film'
+import { valueAt } from '@/engine/film/keyframes'
 import type { Place } from '@/engine/film/scene'
 import type { Box } from '@/engine/gpu/gpu'
 
@@ -6,6 +7,29 @@ type Point = readonly [x: number, y: number]
 interface Size {
   readonly width: number
   readonly height: number
+}
+
+/** Where a clip lies so many seconds after its start. */
+export const clipPlaceAt = (item: TimelineItem, seconds: number): Place => ({
+  x: 0.5 + valueAt(item, 'canvasPosX', seconds),
+  y: 0.5 + valueAt(item, 'canvasPosY', seconds),
+  size: Math.max(0, valueAt(item, 'canvasScale', seconds)),
+  rotation: valueAt(item, 'canvasRotation', seconds),
+  mirrored: item.transform.mirrored,
+  crop: item.transform.crop,
+})
+
+/** The same for what lies on the film. */
+export function boxAt(item: TimelineItem, seconds: number): Place {
+  const [width, height] = [Math.max(0, valueAt(item, 'sizeW', seconds)), Math.max(0, valueAt(item, 'sizeH', seconds))]
+  return {
+    x: valueAt(item, 'posX', seconds) + width / 2,
+    y: valueAt(item, 'posY', seconds) + height / 2,
+    size: { width, height },
+    rotation: valueAt(item, 'rotation', seconds),
+    mirrored: item.transform.mirrored,
+    crop: item.transform.crop,
+  }
 }
 
 /** A picture that lies somewhere on a canvas, in its pixels. */

@@ -45,7 +45,7 @@ export type Medium = { readonly kind: 'film'; readonly path: string; readonly se
 
 /** What is no film: each kind has somebody who draws it. */
 export type Drawn =
-  | { readonly kind: 'picture'; readonly path: string }
+  | { readonly kind: 'picture'; readonly path: string; readonly second: number }
   | { readonly kind: 'sticker'; readonly path: string; readonly second: number }
   | { readonly kind: 'text'; readonly text: string; readonly style: TextOverlayStyle; readonly second: number }
 

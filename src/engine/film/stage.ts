@@ -298,9 +298,9 @@ function matteOf({ id, medium, cutOut }: Shown): Wanted | null {
   return cutOut ? { id: `${id} matte`, medium: { ...medium, path: cutOut.mattePath } as Medium } : null
 }
 
-function behindOf({ id, cutOut }: Shown): Wanted | null {
+function behindOf({ id, medium: { second }, cutOut }: Shown): Wanted | null {
   if (!cutOut?.behind || !('path' in cutOut.behind)) return null
-  return { id: `${id} behind`, medium: { kind: 'picture', path: cutOut.behind.path } }
+  return { id: `${id} behind`, medium: { kind: 'picture', path: cutOut.behind.path, second } }
 }
 
 const wantedOf = ({ clips, above }: Moment): Wanted[] =>

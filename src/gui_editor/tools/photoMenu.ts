@@ -11,6 +11,7 @@ export const photoMenu: readonly ToolGroup[] = [
       { kind: 'move', panel: () => import('@/gui_editor/tools/move/MovePanel') },
       { kind: 'crop', panel: () => import('@/gui_editor/tools/crop/CropPanel') },
       { kind: 'addText', panel: () => import('@/gui_editor/tools/addText/TextPanel') },
+      { kind: 'addSticker', panel: () => import('@/gui_editor/tools/addSticker/StickerPanel') },
       { kind: 'faceBlur', panel: () => import('@/gui_editor/tools/faceBlur/FaceBlurPanel') },
     ],
   },

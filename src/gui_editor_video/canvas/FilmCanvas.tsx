@@ -1,11 +1,19 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
+import { useStage } from '@/editing/canvas/stage'
 import styles from '@/gui_editor_video/canvas/FilmCanvas.module.css'
+import { Placing } from '@/gui_editor_video/canvas/Placing'
 import { find } from '@/gui_editor_video/film/timeline'
+import { filmTool } from '@/gui_editor_video/filmMenu'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
+import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
+import { useValue } from '@/platform/notifier'
 
-/** The picture of the film, as large as its place allows. */
-export function FilmCanvas() {
-  const { player } = useFilmSession()
+/** The picture of the film, as large as its place allows, and what lies on it at hand. */
+export function FilmCanvas({ view }: { view: TimelineView }) {
+  const { player, state, alone } = useFilmSession()
+  const { setOverlay } = useStage()
+  const { tool } = useValue(state)
+  const isPlaced = useValue(alone) === null && (!tool || filmTool(tool.kind)?.places === true)
   const ratio = useOf(({ shown: { value: film }, alone }) => {
     // A clip that shows alone has its own shape.
     const item = find(film, alone.value)?.item
@@ -15,7 +23,11 @@ export function FilmCanvas() {
   useEffect(() => player.mount(host.current!), [player])
   return (
     <div className={styles.stage}>
-      <div ref={host} className={styles.picture} style={{ '--ratio': ratio } as CSSProperties} />
+      <div className={styles.picture} style={{ '--ratio': ratio } as CSSProperties}>
+        <div ref={host} className={styles.film} />
+        <div ref={setOverlay} className={styles.overlay} />
+      </div>
+      {isPlaced && <Placing view={view} />}
     </div>
   )
 }

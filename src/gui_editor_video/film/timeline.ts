@@ -22,6 +22,13 @@ export function find(film: Film, id: string | null): Found | null {
   return null
 }
 
+/** The id of the item that a film has and an earlier form of it had not. */
+export function newItemIn(film: Film, before: Film): string | null {
+  const idsOf = (film: Film) => itemLists.flatMap((list) => film[list].map(({ clipId }) => clipId))
+  const known = idsOf(before)
+  return idsOf(film).find((id) => !known.includes(id)) ?? null
+}
+
 /** The item that something on the picture belongs to: a line of a caption is part of one. */
 export const itemOnPicture = (film: Film, overlayId: string): TimelineItem | undefined =>
   [...film.textClips, ...film.videoOverlayClips].find(

@@ -8,12 +8,13 @@ import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
 import { endOf } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
 import { insertClips, newClip } from '@/gui_editor_video/film/edits/add'
-import { withGrownCounters, withItems } from '@/gui_editor_video/film/edits/edited'
+import { withGrownCounters, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
+import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
 import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replace'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
-import { keyframeReach } from '@/gui_editor_video/items/itemKeyframes'
+import { keyframeNear, keyframeReach } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
 import { isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
@@ -40,6 +41,12 @@ interface OpenTool {
 
 /** Something that is done to the film. */
 export type FilmEdit = (film: VideoProjectDocument) => VideoProjectDocument
+
+interface Tried {
+  readonly tool: FilmEdit | null
+  readonly placed: FilmEdit | null
+}
+const nothingTried: Tried = { tool: null, placed: null }
 
 /**
  * A film that is being edited. Tools change the document, and the player shows whatever it is: nobody tells the engine
@@ -71,6 +78,10 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly drops = new Notifier()
   /** How loud its sounds are all along. */
   readonly levels = new LevelStore(this.operations)
+  /** What the open tool shows, and above it what fingers do on the picture meanwhile. */
+  #tried = nothingTried
+  /** Where the playhead was before a stretch of the film was shown. */
+  #back: number | null = null
   #thumbnail = ''
 
   constructor(
@@ -84,6 +95,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.shown.listen(() => {
       show()
       this.#tellTool()
+      if (!this.isMoving) this.#tried = nothingTried
     })
     this.alone.listen(() => {
       show()
@@ -92,6 +104,12 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.silent.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
+    })
+    player.state.listen((state) => {
+      if (state === 'playing' || this.#back === null) return
+      const back = this.#back
+      this.#back = null
+      this.seek(back)
     })
     this.changes.listen(() => this.#afterStep())
     this.#show()
@@ -119,9 +137,32 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     super.change(this.#done(edit))
   }
 
-  /** Shows what an edit makes of the kept film, such as a finger's or a slider's on its way. Null takes it back. */
+  /**
+   * Shows what an edit makes of the kept film, such as a finger's or a slider's on its way. Null takes it back. What a tool
+   * adds can be placed on the picture at once: it stays there when the tool shows its next try.
+   */
   preview(edit: FilmEdit | null): void {
-    this.show(edit ? this.#done(edit)(this.kept) : this.kept)
+    this.#try({ ...this.#goingOn, tool: edit })
+  }
+
+  /**
+   * Begins to place something on the picture, also what a tool only tries. The answer shows an edit as often as a finger
+   * moves, above all that was placed before.
+   */
+  beginPlacing(): (edit: FilmEdit) => void {
+    const { placed } = this.#goingOn
+    return (edit) => this.#try({ ...this.#goingOn, placed: (film) => edit(placed?.(film) ?? film) })
+  }
+
+  /** Only a tool shows one change after the other before it keeps them. */
+  get #goingOn(): Tried {
+    return this.#tool.value.tool ? this.#tried : nothingTried
+  }
+
+  #try(tried: Tried): void {
+    const edits = [tried.tool, tried.placed].filter((edit) => edit !== null)
+    this.show(edits.reduce((film, edit) => this.#done(edit)(film), this.kept))
+    this.#tried = tried
   }
 
   #show(): void {
@@ -169,6 +210,26 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     }
   }
 
+  /** Plays some seconds of the film once, as often as it is asked to, and comes back. Called in the tap itself. */
+  glimpse(from: number, to: number): void {
+    this.#back ??= this.playhead.value
+    this.player.play({ from: from - this.span.from, to: to - this.span.from })
+  }
+
+  /**
+   * The second in which a tool changes the chosen item: near a keyframe the playhead goes onto it first, since the change
+   * belongs to that one and has to show.
+   */
+  settle(): number {
+    const item = this.selectedItem?.item
+    if (item?.keyframeTimes.length) {
+      if (this.player.state.value === 'playing') this.player.pause()
+      const keyframe = keyframeNear(item, this.playhead.value - item.startSec, this.reach)
+      if (keyframe !== null) this.seek(item.startSec + keyframe)
+    }
+    return this.playhead.value
+  }
+
   /**
    * Opens a tool. What another one has shown until now becomes a step. The tool can work on one item, which shows alone, and
    * on a part of it: at first from the playhead on.
@@ -180,6 +241,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.alone.value = alone ?? null
     const { from, to } = this.span
     this.range.value = hasRange ? { from: (this.playhead.value - from) / (to - from), to: 1 } : null
+    this.#tried = nothingTried
     this.#tool.value = { tool: { kind, previews: false } }
   }
 
@@ -207,6 +269,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     // Else a part that is repeated would go on in the film.
     if (this.player.state.value === 'playing') this.player.pause()
     this.#tool.value = { tool: null }
+    // It was only tried.
+    if (!this.selectedItem) this.selected.value = null
     this.range.value = null
     this.alone.value = null
   }
@@ -232,6 +296,19 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       else this.amend(put)
       last = id
     }
+  }
+
+  /** Lays a picked film or picture over the film, from the playhead on, and chooses it. */
+  async addOnTop(picked: PickedClip): Promise<void> {
+    const [clipId, { nextOverlayId }] = withNextId(withGrownCounters(this.kept, this.steps.all), 'videoOverlayClips')
+    // Taken at once, as that of a clip.
+    this.amend((film) => ({ ...film, nextOverlayId: Math.max(film.nextOverlayId, nextOverlayId) }))
+    const lose = () => this.#lose(clipId)
+    const source = await takeIn(this, picked, { id: clipId, folder: `clips/${clipId}/0/`, lose })
+    if (!source) return
+    const [label = ''] = nameOfPicked(picked).split('.')
+    this.change((film) => addOnTop(film, { clipId, label, source }, this.playhead.value))
+    this.selected.value = clipId
   }
 
   /** A version of an item's medium that nothing had before. The number is taken from now on, also while nothing lies there. */
@@ -303,12 +380,11 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 }
 
-const withoutClip = (film: VideoProjectDocument, clipId: string): VideoProjectDocument =>
-  withItems(
-    film,
-    'videoClips',
-    film.videoClips.filter((clip) => (clip.mediaClipId ?? clip.clipId) !== clipId),
-  )
+function withoutClip(film: VideoProjectDocument, clipId: string): VideoProjectDocument {
+  const isThere = ({ mediaClipId, clipId: own }: TimelineItem) => (mediaClipId ?? own) !== clipId
+  const next = withItems(film, 'videoClips', film.videoClips.filter(isThere))
+  return { ...next, videoOverlayClips: next.videoOverlayClips.filter(isThere) }
+}
 
 async function firstFrame(folder: string, clip: TimelineItem): Promise<ImageBitmap | null> {
   const path = filmFilePath(folder, mediumOf(clip))

@@ -91,7 +91,7 @@ async function takePicture(folder: string, file: Blob): Promise<ClipSource> {
   const size = await codec.size(file).catch(refuse)
   const scale = Math.min(1, longestPictureSide / Math.max(size.width, size.height))
   const [width, height] = [size.width, size.height].map((side) => Math.round(side * scale)) as [number, number]
-  const isShown = mediaKindOf(`.${endingOf(size.type)}`) !== 'unknown'
+  const isShown = mediaKindOf(`image.${endingOf(size.type)}`) !== 'unknown'
   const keeps = scale === 1 && isShown
   // Only these may be transparent.
   const format = /png|webp|gif/.test(size.type) ? 'webp' : 'jpeg'

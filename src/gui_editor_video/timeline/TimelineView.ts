@@ -207,12 +207,15 @@ export class TimelineView {
     this.pushedUp.value = clamp(this.pushedUp.value + by, 0, this.mostUp)
   }
 
-  /** A tap on a tile: it is chosen, and the rows of its section show one by one. Another tap lets go of it. */
-  tap({ item, list }: Found): void {
-    if (this.isWorking) return
-    const isChosen = this.session.selected.value === item.clipId
-    this.open.value = isChosen || list === 'videoClips' ? null : list
-    this.choose(isChosen ? null : item.clipId)
+  /** A tap on a tile: it is chosen. Another tap lets go of it. */
+  tap(found: Found): void {
+    if (!this.isWorking) this.pick(this.session.selected.value === found.item.clipId ? null : found)
+  }
+
+  /** Chooses an item, and the rows of its section show one by one. */
+  pick(found: Found | null): void {
+    this.open.value = found && found.list !== 'videoClips' ? found.list : null
+    this.choose(found?.item.clipId ?? null)
   }
 
   /** Chooses an item, or lets go of all. The playhead goes into it where it is not there. */

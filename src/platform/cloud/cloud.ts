@@ -28,6 +28,7 @@ export interface Callables {
   s3_list_folders: [{ path: string; recursive: boolean }, { folders: string[] }]
   s3_copy_directory: [{ from_path: string; to_path: string }, { copied_count: number }]
   s3_delete_directory: [{ path: string }, { deleted_count: number }]
+  sticker_search: [{ word: string; language: string }, { stickers: FoundSticker[] }] // the best first
   user_credit_merge: [{ anonymousIdToken: string }, Record<string, never>]
   grant_welcome_credits: [{ app: string }, { granted: boolean; creditsEarned?: number }]
   referral_redeem: [{ code: string; app: string }, { creditsEarned?: number }]
@@ -38,6 +39,12 @@ export interface Callables {
   ad_reward: [{ view: string }, { creditsEarned: number }] // once for a view
   credits_set: [{ source: string; value: number }, Record<string, never>] // only for testers
   webfunnel_verify_code: [{ code: string }, { success: boolean; customToken?: string; uid?: string; email?: string }]
+}
+export interface FoundSticker {
+  path: string // where it lies on the device, or will
+  url?: string // where its file is until then
+  label: string
+  ratio: number // width over height
 }
 export interface PushMessage {
   id: string

@@ -1,6 +1,7 @@
 import { type ItemList, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
-import { freeRow } from '@/gui_editor_video/film/timeline'
+import { clipsEnd, freeRow } from '@/gui_editor_video/film/timeline'
+import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
 
@@ -18,7 +19,7 @@ export interface ClipSource {
 /** How long a picture shows at first, and at most. */
 export const pictureSeconds = 3
 export const longestPicture = 3600
-const pictureRate = 30
+export const pictureRate = 30
 
 export function newClip(id: string, { picture, ...source }: ClipSource): TimelineItem {
   const number = Number(id.replace(/\D+/, ''))
@@ -57,13 +58,27 @@ export function insertClips(film: Film, clips: readonly TimelineItem[], behind?:
   return edited(film, next, `add ${clips.map(({ clipId }) => clipId).join(' ')}`)
 }
 
-/** One more item that lies beside the clips, in the uppermost row with room for it. */
+/**
+ * When a new thing on the picture shows: from the playhead on, but never behind the clips, where it would lie on black. At
+ * their end, where the playhead rests after playing, it begins some seconds earlier.
+ */
+export function spanOfNew(
+  film: Film,
+  seconds: number,
+  longest = pictureSeconds,
+): Pick<TimelineItem, 'startSec' | 'durationSec'> {
+  const end = clipsEnd(film) || Number.POSITIVE_INFINITY
+  const startSec = clamp(seconds, 0, end - Math.min(pictureSeconds, longest, end))
+  return { startSec, durationSec: Math.min(longest, end - startSec) }
+}
+
+/** One more item that lies beside the clips, in the uppermost row with room for it. It may have its id already. */
 export function addItem(
   film: Film,
   list: Exclude<ItemList, 'videoClips'>,
-  values: Omit<Parameters<typeof newItem>[0], 'clipId'>,
+  values: Omit<Parameters<typeof newItem>[0], 'clipId'> & { clipId?: string },
 ): Film {
-  const [clipId, next] = withNextId(film, list)
+  const [clipId, next] = values.clipId ? [values.clipId, film] : withNextId(film, list)
   const isOnPicture = list === 'textClips' || list === 'videoOverlayClips'
   const item = newItem({ ...values, clipId, ...(isOnPicture && { overlayId: clipId }) })
   const added = { ...item, rowIndex: freeRow(film[list], item) }

@@ -1,0 +1,51 @@
+import { useEffect, useMemo } from 'react'
+import type { CanvasTransform } from '@/engine/film/film'
+import type { Thing } from '@/gui_editor_video/canvas/things'
+import { filledOrWhole } from '@/gui_editor_video/film/edits/place'
+import { setTransform } from '@/gui_editor_video/film/edits/values'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { animate } from '@/gui_editor_video/timeline/TimelineView'
+import type { Stop } from '@/platform/notifier'
+import { mix } from '@/platform/numbers'
+
+/** Two taps within this time are one. */
+const doubleTapMs = 300
+const fillMs = 280
+
+/** Two quick taps on a clip let it fill the canvas, or show whole again. */
+export function useFillingTap(session: FilmSession) {
+  const taps = useMemo(() => {
+    let last = { id: '', at: Number.NEGATIVE_INFINITY }
+    let stop: Stop | null = null
+    const end = () => {
+      if (!stop) return
+      stop()
+      stop = null
+      session.keep()
+    }
+    const takes = (thing: Thing | undefined): boolean => {
+      const { clipId: id } = thing?.item ?? { clipId: '' }
+      const isSecond = last.id === id && performance.now() - last.at < doubleTapMs
+      last = { id, at: isSecond ? Number.NEGATIVE_INFINITY : performance.now() }
+      if (!isSecond || thing?.list !== 'videoClips') return false
+      session.selected.value = id
+      const from = thing.item.transform
+      const to = filledOrWhole(session.kept, thing.item)
+      const between = (share: number): CanvasTransform => ({
+        ...to,
+        dx: mix(from.dx, to.dx, share),
+        dy: mix(from.dy, to.dy, share),
+        scale: mix(from.scale, to.scale, share),
+        rotation: mix(from.rotation, to.rotation, share),
+      })
+      stop = animate(fillMs, (share) => {
+        session.preview((film) => setTransform(film, id, between(share)))
+        if (share === 1) end()
+      })
+      return true
+    }
+    return { takes, end }
+  }, [session])
+  useEffect(() => taps.end, [taps])
+  return taps
+}
