@@ -1,5 +1,6 @@
 import type { Picture } from '@/engine/film/picture'
 import type { Drawn } from '@/engine/film/scene'
+import { openText } from '@/engine/film/texts/textDrawing'
 import type { Passes } from '@/engine/gpu/passes'
 import { uploadedPicture } from '@/engine/looks/lookFiles'
 import type { Size } from '@/engine/media/frameSize'
@@ -8,7 +9,7 @@ import { PlatformError } from '@/platform/errors'
 
 /** One thing that is no film, drawn anew as often as it changes. */
 export interface Drawing<D extends Drawn = Drawn> {
-  /** Its picture, about as many pixels large as it shows; good until the next one. */
+  /** Its picture for a place of so many pixels; good until the next one. */
   at(thing: D, size: Size): Promise<Picture>
   close(): void
 }
@@ -17,6 +18,7 @@ export interface Drawing<D extends Drawn = Drawn> {
 const drawers: { readonly [K in Drawn['kind']]?: (passes: Passes) => Drawing<Extract<Drawn, { kind: K }>> } = {
   picture: openStill,
   sticker: openStill,
+  text: openText,
 }
 
 export const openDrawing = (kind: Drawn['kind'], passes: Passes): Drawing | null =>

@@ -42,7 +42,7 @@ class Thumbnails {
 
   async #make(key: string, path: string, side: number): Promise<string | null> {
     try {
-      const image = await openSmall(path, side)
+      const image = await smallPicture(path, side)
       if (!image) return null
       this.#urls.set(key, URL.createObjectURL(await platform().codec.encode(image, 'webp', 0.85)))
     } catch (error) {
@@ -63,7 +63,8 @@ class Thumbnails {
   }
 }
 
-async function openSmall(path: string, side: number): Promise<ImageBitmap | null> {
+/** A small copy of a photo, or of a video's first frame; null when there is none to be had. */
+export async function smallPicture(path: string, side: number): Promise<ImageBitmap | null> {
   if (mediaKindOf(path) === 'video') return thumbnailPlayer().frame(path, 0, side)
   const { codec } = platform()
   const file = await readMedia(path)
