@@ -46,12 +46,19 @@ const soundTools: ToolMenu<FilmTool> = [
   { kind: 'extractAudio', act: extractSound },
 ]
 
+const textPanel = () => import('@/gui_editor_video/panels/TextPanel')
 const stickerPanel = () => import('@/gui_editor_video/panels/StickerPanel')
 
 /** What the tool bar offers while nothing is chosen. A group shows once it has a tool. */
 export const filmMenu: ToolMenu<FilmTool> = [
   { kind: 'editGroup', children: [{ kind: 'videoOverlay', act: layOnTop }, ...clipTools] },
-  { kind: 'textGroup', children: [{ kind: 'addSticker', panel: stickerPanel, places: true }] },
+  {
+    kind: 'textGroup',
+    children: [
+      { kind: 'addText', panel: textPanel, places: true },
+      { kind: 'addSticker', panel: stickerPanel, places: true },
+    ],
+  },
   { kind: 'audioGroup', children: soundTools },
   { kind: 'effectsGroup', children: [] },
   { kind: 'filtersGroup', children: [] },
@@ -61,7 +68,7 @@ export const filmMenu: ToolMenu<FilmTool> = [
 export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<FilmTool> } = {
   videoClips: clipTools,
   videoOverlayClips: [split, volume, fade, noise, replace, duplicate, remove],
-  textClips: [duplicate, remove],
+  textClips: [{ kind: 'editText', panel: textPanel, places: true }, duplicate, remove],
   audioClips: [
     split,
     { kind: 'audioVolume', panel: volumePanel },

@@ -28,7 +28,7 @@ export const videoTools: readonly Tool[] = [
   { kind: 'duplicateItem', name: 'common.duplicate' },
   { kind: 'editImageOverlay', icon: 'editText' },
   { kind: 'editSticker', name: 'common.edit', icon: 'editText' },
-  { kind: 'editText' },
+  { kind: 'editText', name: 'common.edit' },
   { kind: 'extractAudio', name: 'editor.extractAudio' },
   { kind: 'fpsIncrease', videoRoute: '/video/interpolate' },
   { kind: 'imageOverlay' },

@@ -22,6 +22,8 @@ const catalogues = (): [string, ContentData][] => [
   ...['avatars', 'aivideofilter', 'motion'].flatMap(lists),
   older('packages/funnel_aicreate/assets/imgen/styles/config.json'),
   older('packages/funnel_aicreate/assets/imgen/inspirations/config.json'),
+  older('packages/gui_editor/assets/text_overlay/config.json'),
+  older('packages/gui_editor_video/assets/lottie_texts/config.json'),
   older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
   older('packages/gui_editor/assets/filters/config.json'),
   older('packages/gui_editor/assets/effects/config.json'),

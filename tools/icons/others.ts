@@ -14,6 +14,9 @@ const smallDiamond = 'M10 7.5l5.5 5.5-5.5 5.5L4.5 13z'
 
 /** Package gui_editor_video. */
 export const videoEditorIcons: Icons = {
+  alignLeft: { line: 'M4 6h16M4 12h10M4 18h13' },
+  alignMiddle: { line: 'M4 6h16M7 12h10M5.5 18h13' },
+  alignRight: { line: 'M4 6h16M10 12h10M7 18h13' },
   emptyKeyframe: { body: diamond },
   emptyKeyframeFocused: { body: diamond, mark: circle(12, 12, 1.6) },
   endSlider: { line: 'M10 6.5l5.5 5.5L10 17.5' },

@@ -193,10 +193,14 @@ export interface CutOut {
 
 /** The words of a text, and what they look like. */
 export interface TextOverlayStyle {
+  /** The file that tells how it moves. Its own font, colour and alignment hold until the person chooses others. */
   readonly assetPath: string
   readonly customText: string
   readonly fontFamily?: string
-  readonly justify: number
+  /** As 0xRRGGBB. */
+  readonly color?: number
+  /** 0 to the left, 1 to the right, 2 in the middle. */
+  readonly justify?: number
 }
 
 /** One spoken word with its times, counted from the caption's start. */

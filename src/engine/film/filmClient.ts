@@ -8,13 +8,15 @@ import type { ClipPlayer, ExportSettings, FilmPlayer, FilmView, PlayerState } fr
 import type { Size } from '@/engine/media/frameSize'
 import { withPageSound } from '@/engine/media/pageSound'
 import { watchedFrom } from '@/engine/media/watchPort'
+import { readingLanguage } from '@/engine/text/scripts'
 import { pictureOf } from '@/platform/browser/picture'
 import { callsTo } from '@/platform/browser/workerCalls'
 import { PlatformError, type Watch } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 import { ValueNotifier } from '@/platform/notifier'
 
-const startWorker = () => withPageSound(new Worker(new URL('./filmWorker.ts', import.meta.url), { type: 'module' }))
+const startWorker = () =>
+  withPageSound(new Worker(new URL('./filmWorker.ts', import.meta.url), { type: 'module', name: readingLanguage() }))
 
 /** Tells the players that are open: while a film is written, they leave the decoders to it. */
 const sharing = new Set<(isWriting: boolean) => void>()

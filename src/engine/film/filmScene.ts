@@ -91,7 +91,7 @@ function momentOf(
   const now = (items: readonly TimelineItem[]) => items.filter((item) => isAt(item, seconds))
   const clips = now(videoClips).slice(-2)
   const [leaving, coming] = clips
-  const soon = [...videoClips, ...videoOverlayClips]
+  const soon = [...videoClips, ...videoOverlayClips, ...textClips]
     .filter(({ startSec }) => startSec > seconds && startSec <= seconds + soonSec)
     .sort((a, b) => a.startSec - b.startSec)
   return {
@@ -109,7 +109,9 @@ function momentOf(
       return { looks, seconds: looks.effect ? seconds - item.startSec : 0 }
     }),
     above: [...inRows(now(videoOverlayClips)).map((item) => shown(item)), ...textsAt(now(textClips), seconds, folder)],
-    next: soon.map((item) => shown(item, item.startSec)),
+    next: soon.flatMap((item) =>
+      textClips.includes(item) ? textsAt([item], item.startSec, folder) : shown(item, item.startSec),
+    ),
   }
 }
 
@@ -177,11 +179,11 @@ function textsAt(items: readonly TimelineItem[], second: number, folder: string)
   function textAt(item: TimelineItem): Shown[] {
     const seconds = second - item.startSec
     const medium: Drawn | null = item.text
-      ? { kind: 'text', text: item.text.customText, style: item.text, second: seconds }
+      ? { kind: 'text', text: item.text.customText, style: item.text, second: seconds, of: item.durationSec }
       : item.stickerAssetPath
         ? { kind: 'sticker', path: filmFilePath(folder, item.stickerAssetPath), second: seconds }
         : null
-    if (!medium) return []
+    if (!medium || (medium.kind === 'text' && !medium.text.trim())) return []
     return [{ id: item.clipId, medium, place: boxAt(item, seconds), opacity: opacityAt(item, seconds) }]
   }
 
@@ -191,11 +193,12 @@ function textsAt(items: readonly TimelineItem[], second: number, folder: string)
     const spoken = seconds + item.trimStartSec
     return item.captionCues!.flatMap((cue) => {
       const style = cue.style ?? item.text
-      if (!style || spoken < cue.offsetStartSec || spoken >= cue.offsetEndSec) return []
+      if (!style || !cue.text.trim() || spoken < cue.offsetStartSec || spoken >= cue.offsetEndSec) return []
+      const times = { second: spoken - cue.offsetStartSec, of: cue.offsetEndSec - cue.offsetStartSec }
       return [
         {
           id: cue.overlayId,
-          medium: { kind: 'text', text: cue.text, style, second: spoken - cue.offsetStartSec },
+          medium: { kind: 'text', text: cue.text, style, ...times },
           place: boxAt(cue.place ? { ...item, place: cue.place } : item, seconds),
           opacity: opacityAt(item, seconds),
         },

@@ -10,6 +10,8 @@ export interface Picture {
   readonly height: number
   /** Phones store films as the sensor saw them, with a note how far to turn them clockwise. */
   readonly rotation: number
+  /** How far it reaches out of its place to each side, in shares of that. */
+  readonly beyond?: { readonly x: number; readonly y: number }
 }
 
 /** 4:2:0, 4:2:2 or 4:4:4, with 8 bits or with 10 and 12 in two bytes. */

@@ -1,5 +1,6 @@
 import type { Crop, TimelineItem } from '@/engine/film/film'
 import { valueAt } from '@/engine/film/keyframes'
+import type { Picture } from '@/engine/film/picture'
 import type { Place } from '@/engine/film/scene'
 import type { Box } from '@/engine/gpu/gpu'
 
@@ -39,16 +40,24 @@ export interface Laid extends Size {
 }
 
 /** Where the shown part of a picture lies. What fits but for less than a pixel fits: sizes are rounded. */
-export function laid({ x, y, size, rotation, crop }: Place, picture: Size, canvas: Size): Laid {
+export function laid(place: Place, picture: Size & Pick<Picture, 'beyond'>, canvas: Size): Laid {
+  const { x, y, size, rotation, crop } = place
   const middle = [x * canvas.width, y * canvas.height] as const
-  if (typeof size === 'object')
-    return { middle, rotation, width: size.width * canvas.width, height: size.height * canvas.height }
+  if (typeof size === 'object') {
+    const { width, height } = sizeOn(canvas, place)
+    const { beyond = { x: 0, y: 0 } } = picture
+    return { middle, rotation, width: width * (1 + 2 * beyond.x), height: height * (1 + 2 * beyond.y) }
+  }
   const part = { width: picture.width * (crop.right - crop.left), height: picture.height * (crop.bottom - crop.top) }
   const scale = size * Math.min(canvas.width / part.width, canvas.height / part.height)
   const side = (length: number, whole: number) =>
     size === 1 && Math.abs(length * scale - whole) < 1 ? whole : length * scale
   return { middle, rotation, width: side(part.width, canvas.width), height: side(part.height, canvas.height) }
 }
+
+/** How many pixels a thing takes on a canvas; one that has no size of its own may take all. */
+export const sizeOn = ({ width, height }: Size, { size }: Place): Size =>
+  typeof size === 'object' ? { width: size.width * width, height: size.height * height } : { width, height }
 
 /** The whole pixels that it touches. */
 export function boxAround({ middle: [x, y], width, height, rotation }: Laid): Box {

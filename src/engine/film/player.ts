@@ -181,6 +181,8 @@ export class Player {
 
   async #playOn(range: PlayRange): Promise<void> {
     await new Promise(requestAnimationFrame)
+    // Whoever has stopped it meanwhile may have asked for another picture.
+    if (range !== this.#range) return
     const begun = nowMs()
     const seconds = this.clock.timeAt(begun + this.#delayMs)
     if (seconds >= range.to - lastSec) {

@@ -47,7 +47,14 @@ export type Medium = { readonly kind: 'film'; readonly path: string; readonly se
 export type Drawn =
   | { readonly kind: 'picture'; readonly path: string; readonly second: number }
   | { readonly kind: 'sticker'; readonly path: string; readonly second: number }
-  | { readonly kind: 'text'; readonly text: string; readonly style: TextOverlayStyle; readonly second: number }
+  | {
+      readonly kind: 'text'
+      readonly text: string
+      readonly style: TextOverlayStyle
+      readonly second: number
+      /** How long it shows. */
+      readonly of: number
+    }
 
 /** Shares of the canvas; y grows downwards. */
 export interface Place {

@@ -1,7 +1,9 @@
 import type { Input, VideoSample } from 'mediabunny'
 import { ClipFrames, type Waiting } from '@/engine/film/clipFrames'
-import { type Drawing, openDrawing } from '@/engine/film/drawings'
+import type { Drawing } from '@/engine/film/drawing'
+import { openDrawing } from '@/engine/film/drawings'
 import { FrameTexture, type Picture } from '@/engine/film/picture'
+import { sizeOn } from '@/engine/film/place'
 import type { Medium, Shown } from '@/engine/film/scene'
 import type { Passes } from '@/engine/gpu/passes'
 import type { Size } from '@/engine/media/frameSize'
@@ -17,7 +19,7 @@ export interface SceneFiles {
 const mostFilms = 4
 /** Pictures that were needed last stay for a way back. */
 const mostDrawings = 6
-/** So many things are made ready before their time. */
+/** So many films, and as many other things, are made ready before their time. */
 const mostEarly = 2
 
 interface Film {
@@ -66,16 +68,19 @@ export class Sources {
   }
 
   /** Opens what shows soon, and closes what is over where there is no room for more. */
-  arrange(now: readonly Wanted[], next: readonly Wanted[]): void {
+  arrange(now: readonly Wanted[], next: readonly Shown[], canvas: Size): void {
     const needed = new Set(now.map(nameOf))
     let films = now.filter(({ medium }) => medium.kind === 'film').length
-    const early = next.filter((one) => !needed.has(nameOf(one))).slice(0, mostEarly)
-    for (const one of early) {
+    const early = next.filter((one) => !needed.has(nameOf(one)))
+    const [soonFilms, soonThings] = [true, false].map((isFilm) =>
+      early.filter(({ medium }) => (medium.kind === 'film') === isFilm).slice(0, mostEarly),
+    )
+    for (const one of [...soonFilms!, ...soonThings!]) {
       if (one.medium.kind === 'film' && ++films > this.#most) continue
       needed.add(nameOf(one))
       const source = this.#source(one)
       if (source && isFilm(source)) source.frames.warm(secondOf(one.medium))
-      else void this.picture(one, { width: 1, height: 1 })
+      else void this.picture(one, sizeOn(canvas, one.place))
     }
     const open = [...this.#open]
     this.#closeSome(

@@ -4,7 +4,16 @@ import { type Crop, wholeCrop } from '@/engine/film/film'
 import { animationTime, drawAnimation } from '@/engine/film/moving/animations'
 import { drawTransition, fadeText } from '@/engine/film/moving/transitions'
 import type { Picture } from '@/engine/film/picture'
-import { boxAround, type Corners, cornersIn, cornersInFile, type Laid, laid, sharedBox } from '@/engine/film/place'
+import {
+  boxAround,
+  type Corners,
+  cornersIn,
+  cornersInFile,
+  type Laid,
+  laid,
+  sharedBox,
+  sizeOn,
+} from '@/engine/film/place'
 import type { Medium, Moment, Shown, Transition } from '@/engine/film/scene'
 import { copyText, placedText } from '@/engine/film/shaders'
 import { type SceneFiles, Sources, type Wanted } from '@/engine/film/sources'
@@ -58,7 +67,7 @@ export class Stage {
     const loaded = new Map<Shown, Ready>()
     const bring = async (one: Shown, way?: Waiting<Picture>) => {
       const [picture, matte, behind] = await Promise.all([
-        this.#sources.picture(one, size, way),
+        this.#sources.picture(one, sizeOn(size, one.place), way),
         this.#part(matteOf(one), size),
         this.#part(behindOf(one), size),
       ])
@@ -80,7 +89,7 @@ export class Stage {
     }
     const way = waiting && first && !first.cutOut ? { isOver: waiting.isOver, see } : undefined
     await Promise.all([first && bring(first, way), rest])
-    this.#arrange(moment)
+    this.#arrange(moment, size)
     return loaded
   }
 
@@ -112,7 +121,7 @@ export class Stage {
     const { middle, ...shape } = laid(clip.place, { width, height }, { width, height })
     const fits = middle[0] === width / 2 && middle[1] === height / 2 && shape.width === width && shape.height === height
     if (!fits || shape.rotation !== 0) return null
-    this.#arrange(moment)
+    this.#arrange(moment, { width, height })
     return frame.clone()
   }
 
@@ -134,8 +143,8 @@ export class Stage {
     return this.#sources.close()
   }
 
-  #arrange(moment: Moment): void {
-    this.#sources.arrange(wantedOf(moment), moment.next)
+  #arrange(moment: Moment, size: Size): void {
+    this.#sources.arrange(wantedOf(moment), moment.next, size)
   }
 
   #part(wanted: Wanted | null, size: Size): Promise<Picture | null> {

@@ -79,11 +79,13 @@ export class Gpu {
     return String(gl.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : gl.RENDERER))
   }
 
-  /** The bitmap has to be premultiplied already: the card takes bitmaps as they are. */
-  upload(image: ImageBitmap): Layer {
+  /** The bitmap has to be premultiplied already: the card takes bitmaps as they are. It is written over `old`. */
+  upload(image: ImageBitmap, old?: Layer): Layer {
     const { gl } = this
     const { width, height } = image
-    const texture = this.#texture()
+    const texture = old?.texture ?? this.#texture()
+    gl.activeTexture(gl.TEXTURE0)
+    gl.bindTexture(gl.TEXTURE_2D, texture)
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image)
     return { texture, width, height }
   }

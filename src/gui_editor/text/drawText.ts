@@ -1,6 +1,7 @@
+import { type FittedText, fitText, lineHeight } from '@/engine/text/fitText'
+import { fontFamilies } from '@/engine/text/fonts'
 import type { Layer, Placement } from '@/engine/vision/visionEngine'
-import { type FittedText, fitText, lineHeight } from '@/gui_editor/text/fitText'
-import { fontFamilies, loadFontsFor } from '@/gui_editor/text/fonts'
+import { loadFontsFor } from '@/gui_editor/text/fonts'
 import type { TextItem } from '@/gui_editor/text/textBoxes'
 
 /** Room around a box for slanted letters, outlines and shadows, as a share of its height. */

@@ -2,9 +2,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { type Script, sampleOf, scriptOf, writerOf } from '@/gui_editor/text/scripts'
+import { type Script, sampleOf, scriptOf, writerOf } from '@/engine/text/scripts'
 import { differentIn, loadTextStyles } from '@/gui_editor/text/textStyles'
-import { changeLanguage } from '@/l10n/languages'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const folder = 'packages/gui_editor/assets/text_overlay'
@@ -26,11 +25,9 @@ test.each([
   expect(scriptOf(text)).toBe(script)
 })
 
-test('signs that Chinese and Japanese share are Japanese in a Japanese app', async () => {
-  await changeLanguage('ja')
-  expect(scriptOf('新年')).toBe('japanese')
-  await changeLanguage('en')
-  expect(scriptOf('新年')).toBe('chinese')
+test('signs that Chinese and Japanese share are Japanese in a Japanese app', () => {
+  expect(scriptOf('新年', 'ja')).toBe('japanese')
+  expect(scriptOf('新年', 'en')).toBe('chinese')
 })
 
 test.each(Object.keys(sampleOf) as Script[])('%s has two dozen looks and their fonts', async (script) => {

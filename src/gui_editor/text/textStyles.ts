@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { loadContentJson } from '@/content/contentFiles'
-import { type Script, writerOf } from '@/gui_editor/text/scripts'
+import { type Script, writerOf } from '@/engine/text/scripts'
 
 /** A font with its colours, as the text tools offer it. */
 export interface TextStylePreset {

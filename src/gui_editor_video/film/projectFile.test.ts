@@ -59,7 +59,12 @@ function fullFilm(): Film {
   }
   film = { ...film, videoClips: [{ ...film.videoClips[0]!, ...clip }] }
   const base = { label: 'Hello', startSec: 1, durationSec: 3, fps: 0 }
-  const text = { assetPath: 'packages/gui_editor_video/assets/lottie_texts/pop.json', customText: 'Hello', justify: 1 }
+  const text = {
+    assetPath: 'packages/gui_editor_video/assets/lottie_texts/pop.json',
+    customText: 'Hello',
+    color: 0xff8800,
+    justify: 1,
+  }
   const cues = ['overlay_8', 'overlay_9'].map((overlayId, at) => {
     const style = { ...text, customText: overlayId, fontFamily: 'Lexend' }
     return { overlayId, offsetStartSec: at, offsetEndSec: at + 1, text: overlayId, place, style }
@@ -199,7 +204,7 @@ test.each<[string, stored: object, film: object]>([
       textClips: [
         {
           label: 'Hi',
-          text: { assetPath: 'packages/gui_editor_video/assets/lottie_texts/pop.json', customText: ' Hi ', justify: 2 },
+          text: { assetPath: 'packages/gui_editor_video/assets/lottie_texts/pop.json', customText: ' Hi ' },
         },
       ],
     },

@@ -36,17 +36,16 @@ function readPlaces(json: unknown): Map<string, Placement> {
   )
 }
 
-const centred = 2
-
 const readStyles = (json: unknown): Map<string, TextOverlayStyle> =>
   new Map(
-    readList(json ?? [], 'lottieConfigs').map(({ id, assetPath, customText = '', fontFamily, justify = centred }) => [
+    readList(json ?? [], 'lottieConfigs').map(({ id, assetPath, customText = '', fontFamily, color, justify }) => [
       readText(id, 'lottieConfigs'),
       {
         assetPath: readPreset(assetPath, 'lottieConfigs'),
         customText: readText(customText, 'lottieConfigs'),
         ...(fontFamily ? { fontFamily: readText(fontFamily, 'lottieConfigs') } : {}),
-        justify: readNumber(justify, 'lottieConfigs'),
+        ...(color === undefined ? {} : { color: readNumber(color, 'lottieConfigs') }),
+        ...(justify === undefined ? {} : { justify: readNumber(justify, 'lottieConfigs') }),
       },
     ]),
   )
@@ -68,7 +67,7 @@ export function readFilm(stored: JsonObject, read = readItem): Film {
       ...item,
       label: own?.customText.trim() || item.label,
       place: places.get(overlayId) ?? places.get(captionCues?.[0]?.overlayId ?? '') ?? plainPlace,
-      ...((own || text) && { text: { justify: centred, ...text, ...own, customText } as TextOverlayStyle }),
+      ...((own || text) && { text: { ...text, ...own, customText } as TextOverlayStyle }),
       ...(captionCues && { captionCues: captionCues.map(cueOf) }),
     }
   }

@@ -51,8 +51,8 @@ const writePlace = ({ id, place, startSec, endSec }: OnPicture) => ({
 
 const writeStyle = ({ id, style }: OnPicture) => {
   if (!style) return []
-  const { assetPath, customText, fontFamily, justify } = style
-  return { id, assetPath, customText, fontFamily, justify }
+  const { assetPath, customText, fontFamily, color, justify } = style
+  return { id, assetPath, customText, fontFamily, color, justify }
 }
 
 /** A changed voice is made anew from its source: only the source's name is kept. */

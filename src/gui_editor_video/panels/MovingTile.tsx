@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { engine } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { MediaItem } from '@/content/catalogue'
+import { itemName } from '@/content/itemTitle'
 import type { MovingSamples } from '@/engine/film/moving/sampleClient'
 import { type Sample, tellingSecond } from '@/engine/film/moving/samples'
 import styles from '@/gui_editor_video/panels/tiles.module.css'
@@ -11,7 +12,7 @@ import { useTexts } from '@/l10n/useTexts'
 interface MovingTileProps {
   /** Animations are named after their slot. */
   kind: Sample['kind']
-  /** An entry of a catalogue of transitions, animations or effects. */
+  /** An entry of a catalogue of transitions, animations, effects or texts. */
   item: MediaItem
   /** What it plays over: the person's own clips. Tiles that are given the same list share one worker. */
   pictures: readonly ImageBitmap[]
@@ -28,7 +29,8 @@ export function MovingTile({ kind, item, pictures }: MovingTileProps) {
   const samples = useMovingSamples(pictures)
   const drawing = useRef(false)
   const [missing, setMissing] = useState(false)
-  const sample: Sample = { kind, path: item.filePath, seconds: item.metadata.defaultDurationSec ?? 1 }
+  const seconds = item.metadata.defaultDurationSec ?? 1
+  const sample: Sample = { kind, path: item.filePath, seconds, words: itemName(item) }
 
   const [startMs] = useState(() => (tiles++ % 6) * apartMs)
   const still = { durationMs: tellingSecond(sample) * 1000, restAt: 1 }

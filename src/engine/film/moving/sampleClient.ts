@@ -1,5 +1,6 @@
 import type { Sample } from '@/engine/film/moving/samples'
 import type { SampleWorker } from '@/engine/film/moving/sampleWorker'
+import { readingLanguage } from '@/engine/text/scripts'
 import { callsTo } from '@/platform/browser/workerCalls'
 
 /** Plays entries of the catalogues over two pictures. */
@@ -11,7 +12,10 @@ export interface MovingSamples {
 
 /** Draws squares with this many pixels a side. */
 export function openMovingSamples(pictures: readonly ImageBitmap[], side: number): MovingSamples {
-  const worker = new Worker(new URL('./sampleWorker.ts', import.meta.url), { type: 'module' })
+  const worker = new Worker(new URL('./sampleWorker.ts', import.meta.url), {
+    type: 'module',
+    name: readingLanguage(),
+  })
   const calls = callsTo<SampleWorker>(worker)
   const started = calls.start(pictures, side)
   return {

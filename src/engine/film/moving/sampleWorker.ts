@@ -1,12 +1,43 @@
-import { drawSample, type Sample } from '@/engine/film/moving/samples'
+import type { Drawing } from '@/engine/film/drawing'
+import { wholeCrop } from '@/engine/film/film'
+import { drawSample, type Sample, sampleMoment } from '@/engine/film/moving/samples'
+import { boxAround, laid } from '@/engine/film/place'
+import type { Drawn } from '@/engine/film/scene'
+import { copyText } from '@/engine/film/shaders'
+import { openText } from '@/engine/film/texts/textDrawing'
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
-import { Passes } from '@/engine/gpu/passes'
+import { Passes, wholeOf } from '@/engine/gpu/passes'
 import { sourceFile } from '@/engine/sourceFile'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
 
 let passes: Passes
 let pictures: readonly [Layer, Layer]
 const texts = new Map<string, Promise<string>>()
+const drawings = new Map<string, Drawing<Words>>()
+type Words = Extract<Drawn, { kind: 'text' }>
+
+/** Moving words over the first picture. */
+async function drawWords({ path, seconds, words = '' }: Sample, second: number): Promise<Layer> {
+  const { gpu } = passes
+  const [picture] = pictures
+  const { width, height } = picture
+  const drawing = drawings.get(path) ?? openText(passes)
+  drawings.set(path, drawing)
+  const box = { width: width * 0.9, height: height * 0.6 }
+  const style = { assetPath: path, customText: words }
+  const text = await drawing.at({ kind: 'text', text: words, style, second, of: seconds }, box)
+  const target = gpu.blank(width, height, [0, 0, 0, 1])
+  gpu.drawOver(target, copyText, { image: picture, opacity: 1 }, wholeOf(picture))
+  const place = { x: 0.5, y: 0.5, size: { width: 0.9, height: 0.6 }, rotation: 0, mirrored: false, crop: wholeCrop }
+  gpu.drawOver(target, copyText, { image: text.source as Layer, opacity: 1 }, boxAround(laid(place, text, picture)))
+  return target
+}
+
+function textAt(path: string): Promise<string> {
+  const text = texts.get(path) ?? sourceFile(path).then((file) => file.text())
+  texts.set(path, text)
+  return text
+}
 
 /** The middle of a picture as a square. Faces are seldom in its lower half. */
 async function squareOf(picture: ImageBitmap, side: number): Promise<Layer> {
@@ -28,9 +59,10 @@ const handlers = {
   },
   /** Null for a file that is missing or broken. */
   async draw(sample: Sample, after: number): Promise<Moved<ImageBitmap> | null> {
-    const text = texts.get(sample.path) ?? sourceFile(sample.path).then((file) => file.text())
-    texts.set(sample.path, text)
-    const drawn = drawSample(passes, await text, sample, pictures, after)
+    const drawn =
+      sample.kind === 'text'
+        ? await drawWords(sample, sampleMoment(sample, after).time)
+        : drawSample(passes, await textAt(sample.path), sample, pictures, after)
     if (!drawn) return null
     passes.gpu.show(drawn)
     passes.gpu.release(drawn)

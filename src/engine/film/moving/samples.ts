@@ -8,11 +8,13 @@ import { clamp } from '@/platform/numbers'
 /** An entry of a catalogue as its tile plays it. */
 export interface Sample {
   /** Animations are named after their slot. */
-  readonly kind: 'transition' | 'effect' | 'start' | 'end' | 'combo'
-  /** The file of its text. */
+  readonly kind: 'transition' | 'effect' | 'start' | 'end' | 'combo' | 'text'
+  /** The file that tells how it moves. */
   readonly path: string
-  /** So long it takes by itself. Effects have no end. */
+  /** So long it takes by itself, or shows. Effects have no end. */
   readonly seconds: number
+  /** What a text says. */
+  readonly words?: string
 }
 
 /** Between two runs the picture rests, or one would not see what moves. */
@@ -21,6 +23,7 @@ const restSeconds = 0.9
 /** What shows after so many seconds: how far the entry is, and whether the pictures have changed places. */
 export function sampleMoment({ kind, seconds }: Sample, after: number): { time: number; swapped: boolean } {
   if (kind === 'effect') return { time: after, swapped: false }
+  if (kind === 'text') return { time: after % seconds, swapped: false }
   if (kind === 'combo') return { time: (after / seconds) % 1, swapped: false }
   const lap = seconds + restSeconds
   const within = after % lap
@@ -32,6 +35,8 @@ export function sampleMoment({ kind, seconds }: Sample, after: number): { time: 
 /** The second that tells most about an entry, for people who want no motion. */
 export function tellingSecond({ kind, seconds }: Sample): number {
   if (kind === 'effect') return 1.3
+  // Its words stand for the second half of their time.
+  if (kind === 'text') return 0.9 * seconds
   if (kind === 'combo') return 0.1 * seconds
   return kind === 'start' ? 0.2 * seconds : restSeconds + (kind === 'end' ? 0.7 : 0.45) * seconds
 }

@@ -1,4 +1,4 @@
-import type { Drawing } from '@/engine/film/drawings'
+import type { Drawing } from '@/engine/film/drawing'
 import type { Picture } from '@/engine/film/picture'
 import { framesOf } from '@/engine/film/pictures/frames'
 import { Reel } from '@/engine/film/pictures/reel'

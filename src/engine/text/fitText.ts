@@ -6,7 +6,7 @@ const opening = /[\p{Ps}\p{Pi}]$/u
 const closing = /^[\p{Pe}\p{Pf}\p{Po}ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ]/u
 
 /** The parts of a paragraph that a line cannot break, each with the spaces that follow it. */
-function unbreakable(paragraph: string): string[] {
+export function unbreakable(paragraph: string): string[] {
   const words = [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(paragraph)].flatMap(({ segment }) =>
     ideographs.test(segment) ? [...segment] : segment,
   )
@@ -62,7 +62,8 @@ export function fitText(text: string, widthOf: (text: string) => number, width: 
   return { size, lines: linesAt(size) }
 }
 
-function broken(parts: readonly string[], widthOf: (text: string) => number, most: number): string[] {
+/** Lines that are no wider than `most`. */
+export function broken(parts: readonly string[], widthOf: (text: string) => number, most: number): string[] {
   const lines = ['']
   for (const part of parts) {
     const longer = lines.at(-1)! + part

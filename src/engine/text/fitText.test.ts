@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { fitText } from '@/gui_editor/text/fitText'
+import { fitText } from '@/engine/text/fitText'
 
 /** Every letter is half as wide as it is high. */
 const widthOf = (text: string) => [...text].length / 2

@@ -1,5 +1,3 @@
-import { activeLanguage } from '@/l10n/languages'
-
 /** Scripts that most families of the text tools have no letters for. */
 export type Script = 'cyrillic' | 'arabic' | 'devanagari' | 'korean' | 'japanese' | 'chinese' | 'traditional'
 
@@ -22,13 +20,19 @@ const letters: readonly (readonly [Script, RegExp])[] = [
   ['japanese', /[\p{Script=Hiragana}\p{Script=Katakana}]/u],
 ]
 
-/** The script that a text is written in; null for Latin and for scripts that have one font only. */
-export function scriptOf(text: string): Script | null {
+/** What the person reads; a worker that draws texts is named after it. */
+export const readingLanguage = (): string => globalThis.document?.documentElement.lang ?? globalThis.self?.name ?? ''
+
+/**
+ * The script that a text is written in; null for Latin and for scripts that have one font only. Signs that Chinese and
+ * Japanese share belong to who reads them.
+ */
+export function scriptOf(text: string, language = readingLanguage()): Script | null {
   const found = letters.find(([, own]) => own.test(text))
   if (found) return found[0]
   const signs = text.match(/\p{Script=Han}/gu)
   if (!signs) return null
-  if (activeLanguage.value === 'ja') return 'japanese'
+  if (language === 'ja') return 'japanese'
   return signs.every((sign) => simplified().has(sign)) ? 'chinese' : 'traditional'
 }
 
