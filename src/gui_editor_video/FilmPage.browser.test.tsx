@@ -4,39 +4,22 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
-import type { FilmPlayer, PlayerState } from '@/engine/film/types'
+import type { FilmPlayer } from '@/engine/film/types'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer } from '@/gui_editor_video/session/fakePlayer'
 import { videoTools } from '@/gui_editor_video/videoTools'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { ValueNotifier } from '@/platform/notifier'
 import { HeldProject } from '@/projects/heldProject'
 import { createProject } from '@/projects/projectFolder'
 
-/** Plays nothing, but remembers what it was shown. */
-function fakePlayer() {
-  const [state, position] = [new ValueNotifier<PlayerState>('ready'), new ValueNotifier(0)]
-  return {
-    state,
-    position,
-    broken: new ValueNotifier<readonly string[]>([]),
-    mount: () => () => {},
-    show: vi.fn<FilmPlayer['show']>(),
-    seek: vi.fn<FilmPlayer['seek']>(),
-    play: () => {
-      state.value = 'playing'
-    },
-    pause: () => {
-      state.value = 'paused'
-    },
-    close: async () => {},
-  }
-}
+/** Remembers what it was shown. */
+const watchedPlayer = () => ({ ...fakePlayer(), show: vi.fn<FilmPlayer['show']>(), seek: vi.fn<FilmPlayer['seek']>() })
 
 let session: FilmSession
-let player: ReturnType<typeof fakePlayer>
+let player: ReturnType<typeof watchedPlayer>
 
 /** Three clips of 4 s with a text over the first. */
 beforeEach(async () => {
@@ -46,7 +29,7 @@ beforeEach(async () => {
   const clip = { sourceWidth: 1920, sourceHeight: 1080, fps: 30, durationSec: 4 }
   const text = { label: 'Hello', startSec: 1, durationSec: 2, fps: 0 }
   const film = addItem(withClips(emptyFilm(), [clip, clip, clip]), 'textClips', text)
-  player = fakePlayer()
+  player = watchedPlayer()
   const folder = await createProject({ feature: 'videoEdit' })
   session = await HeldProject.open(
     folder,

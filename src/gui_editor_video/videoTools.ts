@@ -22,6 +22,7 @@ export const videoTools: readonly Tool[] = [
   { kind: 'audioFilter', icon: 'filters' },
   { kind: 'audioVolume', icon: 'videoVolume' },
   { kind: 'captions', videoRoute: '/video/transcribe' },
+  { kind: 'convert', videoRoute: '/video/convert' },
   { kind: 'cropRotate', icon: 'cropRoterate' },
   { kind: 'deNoise' },
   { kind: 'deleteItem', name: 'common.delete' },

@@ -917,9 +917,17 @@ export const en = {
   },
   video: {
     clipCannotBeUsed: '“<name>” cannot be used: it is damaged or has no picture.',
+    clipsCannotBeUsed: '<names> cannot be used: they are damaged or have no picture.',
+    clipsNotStored: 'Some clips had not been stored yet when Tavimo was closed. Please add them again.',
     preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>' },
     filmsNeedNewerBrowser: 'This browser cannot edit films. Open Tavimo in a current one.',
     filmWasDamaged: 'The steps of this film could not be read. Its clips are here again.',
+
+    // The export
+    aboutSize: 'About <size>',
+    exportGoesOn: 'You can go on editing. Just keep this page open until your film is finished.',
+    exportAgain: 'Other settings',
+    watchFilm: 'Watch it',
 
     // The timeline
     timeline: 'Timeline',

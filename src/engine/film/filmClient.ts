@@ -5,6 +5,7 @@ import type { FilmNews, FilmWorker } from '@/engine/film/filmWorker'
 import { SoundDevice } from '@/engine/film/soundDevice'
 import type { ExportSettings, FilmPlayer, FilmView, PlayerState } from '@/engine/film/types'
 import type { Size } from '@/engine/media/frameSize'
+import { mediaQuestions } from '@/engine/media/mediaClient'
 import { withPageSound } from '@/engine/media/pageSound'
 import { watchedFrom } from '@/engine/media/watchPort'
 import { pictureOf } from '@/platform/browser/picture'
@@ -15,13 +16,21 @@ import { ValueNotifier } from '@/platform/notifier'
 
 const startWorker = () => withPageSound(new Worker(new URL('./filmWorker.ts', import.meta.url), { type: 'module' }))
 
-/** Tells the players that are open: while a film is written, they leave the decoders to it. */
+/** While a film is written, the players that are open leave the decoders to it. */
 const sharing = new Set<(isWriting: boolean) => void>()
+let filmsInWriting = 0
+
+function countWriting(by: 1 | -1): void {
+  filmsInWriting += by
+  for (const share of sharing) share(filmsInWriting > 0)
+}
 
 export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
   const element = document.createElement('canvas')
   if (!('transferControlToOffscreen' in element) || typeof VideoDecoder === 'undefined')
     throw new PlatformError('unsupported', 'This browser cannot play a film that is being edited')
+  // Whoever opens a film asks for facts and small pictures of its clips next.
+  void mediaQuestions.closeVideo(0)
   const worker = startWorker()
   const calls = callsTo<FilmWorker>(worker)
   const { port1: news, port2 } = new MessageChannel()
@@ -94,6 +103,7 @@ export async function openFilmPlayer(files: Files): Promise<FilmPlayer> {
     tell(calls.share(isWriting))
   }
   sharing.add(share)
+  if (filmsInWriting) share(true)
 
   const player: FilmPlayer = {
     mount: picture.mount,
@@ -153,7 +163,7 @@ export async function writeFilm(
   settings: ExportSettings,
   watch: Watch,
 ): Promise<void> {
-  for (const share of sharing) share(true)
+  countWriting(1)
   const worker = startWorker()
   const { port, close } = watchedFrom(watch)
   try {
@@ -162,6 +172,6 @@ export async function writeFilm(
   } finally {
     close()
     worker.terminate()
-    for (const share of sharing) share(false)
+    countWriting(-1)
   }
 }

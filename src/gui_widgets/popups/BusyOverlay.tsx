@@ -24,7 +24,7 @@ export function BusyOverlay() {
   }, [busy])
 
   if (!busy) return null
-  const label = step?.share === undefined ? texts.pleaseWait : texts.uploading
+  const label = step?.label ?? (step?.share === undefined ? texts.pleaseWait : texts.uploading)
   const place = anchor?.isConnected ? anchor.getBoundingClientRect() : null
   const cover = place && {
     inset: 'auto',

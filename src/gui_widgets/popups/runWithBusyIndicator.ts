@@ -13,8 +13,10 @@ export const busyState = service(() => new ValueNotifier<BusyState>({ busy: fals
 
 /** A part of what a person waits for that takes long enough to be given up. */
 interface BusyStep {
-  /** How much of an upload is done, 0 to 1; other work does not tell. */
+  /** How much of it is done, 0 to 1, where somebody can tell. */
   share?: number
+  /** What is done; a share without it is that of an upload. */
+  label?: string
   cancel: () => void
 }
 
