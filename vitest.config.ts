@@ -39,6 +39,7 @@ export default mergeConfig(
             testTimeout: patience,
             hookTimeout: patience,
             expect: { poll: { timeout: 20_000 } },
+            globalSetup: 'e2e/buildApp.ts',
             include: ['e2e/**/*.test.ts'],
           },
         },

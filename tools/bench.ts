@@ -1,5 +1,6 @@
 // `npm run bench`: how fast the built app starts, how much it ships, how smoothly home scrolls; then how well
-// people are cut out, how long the photo editor's tools take, and the backend's load run.
+// people are cut out, how long the photo editor's tools take, how the video editor opens, seeks, plays and exports, and the
+// backend's load run.
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -58,6 +59,7 @@ run('tools/run.mjs', 'tools/bench-marked.ts')
 run('tools/run.mjs', 'tools/bench-faces.ts')
 run('tools/run.mjs', 'tools/bench-looks.ts')
 run('tools/run.mjs', 'tools/bench-camera.ts')
+run('tools/run.mjs', 'tools/bench-films.ts')
 run('tools/run.mjs', 'tools/bench-backend.ts')
 run('tools/run.mjs', 'tools/bench-guest.ts')
 

@@ -105,7 +105,7 @@ test('two fingers zoom around the place where they are', async () => {
   touch('pointerup', before - 80, { id: 1 })
   touch('pointerup', before + 80, { id: 2 })
   await expect.poll(() => session.zoom.value).toBe(99)
-  expect(place()).toBe(before)
+  await expect.poll(place).toBe(before)
 })
 
 test('an item moves in time and catches the edges of others; rows open with a tap', async () => {

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { isOffered, toolNameFor } from '@/app/features'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { menuOf, toolsIn } from '@/app/tools'
@@ -11,6 +11,7 @@ import { dismissTool } from '@/editing/toolSession'
 import { changeProject } from '@/generate/chooseProject'
 import { FilmCanvas } from '@/gui_editor_video/canvas/FilmCanvas'
 import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
+import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
 import { clipsEnd, clipToPlace } from '@/gui_editor_video/film/timeline'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
@@ -21,10 +22,11 @@ import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/u
 import { Timeline } from '@/gui_editor_video/timeline/Timeline'
 import { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { itemAtHand } from '@/gui_editor_video/toolActions'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useTexts } from '@/l10n/useTexts'
 import { getOriginals } from '@/media/pick/mediaPicker'
-import { useValue } from '@/platform/notifier'
+import { useValue, ValueNotifier } from '@/platform/notifier'
 import { historyOf } from '@/projects/DocumentSession'
 import { useProjectPage } from '@/projects/projectPage'
 
@@ -35,7 +37,9 @@ export function FilmPage({ session }: { session: FilmSession }) {
   const [view] = useState(() => new TimelineView(session))
   const upright = useUpright()
   const tool = filmTool(useValue(session.state).tool?.kind)
+  const [exported] = useState(() => new ValueNotifier<number | null>(null))
   useProjectPage(session)
+  useEffect(() => followExport(session, exported), [session, exported])
   useFilmKeys(view)
   return (
     <FilmContext value={session}>
@@ -45,6 +49,8 @@ export function FilmPage({ session }: { session: FilmSession }) {
         onEscape={() => dismissTool(session) || view.letGo()}
         storing={session.storing}
         onProjects={() => void changeProject('videoEdit', session.folder)}
+        onExport={() => showExport(session)}
+        exported={exported}
         tools={<FilmTools view={view} />}
         panel={
           tool && (
@@ -121,15 +127,29 @@ function FilmTools({ view }: { view: TimelineView }) {
   )
 }
 
-/** Tells of clips that are still on their way into the film. */
+/** Tells of clips that are still on their way into the film. Those that take long can be given up. */
 function Arriving() {
   const texts = useTexts('video')
+  const { cancel } = useTexts('common')
   const arriving = useValue(useFilmSession().arriving)
   if (!arriving.length) return null
+  const slow = arriving.filter((clip) => clip.cancel)
+  const shares = arriving.flatMap(({ share }) => share ?? [])
   return (
     <p role="status" className={styles.arriving}>
-      <ProgressRing size={16} />
+      <ProgressRing size={16} share={shares.length ? Math.min(...shares) : undefined} />
       {texts.preparingClips({ count: arriving.length })}
+      {slow.length > 0 && (
+        <IconButton
+          icon="cancel"
+          label={cancel}
+          size={24}
+          iconSize={14}
+          onClick={() => {
+            for (const clip of slow) clip.cancel?.()
+          }}
+        />
+      )}
     </p>
   )
 }

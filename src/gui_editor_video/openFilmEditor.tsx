@@ -1,20 +1,36 @@
 import type { ReactNode } from 'react'
 import type { RouteArguments } from '@/app/routing/pages'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
-import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { createFilm, openPlayer, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { getOriginals } from '@/media/pick/mediaPicker'
-import { projectOf } from '@/projects/projectFolder'
+import { projectOf, readProjectConfig } from '@/projects/projectFolder'
 import { openForPage } from '@/projects/projectPage'
 
 /** The video editor: with a project, or with a new film of the given clip or of those that the person picks now. */
 export async function openFilmEditor({ projectDir, imagePathIn }: RouteArguments): Promise<ReactNode | null> {
-  if (typeof projectDir === 'string' && projectDir) {
-    const folder = projectOf(`${projectDir}/`)
-    const session = folder && (await openForPage(() => reopenFilm(folder)))
-    return session ? <FilmPage session={session} /> : null
-  }
-  const picked = typeof imagePathIn === 'string' && imagePathIn ? [imagePathIn] : await getOriginals()
-  const session = picked.length ? await runWithBusyIndicator(() => createFilm(picked)) : null
-  return session ? <FilmPage session={session} /> : null
+  const given = typeof imagePathIn === 'string' ? imagePathIn : ''
+  const project = typeof projectDir === 'string' && projectDir ? `${projectDir}/` : await filmOf(given)
+  const session = await (project === null ? beginFilm(given) : openFilm(projectOf(project)))
+  return session && <FilmPage session={session} />
+}
+
+/** The film that a file belongs to, such as an exported one: whoever wants to edit that goes on where it was left. */
+async function filmOf(path: string): Promise<string | null> {
+  const project = projectOf(path)
+  return project && (await readProjectConfig(project))?.feature === 'videoEdit' ? project : null
+}
+
+const openFilm = async (folder: string | null): Promise<FilmSession | null> =>
+  folder ? openForPage(() => reopenFilm(folder)) : null
+
+async function beginFilm(clip: string): Promise<FilmSession | null> {
+  const player = openPlayer()
+  // Who chooses nothing need not know.
+  player.catch(() => {})
+  const picked = clip ? [clip] : await getOriginals()
+  if (picked.length) return (await runWithBusyIndicator(() => createFilm(picked, player))) ?? null
+  void player.then((one) => one.close())
+  return null
 }

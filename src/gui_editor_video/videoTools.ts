@@ -22,6 +22,7 @@ export const videoTools: readonly Tool[] = [
   { kind: 'audioFilter', name: 'video.voiceEffects', icon: 'filters' },
   { kind: 'audioVolume', name: 'common.volume', icon: 'videoVolume' },
   { kind: 'captions', videoRoute: '/video/transcribe' },
+  { kind: 'convert', videoRoute: '/video/convert' },
   { kind: 'cropRotate', icon: 'cropRoterate' },
   { kind: 'deNoise', name: 'video.removeNoise' },
   { kind: 'deleteItem', name: 'common.delete' },

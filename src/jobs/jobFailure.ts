@@ -3,9 +3,14 @@ import type { JobRecord } from '@/jobs/backgroundJobs'
 import { textsOf } from '@/l10n/useTexts'
 
 /** Why a job ended without a result, for the person who started it, and what became of the credits. */
-export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'errorStatus' | 'errorCode'>): string {
+export function jobFailureText({
+  errorStatus,
+  errorCode,
+  onDevice,
+}: Pick<JobRecord, 'errorStatus' | 'errorCode'> & Partial<Pick<JobRecord, 'onDevice'>>): string {
   const texts = textsOf('common')
   if (errorCode === 'no-space') return texts.notEnoughSpace
+  if (onDevice) return texts.exportFailed
   if (errorStatus === undefined) return texts.resultNotFetched
   if (errorCode === 'not_found') return generalErrorText()
   if (errorCode === 'insufficient_credits') return texts.needCredits

@@ -931,6 +931,14 @@ export const en = {
     clipCannotBeUsed: '“<name>” cannot be used: it is damaged or has no picture.',
     preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>…' },
     filmWasDamaged: 'Your edits to this video could not be read. Its clips are still here.',
+    clipsCannotBeUsed: '<names> cannot be used: they are damaged or have no picture.',
+    clipsNotStored: 'Some clips had not been stored yet when Tavimo was closed. Please add them again.',
+
+    // The export
+    aboutSize: 'About <size>',
+    exportGoesOn: 'You can go on editing. Just keep this page open until your film is finished.',
+    exportAgain: 'Other settings',
+    watchFilm: 'Watch it',
 
     // The timeline
     timeline: 'Timeline',

@@ -26,7 +26,7 @@ export function announceJobs(): void {
     }
     if (!isBack || lifecycle.value !== 'resumed' || notices.value.length) return
     told.add(launchContext().link?.query[finishedJobKey] ?? '')
-    const job = state.jobs.find((one) => !isActive(one) && !one.onDevice && !told.has(one.id))
+    const job = state.jobs.find((one) => !isActive(one) && !told.has(one.id))
     if (!job) return
     told.add(job.id)
     const hasFailed = job.status === 'failed'

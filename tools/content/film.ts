@@ -15,12 +15,14 @@ interface FilmOptions {
   fps?: number
   /** Bits for a pixel and frame; calm films need less. */
   quality?: number
+  /** Seconds between two frames at which a player can begin; a loop has one. */
+  keyFrames?: number
 }
 
 /** Writes a loop with H.264 and answers the picture that stands for it. */
 export async function film(
   path: string,
-  { seconds, poster = 0, fps = rate, quality = 0.085 }: FilmOptions,
+  { seconds, poster = 0, fps = rate, quality = 0.085, keyFrames = seconds }: FilmOptions,
   frame: (share: number) => Promise<Plate>,
 ): Promise<Plate> {
   const frames = Math.round(seconds * fps)
@@ -29,7 +31,7 @@ export async function film(
   const source = new VideoSampleSource({
     codec: 'avc',
     bitrate: Math.round(first.width * first.height * fps * quality),
-    keyFrameInterval: seconds,
+    keyFrameInterval: keyFrames,
   })
   output.addVideoTrack(source, { frameRate: fps })
   await output.start()

@@ -164,7 +164,7 @@ describe('a film that is written', () => {
     await expect(stopped).rejects.toMatchObject({ code: 'cancelled' })
     const lost = film({ videoClips: [...twoClips.videoClips, item('lost', 4, 1)] })
     await expect(write(lost)).rejects.toMatchObject({ code: 'not-found' })
-    await expect(write(twoClips, { bitrate: 1e16 })).rejects.toMatchObject({ code: 'no-space' })
+    await expect(write(twoClips, { bitrate: 1e12 })).rejects.toMatchObject({ code: 'no-space' })
     await files.refresh(['out'])
     expect(await (await files.blob('out/kept.mp4')).text()).toBe('older')
     expect(files.list('out').map(({ path }) => path)).toEqual(['out/film.mp4', 'out/kept.mp4'])

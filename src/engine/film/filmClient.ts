@@ -6,6 +6,7 @@ import type { FilmNews, FilmWorker } from '@/engine/film/filmWorker'
 import { SoundDevice } from '@/engine/film/soundDevice'
 import type { ClipPlayer, ExportSettings, FilmPlayer, FilmView, PlayerState } from '@/engine/film/types'
 import type { Size } from '@/engine/media/frameSize'
+import { mediaQuestions } from '@/engine/media/mediaClient'
 import { withPageSound } from '@/engine/media/pageSound'
 import { watchedFrom } from '@/engine/media/watchPort'
 import { readingLanguage } from '@/engine/text/scripts'
@@ -18,8 +19,14 @@ import { ValueNotifier } from '@/platform/notifier'
 const startWorker = () =>
   withPageSound(new Worker(new URL('./filmWorker.ts', import.meta.url), { type: 'module', name: readingLanguage() }))
 
-/** Tells the players that are open: while a film is written, they leave the decoders to it. */
+/** While a film is written, the players that are open leave the decoders to it. */
 const sharing = new Set<(isWriting: boolean) => void>()
+let filmsInWriting = 0
+
+function countWriting(by: 1 | -1): void {
+  filmsInWriting += by
+  for (const share of sharing) share(filmsInWriting > 0)
+}
 
 export const openFilmPlayer = async (files: Files): Promise<FilmPlayer> => openPlayer(files)
 
@@ -32,6 +39,8 @@ async function openPlayer(files: Files) {
   const element = document.createElement('canvas')
   if (!('transferControlToOffscreen' in element) || typeof VideoDecoder === 'undefined')
     throw new PlatformError('unsupported', 'This browser cannot play a film that is being edited')
+  // Whoever opens a film asks for facts and small pictures of its clips next.
+  void mediaQuestions.closeVideo(0)
   const worker = startWorker()
   const calls = callsTo<FilmWorker>(worker)
   const { port1: news, port2 } = new MessageChannel()
@@ -108,6 +117,7 @@ async function openPlayer(files: Files) {
     tell(calls.share(isWriting))
   }
   sharing.add(share)
+  if (filmsInWriting) share(true)
 
   const player: FilmPlayer & { showClip(clip: LookedClip): void } = {
     mount: picture.mount,
@@ -188,7 +198,7 @@ async function write(
   watch: Watch,
   start: (calls: ReturnType<typeof callsTo<FilmWorker>>, port: MessagePort) => Promise<void>,
 ): Promise<void> {
-  for (const share of sharing) share(true)
+  countWriting(1)
   const worker = startWorker()
   const { port, close } = watchedFrom(watch)
   try {
@@ -197,6 +207,6 @@ async function write(
   } finally {
     close()
     worker.terminate()
-    for (const share of sharing) share(false)
+    countWriting(-1)
   }
 }

@@ -40,8 +40,8 @@ export async function soundOf(input: Input): Promise<InputAudioTrack> {
   return track
 }
 
-/** Writes an MP4 file that takes its name when it is complete. */
-export async function writeMp4(path: string, fill: (output: Output) => Promise<void>): Promise<void> {
+/** Writes an MP4 file that takes its name when it is complete. It begins only where there is room for so many bytes. */
+export async function writeMp4(path: string, bytes: number, fill: (output: Output) => Promise<void>): Promise<void> {
   const file = await createFile(path)
   const target = new StreamTarget(
     new WritableStream<StreamTargetChunk>({ write: ({ data, position }) => file.write(data, position) }),
@@ -49,6 +49,7 @@ export async function writeMp4(path: string, fill: (output: Output) => Promise<v
   )
   const output = new Output({ format: new Mp4OutputFormat(), target })
   try {
+    file.checkRoom(bytes)
     await fill(output)
   } catch (error) {
     await output.cancel().catch(() => {})
@@ -65,7 +66,7 @@ export async function convert(
   options: Omit<ConversionOptions, 'input' | 'output'>,
   { signal, onProgress }: Watch,
 ): Promise<void> {
-  await writeMp4(path, async (output) => {
+  await writeMp4(path, 0, async (output) => {
     const conversion = await Conversion.init({ tracks: 'primary', ...options, input, output })
     const lost = conversion.discardedTracks.find(({ reason }) => reason !== 'discarded_by_user')
     if (!conversion.isValid || lost)

@@ -103,7 +103,7 @@ const handlers = {
     const canvas = new OffscreenCanvas(size.width, size.height)
     canvas.getContext('2d', { alpha: false })!.drawImage(image, 0, 0, size.width, size.height)
     image.close()
-    await writeMp4(outPath, async (output) => {
+    await writeMp4(outPath, 0, async (output) => {
       const source = new CanvasSource(canvas, { codec, quality })
       output.addVideoTrack(source, { frameRate: stillFps })
       await output.start()

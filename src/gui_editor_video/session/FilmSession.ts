@@ -7,7 +7,8 @@ import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
 import { endOf } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
-import { insertClips, newClip } from '@/gui_editor_video/film/edits/add'
+import { filmInWriting } from '@/gui_editor_video/export/exportFilm'
+import { newClip, type Order, placeClip } from '@/gui_editor_video/film/edits/add'
 import { withGrownCounters, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
 import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
 import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replace'
@@ -16,12 +17,12 @@ import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/proje
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
-import { isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import { arrivalNote, isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
 import { smallPicture } from '@/media/views/thumbnails'
-import { nameOf } from '@/platform/filePaths'
+import { folderOf, nameOf } from '@/platform/filePaths'
 import { Notifier, type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
@@ -33,6 +34,11 @@ export const mostSteps = 50
 const thumbnailSide = 512
 /** Who rests so near to the end has seen the film. */
 const atEnd = 0.05
+
+/** Where the playhead rests so long is noted: nobody tells a page before it is closed. */
+const restMs = 500
+/** So long the first of several clips is alone on its way. */
+const headStartMs = 300
 
 interface OpenTool {
   readonly kind: JobKind
@@ -83,6 +89,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** Where the playhead was before a stretch of the film was shown. */
   #back: number | null = null
   #thumbnail = ''
+  /** What arrives now would be written over somebody else's changes. */
+  #isLeft = false
+  #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     project: HeldProject,
@@ -112,6 +121,10 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       this.seek(back)
     })
     this.changes.listen(() => this.#afterStep())
+    this.playhead.listen(() => {
+      clearTimeout(this.#resting)
+      this.#resting = setTimeout(() => this.#notePlayhead(), restMs)
+    })
     this.#show()
   }
 
@@ -283,19 +296,37 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const first = withGrownCounters(this.kept, this.steps.all).nextClipId
     // Taken at once: what is added meanwhile gets other numbers.
     this.amend((film) => ({ ...film, nextClipId: Math.max(film.nextClipId, first + picked.length) }))
-    const arriving = picked.map((one, at) => {
-      const id = `clip_${first + at}`
-      return { id, clip: takeIn(this, one, { id, folder: `clips/${id}/0/`, lose: () => this.#lose(id) }) }
-    })
-    let last = behind
-    for (const { id, clip } of arriving) {
-      const source = await clip
-      if (!source) continue
-      const put: FilmEdit = (film) => insertClips(film, [newClip(id, source)], last)
+    const order = { ids: picked.map((_, at) => `clip_${first + at}`), behind }
+    const waiting = picked.entries()
+    const takeInTurn = async () => {
+      for (const [at, one] of waiting) await this.arrive(one, order.ids[at]!, order, isStep)
+    }
+    const alone = takeInTurn()
+    if (picked.length > 1) {
+      // The first one is what the person waits for, but not for long: some have to be converted.
+      await Promise.race([alone, new Promise((resolve) => setTimeout(resolve, headStartMs))])
+      await Promise.all([takeInTurn(), takeInTurn()])
+    }
+    await alone
+  }
+
+  /** A note lies beside its file until the clip is in the film: whoever leaves before that finds it when they are back. */
+  async arrive(picked: PickedClip, id: string, order: Order, isStep = false): Promise<void> {
+    const folder = `clips/${id}/0/`
+    const note = `${this.procFolder}${folder}${arrivalNote}`
+    const { files } = platform()
+    // Where there is no room for it, there is none for the clip either.
+    const noting = files.write(note, JSON.stringify(order)).catch(() => {})
+    const source = await takeIn(this, picked, { id, folder, lose: () => this.lose(id) })
+    if (source === 'later' || (source && this.#isLeft)) return
+    if (source) {
+      const put: FilmEdit = (film) => placeClip(film, newClip(id, source), order)
       if (isStep) this.change(put)
       else this.amend(put)
-      last = id
     }
+    await noting
+    const done = source ? note : `${this.procFolder}clips/${id}`
+    await files.remove(done).catch((error) => logWarning(`"${done}" stays until the film is left`, error))
   }
 
   /** Lays a picked film or picture over the film, from the playhead on, and chooses it. */
@@ -303,9 +334,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const [clipId, { nextOverlayId }] = withNextId(withGrownCounters(this.kept, this.steps.all), 'videoOverlayClips')
     // Taken at once, as that of a clip.
     this.amend((film) => ({ ...film, nextOverlayId: Math.max(film.nextOverlayId, nextOverlayId) }))
-    const lose = () => this.#lose(clipId)
+    const lose = () => this.lose(clipId)
     const source = await takeIn(this, picked, { id: clipId, folder: `clips/${clipId}/0/`, lose })
-    if (!source) return
+    if (!source || source === 'later') return
     const [label = ''] = nameOfPicked(picked).split('.')
     this.change((film) => addOnTop(film, { clipId, label, source }, this.playhead.value))
     this.selected.value = clipId
@@ -329,12 +360,13 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const version = await this.newVersion(item)
     const source = await takeIn(this, picked, { id: item.clipId, folder: versionFolder(item, version) })
     const label = nameOfPicked(picked)
-    if (source) this.change((film) => replaceMedium(film, item.clipId, { ...source, version, label }))
+    if (source && source !== 'later')
+      this.change((film) => replaceMedium(film, item.clipId, { ...source, version, label }))
   }
 
   /** Takes a clip out of every step whose file never arrived. */
-  #lose(clipId: string): void {
-    this.amend((film) => withoutClip(film, clipId))
+  lose(clipId: string): void {
+    if (!this.#isLeft) this.amend((film) => withoutClip(film, clipId))
   }
 
   protected async write(steps: Steps<VideoProjectDocument>): Promise<void> {
@@ -359,24 +391,35 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 
   protected override async leave(): Promise<void> {
+    this.#isLeft = true
+    clearTimeout(this.#resting)
     this.levels.close()
     await Promise.all([this.operations.close(), this.player.close()])
     if (!this.project.exists) return
     try {
-      const config = await readProjectConfig(this.folder)
-      if (config) await writeProjectConfig(this.folder, { ...config, playhead: this.playhead.value })
+      await this.#notePlayhead()
       await this.#removeUnused()
     } catch (error) {
       logError('The film was left in disorder', error)
     }
   }
 
+  async #notePlayhead(): Promise<void> {
+    const config = await readProjectConfig(this.folder)
+    const playhead = this.playhead.value
+    if (config && config.playhead !== playhead) await writeProjectConfig(this.folder, { ...config, playhead })
+  }
+
   /** Files go once no step names them. */
   async #removeUnused(): Promise<void> {
-    const named = new Set(this.steps.all.flatMap((film) => [...filesNamedBy(film)]))
     const { files } = platform()
-    for (const path of files.list(this.procFolder, true).flatMap((entry) => (entry.folder ? [] : [entry.path])))
-      if (!isStillNeeded(path.slice(this.procFolder.length), named)) await files.remove(path)
+    const paths = files
+      .list(this.procFolder, true)
+      .flatMap(({ path, folder }) => (folder ? [] : path.slice(this.procFolder.length)))
+    const films = [...this.steps.all, filmInWriting(this.folder) ?? this.kept]
+    const named = new Set(films.flatMap((film) => [...filesNamedBy(film)]))
+    for (const path of paths) if (nameOf(path) === arrivalNote) named.add(`${folderOf(path)}/`)
+    for (const path of paths) if (!isStillNeeded(path, named)) await files.remove(this.procFolder + path)
   }
 }
 

@@ -2,6 +2,9 @@ import { procFolderOf } from '@/projects/projectFolder'
 
 export const projectStatePath = (project: string): string => `${procFolderOf(project)}project_state.json`
 
+/** Lies beside the medium of a clip that is not in the film yet, and tells where it belongs. */
+export const arrivalNote = 'arriving.json'
+
 /** What lies in a film's folder and is no medium of one of its items. */
 const ownFiles = /^(project_state[^/]*\.json|0\.png|export_final\.\w+)$/
 

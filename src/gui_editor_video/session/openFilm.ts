@@ -1,29 +1,69 @@
 import { engine, platform } from '@/app/environment'
+import { UserFacingError } from '@/app/errors'
 import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import type { FilmPlayer } from '@/engine/film/types'
+import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { projectStatePath } from '@/gui_editor_video/session/filmFiles'
-import type { PickedClip } from '@/gui_editor_video/session/takeIn'
+import { arrivalNote, projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import type { ArrivingClip, PickedClip } from '@/gui_editor_video/session/takeIn'
 import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
+import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
-import { folderOf } from '@/platform/filePaths'
+import { PlatformError } from '@/platform/errors'
+import { folderOf, nameOf } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
 import type { Steps } from '@/projects/DocumentSession'
 import { HeldProject } from '@/projects/heldProject'
-import { createProject, procFolderOf, readProjectConfig } from '@/projects/projectFolder'
+import { createProject, readProjectConfig } from '@/projects/projectFolder'
+
+class FilmsNotSupported extends UserFacingError {
+  override name = 'FilmsNotSupported'
+  get userMessage(): string {
+    return textsOf('common').videoEditingIsntSupported
+  }
+}
+
+/** Starts what shows films. That takes a moment, in which a person may still choose the clips. */
+export async function openPlayer(): Promise<FilmPlayer> {
+  try {
+    return await engine().openFilmPlayer()
+  } catch (error) {
+    const isOld = error instanceof PlatformError && error.code === 'unsupported'
+    throw isOld ? new FilmsNotSupported(error.message, { cause: error }) : error
+  }
+}
 
 /** A new film of these clips. It opens with the first one that can be used; the others come into their places. */
-export async function createFilm(picked: readonly PickedClip[]): Promise<FilmSession | null> {
+export async function createFilm(
+  picked: readonly PickedClip[],
+  player: Promise<FilmPlayer>,
+): Promise<FilmSession | null> {
   const folder = await createProject({ feature: 'videoEdit' })
-  const session = await openWith(folder, async () => ({ all: [emptyFilm()], at: 0 }))
-  const adding = session.add(picked, { isStep: false })
-  await Promise.race([adding, hasClips(session)])
+  const session = await openWith(folder, async () => ({ all: [emptyFilm()], at: 0 }), player)
+  const stopTelling = session.arriving.listen(tellOfSlowClips)
+  await Promise.race([session.add(picked, { isStep: false }), hasClips(session)])
+  stopTelling()
+  busyStep().value = null
   if (session.kept.videoClips.length) return session
   await session.close()
   await platform().files.remove(folder)
   return null
+}
+
+/** Until the film shows, the person waits for clips that have to be converted, and may give them up. */
+function tellOfSlowClips(clips: readonly ArrivingClip[]): void {
+  const slow = clips.filter(({ cancel }) => cancel)
+  if (!slow.length) return
+  busyStep().value = {
+    share: slow[0]!.share,
+    label: textsOf('video').preparingClips({ count: clips.length }),
+    cancel: () => {
+      for (const { cancel } of slow) cancel?.()
+    },
+  }
 }
 
 const hasClips = (session: FilmSession): Promise<void> =>
@@ -37,14 +77,9 @@ const hasClips = (session: FilmSession): Promise<void> =>
 
 /** A film where it was left; null when nothing is left of it. */
 export async function reopenFilm(folder: string): Promise<FilmSession | null> {
-  const session = await openWith(folder, () => readSteps(folder))
-  if (!session.kept.videoClips.length) {
-    // What its clips were is lost, but not the clips.
-    const clips = platform()
-      .files.list(`${procFolderOf(folder)}clips`, true)
-      .flatMap(({ path, folder: isFolder }) => (!isFolder && /\/(video|image)\.\w+$/.test(path) ? [path] : []))
-    if (clips.length) await session.add(clips, { isStep: false })
-  }
+  const session = await openWith(folder, () => readSteps(folder), openPlayer())
+  const arriving = takeUp(session).catch((error) => logError('Not all clips of the film are here', error))
+  if (!session.kept.videoClips.length) await Promise.race([arriving, hasClips(session)])
   if (!session.kept.videoClips.length) {
     await session.close()
     return null
@@ -54,13 +89,56 @@ export async function reopenFilm(folder: string): Promise<FilmSession | null> {
   return session
 }
 
-function openWith(folder: string, read: () => Promise<Steps<VideoProjectDocument>>): Promise<FilmSession> {
-  return HeldProject.open(folder, 'videoEdit', async (project) => {
-    const steps = await read()
-    const session = new FilmSession(project, steps, await engine().openFilmPlayer())
-    keepEffectFiles(session)
-    return session
-  })
+const isMedium = (path: string): boolean => /\/(video|image)\.\w+$/.test(path)
+
+/** Goes on with clips that were on their way when the film was left, also when the whole app was closed. */
+async function takeUp(session: FilmSession): Promise<void> {
+  const { files } = platform()
+  const folder = `${session.procFolder}clips/`
+  const stored = files.list(folder, true).flatMap((entry) => (entry.folder ? [] : [entry.path]))
+  const media = stored.filter(isMedium)
+  const notes = stored.filter((path) => nameOf(path) === arrivalNote)
+  // Without its steps a film begins anew with its clips.
+  if (!session.kept.videoClips.length && !notes.length) return session.add(media, { isStep: false })
+
+  const idOf = (path: string) => path.slice(folder.length).split('/')[0]!
+  const films = session.steps.all.flatMap(({ videoClips }) => videoClips.filter(({ isImage }) => !isImage))
+  const expected = new Set([...films.map(({ mediaClipId, clipId }) => mediaClipId ?? clipId), ...notes.map(idOf)])
+  for (const path of media) expected.delete(idOf(path))
+  const gone: string[] = []
+  // Another window may still be storing it.
+  for (const id of expected) if (!(await engine().probe(`${folder}${id}/0/video.mp4`))) gone.push(id)
+  for (const id of gone) {
+    session.lose(id)
+    await files.remove(folder + id)
+  }
+  // Their originals are out of reach by now.
+  if (gone.length) showOverlayToast(textsOf('video').clipsNotStored, { type: 'error' })
+
+  for (const note of notes) {
+    const medium = media.find((path) => idOf(path) === idOf(note))
+    if (!medium) continue
+    const order: Order = JSON.parse(new TextDecoder().decode(await files.read(note)))
+    await session.arrive(medium, idOf(note), order)
+  }
+}
+
+async function openWith(
+  folder: string,
+  read: () => Promise<Steps<VideoProjectDocument>>,
+  player: Promise<FilmPlayer>,
+): Promise<FilmSession> {
+  try {
+    return await HeldProject.open(folder, 'videoEdit', async (project) => {
+      const [steps, ready] = await Promise.all([read(), player])
+      const session = new FilmSession(project, steps, ready)
+      keepEffectFiles(session)
+      return session
+    })
+  } catch (error) {
+    void player.then((one) => one.close()).catch(() => {})
+    throw error
+  }
 }
 
 /** The steps of a film. Those that cannot be read are put aside, and the film begins anew. */
@@ -75,7 +153,7 @@ async function readSteps(folder: string): Promise<Steps<VideoProjectDocument>> {
   } catch (error) {
     logError('ProjectStateManager: failed to load state', error)
     await files.copy(path, `${folderOf(path)}/project_state_${nextTimeMs()}.json`)
-    void showMessageBar(textsOf('video').filmWasDamaged)
+    showOverlayToast(textsOf('video').filmWasDamaged, { type: 'error' })
     return anew
   }
 }

@@ -1,15 +1,17 @@
-import { engine, platform } from '@/app/environment'
+import { engine, platform, service } from '@/app/environment'
+import { isConnectionError, JobCancelledException, JobFailedException } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import type { ClipSource } from '@/gui_editor_video/film/edits/add'
 import { convertClip } from '@/gui_editor_video/session/convertClip'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { textsOf } from '@/l10n/useTexts'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
 import { nameOf } from '@/platform/filePaths'
 import { endingOf } from '@/platform/mediaType'
+import { projectOf } from '@/projects/projectFolder'
 
 /** A picked photo or film: its file, which need not be copied yet, or the path of one that the app has. */
 export type PickedClip = File | string
@@ -20,10 +22,14 @@ export interface ArrivingClip {
   readonly name: string
   /** How far it is, from 0 to 1; absent while nobody can tell. */
   readonly share?: number
+  /** Gives up one that takes long. */
+  readonly cancel?: () => void
 }
 
 /** More pixels than any film shows. */
 const longestPictureSide = 3840
+
+export type TellProgress = (progress: Pick<ArrivingClip, 'share' | 'cancel'>) => void
 
 type Failure = 'probe' | 'invalid' | 'storage'
 
@@ -43,37 +49,68 @@ interface Arrival {
 
 /**
  * Puts a picked file into the film's folder and tells what the film has to know of it. It can be read from the first moment
- * on, while it is still being copied. Null for one that cannot be used, which the person is told.
+ * on, while it is still being copied. Null for one that cannot be used, and "later" where only the connection is missing: the
+ * person is told.
  */
 export async function takeIn(
   session: FilmSession,
   picked: PickedClip,
   { id, folder, lose }: Arrival,
-): Promise<ClipSource | null> {
+): Promise<ClipSource | 'later' | null> {
   const name = nameOfPicked(picked)
   const path = session.procFolder + folder
-  const tell = (share?: number) => {
+  const tell: TellProgress = (progress) => {
     const others = session.arriving.value.filter((clip) => clip.id !== id)
-    session.arriving.value = [...others, { id, name, share }]
+    session.arriving.value = [...others, { id, name, ...progress }]
   }
-  tell()
+  tell({})
   try {
-    const file = typeof picked === 'string' ? await platform().files.blob(picked) : picked
+    const { files } = platform()
+    const file = typeof picked === 'string' ? await files.blob(picked) : picked
     const isPicture = file.type ? file.type.startsWith('image/') : mediaKindOf(name) !== 'video'
-    return isPicture ? await takePicture(path, file) : await takeFilm(`${path}video.mp4`, file, tell, lose)
+    if (isPicture) return await takePicture(path, file)
+    const target = `${path}video.mp4`
+    // What lies in the project already need not be copied.
+    const isOwn = typeof picked === 'string' && projectOf(picked) === session.folder
+    return await takeFilm(target, isOwn ? files.move(picked, target) : files.write(target, file), tell, lose)
   } catch (error) {
+    if (error instanceof JobCancelledException) return null
     logWarning(`The clip ${name} cannot be used`, error)
     tellFailure(error, name)
-    return null
+    return isConnectionError(error) ? 'later' : null
   } finally {
     session.arriving.value = session.arriving.value.filter((clip) => clip.id !== id)
   }
 }
 
+/** Several that are picked together fail together: they share a sentence. */
+const togetherMs = 500
+
+const refused = service(() => ({ names: [] as string[] }))
+
+/** Told above every page, since the film opens meanwhile. */
 function tellFailure(error: unknown, name = ''): void {
-  logAnalyticsEvent('editor_clip_fail', { reason: error instanceof UnusableClip ? error.reason : 'storage' })
-  const text = error instanceof UnusableClip ? textsOf('video').clipCannotBeUsed({ name }) : mediaFailureText(error)
-  void showMessageBar(text)
+  const reason = reasonOf(error)
+  logAnalyticsEvent('editor_clip_fail', { reason })
+  if (reason === 'storage') {
+    const text = isConnectionError(error) ? textsOf('common').networkError : mediaFailureText(error)
+    showOverlayToast(text, { type: 'error' })
+    return
+  }
+  const { names } = refused()
+  if (names.push(name) > 1) return
+  setTimeout(() => {
+    const texts = textsOf('video')
+    const all = names.splice(0).map((one) => `“${one}”`)
+    const text = all.length > 1 ? texts.clipsCannotBeUsed({ names: all.join(', ') }) : texts.clipCannotBeUsed({ name })
+    showOverlayToast(text, { type: 'error' })
+  }, togetherMs)
+}
+
+function reasonOf(error: unknown): Failure {
+  if (error instanceof UnusableClip) return error.reason
+  // With a status the backend has looked into it.
+  return error instanceof JobFailedException && error.status !== undefined ? 'invalid' : 'storage'
 }
 
 class UnusableClip extends Error {
@@ -102,14 +139,13 @@ async function takePicture(folder: string, file: Blob): Promise<ClipSource> {
   return { sourceWidth: width, sourceHeight: height, picture }
 }
 
-/** Films are copied behind the scenes: what the engine reads meanwhile is the original. */
+/** Films are stored behind the scenes: what the engine reads meanwhile is the original. */
 async function takeFilm(
   path: string,
-  file: Blob,
-  tell: (share: number) => void,
+  copying: Promise<void>,
+  tell: TellProgress,
   lose: Arrival['lose'],
 ): Promise<ClipSource> {
-  const copying = platform().files.write(path, file)
   const refuse = (reason: Failure) => {
     void copying.catch(() => {}).then(() => platform().files.remove(path))
     return new UnusableClip(reason)

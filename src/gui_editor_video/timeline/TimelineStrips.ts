@@ -1,3 +1,4 @@
+import { platform } from '@/app/environment'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { pictureSlots, pictureStep, pictureWidth } from '@/gui_editor_video/timeline/pictureSlots'
@@ -34,12 +35,19 @@ export class TimelineStrips {
   readonly #pictures = new Map<string, ImageBitmap | null>()
   /** The seconds that are needed of each film now. */
   #wanted = new Map<string, number[]>()
-  readonly #requests = new Map<string, { seconds: ReadonlySet<number>; stop: Stop }>()
+  /** The seconds that were asked for and did not come. */
+  readonly #requests = new Map<string, { seconds: Set<number>; stop: Stop }>()
+  readonly #stopListening: Stop
 
   constructor(
     readonly folder: string,
     readonly changed: () => void,
-  ) {}
+  ) {
+    this.#stopListening = platform().files.changes.listen((changes) => {
+      // What could not be read before is worth another try.
+      for (const { path } of changes) if (this.#requests.delete(path)) changed()
+    })
+  }
 
   /** Draws what of a tile lies between two places, `top` and `height` pixels down. */
   draw(canvas: CanvasRenderingContext2D, item: TimelineItem, place: Place, box: StripBox): void {
@@ -98,12 +106,19 @@ export class TimelineStrips {
     for (const [path, seconds] of wanted) {
       const asked = this.#requests.get(path)?.seconds
       if (seconds.every((one) => asked?.has(one))) continue
-      const stop = thumbnailPlayer().request(`timeline ${path}`, path, seconds, this.changed, true)
-      this.#requests.set(path, { seconds: new Set(seconds), stop })
+      const missing = new Set(seconds)
+      const take = (second: number) => {
+        // Whoever looks away for long has to ask for it again.
+        missing.delete(second)
+        this.changed()
+      }
+      const stop = thumbnailPlayer().request(`timeline ${path}`, path, seconds, take, true)
+      this.#requests.set(path, { seconds: missing, stop })
     }
   }
 
   close(): void {
+    this.#stopListening()
     for (const { stop } of this.#requests.values()) stop()
     for (const image of this.#pictures.values()) image?.close()
   }

@@ -19,7 +19,7 @@ import type { IconSource } from '@/gui_widgets/images/svgAsset'
 import { busyState } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
+import { useValue, type Value, ValueNotifier } from '@/platform/notifier'
 
 export interface ResultAppBarProps {
   title?: string | null
@@ -39,6 +39,8 @@ export interface ResultAppBarProps {
   hasProjects?: boolean | (() => Promise<boolean>)
   /** Makes a file of what is edited, where that takes choices and time. */
   onExport?: () => void
+  /** How much of the file is written, from 0 to 1; null while none is. */
+  exported?: Value<number | null>
   /** Tells more about what the page shows. */
   onInfo?: () => void
   /** Stands below the app's own bar. */
@@ -49,7 +51,6 @@ export interface ResultAppBarProps {
 export function ResultAppBar(props: ResultAppBarProps) {
   const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onExport, onInfo, inner } = props
   const texts = useTexts('common')
-  const editor = useTexts('editor')
   const { busy } = useValue(busyState())
   const hasProjects = useAnswer(props.hasProjects ?? true)
   useChanges(histories)
@@ -94,11 +95,7 @@ export function ResultAppBar(props: ResultAppBarProps) {
           </span>
         </>
       )}
-      {onExport && (
-        <Button kind="next" size="small" disabled={busy} onClick={onExport}>
-          {editor.export}
-        </Button>
-      )}
+      {onExport && <ExportButton onExport={onExport} exported={props.exported} />}
       {onInfo && <IconButton icon="info" label={texts.hint} size={40} onClick={onInfo} />}
       {path && onReported && (
         <IconButton
@@ -108,6 +105,29 @@ export function ResultAppBar(props: ResultAppBarProps) {
         />
       )}
     </header>
+  )
+}
+
+const noneExported = new ValueNotifier<number | null>(null)
+
+function ExportButton({
+  onExport,
+  exported = noneExported,
+}: Required<Pick<ResultAppBarProps, 'onExport'>> & Pick<ResultAppBarProps, 'exported'>) {
+  const texts = useTexts('editor')
+  const { busy } = useValue(busyState())
+  const share = useValue(exported)
+  const percent = share === null ? null : `${Math.floor(share * 100)} %`
+  return (
+    <Button
+      kind={percent ? 'quiet' : 'next'}
+      size="small"
+      disabled={busy}
+      aria-label={percent ? `${texts.export}: ${percent}` : undefined}
+      onClick={onExport}
+    >
+      {percent ?? texts.export}
+    </Button>
   )
 }
 

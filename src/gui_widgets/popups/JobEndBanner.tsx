@@ -10,12 +10,16 @@ interface JobEndBannerProps {
   picture?: string
   /** Why there is no result. */
   failure?: string
+  /** Says what is there, in place of the usual words. */
+  news?: string
   /** Opens the result; without it the banner only tells. */
   onOpen?: () => void
+  /** What opening it is called, where it is not the project. */
+  action?: string
 }
 
 /** Tells how something ended that was left running. */
-function JobEndBanner({ picture, failure, onOpen }: JobEndBannerProps) {
+function JobEndBanner({ picture, failure, news, onOpen, action }: JobEndBannerProps) {
   const texts = useTexts('common')
   const { yourRequestIsDone } = useTexts('homepage')
   return (
@@ -27,7 +31,7 @@ function JobEndBanner({ picture, failure, onOpen }: JobEndBannerProps) {
       )}
       <div className={styles.text}>
         <KitText style="textStyle13" maxLines={failure ? 4 : 2}>
-          {failure ?? yourRequestIsDone}
+          {failure ?? news ?? yourRequestIsDone}
         </KitText>
         {onOpen && (
           <button
@@ -38,7 +42,7 @@ function JobEndBanner({ picture, failure, onOpen }: JobEndBannerProps) {
               onOpen()
             }}
           >
-            {texts.showProject}
+            {action ?? texts.showProject}
           </button>
         )}
       </div>

@@ -14,9 +14,9 @@ export const busyState = service(() => new ValueNotifier<BusyState>({ busy: fals
 
 /** A part of what a person waits for that takes long enough to be given up. */
 interface BusyStep {
-  /** How much is done, 0 to 1; not all work tells. */
+  /** How much of it is done, 0 to 1, where somebody can tell. */
   share?: number
-  /** What goes on; without it, something that tells its share is an upload. */
+  /** What is done; a share without it is that of an upload. */
   label?: string
   cancel: () => void
 }

@@ -38,8 +38,8 @@ export const exportSteps = service(() => ({
   after: [] as ((feature: FeatureKind) => Promise<void>)[],
 }))
 
-/** Features whose saved results also stay in their project. */
-const keepsCopies = (feature: FeatureKind): boolean => feature === 'edit' || feature === 'videoEdit'
+/** Features whose saved results also stay in their project. A film has its own there already, and is large. */
+const keepsCopies = (feature: FeatureKind): boolean => feature === 'edit'
 
 /** Features whose results are still the photo that went in: they keep its date. */
 const keepsPhoto = (feature: FeatureKind): boolean => feature === 'edit' || feature === 'aiFilters'

@@ -61,7 +61,7 @@ export function ProjectActions(props: ProjectActionsProps) {
       </div>
     )
   const clip = kind === 'videoEdit' || (media !== null && isVideo(media))
-  const edits = isEditable(kind) && (kind === 'videoEdit' || !clip) && leadsSomewhere(editorFor(media ?? '', clip))
+  const edits = isEditable(kind) && leadsSomewhere(editorFor(media ?? '', clip))
   return (
     <div className={styles.row}>
       <IconButton

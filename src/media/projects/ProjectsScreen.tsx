@@ -79,6 +79,8 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
     Boolean(entry?.isProject) && kind !== 'videoEdit' && !version && usable && (showClear || showRename || hasUse)
 
   const edit = (path: string, isVideo: boolean) => {
+    // A film opens as a whole, wherever its caller wants it.
+    if (kind === 'videoEdit' && entry && onUse) return onUse(entry.folder)
     close()
     void openDoor(editorFor(path, isVideo))
   }

@@ -90,19 +90,21 @@ async function readProject(folder: string, options: ProjectSource): Promise<Proj
   const text = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
   const kind = (options.resolveKindPerEntry && featureForConfigName(text(feature))) || options.featureKind
 
+  const isFilm = kind === 'videoEdit'
   const files = filesOf(folder)
   const source = files.findLast(startsWith('source.')) ?? files.find(isOf('image', 'video'))
   const made = filesOf(procFolderOf(folder))
   const [pictures, videos] = [made.filter(isOf('image')), made.filter(isOf('video'))]
   // The pictures of a video edit are frames of it, not versions beside it.
-  const all = kind === 'videoEdit' ? (pictures.length ? pictures : videos) : [...pictures, ...videos]
+  const all = isFilm ? (pictures.length ? pictures : videos) : [...pictures, ...videos]
   const results = newestFirst(feature === 'collage' ? all.filter(startsWith('collage_')) : all)
-  const newest = results[0] ?? source
+  const newest = results[0] ?? source ?? (isFilm ? firstClipOf(folder) : undefined)
   if (!newest) return null
 
   const row = {
     folder,
-    modifiedMs: newest.modifiedMs,
+    // A film is as new as its last edit, which leaves its first frame as it was.
+    modifiedMs: Math.max(newest.modifiedMs, ...(isFilm ? made.map(({ modifiedMs }) => modifiedMs) : [])),
     isProject: true,
     media: (results.length ? results : [newest]).map(({ path }) => path),
     feature: text(feature),
@@ -111,12 +113,16 @@ async function readProject(folder: string, options: ProjectSource): Promise<Proj
     imageType: text(imagetype) ?? 'none',
     name: text(name),
   }
-  if (!source) return row
-  const firstFrame = kind === 'videoEdit' ? pictures.find(({ path }) => nameOf(path) === '0.png') : undefined
-  return {
-    ...row,
-    preview: (firstFrame ?? (kind === 'videoEdit' ? newest : source)).path,
-    secondSource: files.findLast(startsWith('source2.'))?.path,
-    processedVideo: kind === 'videoEdit' ? videos[0]?.path : undefined,
+  if (isFilm) {
+    const firstFrame = pictures.find(({ path }) => nameOf(path) === '0.png')
+    return { ...row, preview: (firstFrame ?? newest).path, processedVideo: videos[0]?.path }
   }
+  if (!source) return row
+  return { ...row, preview: source.path, secondSource: files.findLast(startsWith('source2.'))?.path }
 }
+
+/** Stands for a film whose first frame was not drawn yet. */
+const firstClipOf = (folder: string): Entry | undefined =>
+  platform()
+    .files.list(`${procFolderOf(folder)}clips`, true)
+    .find((entry) => !entry.folder && isOf('image', 'video')(entry))

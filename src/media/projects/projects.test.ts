@@ -132,12 +132,22 @@ describe('the list', () => {
     expect(await rowOf(config, files)).toEqual({ preview: undefined, second: undefined, video: undefined, ...row })
   })
 
-  test('shows a video edit by its first frame', async () => {
-    expect(await rowOf({}, ['source.mp4', 'proc/0.png', 'proc/9.mp4'], 'videoEdit')).toMatchObject({
-      media: ['proc/0.png'],
-      preview: 'proc/0.png',
-      video: 'proc/9.mp4',
-    })
+  test.each([
+    ['its first frame', ['source.mp4', 'proc/0.png', 'proc/9.mp4'], 'proc/0.png', 'proc/9.mp4'],
+    [
+      'the same without a source',
+      ['proc/0.png', 'proc/clips/clip_0/0/video.mp4', 'proc/export_final.mp4'],
+      'proc/0.png',
+      'proc/export_final.mp4',
+    ],
+    [
+      'its first clip until then',
+      ['proc/project_state.json', 'proc/clips/clip_0/0/video.mp4'],
+      'proc/clips/clip_0/0/video.mp4',
+      undefined,
+    ],
+  ])('shows a video edit by %s', async (_, files, preview, video) => {
+    expect(await rowOf({}, files, 'videoEdit')).toMatchObject({ media: [preview], preview, video })
   })
 
   test('leaves out an empty project and keeps one with a damaged configuration', async () => {

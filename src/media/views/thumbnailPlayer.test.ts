@@ -38,6 +38,9 @@ test('moments that lie close together share a frame, which stays at hand until t
   expect(asked.filter((one) => !one.startsWith('open'))).toHaveLength(2)
   expect(thumbnailPlayer().nearest('a', 3.3)).toEqual({ seconds: 3 })
   expect(thumbnailPlayer().nearest('a', 5)).toBeNull()
+  // It was read on its way here, and is there now.
+  await platform().files.write('a', 'the video')
+  expect(thumbnailPlayer().nearest('a', 3)).toEqual({ seconds: 3 })
   await platform().files.write('a', 'another video')
   expect(thumbnailPlayer().nearest('a', 3)).toBeNull()
   expect(open).toBe(0)

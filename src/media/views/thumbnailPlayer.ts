@@ -36,10 +36,12 @@ class ThumbnailWorkerPlayer implements FrameSource {
   /** In the order of their last use. */
   readonly #frames = new Map<string, ImageBitmap>()
   readonly #failures = new Map<string, number>()
+  /** Videos that were read while they were still being stored: their frames stay when all of them is there. */
+  readonly #early = new Set<string>()
 
   constructor() {
     platform().files.changes.listen((changes) => {
-      const changed = new Set(changes.map(({ path }) => path))
+      const changed = new Set(changes.flatMap(({ path }) => (this.#early.delete(path) ? [] : path)))
       for (const key of this.#frames.keys()) if (changed.has(key.split('@')[0]!)) this.#frames.delete(key)
     })
   }
@@ -136,6 +138,7 @@ class ThumbnailWorkerPlayer implements FrameSource {
             open.video?.close()
             open.video = null
             open.source = source
+            if (!platform().files.has(source)) this.#early.add(source)
             open.video = await engine().openThumb(source)
           }
           image = (await open.video?.request(seconds, size)) ?? null

@@ -68,12 +68,15 @@ export function openHandover(files: Pick<Files, 'blob'>): Handover {
   }
 }
 
-/** Files of the app are numbered; among a person's own they say where they are from, and when. */
+/** Names that say something only within the app. */
+const ownName = /^(\d+|export_final)\./
+
+/** Among a person's own files those of the app say where they are from, and when. */
 function downloadName(path: string, index: number, now = new Date()): string {
   const own = nameOf(path)
   const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString()
   const stamp = local.slice(0, 19).replace('T', ' ').replaceAll(':', '.')
-  return /^\d+\./.test(own)
+  return ownName.test(own)
     ? `${document.title} ${stamp}${index ? ` ${index + 1}` : ''}${own.slice(own.lastIndexOf('.'))}`
     : own
 }

@@ -21,6 +21,7 @@ export interface MovableFile extends FileSystemFileHandle {
 export interface DirectAccess {
   write(data: Uint8Array, options: { at: number }): number
   truncate(size: number): void
+  getSize(): number
   flush(): void
   close(): void
 }

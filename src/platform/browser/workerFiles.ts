@@ -18,6 +18,8 @@ import type { Entry } from '@/platform/files'
 export interface FileWriter {
   /** Writes at `position`, else behind the last byte written. */
   write(data: Uint8Array, position?: number): void
+  /** Fails when there is no room for so many bytes. Browsers tell the free space only roughly, but make no file longer. */
+  checkRoom(bytes: number): void
   finish(): Promise<Entry>
   discard(): Promise<void>
 }
@@ -82,6 +84,17 @@ export async function createFile(path: string, { keep = false } = {}): Promise<F
         throw storageError(error, own)
       }
       end = Math.max(end, position + data.length)
+    },
+    checkRoom(bytes) {
+      try {
+        access!.truncate(bytes)
+        // Chromium refuses without a word.
+        const fits = access!.getSize() >= bytes
+        access!.truncate(end)
+        if (!fits) throw new DOMException(`${bytes} bytes do not fit`, 'QuotaExceededError')
+      } catch (error) {
+        throw storageError(error, own)
+      }
     },
     async finish() {
       try {

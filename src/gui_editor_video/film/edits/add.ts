@@ -44,16 +44,40 @@ export function withClips(film: Film, sources: readonly ClipSource[], behind?: s
     next = numbered
     return newClip(id, source)
   })
-  return clips.length ? insertClips(next, clips, behind) : film
+  return clips.length ? insertClips(next, clips, placeBehind(film, behind)) : film
 }
 
-/** The same with clips that have their ids already. */
-export function insertClips(film: Film, clips: readonly TimelineItem[], behind?: string): Film {
+/** What is picked together stays together, in this order, behind a clip or at the end. */
+export interface Order {
+  readonly ids: readonly string[]
+  readonly behind?: string
+}
+
+/** One of several clips that come in any order: each finds its place among those that are there. */
+export function placeClip(film: Film, clip: TimelineItem, { ids, behind }: Order): Film {
+  const placeOf = (id: string) => film.videoClips.findIndex(({ clipId }) => clipId === id)
+  const rank = ids.indexOf(clip.clipId)
+  const before = ids.slice(0, rank).findLast((id) => placeOf(id) >= 0)
+  const after = ids.slice(rank + 1).find((id) => placeOf(id) >= 0)
+  const at = before || !after ? placeBehind(film, before ?? behind) : placeOf(after)
+  const next = insertClips(film, [clip], at)
+  const [first] = film.videoClips
+  // The first one gives the film its size, also when another one of them was there before it.
+  const isFirst = at === 0 && first && ids.includes(first.clipId) && isShapeOf(film, first)
+  return isFirst ? { ...next, canvasWidth: clip.sourceWidth, canvasHeight: clip.sourceHeight } : next
+}
+
+const isShapeOf = ({ canvasWidth, canvasHeight }: Film, { sourceWidth, sourceHeight }: TimelineItem): boolean =>
+  canvasWidth === sourceWidth && canvasHeight === sourceHeight
+
+const placeBehind = ({ videoClips }: Film, behind: string | undefined): number =>
+  videoClips.findIndex(({ clipId }) => clipId === behind) + 1 || videoClips.length
+
+function insertClips(film: Film, clips: readonly TimelineItem[], at: number): Film {
   let next = film
   // The first one gives the film its size, which stays until somebody chooses another.
   const [{ sourceWidth, sourceHeight }] = clips as [TimelineItem]
   if (!film.videoClips.length) next = { ...next, canvasWidth: sourceWidth, canvasHeight: sourceHeight }
-  const at = film.videoClips.findIndex(({ clipId }) => clipId === behind) + 1 || film.videoClips.length
   next = withItems(next, 'videoClips', film.videoClips.toSpliced(at, 0, ...clips))
   return edited(film, next, `add ${clips.map(({ clipId }) => clipId).join(' ')}`)
 }

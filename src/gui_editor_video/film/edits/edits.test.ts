@@ -3,7 +3,7 @@ import { newItem, type SpeedSegment, type TimelineItem, type VideoProjectDocumen
 import { mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
 import { endOf, fadesOf, fileSecond } from '@/engine/film/times'
-import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { addItem, newClip, placeClip, withClips } from '@/gui_editor_video/film/edits/add'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
 import { addKeyframe, moveKeyframe, removeKeyframe, setEasing } from '@/gui_editor_video/film/edits/keyframes'
@@ -40,6 +40,18 @@ const lying = (film: Film, list: AttachedList, from: number, to: number, more: P
   addItem(film, list, { label: '', startSec: from, durationSec: to - from, fps: 0, ...more })
 const speeds = (...segments: [number, number][]): SpeedSegment[] =>
   segments.map(([sourceEndSec, speed]) => ({ sourceEndSec, speed }))
+
+test('clips that come in any order stand as they were picked, and the first of them gives the film its size', () => {
+  const order = { ids: ['clip_0', 'clip_1', 'clip_2'] }
+  const sized = (id: string, sourceWidth: number) => newClip(id, { ...source, sourceWidth, durationSec: 1 })
+  const come = (film: Film, id: string, width: number) => placeClip(film, sized(id, width), order)
+  const film = come(come(come(emptyFilm(), 'clip_1', 100), 'clip_2', 200), 'clip_0', 300)
+  expect([film.videoClips.map(({ clipId }) => clipId), film.canvasWidth]).toEqual([order.ids, 300])
+  const more = { ids: ['clip_3', 'clip_4'], behind: 'clip_0' }
+  const later = placeClip(placeClip(film, sized('clip_4', 400), more), sized('clip_3', 500), more)
+  expect(later.videoClips.map(({ clipId }) => clipId.slice(5)).join('')).toBe('03412')
+  expect(later.canvasWidth).toBe(300)
+})
 
 test('clips get ids, names and room; the first gives the film its size, which stays', () => {
   const first = withClips(emptyFilm(), [{ ...source, sourceWidth: 1080, sourceHeight: 1920, durationSec: 2 }])

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { Deferred } from '@/app/logging/runner'
+import type { Engine } from '@/engine/engine'
+import { expectedEnd, exportFilm, exportOf, filmInWriting, resumeExport } from '@/gui_editor_video/export/exportFilm'
+import { computeExportSize, exportSettingsFor, usualChoice } from '@/gui_editor_video/export/exportSettings'
+import { withClips } from '@/gui_editor_video/film/edits/add'
+import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
+import { PlatformError, type Watch } from '@/platform/errors'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+const clip = (sourceWidth: number, sourceHeight: number, fps = 30) => ({
+  sourceWidth,
+  sourceHeight,
+  fps,
+  durationSec: 4,
+})
+const photo = { sourceWidth: 4000, sourceHeight: 3000, picture: '.jpg' }
+const filmOf = (...clips: Parameters<typeof withClips>[1]) => withClips(emptyFilm(), clips)
+
+test.each([
+  ['a phone film', [clip(1080, 1920, 29.97)], 1080, 30, [1080, 1920]],
+  ['one of 4K', [clip(3840, 2160, 120)], 1440, 60, [2560, 1440]],
+  ['a small one before a sharp one', [clip(640, 360, 27.5), clip(3840, 2160)], 1440, 25, [2560, 1440]],
+  ['a photo between films', [clip(1280, 720), photo], 720, 30, [1280, 720]],
+  ['photos alone', [photo], 1440, 30, [1920, 1440]],
+  ['one smaller than any choice', [clip(360, 640)], 480, 30, [360, 640]],
+  ['an odd shape', [clip(1000, 1001)], 720, 30, [720, 720]],
+])('%s is written in its own shape, as sharp and fast as it is', (_, clips, resolution, fps, [width, height]) => {
+  const film = filmOf(...clips)
+  const choice = usualChoice(film)
+  expect(choice).toEqual({ resolution, fps, mbps: 20 })
+  expect(exportSettingsFor(film, choice)).toEqual({ width, height, fps, bitrate: 20_000_000, audioBitrate: 128_000 })
+  expect(computeExportSize(film, 480).width % 2).toBe(0)
+})
+
+test('the time left follows from how it went, once that says something', () => {
+  const first = { share: 0.1, atMs: 1000 }
+  expect(expectedEnd(first, { share: 0.2, atMs: 2000 })).toEqual(new Date(10_000))
+  expect(expectedEnd(first, { share: 0.12, atMs: 2000 })).toBeUndefined()
+  expect(expectedEnd(first, { share: 0.5, atMs: 1400 })).toBeUndefined()
+})
+
+const project = 'projects/1/'
+const film = filmOf(clip(640, 360))
+const choice = usualChoice(film)
+let written: Deferred
+let given: Watch | undefined
+
+beforeEach(() => {
+  written = new Deferred()
+  given = undefined
+  const writeFilm = vi.fn<Engine['writeFilm']>(async (_film, _folder, path, _settings, watch = {}) => {
+    given = watch
+    watch.signal?.addEventListener('abort', () => written.fail(new PlatformError('cancelled', 'Stopped')))
+    await written.promise
+    await platform().files.write(path, 'film')
+  })
+  setEnvironment(new AppEnvironment(fakePlatform(), { writeFilm } as unknown as Engine))
+})
+
+const started = () => vi.waitFor(() => expect(given?.signal?.aborted).toBe(false))
+const left = () =>
+  platform()
+    .files.list(project, true)
+    .flatMap(({ path, folder }) => (folder ? [] : path))
+
+test('an export is a job of the app until its file is whole', async () => {
+  const done = exportFilm(project, film, choice)
+  await started()
+  given?.onProgress?.(0.4)
+  expect([exportOf(project)?.progress, filmInWriting(project)]).toEqual([0.4, film])
+  written.complete()
+  await done
+  expect(exportOf(project)).toMatchObject({ status: 'completed', outputPath: `${project}proc/export_final.mp4` })
+  expect([filmInWriting(project), left()]).toEqual([undefined, [`${project}proc/export_final.mp4`]])
+})
+
+test('who gives it up, or deletes the film, ends it without a word; a full disk is told', async () => {
+  const done = exportFilm(project, film, choice)
+  await started()
+  await backgroundJobs().cancelJob(exportOf(project)!.id)
+  await done
+  expect([given?.signal?.aborted, exportOf(project), left()]).toEqual([true, undefined, []])
+
+  written = new Deferred()
+  written.fail(new PlatformError('no-space', 'Full'))
+  await exportFilm(project, film, choice)
+  expect(jobFailureText(exportOf(project)!)).toContain('free space')
+})
+
+test('one that ended with its page begins anew, once', async () => {
+  void exportFilm(project, film, choice)
+  await started()
+  const killed = platform()
+  const writeFilm = vi.fn(async () => {})
+  setEnvironment(new AppEnvironment(killed, { writeFilm } as unknown as Engine))
+  await resumeExport(project, film)
+  await resumeExport(project, film)
+  expect(writeFilm.mock.calls).toEqual([
+    [film, `${project}proc/`, `${project}proc/export_final.mp4`, exportSettingsFor(film, choice), expect.anything()],
+  ])
+})

@@ -1,0 +1,102 @@
+import { beforeEach, expect, test } from 'vitest'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import { Deferred } from '@/app/logging/runner'
+import type { Engine } from '@/engine/engine'
+import type { MediaProbe } from '@/engine/media/probe'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer } from '@/gui_editor_video/session/filmForTests'
+import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
+import { videoTools } from '@/gui_editor_video/videoTools'
+import { overlayNotices } from '@/gui_widgets/popups/notices'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { nameOf } from '@/platform/filePaths'
+
+/** Clips whose bytes are their own description; `ready` lets a slow one be read. */
+const film = (name: string, info: Partial<MediaProbe> | null = {}) =>
+  new File(
+    [JSON.stringify(info && { duration: 4, width: 1920, height: 1080, fps: 30, isDecodable: true, ...info })],
+    name,
+    {
+      type: 'video/mp4',
+    },
+  )
+let slow: Promise<unknown>
+
+beforeEach(() => {
+  slow = Promise.resolve()
+  const probe: Engine['probe'] = async (path) => {
+    // The real one reads what is still being stored.
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    const info = platform().files.has(path) && JSON.parse(new TextDecoder().decode(await platform().files.read(path)))
+    if (info?.codec === 'slow') await slow
+    return info || null
+  }
+  const engine = { probe, openFilmPlayer: async () => fakePlayer(), openThumb: async () => null }
+  setEnvironment(new AppEnvironment(fakePlatform(), engine as unknown as Engine))
+  appRegistry().add({ tools: videoTools })
+})
+
+const begin = (...files: File[]) => createFilm(files, Promise.resolve(fakePlayer()))
+const clipsOf = ({ kept }: FilmSession) => kept.videoClips.map(({ clipId }) => clipId)
+const said = () => overlayNotices().notices.value.map((notice) => notice.kind === 'toast' && notice.text)
+const mediaOf = ({ procFolder }: FilmSession) =>
+  platform()
+    .files.list(`${procFolder}clips`, true)
+    .flatMap(({ path, folder }) => (folder ? [] : path.slice(procFolder.length)))
+
+test('a film opens with the first clip that is ready; each one comes into its place, and broken ones are named', async () => {
+  const ready = new Deferred()
+  slow = ready.promise
+  const session = (await begin(film('a', { codec: 'slow' }), film('b', null), film('c'), film('d', { width: 0 })))!
+  await expect.poll(() => session.arriving.value.map(({ name }) => name)).toEqual(['a'])
+  expect([clipsOf(session), session.steps.all.length]).toEqual([['clip_2'], 1])
+  await expect.poll(said).toEqual([expect.stringMatching(/^“b”, “d” cannot be used/)])
+  ready.complete()
+  await expect.poll(() => clipsOf(session)).toEqual(['clip_0', 'clip_2'])
+  await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
+})
+
+test('a clip that the app has made becomes a film of its own, and stays where it is', async () => {
+  const made = 'projects/5/proc/1.mp4'
+  await platform().files.write(made, film('a'))
+  const session = (await createFilm([made], Promise.resolve(fakePlayer())))!
+  expect(clipsOf(session)).toEqual(['clip_0'])
+  await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4'])
+  expect(platform().files.has(made)).toBe(true)
+})
+
+test('without a clip that can be used nothing is left of a film', async () => {
+  expect(await begin(film('a', null))).toBeNull()
+  expect(platform().files.list('projects')).toEqual([])
+})
+
+test('a clip that was on its way when the film was left is there when it opens again; one never stored is told of', async () => {
+  const ready = new Deferred()
+  const session = (await begin(film('a'), film('b')))!
+  await expect.poll(() => clipsOf(session)).toHaveLength(2)
+  slow = ready.promise
+  void session.add([film('c', { codec: 'slow' })], { behind: 'clip_0' })
+  await expect.poll(() => mediaOf(session).map(nameOf)).toContain('arriving.json')
+  session.seek(1.5)
+  await session.close()
+  ready.complete()
+  // As if the whole app had been closed before all of it was copied.
+  await platform().files.remove(`${session.procFolder}clips/clip_1/0/video.mp4`)
+
+  const again = (await reopenFilm(session.folder))!
+  expect(again.playhead.value).toBe(1.5)
+  await expect.poll(() => clipsOf(again)).toEqual(['clip_0', 'clip_2'])
+  expect(said()).toEqual([expect.stringContaining('had not been stored')])
+  await expect.poll(() => mediaOf(again)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
+})
+
+test('a film whose steps cannot be read begins anew with its clips', async () => {
+  const session = (await begin(film('a'), film('b')))!
+  await expect.poll(() => clipsOf(session)).toHaveLength(2)
+  await session.close()
+  await platform().files.write(`${session.procFolder}project_state.json`, '{')
+  const again = (await reopenFilm(session.folder))!
+  await expect.poll(() => clipsOf(again)).toHaveLength(2)
+  await expect.poll(() => mediaOf(again)).toHaveLength(2)
+})
