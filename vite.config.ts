@@ -34,6 +34,8 @@ export default defineConfig({
     assetsDir: 'code',
     target: 'es2022',
     chunkSizeWarningLimit: 1500,
+    // A small script would become a "data:" address, from which the page's policy lets none run.
+    assetsInlineLimit: (path) => (path.endsWith('.js') ? false : undefined),
   },
   worker: { format: 'es' },
   // Imported by workers or on first use: without this list the page would reload then.

@@ -38,7 +38,7 @@ it('says once that a job of the open page has begun, is there or has failed', as
   await expect.poll(() => heard.at(-1)).toBe('Your request is done!')
   await jobs.track(newJobRecord('2', 'avatar', 'projects/a/procs/2.png', onDevice))
   await expect.poll(() => heard).toHaveLength(3)
-  jobs.update('2', { status: 'failed', errorStatus: 500 })
+  jobs.update('2', { status: 'failed', errorStatus: 500, onDevice: false })
   await expect.poll(() => heard.at(-1)).toContain('your credits are back')
   expect(heard).toHaveLength(4)
   stop()

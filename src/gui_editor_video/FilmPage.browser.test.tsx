@@ -18,7 +18,8 @@ let player: ReturnType<typeof fakePlayer>
 /** Three clips of 4 s with a text over the first. */
 beforeEach(async () => {
   const platform = fakePlatform()
-  setEnvironment(new AppEnvironment(platform, { openThumb: async () => null } as unknown as Engine))
+  const openMovingSamples = () => ({ at: async () => null, close: () => {} })
+  setEnvironment(new AppEnvironment(platform, { openThumb: async () => null, openMovingSamples } as unknown as Engine))
   appRegistry().add({ tools: videoTools })
   const clip = { sourceWidth: 1920, sourceHeight: 1080, fps: 30, durationSec: 4 }
   const text = { label: 'Hello', startSec: 1, durationSec: 2, fps: 0 }
@@ -205,4 +206,95 @@ test('what a tool only tries can be placed on the picture, and stays there while
   expect(session.selectedItem!.item.place.posX).toBe(0.4)
   await session.abort()
   expect([session.selected.value, session.steps.all.length]).toEqual([null, 2])
+})
+
+const slider = (name: string) => page.getByRole('slider', { name, exact: true })
+
+test('a value changes for the whole clip, or at the keyframe that the playhead is near', async () => {
+  session.selected.value = 'clip_0'
+  session.begin('opacity')
+  await slider('Opacity').fill('40')
+  await session.confirm()
+  expect(session.kept.videoClips[0]!.opacity).toBe(40)
+  for (const seconds of [1, 3]) {
+    session.seek(seconds)
+    await button('Add keyframe').click()
+  }
+
+  // Nine pixels beside it the playhead goes there first.
+  session.seek(2.82)
+  session.begin('opacity')
+  await expect.element(slider('Opacity')).toHaveValue('40')
+  await slider('Opacity').fill('90')
+  expect(session.playhead.value).toBe(3)
+  session.seek(2)
+  await expect.element(slider('Opacity')).toHaveValue('65')
+  await slider('Opacity').fill('20')
+  await button('Apply').click()
+  expect(session.kept.videoClips[0]!.keyframes.opacity!.map(({ value }) => value)).toEqual([40, 20, 90])
+  expect(session.kept.videoClips[0]!.opacity).toBe(40)
+})
+
+test('a tune that is tried lies on the timeline; without values, or cancelled, there is none', async () => {
+  session.seek(5)
+  session.begin('videoTune')
+  await slider('Brightness').fill('20')
+  expect(session.selectedItem?.item).toMatchObject({ startSec: 4, durationSec: 4, tuneValues: { brightness: 20 } })
+  await slider('Brightness').fill('0')
+  expect([session.selectedItem, session.isMoving]).toEqual([null, false])
+  await slider('Brightness').fill('-10')
+  await button('Cancel').click()
+  expect([session.selected.value, session.kept.filterClips]).toEqual([null, []])
+})
+
+test('speed begins with what a clip has, and does not multiply', async () => {
+  session.selected.value = 'clip_0'
+  const speed = (name: string) => page.getByRole('radio', { name })
+  for (const [before, next, seconds] of [
+    ['1x', '2x', 2],
+    ['2x', '4x', 1],
+    ['4x', '1x', 4],
+  ] as const) {
+    session.seek(0)
+    session.begin('motion', { alone: 'clip_0', hasRange: true })
+    await expect.element(speed(before)).toBeChecked()
+    await speed(next).click()
+    await button('Apply').click()
+    expect(session.kept.videoClips[0]!.durationSec).toBeCloseTo(seconds)
+  }
+})
+
+test('whoever confirms while the film still changes its shape gets the shape', async () => {
+  await button('Aspect Ratio').click()
+  await button('9:16').click()
+  await session.confirm()
+  expect([session.kept.canvasWidth, session.kept.canvasHeight]).toEqual([1080, 1920])
+  expect(session.isMoving).toBe(false)
+})
+
+test('a new effect gives way to the next one that is tried; a chosen one is replaced, or stays as it was', async () => {
+  const effects = () => session.shown.value.effectClips.map(({ clipId, label }) => `${clipId} ${label}`)
+  const look = (name: string) => page.getByRole('region', { name: 'Add Effect' }).getByRole('button', { name })
+  session.seek(12)
+  session.begin('addEffect')
+  await look('Lens flare').click()
+  await look('Sparkle').click()
+  expect([effects(), session.selectedItem?.item.startSec]).toEqual([['effect_0 Sparkle'], 9])
+  await button('Apply').click()
+  await button('Replace').click()
+  await expect.element(look('Sparkle')).toHaveAttribute('aria-pressed', 'true')
+  await look('Lens flare').click()
+  expect(effects()).toEqual(['effect_0 Lens flare'])
+  await button('Cancel').click()
+  expect([effects(), session.selected.value]).toEqual([['effect_0 Sparkle'], 'effect_0'])
+})
+
+test('a cut becomes a transition and a cut again', async () => {
+  ;(page.getByRole('button', { name: 'Transition' }).first().element() as HTMLElement).click()
+  await page.getByRole('button', { name: 'Push up' }).click()
+  expect(spans()[1]).toBe('clip_1 3.5-4')
+  await slider('Duration').fill('100')
+  expect(spans()[1]).toBe('clip_1 3-4')
+  await button('None').click()
+  expect(spans()[1]).toBe('clip_1 4-4')
 })

@@ -90,7 +90,10 @@ function FilmTools({ view }: { view: TimelineView }) {
   const group = useValue(view.group)
   useValue(remoteConfig().ready)
   const open = useValue(session.state).tool?.kind ?? null
-  const list = useOf(({ selectedItem }) => selectedItem && menuNameOf(selectedItem))
+  const chosen = useOf(({ selectedItem }) => selectedItem && menuNameOf(selectedItem))
+  const [list, setList] = useState(chosen)
+  // What an open tool adds is chosen, but its own menu can wait.
+  if (!open && list !== chosen) setList(chosen)
   const offered = (menu: typeof filmMenu) => menuOf(menu, ({ kind }) => isOffered(kind))
   const film = offered(filmMenu)
   // While there are only tools for clips, they are at hand without a way there and back.
@@ -102,6 +105,7 @@ function FilmTools({ view }: { view: TimelineView }) {
       .flatMap(({ kind, isReady }) => (isReady && !isReady(now) ? kind : []))
       .join(' '),
   ).split(' ')
+  const keyed = useOf((now) => Object.keys(itemAtHand(now)?.item.keyframes ?? {}).join(' ')).split(' ')
   const tap = (tool: FilmTool) => {
     const { kind, act, isolates, hasRange } = tool
     // Where the tools stand beside the picture they can be tapped while one is open.
@@ -119,7 +123,10 @@ function FilmTools({ view }: { view: TimelineView }) {
       menu={menu}
       open={open}
       onTool={tap}
-      stateOf={({ kind }) => ({ disabled: idle.includes(kind) })}
+      stateOf={({ kind, changes }) => ({
+        disabled: idle.includes(kind),
+        hasKeyframes: changes?.some((key) => keyed.includes(key)),
+      })}
       oneRow
       group={group}
       onBack={leadsBack ? () => view.letGo() : undefined}

@@ -1,11 +1,13 @@
 import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
-import type { ItemList } from '@/engine/film/film'
+import { type ItemList, type ParamKey, paramKeys } from '@/engine/film/film'
 import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
 import {
+  canChangeSpeed,
   canDelete,
+  canReplace,
   canSplit,
   deleteItem,
   duplicateItem,
@@ -25,19 +27,55 @@ export interface FilmTool extends MenuTool {
   readonly hasRange?: true
   /** What is chosen can be moved on the picture meanwhile, also when the tool has only tried it. */
   readonly places?: true
+  /** What it changes that can have keyframes. */
+  readonly changes?: readonly ParamKey[]
 }
 
 const split: FilmTool = { kind: 'splitMedia', act: splitItem, isReady: canSplit }
-const replace: FilmTool = { kind: 'replaceItem', act: replaceItem }
+const replace: FilmTool = { kind: 'replaceItem', act: replaceItem, isReady: canReplace }
 const duplicate: FilmTool = { kind: 'duplicateItem', act: duplicateItem }
 const remove: FilmTool = { kind: 'deleteItem', act: deleteItem, isReady: canDelete }
 
 const volumePanel = () => import('@/gui_editor_video/panels/VolumePanel')
-const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel }
+const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel, changes: ['audioVolume'] }
 const fade: FilmTool = { kind: 'audioFade', panel: () => import('@/gui_editor_video/panels/FadePanel') }
 const noise: FilmTool = { kind: 'deNoise', panel: () => import('@/gui_editor_video/panels/NoisePanel') }
 
-const clipTools: ToolMenu<FilmTool> = [split, volume, noise, replace, duplicate, remove]
+const animations: FilmTool = {
+  kind: 'animations',
+  panel: () => import('@/gui_editor_video/panels/AnimationsPanel'),
+}
+const crop: FilmTool = {
+  kind: 'crop',
+  panel: () => import('@/gui_editor_video/panels/CropPanel'),
+  isolates: true,
+}
+const speed: FilmTool = {
+  kind: 'motion',
+  panel: () => import('@/gui_editor_video/panels/SpeedPanel'),
+  isReady: canChangeSpeed,
+  isolates: true,
+  hasRange: true,
+}
+const opacity: FilmTool = {
+  kind: 'opacity',
+  panel: () => import('@/gui_editor_video/panels/OpacityPanel'),
+  changes: ['opacity'],
+}
+
+const clipTools: ToolMenu<FilmTool> = [
+  split,
+  replace,
+  duplicate,
+  remove,
+  speed,
+  animations,
+  crop,
+  { kind: 'videoRotate', panel: () => import('@/gui_editor_video/panels/RotatePanel') },
+  opacity,
+  volume,
+  noise,
+]
 
 const soundTools: ToolMenu<FilmTool> = [
   { kind: 'addAudio', panel: () => import('@/gui_editor_video/panels/MusicPanel') },
@@ -60,18 +98,29 @@ export const filmMenu: ToolMenu<FilmTool> = [
     ],
   },
   { kind: 'audioGroup', children: soundTools },
-  { kind: 'effectsGroup', children: [] },
-  { kind: 'filtersGroup', children: [] },
+  {
+    kind: 'effectsGroup',
+    children: [{ kind: 'addEffect', panel: () => import('@/gui_editor_video/panels/EffectsPanel') }],
+  },
+  {
+    kind: 'filtersGroup',
+    children: [
+      { kind: 'addFilter', panel: () => import('@/gui_editor_video/panels/FiltersPanel') },
+      { kind: 'videoTune', panel: () => import('@/gui_editor_video/panels/TunePanel') },
+      { kind: 'videoColorsBend', panel: () => import('@/gui_editor_video/panels/ColorsPanel') },
+    ],
+  },
+  { kind: 'videoAspectRatio', panel: () => import('@/gui_editor_video/panels/RatioPanel') },
 ]
 
 /** What it offers for a chosen item. */
 export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<FilmTool> } = {
   videoClips: clipTools,
-  videoOverlayClips: [split, volume, fade, noise, replace, duplicate, remove],
+  videoOverlayClips: [split, replace, animations, speed, crop, opacity, volume, fade, noise, duplicate, remove],
   textClips: [{ kind: 'editText', panel: textPanel, places: true }, duplicate, remove],
   audioClips: [
     split,
-    { kind: 'audioVolume', panel: volumePanel },
+    { kind: 'audioVolume', panel: volumePanel, changes: ['audioVolume'] },
     fade,
     { kind: 'audioFilter', panel: () => import('@/gui_editor_video/panels/VoiceEffectPanel') },
     noise,
@@ -79,16 +128,28 @@ export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<Fil
     duplicate,
     remove,
   ],
+  effectClips: [replace, duplicate, remove],
+  filterClips: [
+    {
+      kind: 'adjustFilter',
+      panel: () => import('@/gui_editor_video/panels/AdjustFilterPanel'),
+      changes: paramKeys,
+    },
+    replace,
+    duplicate,
+    remove,
+  ],
   stickers: [{ kind: 'editSticker', panel: stickerPanel, places: true }, duplicate, remove],
-  effectClips: [duplicate, remove],
-  filterClips: [duplicate, remove],
 }
 
 /** The menu for an item: stickers lie among the texts. */
 export const menuNameOf = ({ item, list }: Found): keyof typeof itemMenus => (item.stickerAssetPath ? 'stickers' : list)
 
 /** Tools that open from elsewhere: a cut opens its transition, a keyframe its easing. */
-export const otherTools: readonly FilmTool[] = []
+export const otherTools: readonly FilmTool[] = [
+  { kind: 'videoTransition', panel: () => import('@/gui_editor_video/panels/TransitionPanel') },
+  { kind: 'keyframeEasing', panel: () => import('@/gui_editor_video/panels/EasingPanel') },
+]
 
 const allTools = [...toolsIn(filmMenu), ...Object.values(itemMenus).flatMap((menu) => toolsIn(menu)), ...otherTools]
 

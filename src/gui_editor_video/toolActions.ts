@@ -2,6 +2,7 @@ import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
 import { canCut, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
 import { clipAt, type Found, find, newItemIn } from '@/gui_editor_video/film/timeline'
+import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { replaceSoundOf } from '@/gui_editor_video/sound/soundActions'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -49,9 +50,14 @@ export function deleteItem(session: FilmSession): void {
   session.selected.value = null
 }
 
+/** Looks have no medium of their own: another one comes from their catalogue. */
+export const canReplace = (session: FilmSession): boolean => !itemAtHand(session)?.item.tuneValues
+
 export async function replaceItem(session: FilmSession): Promise<void> {
   const found = itemAtHand(session)
   if (found?.list === 'audioClips') return replaceSoundOf(session, found.item.clipId)
+  if (found?.list === 'effectClips') return session.begin('addEffect')
+  if (found?.list === 'filterClips') return session.begin('addFilter')
   const [picked] = found ? await getOriginals(1) : []
   if (found && picked) await runWithBusyIndicator(() => session.replace(found, picked))
 }
@@ -60,4 +66,10 @@ export async function replaceItem(session: FilmSession): Promise<void> {
 export async function layOnTop(session: FilmSession): Promise<void> {
   const [picked] = await getOriginals(1)
   if (picked) await runWithBusyIndicator(() => session.addOnTop(picked))
+}
+
+/** Pictures stand still at any speed. */
+export function canChangeSpeed(session: FilmSession): boolean {
+  const found = itemAtHand(session)
+  return found !== null && itemKinds[found.list].plays(found.item)
 }

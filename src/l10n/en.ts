@@ -969,6 +969,8 @@ export const en = {
     startsIn: 'Starts in <count>',
     takeBackVoice: 'Delete the last recording',
     microphoneFailed: 'The microphone cannot be used right now. Close other apps that use it and try again.',
+
+    paceToNextKeyframe: 'Pace',
   },
   avatars: {
     // Portraits

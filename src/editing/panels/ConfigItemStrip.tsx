@@ -6,6 +6,7 @@ import styles from '@/editing/panels/panels.module.css'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -17,11 +18,16 @@ interface ConfigItemStripProps {
   onSelect: (item: MediaItem | null, tapped: MediaItem) => void
   /** Draws an item's picture, where it isn't its own thumbnail. */
   picture?: (item: MediaItem) => React.ReactNode
+  /** Offers to choose nothing, before all items of a section. */
+  none?: (section: ContentSection) => void
+  /** Called when another section opens. */
+  onOpen?: (section: ContentSection) => void
 }
 
 /** Looks to choose from, in their sections. It opens where the chosen one is. */
-export function ConfigItemStrip({ sections, selected, onSelect, picture }: ConfigItemStripProps) {
+export function ConfigItemStrip({ sections, selected, onSelect, picture, none, onOpen }: ConfigItemStripProps) {
   const { looks } = useTexts('editor')
+  const { noneLabel } = useTexts('common')
   const chosen = [selected ?? []].flat()
   const [name, setName] = useState(sections.find(({ mediaItems }) => mediaItems.some(isChosen))?.name)
   const section = sections.find((one) => one.name === name) ?? sections[0]
@@ -46,7 +52,15 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture }: Confi
         <div ref={tabs}>
           <Choices role="tablist" className={styles.sections} aria-label={looks}>
             {sections.map((one) => (
-              <Chip key={one.name} role="tab" selected={one === section} onClick={() => setName(one.name)}>
+              <Chip
+                key={one.name}
+                role="tab"
+                selected={one === section}
+                onClick={() => {
+                  setName(one.name)
+                  if (one !== section) onOpen?.(one)
+                }}
+              >
                 {sectionTitle(one)}
               </Chip>
             ))}
@@ -59,6 +73,21 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture }: Confi
         className={styles.items}
         onScroll={(event) => pushed.current.set(section, event.currentTarget.scrollLeft)}
       >
+        {none && (
+          <button
+            type="button"
+            className={styles.item}
+            aria-pressed={!section.mediaItems.some(isChosen)}
+            onClick={() => none(section)}
+          >
+            <span className={`${styles.thumb} ${styles.none}`}>
+              <AppIcon icon={{ path: 'assets/icons/none.svg', package: 'gui_editor' }} size={28} label="" />
+            </span>
+            <KitText mode="fit" minSize={9}>
+              {noneLabel}
+            </KitText>
+          </button>
+        )}
         {section.mediaItems.map((item) => (
           <button
             key={item.filePath}

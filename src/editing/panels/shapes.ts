@@ -1,3 +1,5 @@
+import { useTexts } from '@/l10n/useTexts'
+
 /** Shapes that a photo can get, with width over height; `ratio` keeps its own, and in `free` every side goes by itself. */
 export const shapes = {
   ratio: null,
@@ -27,4 +29,11 @@ export const writtenShapes = {
   fourThree: '4:3',
   nineTwenty: '9:20',
   threeTwo: '3:2',
+}
+
+/** All shapes, to be chosen from. */
+export function useShapeOptions() {
+  const { original, freeShape, story, portrait } = useTexts('editor')
+  const names: Record<Shape, string> = { ratio: original, free: freeShape, story, portrait, ...writtenShapes }
+  return (Object.keys(shapes) as Shape[]).map((key) => ({ key, label: names[key], icon: key }))
 }

@@ -6,7 +6,7 @@ import { addKeyframe, removeKeyframe } from '@/gui_editor_video/film/edits/keyfr
 import { setLinkMode } from '@/gui_editor_video/film/edits/values'
 import { filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { filmTool } from '@/gui_editor_video/filmMenu'
-import { keyframeNear } from '@/gui_editor_video/items/itemKeyframes'
+import { easingAt, keyframeNear } from '@/gui_editor_video/items/itemKeyframes'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
@@ -94,7 +94,13 @@ function EasingButton() {
   })
   const press = () => {
     logAnalyticsEvent('ctlbar_kfease_tap')
-    session.begin('keyframeEasing')
+    const [seconds, id] = [session.settle(), session.selected.value]
+    const ended = (isKept: boolean) => {
+      const item = find(session.kept, id)?.item
+      if (isKept && item) logAnalyticsEvent('ctlbar_kfease_pick', { easing: easingAt(item, seconds - item.startSec) })
+      else logAnalyticsEvent('ctlbar_kfease_skip')
+    }
+    session.begin('keyframeEasing', { ended })
   }
   return (
     <IconButton

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import type { Engine } from '@/engine/engine'
 import { newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
 import { split } from '@/gui_editor_video/film/edits/split'
 import { emptyFilm, filesNamedBy, readProjectHistory, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 type Film = VideoProjectDocument
 
@@ -278,4 +281,18 @@ test('a film names the files that it needs, and none of those that came with the
     'clips/overlay_3/0/',
     'clips/overlay_3/0/video.mp4',
   ])
+})
+
+test('looks and animations are stored by their names, and found in either catalogue', () => {
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  const [photo, video] = ['packages/gui_editor/assets', 'packages/gui_editor_video/assets']
+  const paths = [`${photo}/filters/linen.cube`, `${photo}/effects/glsl/snow.glsl`, `${video}/effects/glsl/rain.glsl`]
+  const base = { label: '', startSec: 0, durationSec: 1, fps: 0 }
+  const film = paths.reduce<Film>(
+    (film, path) => addItem(film, 'filterClips', { ...base, effectFilePath: path }),
+    oneClip,
+  )
+  const names = ['cache/filters/linen.cube', 'cache/effects/snow.glsl', 'cache/effects/rain.glsl']
+  expect(stored(film).filterClips.map((item: TimelineItem) => item.effectFilePath)).toEqual(names)
+  expect(read(film).filterClips.map((item) => item.effectFilePath)).toEqual(paths)
 })

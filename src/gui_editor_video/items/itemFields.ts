@@ -18,6 +18,7 @@ import {
   type TransitionConfig,
 } from '@/engine/film/film'
 import { putKeyframe } from '@/engine/film/keyframes'
+import { catalogueFileOf, storedNameOf } from '@/gui_editor_video/items/catalogueFiles'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 
 /** Where a stored value stands in the item. */
@@ -59,6 +60,8 @@ const readPath = (value: unknown, key: string): string =>
 /** The moving texts came with the app at another place once. */
 export const readPreset = (value: unknown, key: string): string =>
   readText(value, key).replace(/^.*lottie_texts\//, 'packages/gui_editor_video/assets/lottie_texts/')
+
+const readCatalogueFile = (value: unknown, key: string): string => catalogueFileOf(readText(value, key))
 
 const readTransition = (value: unknown, key: string): string => {
   const name = readText(value, key).replace(/^.*\//, '')
@@ -144,7 +147,7 @@ const fields: readonly Field[] = [
   field('thumbnailVersion', readWhole, 0),
   field('mediaClipId', readText),
   field('overlayId', readText),
-  field('effectFilePath', readText),
+  field('effectFilePath', readCatalogueFile, undefined, 'effectFilePath', { write: storedNameOf }),
   field('audioFilePath', readPath),
   field('originalAudioFilePath', readPath),
   field('audioFilter', readText),
@@ -185,9 +188,9 @@ const fields: readonly Field[] = [
   field('speedFactor', readNumber, 1),
   field('speedSegments', readSpeeds, plainItem.speedSegments),
   field('faceBlurConfig', readRecord),
-  field('animationStartFilePath', readText, undefined, 'animations.startFilePath'),
-  field('animationEndFilePath', readText, undefined, 'animations.endFilePath'),
-  field('animationComboFilePath', readText, undefined, 'animations.comboFilePath'),
+  field('animationStartFilePath', readCatalogueFile, undefined, 'animations.startFilePath', { write: storedNameOf }),
+  field('animationEndFilePath', readCatalogueFile, undefined, 'animations.endFilePath', { write: storedNameOf }),
+  field('animationComboFilePath', readCatalogueFile, undefined, 'animations.comboFilePath', { write: storedNameOf }),
   field('animationStartDurationSec', readNumber, 0, 'animations.startDurationSec'),
   field('animationEndDurationSec', readNumber, 0, 'animations.endDurationSec'),
   field('animationComboStartSec', readNumber, 0, 'animations.comboStartSec'),

@@ -20,6 +20,12 @@ export function keyframeNear({ keyframeTimes }: TimelineItem, seconds: number, r
 
 export const tracksOf = ({ keyframes }: TimelineItem) => Object.entries(keyframes) as [ParamKey, Keyframes][]
 
+/** The shape of the way that begins at a keyframe, so many seconds after the item's start. */
+export function easingAt(item: TimelineItem, seconds: number): KeyframeEasing {
+  const frames = tracksOf(item).flatMap(([, track]) => track)
+  return frames.find(({ time }) => Math.abs(time - seconds) <= oneFrame)?.easing ?? 'linear'
+}
+
 /** The item with these keyframes; values that have none left are still again. */
 export function withTracks(
   item: TimelineItem,

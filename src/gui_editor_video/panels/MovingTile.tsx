@@ -12,7 +12,7 @@ import { useTexts } from '@/l10n/useTexts'
 interface MovingTileProps {
   /** Animations are named after their slot. */
   kind: Sample['kind']
-  /** An entry of a catalogue of transitions, animations, effects or texts. */
+  /** An entry of a catalogue of transitions, animations, effects, filters or texts. */
   item: MediaItem
   /** What it plays over: the person's own clips. Tiles that are given the same list share one worker. */
   pictures: readonly ImageBitmap[]
@@ -34,7 +34,7 @@ export function MovingTile({ kind, item, pictures }: MovingTileProps) {
 
   const [startMs] = useState(() => (tiles++ % 6) * apartMs)
   const still = { durationMs: tellingSecond(sample) * 1000, restAt: 1 }
-  useClock(canvas, { ...still, startMs, repeat: true, run: !missing }, async (_, elapsedMs) => {
+  useClock(canvas, { ...still, startMs, repeat: true, run: !missing && kind !== 'filter' }, async (_, elapsedMs) => {
     // A slow phone shows fewer frames instead of late ones.
     if (!samples || drawing.current) return
     drawing.current = true

@@ -2,11 +2,10 @@ import { useEffect, useRef } from 'react'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import panels from '@/editing/panels/panels.module.css'
 import { filmFilePath } from '@/engine/film/filmFiles'
-import { valueAt } from '@/engine/film/keyframes'
-import { setValues } from '@/gui_editor_video/film/edits/values'
 import styles from '@/gui_editor_video/panels/sound.module.css'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
+import { useOf } from '@/gui_editor_video/session/useFilm'
+import { useItemValues } from '@/gui_editor_video/session/useItemValues'
 import { loudestVolume, placeOf, sliderMiddle, volumeAt } from '@/gui_editor_video/sound/volume'
 import { animate } from '@/gui_editor_video/timeline/TimelineView'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -15,8 +14,6 @@ import type { Stop } from '@/platform/notifier'
 
 const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor_video' })
 const glideMs = 300
-const volumeNow = ({ selectedItem: found, playhead }: FilmSession): number =>
-  found ? Math.round(valueAt(found.item, 'audioVolume', playhead.value - found.item.startSec)) : sliderMiddle
 
 /** A sound can be turned up until its largest sample would be cut; clips keep their room for that. */
 function mostOf({ selectedItem: found, procFolder, levels }: FilmSession): number {
@@ -29,24 +26,19 @@ export function Panel() {
   const { volume: label } = useTexts('common')
   const { mute } = useTexts('editor')
   const { fullVolume } = useTexts('video')
-  const session = useFilmSession()
-  const volume = useOf(volumeNow)
+  const [{ audioVolume: volume }, setVolume] = useItemValues(['audioVolume'])
   const most = useOf(mostOf)
   const gliding = useRef<Stop>(() => {})
   useEffect(() => () => gliding.current(), [])
 
-  const set = (next: number) => {
-    const { selected, playhead, reach } = session
-    if (selected.value)
-      session.preview((film) => setValues(film, selected.value!, { audioVolume: next }, playhead.value, reach))
-  }
+  const set = (next: number) => setVolume({ audioVolume: next })
   const change = (place: number) => {
     gliding.current()
     set(volumeAt(place, most))
   }
   const glideTo = (end: number) => {
     gliding.current()
-    const begin = volumeNow(session)
+    const begin = volume
     gliding.current = animate(glideMs, (share) => set(Math.round(begin + (end - begin) * share)))
   }
   return (

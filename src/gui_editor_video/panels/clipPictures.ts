@@ -1,4 +1,5 @@
 import { logWarning } from '@/app/logging/log'
+import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
 import { clipAt } from '@/gui_editor_video/film/timeline'
@@ -10,22 +11,36 @@ import { smallPicture } from '@/media/views/thumbnails'
 
 const side = 320
 
-/** What shows under the playhead, for tiles that play over the person's own film. */
-export const useClipPictures = (): readonly ImageBitmap[] | undefined => {
-  const session = useFilmSession()
-  return useLoaded(() => pictures(session), [session])
+/** A moment of an item, in seconds from its start. */
+interface ItemMoment {
+  readonly item: TimelineItem
+  readonly seconds: number
 }
 
-async function pictures({ kept, playhead, procFolder }: FilmSession): Promise<readonly ImageBitmap[]> {
-  const clip = clipAt(kept, playhead.value)
+/** What shows under the playhead, for tiles that play over the person's own film. */
+const underPlayhead = ({ kept, playhead, selectedItem }: FilmSession): readonly ItemMoment[] => {
+  const isSeen = selectedItem?.list === 'videoClips' || selectedItem?.list === 'videoOverlayClips'
+  const item = isSeen ? selectedItem.item : clipAt(kept, playhead.value)
+  return item ? [{ item, seconds: Math.min(Math.max(playhead.value - item.startSec, 0), item.durationSec) }] : []
+}
+
+/** The pictures of these moments, read once. */
+export const useClipPictures = (momentsOf = underPlayhead): readonly ImageBitmap[] | undefined => {
+  const session = useFilmSession()
+  return useLoaded(async () => {
+    const pictures = await Promise.all(momentsOf(session).map((moment) => pictureOf(moment, session.procFolder)))
+    const found = pictures.filter((picture) => picture !== null)
+    return found.length ? found : [await createImageBitmap(new ImageData(1, 1))]
+  }, [session])
+}
+
+async function pictureOf({ item, seconds }: ItemMoment, folder: string): Promise<ImageBitmap | null> {
+  const path = filmFilePath(folder, mediumOf(item))
+  const isFilm = !item.isImage && item.isVideoOverlay !== false
   try {
-    const path = clip && filmFilePath(procFolder, mediumOf(clip))
-    const second = clip ? fileSecond(clip, playhead.value - clip.startSec) : 0
-    const picture =
-      path && (await (clip.isImage ? smallPicture(path, side) : thumbnailPlayer().frame(path, second, side)))
-    if (picture) return [picture]
+    return await (isFilm ? thumbnailPlayer().frame(path, fileSecond(item, seconds), side) : smallPicture(path, side))
   } catch (error) {
     logWarning('Tiles have no picture of the film', error)
+    return null
   }
-  return [await createImageBitmap(new ImageData(1, 1))]
 }

@@ -15,7 +15,7 @@ import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replac
 import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
-import { keyframeNear, keyframeReach } from '@/gui_editor_video/items/itemKeyframes'
+import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
 import { arrivalNote, isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
@@ -43,6 +43,15 @@ const headStartMs = 300
 interface OpenTool {
   readonly kind: JobKind
   readonly previews: boolean
+}
+
+interface ToolSettings {
+  /** An item that shows alone while the tool works on it. */
+  readonly alone?: string
+  /** The tool changes a part of it: at first from the playhead on. */
+  readonly hasRange?: boolean
+  /** Told whether what the tool has made is kept. */
+  readonly ended?: (isKept: boolean) => unknown
 }
 
 /** Something that is done to the film. */
@@ -86,6 +95,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly levels = new LevelStore(this.operations)
   /** What the open tool shows, and above it what fingers do on the picture meanwhile. */
   #tried = nothingTried
+  /** What still glides to its end: it is there before the film is kept. */
+  readonly gliding = new Set<{ arrive(): void; stop(): void }>()
+  #ended: ToolSettings['ended']
   /** Where the playhead was before a stretch of the film was shown. */
   #back: number | null = null
   #thumbnail = ''
@@ -178,6 +190,16 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.#tried = tried
   }
 
+  override keep(): void {
+    for (const glide of this.gliding) glide.arrive()
+    super.keep()
+  }
+
+  override drop(): void {
+    for (const glide of this.gliding) glide.stop()
+    super.drop()
+  }
+
   #show(): void {
     const only = this.alone.value ?? undefined
     this.player.show(this.shown.value, { folder: this.procFolder, only, muted: this.silent.value })
@@ -230,25 +252,26 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 
   /**
-   * The second in which a tool changes the chosen item: near a keyframe the playhead goes onto it first, since the change
-   * belongs to that one and has to show.
+   * The second in which a tool changes the chosen item, which has to show: the playhead goes into the item first, and near a
+   * keyframe onto that one, since the change belongs to it.
    */
   settle(): number {
     const item = this.selectedItem?.item
-    if (item?.keyframeTimes.length) {
-      if (this.player.state.value === 'playing') this.player.pause()
-      const keyframe = keyframeNear(item, this.playhead.value - item.startSec, this.reach)
-      if (keyframe !== null) this.seek(item.startSec + keyframe)
-    }
+    if (!item) return this.playhead.value
+    if (item.keyframeTimes.length && this.player.state.value === 'playing') this.player.pause()
+    const last = Math.max(item.startSec, endOf(item) - oneFrame)
+    const within = clamp(this.playhead.value, item.startSec, last)
+    const keyframe = keyframeNear(item, within - item.startSec, this.reach)
+    const seconds = keyframe === null ? within : item.startSec + keyframe
+    if (seconds !== this.playhead.value) this.seek(seconds)
     return this.playhead.value
   }
 
-  /**
-   * Opens a tool. What another one has shown until now becomes a step. The tool can work on one item, which shows alone, and
-   * on a part of it: at first from the playhead on.
-   */
-  begin(kind: JobKind, { alone, hasRange }: { alone?: string; hasRange?: boolean } = {}): void {
+  /** Opens a tool. What another one has shown until now becomes a step. */
+  begin(kind: JobKind, { alone, hasRange, ended }: ToolSettings = {}): void {
     this.keep()
+    this.#ended?.(true)
+    this.#ended = ended
     if (this.player.state.value === 'playing') this.player.pause()
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
     this.alone.value = alone ?? null
@@ -267,7 +290,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const { tool } = this.#tool.value
     if (tool && this.isMoving) logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
     this.keep()
-    this.#endTool()
+    this.#endTool(true)
   }
 
   async abort(): Promise<void> {
@@ -275,13 +298,15 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     if (tool) logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
     this.drops.notify()
     this.drop()
-    this.#endTool()
+    this.#endTool(false)
   }
 
-  #endTool(): void {
+  #endTool(isKept: boolean): void {
     // Else a part that is repeated would go on in the film.
     if (this.player.state.value === 'playing') this.player.pause()
     this.#tool.value = { tool: null }
+    this.#ended?.(isKept)
+    this.#ended = undefined
     // It was only tried.
     if (!this.selectedItem) this.selected.value = null
     this.range.value = null

@@ -10,6 +10,7 @@ import { Tile } from '@/gui_editor_video/timeline/Tile'
 import styles from '@/gui_editor_video/timeline/Timeline.module.css'
 import { cutKey, TimelineStage, tracksTop } from '@/gui_editor_video/timeline/TimelineStage'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
+import { secondsText } from '@/gui_editor_video/timeline/timeTexts'
 import { useTiles } from '@/gui_editor_video/timeline/useTiles'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
@@ -28,6 +29,7 @@ export function Timeline({ view, onAdd }: TimelineProps) {
   const session = useFilmSession()
   const tiles = useTiles(session)
   const isChosen = useValue(session.selected) !== null
+  const isWorking = useValue(session.state).tool !== null
   const isOrdering = useOrdering(view)
   const [stage] = useState(() => new TimelineStage(view))
   const [root, canvas, clips, rows] = [
@@ -88,7 +90,9 @@ export function Timeline({ view, onAdd }: TimelineProps) {
       </div>
       <span className={styles.playhead} />
       {/* The end of a chosen clip may lie there. */}
-      {!isChosen && <IconButton icon="plus" label={texts.addClips} size={36} className={styles.add} onClick={onAdd} />}
+      {!isChosen && !isWorking && (
+        <IconButton icon="plus" label={texts.addClips} size={36} className={styles.add} onClick={onAdd} />
+      )}
     </section>
   )
 }
@@ -145,7 +149,7 @@ function CutButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }
   const open = () => {
     logAnalyticsEvent('trans_btn_tap', { has_existing: String(Boolean(transition)) })
     session.cut.value = id
-    session.begin('videoTransition')
+    session.begin('videoTransition', { ended: (isKept) => isKept && logAnalyticsEvent('trans_set_confirm') })
   }
   return (
     <button
@@ -157,7 +161,7 @@ function CutButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }
       onClick={open}
     >
       <AppIcon icon={{ path: 'assets/icons/transition.svg', package: 'gui_editor_video' }} size={20} label="" />
-      {transition && `${transition.durationSec.toFixed(2)} s`}
+      {transition && secondsText(transition.durationSec)}
     </button>
   )
 }

@@ -1,9 +1,10 @@
 import { levelRate, type SoundLevels } from '@/engine/audio/soundLevels'
-import { rulerTime } from '@/gui_editor_video/timeline/timeTexts'
+import { rulerTime, secondsText } from '@/gui_editor_video/timeline/timeTexts'
 import type { Painter } from '@/gui_widgets/animated/Painting'
 import { clamp } from '@/platform/numbers'
 
 const labelFont = '400 10px Lexend, sans-serif'
+const labelGap = 4
 
 export interface TimeRuler {
   /** The seconds that show. */
@@ -81,7 +82,7 @@ export function animationBand(
   canvas.fillStyle = 'rgb(0 0 0 / 45%)'
   canvas.fillRect(start, top, width, height)
   Object.assign(canvas, { fillStyle: '#fff', font: labelFont, textBaseline: 'middle' })
-  canvas.fillText(`${(to - from).toFixed(2)} s`, start + 6, top + height / 2)
+  canvas.fillText(secondsText(to - from), start + 6, top + height / 2)
 }
 
 export function keyframeMark(canvas: CanvasRenderingContext2D, x: number, y: number): void {
@@ -156,6 +157,7 @@ function playhead(canvas: CanvasRenderingContext2D, x: number): void {
   canvas.stroke()
 }
 
+/** Those that find no room beside the others are left out; the first ones matter most. */
 function times(
   canvas: CanvasRenderingContext2D,
   labels: readonly (readonly [text: string, x: number])[],
@@ -163,9 +165,14 @@ function times(
   color: string,
 ): void {
   Object.assign(canvas, { font: labelFont, fillStyle: color })
+  const taken: { from: number; to: number }[] = []
   for (const [text, x] of labels) {
     const half = canvas.measureText(text).width / 2
-    canvas.fillText(text, clamp(x, half, width - half) - half, 34)
+    const from = clamp(x, half, width - half) - half
+    const to = from + 2 * half + labelGap
+    if (taken.some((one) => from < one.to && one.from < to)) continue
+    taken.push({ from, to })
+    canvas.fillText(text, from, 34)
   }
 }
 
@@ -189,7 +196,7 @@ export const trimTimeline =
     bar(canvas, 0, width, 12.5, 6, colors.track)
     bar(canvas, x(start), x(end), 12.5, 6, colors.range)
     if (position !== undefined) playhead(canvas, x(position))
-    const marks = new Set([0, start, end, duration])
+    const marks = new Set([start, end, 0, duration])
     times(
       canvas,
       [...marks].map((seconds) => [label(seconds), x(seconds)] as const),

@@ -1,3 +1,5 @@
+import { textsOf } from '@/l10n/useTexts'
+
 const parts = (seconds: number) =>
   [Math.floor(seconds / 60), String(Math.floor(seconds % 60)).padStart(2, '0')] as const
 
@@ -9,3 +11,7 @@ export function timeCode(seconds: number): string {
 
 /** The shorter form on the ruler: 1:15. */
 export const rulerTime = (seconds: number): string => parts(Math.round(seconds)).join(':')
+
+/** So many seconds, such as 0.75s. */
+export const secondsText = (seconds: number, digits = 2): string =>
+  textsOf('common').secondsUnitShort({ seconds: seconds.toFixed(digits) })

@@ -89,10 +89,11 @@ test('rows: one for each section, those of an open one one by one, and fewer bes
     film = lying(film, list, from, to)
   const rows = (chosen: Parameters<typeof rowsOf>[1], open: SectionList | null) =>
     rowsOf(film, chosen, open).map(({ list, rowIndex }) => `${list} ${rowIndex}`)
-  expect(rows(null, null)).toEqual(['videoOverlayClips null', 'audioClips null', 'textClips null'])
+  const lists = ['videoOverlayClips', 'audioClips', 'textClips', 'effectClips', 'filterClips']
+  expect(rows(null, null)).toEqual(lists.map((list) => `${list} null`))
   expect(rows('textClips', 'textClips')).toEqual(['textClips 0', 'textClips 1'])
   expect(rows('videoClips', null)).toEqual(['videoOverlayClips null'])
-  expect(rowsHeight(rowsOf(film, null, null))).toBe(5 + 3 * 41)
+  expect(rowsHeight(rowsOf(film, null, null))).toBe(5 + 5 * 41)
 })
 
 test('a chosen clip makes way for the one under the playhead, a text does not', () => {

@@ -7,6 +7,7 @@ import { copyText } from '@/engine/film/shaders'
 import { openText } from '@/engine/film/texts/textDrawing'
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { Passes, wholeOf } from '@/engine/gpu/passes'
+import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import { sourceFile } from '@/engine/sourceFile'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
 
@@ -52,6 +53,20 @@ async function squareOf(picture: ImageBitmap, side: number): Promise<Layer> {
   return passes.gpu.upload(square)
 }
 
+/** Filters stand still. */
+async function drawFilter(path: string): Promise<Layer | null> {
+  const looks = { table: { path, strength: 1 } }
+  await loadLooks(passes, looks)
+  const drawn = drawLooks(passes, pictures[0], looks)
+  return drawn === pictures[0] ? null : drawn
+}
+
+async function drawMoving(sample: Sample, after: number): Promise<Layer | null> {
+  if (sample.kind === 'filter') return drawFilter(sample.path)
+  if (sample.kind === 'text') return drawWords(sample, sampleMoment(sample, after).time)
+  return drawSample(passes, await textAt(sample.path), sample, pictures, after)
+}
+
 const handlers = {
   async start([one, other = one!]: readonly ImageBitmap[], side: number): Promise<void> {
     passes = new Passes(new Gpu(new OffscreenCanvas(side, side)))
@@ -59,10 +74,7 @@ const handlers = {
   },
   /** Null for a file that is missing or broken. */
   async draw(sample: Sample, after: number): Promise<Moved<ImageBitmap> | null> {
-    const drawn =
-      sample.kind === 'text'
-        ? await drawWords(sample, sampleMoment(sample, after).time)
-        : drawSample(passes, await textAt(sample.path), sample, pictures, after)
+    const drawn = await drawMoving(sample, after)
     if (!drawn) return null
     passes.gpu.show(drawn)
     passes.gpu.release(drawn)

@@ -8,8 +8,8 @@ import { clamp } from '@/platform/numbers'
 /** An entry of a catalogue as its tile plays it. */
 export interface Sample {
   /** Animations are named after their slot. */
-  readonly kind: 'transition' | 'effect' | 'start' | 'end' | 'combo' | 'text'
-  /** The file that tells how it moves. */
+  readonly kind: 'transition' | 'effect' | 'start' | 'end' | 'combo' | 'text' | 'filter'
+  /** The file that tells how it moves, or the colour table of a filter. */
   readonly path: string
   /** So long it takes by itself, or shows. Effects have no end. */
   readonly seconds: number

@@ -1,54 +1,19 @@
-import { useEffect, useState } from 'react'
-import { ColorSwatches, swatchColors } from '@/editing/panels/ColorSwatches'
-import { OptionSlider } from '@/editing/panels/OptionSlider'
-import styles from '@/editing/panels/panels.module.css'
+import { useEffect } from 'react'
+import { BalanceSliders } from '@/editing/panels/BalanceSliders'
+import { type Balance, evenBalance, isEven } from '@/editing/panels/balance'
+import { useTried } from '@/editing/toolSession'
 import { useSession } from '@/gui_editor/session/useSession'
-import { type Balance, balanceTowards, evenBalance, isEven } from '@/gui_editor/tools/colorsBend/balance'
-import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 
-/** Gives a picture more or less of red, green and blue: by hand, or all at once towards a colour. */
+/** Gives a photo more or less of red, green and blue. */
 export function Panel() {
   const session = useSession()
-  const [common, editor] = [useTexts('common'), useTexts('editor')]
-  const { tool } = useValue(session.state)
-  const [chosen, setChosen] = useState(evenBalance)
-  const balance = tool?.previews ? chosen : evenBalance
+  const [balance, setBalance] = useTried(session, evenBalance)
   useEffect(() => {
     void session.drawLive()
   }, [session])
   const change = (next: Balance) => {
-    setChosen(next)
+    setBalance(next)
     session.preview(isEven(next) ? null : { tune: next })
   }
-  const channels = [
-    ['colorRed', common.red, 'linear-gradient(to right, #00bcd4, #9e9e9e, #f44336)'],
-    ['colorGreen', editor.green, 'linear-gradient(to right, #e91e63, #9e9e9e, #4caf50)'],
-    ['colorBlue', editor.blue, 'linear-gradient(to right, #ffc107, #9e9e9e, #2196f3)'],
-  ] as const
-  const same = (color: string) => {
-    const one = balanceTowards(color)
-    return !isEven(one) && channels.every(([key]) => one[key] === balance[key])
-  }
-  return (
-    <div className={styles.panel}>
-      <div className={styles.channels}>
-        {channels.map(([key, label, gradient]) => (
-          <OptionSlider
-            key={key}
-            label={label}
-            min={-50}
-            max={50}
-            gradient={gradient}
-            value={balance[key]}
-            onChange={(value) => change({ ...balance, [key]: value })}
-          />
-        ))}
-      </div>
-      <ColorSwatches
-        selected={swatchColors.find(same) ?? null}
-        onSelect={(color) => change(same(color) ? evenBalance : balanceTowards(color))}
-      />
-    </div>
-  )
+  return <BalanceSliders balance={balance} onChange={change} />
 }

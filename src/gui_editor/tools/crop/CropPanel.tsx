@@ -1,19 +1,11 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { CropStage } from '@/editing/crop/CropStage'
+import { type Cut, changesNothing, cropOf, mirroredCut, shaped, turnedRight, wholePicture } from '@/editing/crop/frame'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
-import { type Shape, shapes, writtenShapes } from '@/editing/panels/shapes'
+import { type Shape, shapes, useShapeOptions } from '@/editing/panels/shapes'
 import { useSession } from '@/gui_editor/session/useSession'
-import { CropStage } from '@/gui_editor/tools/crop/CropStage'
-import {
-  type Cut,
-  changesNothing,
-  cropOf,
-  mirroredCut,
-  shaped,
-  turnedRight,
-  wholePicture,
-} from '@/gui_editor/tools/crop/frame'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -28,6 +20,7 @@ export function Panel() {
   const session = useSession()
   const texts = useTexts('editor')
   const { tool } = useValue(session.state)
+  const compared = useValue(session.compared)
   // The picture as it was opened: what is kept shows beneath, cut already.
   const [{ image, width, height }] = useState(() => session.shown.value!)
   const longer = Math.max(width, height)
@@ -57,24 +50,18 @@ export function Panel() {
     else choose(ratio, next)
   }
 
-  const names: Record<Shape, string> = {
-    ratio: texts.original,
-    free: texts.freeShape,
-    story: texts.story,
-    portrait: texts.portrait,
-    ...writtenShapes,
-  }
-  const options = (Object.keys(shapes) as Shape[]).map((key) => ({ key, label: names[key], icon: key }))
   return (
     <div className={styles.panel}>
       <CropStage
-        image={image}
+        hidden={compared !== null}
         sides={sides}
         cut={cut}
         ratio={ratioOf(ratio, cut)}
         least={Math.min(leastPixels / longer, sides.width, sides.height)}
         onChange={change}
-      />
+      >
+        <Photo image={image} />
+      </CropStage>
       <div className={styles.turning}>
         <IconButton icon={icon('rotateImage')} label={texts.turnRight} onClick={turn} />
         <OptionSlider
@@ -86,7 +73,15 @@ export function Panel() {
         />
         <IconButton icon={icon('flipImageHorizontal')} label={texts.mirror} onClick={() => change(mirroredCut(cut))} />
       </div>
-      <OptionIconStrip options={options} selected={ratio} onSelect={choose} />
+      <OptionIconStrip options={useShapeOptions()} selected={ratio} onSelect={choose} />
     </div>
   )
+}
+
+function Photo({ image }: { image: ImageBitmap }) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  useLayoutEffect(() => {
+    canvas.current!.getContext('2d')!.drawImage(image, 0, 0)
+  }, [image])
+  return <canvas ref={canvas} width={image.width} height={image.height} className={styles.sample} />
 }

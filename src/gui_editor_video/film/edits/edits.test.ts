@@ -1,18 +1,29 @@
 import { describe, expect, test } from 'vitest'
-import { newItem, type SpeedSegment, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import {
+  newItem,
+  plainTransform,
+  type SpeedSegment,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 import { mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
 import { endOf, fadesOf, fileSecond } from '@/engine/film/times'
+import { type CanvasShape, canvasShapes, shapeOf, sizeInShape } from '@/gui_editor_video/film/canvasShapes'
 import { addItem, newClip, placeClip, withClips } from '@/gui_editor_video/film/edits/add'
+import { animationIn, setAnimation, timeOfNew } from '@/gui_editor_video/film/edits/animations'
+import { mirror, setCanvas, setCrop, turn } from '@/gui_editor_video/film/edits/canvas'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
 import { addKeyframe, moveKeyframe, removeKeyframe, setEasing } from '@/gui_editor_video/film/edits/keyframes'
+import { addLook } from '@/gui_editor_video/film/edits/looks'
 import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
 import { remove } from '@/gui_editor_video/film/edits/remove'
 import { nextVersion, replaceMedium, replaceSound, withVersion } from '@/gui_editor_video/film/edits/replace'
 import { addSound, addVoice, setFades, setSoundFile, setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
-import { setSpeed, speedOf } from '@/gui_editor_video/film/edits/speed'
+import { partAfter, setSpeed, speedOf } from '@/gui_editor_video/film/edits/speed'
 import { itemToSplit, split } from '@/gui_editor_video/film/edits/split'
+import { mostTransition, setTransition } from '@/gui_editor_video/film/edits/transitions'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { setTransform, setValues } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
@@ -556,4 +567,112 @@ describe('sound', () => {
     expect(item(film, 'audio_0')).toMatchObject({ audioFadeInSec: 3.5, audioFadeOutSec: 0.5 })
     expect(fadesOf(trimEnd(film, 'audio_0', 1).audioClips[0]!)).toEqual({ in: 0.875, out: 0.125 })
   })
+})
+
+test.each<[string, list: 'effectClips' | 'filterClips', at: number, span: [number, number]]>([
+  ['an effect takes three seconds', 'effectClips', 1, [1, 4]],
+  ['or what is left of the film', 'effectClips', 9, [9, 10]],
+  ['and none at all would be left at its end', 'effectClips', 10, [7, 10]],
+  ['a filter takes the clip that shows', 'filterClips', 5, [4, 10]],
+  ['and the last one at the end', 'filterClips', 10, [4, 10]],
+])('%s', (_, list, at, span) => {
+  const film = addLook(filmOf(4, 6), list, { label: 'Rain', effectFilePath: 'rain.glsl' }, at)
+  expect(film[list].map(spanOf)).toEqual([span])
+})
+
+describe('the shape of the film', () => {
+  const wide = filmOf(4)
+  const place = { posX: 0.4, posY: 0.4, sizeW: 0.2, sizeH: 0.1, rotation: 0 }
+  const onFilm = (more: Partial<TimelineItem>) => lying(wide, 'videoOverlayClips', 0, 2, { place, ...more })
+  const boxIn = (film: Film) => film.videoOverlayClips[0]!.place
+  const upright = { width: 1080, height: 1920 }
+
+  test('keeps its shorter side, and is told from the size', () => {
+    const sizes = Object.keys(canvasShapes).map((shape) =>
+      Object.values(sizeInShape(wide, shape as CanvasShape)).join(' '),
+    )
+    expect(sizes).toEqual(['1920 1080', '1080 1080', '1080 1350', '1080 1920', '1920 1080', '1440 1080', '1620 1080'])
+    expect(shapeOf(setCanvas(wide, upright))).toBe('nineSixteen')
+    expect(sizeInShape(setCanvas(wide, upright), 'original')).toEqual({ width: 1920, height: 1080 })
+  })
+
+  test('leaves things in their own, about the same middle; keyframes come along', () => {
+    const keyframes = { sizeH: [{ time: 1, value: 0.2, easing: 'linear' }] } as const
+    const film = setCanvas(onFilm({ keyframeTimes: [1], keyframes }), upright)
+    expect(boxIn(film)).toMatchObject({ posX: 0.4, posY: expect.closeTo(0.43, 2), sizeH: expect.closeTo(0.0316, 4) })
+    expect(film.videoOverlayClips[0]!.keyframes.sizeH![0]!.value).toBeCloseTo(0.0633, 4)
+  })
+
+  test('makes tall things smaller, so that they stay within the picture', () => {
+    const tall = { ...place, posY: 0.1, sizeH: 0.8 }
+    const film = setCanvas(
+      { ...onFilm({ place: tall }), canvasWidth: 1080, canvasHeight: 1920 },
+      { width: 1920, height: 1080 },
+    )
+    const { posY, sizeW, sizeH } = boxIn(film)
+    expect([posY, sizeH]).toEqual([expect.closeTo(0), expect.closeTo(1)])
+    // 216 by 1536 pixels are as slim as before.
+    expect((sizeW * 1920) / (sizeH * 1080)).toBeCloseTo(216 / 1536)
+  })
+
+  test('a clip that was moved stays as many pixels beside the middle', () => {
+    const moved = withChange(wide, 'clip_0', { transform: { ...plainTransform, dx: 0.1, dy: 0.2 } })
+    const { dx, dy } = item(setCanvas(moved, upright), 'clip_0').transform
+    expect([dx * 1080, dy * 1920]).toEqual([expect.closeTo(192), expect.closeTo(216)])
+  })
+})
+
+test('a quarter turn fits into the film, four are none; a mirror shows a turned clip from behind', () => {
+  const film = filmOf(4)
+  const placed = (film: Film) => {
+    const { scale, rotation, mirrored } = item(film, 'clip_0').transform
+    return [scale, rotation, mirrored]
+  }
+  const turned = turn(film, 'clip_0', 1, 0)
+  expect(placed(turned)).toEqual([expect.closeTo(9 / 16), expect.closeTo(Math.PI / 2), false])
+  expect(turn(film, 'clip_0', 4, 0)).toBe(film)
+  expect(placed(mirror(turned, 'clip_0'))).toEqual([expect.closeTo(9 / 16), expect.closeTo(-Math.PI / 2), true])
+})
+
+test('a cropped picture on the film keeps its width, and the shape of what is left', () => {
+  const place = { posX: 0, posY: 0.4, sizeW: 0.2, sizeH: 0.2, rotation: 0 }
+  const film = lying(filmOf(4), 'videoOverlayClips', 0, 2, { place })
+  const { clipId } = film.videoOverlayClips[0]!
+  const cropped = setCrop(film, clipId, { left: 0, top: 0.25, right: 1, bottom: 0.75 })
+  expect(item(cropped, clipId).place).toEqual({ ...place, posY: expect.closeTo(0.45), sizeH: expect.closeTo(0.1) })
+})
+
+test('a transition takes nothing of its clips that belongs to their other ones', () => {
+  const fade = (durationSec: number) => ({ shaderPath: 'fade.glsl', durationSec, uniforms: {} })
+  const film = setTransition(filmOf(10, 3, 8), 'clip_0', fade(2))
+  expect(clipSpans(film)).toEqual([
+    [0, 10],
+    [8, 11],
+    [11, 19],
+  ])
+  const most = ['clip_0', 'clip_1', 'clip_2'].map((id) => mostTransition(film, id))
+  expect(most).toEqual([3, 1, 0])
+  expect(clipSpans(setTransition(film, 'clip_0', undefined))[1]).toEqual([10, 13])
+})
+
+test('an animation takes its own time, half of its clip at most; without any the clip has none', () => {
+  const film = filmOf(1.2)
+  const clip = item(film, 'clip_0')
+  expect(timeOfNew(clip, 'start', 1)).toEqual({ from: 0, to: 0.6 })
+  expect(timeOfNew(clip, 'end', 0.5)).toEqual({ from: 0.7, to: 1.2 })
+  const combo = timeOfNew(clip, 'combo', 1)
+  expect([combo.from, combo.to]).toEqual([expect.closeTo(0.3), expect.closeTo(0.9)])
+  const out = { path: 'sink.glsl', from: 0.7, to: 1.2 }
+  const moving = setAnimation(film, 'clip_0', 'end', out)
+  expect(animationIn(item(moving, 'clip_0'), 'end')).toEqual({ ...out, from: expect.closeTo(0.7) })
+  expect(item(setAnimation(moving, 'clip_0', 'end', null), 'clip_0').animations).toBeUndefined()
+})
+
+test('the chosen part of a clip stays chosen when its speed changes the length', () => {
+  const [film, part] = [filmOf(8), { from: 0.25, to: 1 }]
+  const fast = setSpeed(film, 'clip_0', 2, part)
+  const after = partAfter(item(film, 'clip_0'), item(fast, 'clip_0'), part)
+  expect(after).toEqual({ from: expect.closeTo(0.4), to: 1 })
+  expect(speedOf(item(fast, 'clip_0'), after)).toBe(2)
+  expect(spanOf(item(setSpeed(fast, 'clip_0', 1, after), 'clip_0'))).toEqual([0, 8])
 })

@@ -1,8 +1,9 @@
 import type { SpeedSegment, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { sourceAfter, sourceLength, speedsBetween } from '@/engine/film/times'
+import { secondsUntil, sourceAfter, sourceLength, speedsBetween } from '@/engine/film/times'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { withSpeeds } from '@/gui_editor_video/items/itemParts'
+import { clamp } from '@/platform/numbers'
 
 /** A part of an item, in shares of its length. */
 export interface Part {
@@ -52,4 +53,10 @@ export function setSpeed(film: VideoProjectDocument, id: string, speed: number, 
     return withSpeeds(item, { speedFactor: 1, speedSegments }, sourceLength(item))
   })
   return edited(film, next, `motion ${id} segments`)
+}
+
+/** The same part of the source after an item got other speeds. */
+export function partAfter(before: TimelineItem, after: TimelineItem, part: Part): Part {
+  const [from, to] = sourceOf(before, part).map((source) => clamp(secondsUntil(after, source) / after.durationSec))
+  return { from: from!, to: to! }
 }

@@ -9,7 +9,7 @@ import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
 
-const shortestItem = 0.2
+export const shortestItem = 0.2
 
 interface Limits {
   /** Other items of the row are no obstacle, as where one row stands for all; `settled` finds room in the end. */

@@ -1,7 +1,6 @@
-import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { OverStage } from '@/editing/canvas/OverPicture'
-import { useSession } from '@/gui_editor/session/useSession'
-import styles from '@/gui_editor/tools/crop/CropStage.module.css'
+import styles from '@/editing/crop/CropStage.module.css'
 import {
   angleOf,
   type Cut,
@@ -12,11 +11,10 @@ import {
   moved,
   type Sides,
   scaled,
-} from '@/gui_editor/tools/crop/frame'
+} from '@/editing/crop/frame'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 
 /** What stays free around the frame, for the fingers at its corners. */
 const margin = 28
@@ -26,7 +24,9 @@ const handles: readonly Handle[] = ([-1, 0, 1] as const)
   .filter(({ x, y }) => x !== 0 || y !== 0)
 
 interface CropStageProps {
-  image: ImageBitmap
+  /** The whole picture, as large as its place. */
+  children: ReactNode
+  hidden?: boolean
   sides: Sides
   cut: Cut
   /** The frame's width over its height; null when it is free. */
@@ -42,10 +42,8 @@ interface View extends Point {
 }
 
 /** The picture beneath its frame. The frame stands still: the picture is moved, turned and scaled until it shows the right part. */
-export function CropStage({ image, sides, cut, ratio, least, onChange }: CropStageProps) {
-  const session = useSession()
+export function CropStage({ children, hidden, sides, cut, ratio, least, onChange }: CropStageProps) {
   const texts = useTexts('editor')
-  const compared = useValue(session.compared)
   const stage = useRef<HTMLDivElement>(null)
   const [size, setSize] = useState({ width: 0, height: 0 })
   const angle = angleOf(cut)
@@ -163,14 +161,18 @@ export function CropStage({ image, sides, cut, ratio, least, onChange }: CropSta
       <div
         ref={stage}
         className={styles.stage}
-        hidden={compared !== null}
+        hidden={hidden}
         data-moving={moving || undefined}
         onPointerDown={down}
         onPointerMove={move}
         onPointerUp={up}
         onPointerCancel={up}
       >
-        {size.width > 0 && <Picture image={image} style={picture} />}
+        {size.width > 0 && (
+          <div className={styles.picture} style={picture}>
+            {children}
+          </div>
+        )}
         {/* biome-ignore lint/a11y/useSemanticElements: no element of the page is moved about */}
         <div
           role="group"
@@ -200,12 +202,4 @@ export function CropStage({ image, sides, cut, ratio, least, onChange }: CropSta
       </div>
     </OverStage>
   )
-}
-
-function Picture({ image, style }: { image: ImageBitmap; style: CSSProperties }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useLayoutEffect(() => {
-    canvas.current!.getContext('2d')!.drawImage(image, 0, 0)
-  }, [image])
-  return <canvas ref={canvas} width={image.width} height={image.height} className={styles.picture} style={style} />
 }

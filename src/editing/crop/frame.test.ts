@@ -1,5 +1,4 @@
 import { expect, it, test } from 'vitest'
-import { type Crop, partOf } from '@/engine/vision/crop'
 import {
   angleOf,
   type Cut,
@@ -14,7 +13,8 @@ import {
   shaped,
   turnedRight,
   wholePicture,
-} from '@/gui_editor/tools/crop/frame'
+} from '@/editing/crop/frame'
+import { type Crop, partOf } from '@/engine/vision/crop'
 
 const sides = { width: 1, height: 0.75 }
 const whole = wholePicture(sides)

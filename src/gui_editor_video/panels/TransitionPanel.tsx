@@ -1,0 +1,97 @@
+import { useCallback } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import type { MediaItem } from '@/content/catalogue'
+import { itemName } from '@/content/itemTitle'
+import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
+import styles from '@/editing/panels/panels.module.css'
+import type { TransitionConfig } from '@/engine/film/film'
+import { endOf, shortestTransition } from '@/engine/film/times'
+import { mostTransition, setTransition } from '@/gui_editor_video/film/edits/transitions'
+import { itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
+import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
+import { SecondsSlider } from '@/gui_editor_video/panels/SecondsSlider'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { useFilm, useFilmSession } from '@/gui_editor_video/session/useFilm'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
+
+/** So much of the film shows on both sides of the cut. */
+const aroundSeconds = 4
+const usualSeconds = 0.75
+
+/** The clips that meet at the cut. */
+function clipsAtCut({ shown, cut }: FilmSession) {
+  const { videoClips } = shown.value
+  const at = videoClips.findIndex(({ clipId }) => clipId === cut.value)
+  return [videoClips[at], videoClips[at + 1]] as const
+}
+
+/** How a clip becomes the next one. */
+export function Panel() {
+  const texts = useTexts('editor')
+  const session = useFilmSession()
+  const film = useFilm()
+  const cut = useValue(session.cut)
+  const sections = useSections('packages/gui_editor_video/assets/video_transitions/config.json')
+  const pictures = useClipPictures(
+    useCallback((session: FilmSession) => {
+      const [clip, next] = clipsAtCut(session)
+      if (!clip || !next) return []
+      return [
+        { item: clip, seconds: clip.durationSec - 0.1 },
+        { item: next, seconds: 0 },
+      ]
+    }, []),
+  )
+  const transition = film.videoClips.find(({ clipId }) => clipId === cut)?.transition
+  if (!sections || !cut) return <ProgressRing size={32} className={styles.waiting} />
+
+  const longest = mostTransition(film, cut)
+  const put = (next: TransitionConfig | undefined) => session.preview((film) => setTransition(film, cut, next))
+  const play = () => {
+    const [clip, next] = clipsAtCut(session)
+    if (!clip || !next) return
+    const [from, to] = [endOf(clip) - aroundSeconds, next.startSec + aroundSeconds]
+    session.glimpse(Math.max(clip.startSec, from), Math.min(endOf(next), to))
+  }
+  const choose = (item: MediaItem | null) => {
+    if (!item) return clear()
+    const durationSec = clamp(item.metadata.defaultDurationSec ?? usualSeconds, shortestTransition, longest)
+    put({ shaderPath: item.filePath, durationSec, uniforms: {} })
+    play()
+    logAnalyticsEvent('trans_type_pick', { name: itemName(item, 'en') })
+  }
+  const clear = () => {
+    if (!transition) return
+    put(undefined)
+    logAnalyticsEvent('trans_clear_tap')
+  }
+  const settle = (durationSec: number) => {
+    play()
+    logAnalyticsEvent('trans_dur_change', { seconds: durationSec.toFixed(2) })
+  }
+  return (
+    <div className={styles.lookPanel}>
+      <ConfigItemStrip
+        sections={sections}
+        selected={itemWithPath(sections, transition?.shaderPath)}
+        onSelect={choose}
+        none={clear}
+        picture={(item) => pictures && <MovingTile kind="transition" item={item} pictures={pictures} />}
+      />
+      {transition && (
+        <SecondsSlider
+          label={texts.duration}
+          value={Math.min(transition.durationSec, longest)}
+          min={shortestTransition}
+          max={longest}
+          onChange={(durationSec) => put({ ...transition, durationSec })}
+          onEnd={settle}
+        />
+      )}
+    </div>
+  )
+}
