@@ -52,7 +52,7 @@ export function fitCubeLutToMatrix(text: string): ColorMatrix | null {
 }
 
 /** Gauss-Jordan elimination in place; null for equations that depend on each other. */
-function solve(rows: number[][]): number[][] | null {
+export function solve(rows: number[][]): number[][] | null {
   for (let column = 0; column < rows.length; column++) {
     let pivot = column
     for (let row = column + 1; row < rows.length; row++) {

@@ -39,6 +39,10 @@ async function decoded(file: Blob): Promise<ImageBitmap> {
   }
 }
 
+/** Pixels brought to another size, also a larger one. */
+export const scaledPixels = async (pixels: Pixels, size: Size): Promise<Pixels> =>
+  pixels.width === size.width && pixels.height === size.height ? pixels : resizedPixels(await bitmapOf(pixels), size)
+
 /** Closes the bitmap. */
 async function resizedPixels(bitmap: ImageBitmap, { width, height }: Size): Promise<Pixels> {
   const resized = await createImageBitmap(bitmap, {

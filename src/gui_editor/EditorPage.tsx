@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useMemo } from 'react'
 import { isOffered, toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
-import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { type LeaveGuard, navigator } from '@/app/routing/navigator'
 import { resetToPage } from '@/app/routing/pages'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { type MenuTool, menuOf, toolsIn } from '@/app/tools'
+import { priceList } from '@/credits/prices'
 import { ConfirmCard } from '@/editing/bar/ConfirmCard'
 import { ToolBar } from '@/editing/bar/ToolBar'
 import { helpOn } from '@/editing/bar/ToolHelp'
@@ -14,6 +15,7 @@ import { EditingPage } from '@/editing/page/EditingPage'
 import { ToolPanelSlot } from '@/editing/page/PanelSlot'
 import { dismissTool } from '@/editing/toolSession'
 import { chooseProject } from '@/generate/chooseProject'
+import { askToKeep } from '@/gui_editor/askToKeep'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { touchedThings } from '@/gui_editor/mask/touchedThings'
@@ -21,9 +23,10 @@ import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
 import { SessionContext } from '@/gui_editor/session/useSession'
 import { photoMenu } from '@/gui_editor/tools/photoMenu'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose, useRoute } from '@/gui_widgets/routeContext'
-import { useTexts } from '@/l10n/useTexts'
+import { textsOf, useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { useProjectPage } from '@/projects/projectPage'
 
@@ -40,6 +43,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const texts = useTexts('common')
   const state = useValue(session.state)
   useValue(remoteConfig().ready)
+  useValue(priceList())
   const history = useMemo(() => historyOf(session), [session])
   const menu = menuOf(photoMenu, ({ kind }) => isOffered(kind) && (!only || only.includes(kind)))
   const tools = toolsIn(menu)
@@ -47,6 +51,12 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const close = useClose<string>()
 
   useProjectPage(session)
+  useEffect(() => logScreenView('editor'), [])
+  useEffect(() => {
+    const { madeSmaller } = session
+    if (madeSmaller)
+      void showMessageBar(textsOf('editor').photoMadeSmaller(madeSmaller), { success: true, maxLines: 6 })
+  }, [session])
   useEffect(() => editorJobs(session).follow(), [session])
   const start = useCallback((kind: JobKind) => runWithBusyIndicator(() => session.begin(kind)), [session])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page's first tool opens once
@@ -56,7 +66,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const isDeleted = useValue(session.project.lost) === 'deleted'
   useEffect(() => {
     // Nobody wants the result any more, which would bring the folder back.
-    if (isDeleted) void editorJobs(session).cancel()
+    if (isDeleted) void editorJobs(session).forget()
   }, [isDeleted, session])
   const keepWork = useKeptWork(session)
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
@@ -79,8 +89,10 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
     if (session.options.isProject) return close()
     close(await runWithBusyIndicator(() => session.export()))
   }
-  const tap = ({ kind }: MenuTool) =>
-    void (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
+  const tap = async ({ kind }: MenuTool) => {
+    if (!(await keepWork())) return
+    await (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
+  }
 
   return (
     <SessionContext value={session}>
@@ -97,8 +109,12 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
         }}
         onInfo={open ? helpOn(open.kind) : undefined}
         onProjects={session.options.isProject ? () => void chooseOther(session, keepWork) : undefined}
-        media={session.options.isProject ? { feature: 'edit', prepare: () => session.export() } : undefined}
-        tools={<ToolBar menu={menu} open={open?.kind ?? null} onTool={tap} />}
+        media={
+          session.options.isProject
+            ? { feature: 'edit', prepare: () => session.export(), price: session.dueAtEnd }
+            : undefined
+        }
+        tools={<ToolBar menu={menu} open={open?.kind ?? null} onTool={(tool) => void tap(tool)} />}
         panel={open && <ToolPanelSlot key={open.kind} tool={open} />}
         confirm={
           open &&
@@ -131,15 +147,19 @@ async function chooseOther(session: EditSession, keepWork: LeaveGuard): Promise<
 }
 
 /**
- * Whoever leaves keeps what the open tool has made. Where that cannot be paid just now the page stays open, and says why.
+ * Whoever goes on keeps what the open tool has made, and is asked first where that costs something. Where it cannot be paid
+ * just now the tool stays open, and says why.
  */
 function useKeptWork(session: EditSession): LeaveGuard {
   const route = useRoute()
   const keep = useCallback(async () => {
-    // The rest is kept while the page closes.
-    const isLost = () => session.project.lost.value !== null
-    if (session.due > 0 && !isLost()) await runWithBusyIndicator(() => session.end())
-    return session.due === 0 || isLost()
+    const { tool } = session.state.value
+    // What costs nothing is kept while the page closes.
+    if (!tool || session.dueAtEnd === 0 || session.project.lost.value) return true
+    const isWanted = await askToKeep(toolNameFor(tool.kind), session.dueAtEnd)
+    if (typeof isWanted !== 'boolean') return false
+    await runWithBusyIndicator(() => (isWanted ? session.end() : session.abort()))
+    return session.dueAtEnd === 0
   }, [session])
   useEffect(() => (route ? navigator().guard(route, keep) : undefined), [route, keep])
   return keep

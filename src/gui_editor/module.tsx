@@ -42,7 +42,10 @@ export const editorModule: FeatureModule = {
     // After the first page: nobody waits for it.
     void milestones()
       .pageHome.settled()
-      .then(async () => (await import('@/gui_editor/session/workFolders')).removeLeftWorkFolders())
+      .then(async () => {
+        await (await import('@/gui_editor/session/workFolders')).removeLeftWorkFolders()
+        await (await import('@/gui_editor/session/debts')).payDebts()
+      })
   },
   handleLaunchLink: async (link) => (await import('@/gui_editor/sharedImageLink')).openSharedImage(link),
 }

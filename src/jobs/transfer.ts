@@ -19,7 +19,12 @@ export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Pro
   )
   const whole = Math.max(1, sum(files.map(({ data }) => data.size)))
   const given = new AbortController()
-  const cancel = () => given.abort()
+  // An upload can be a part of something that a person may give up as a whole.
+  const around = busyStep().value
+  const cancel = () => {
+    given.abort()
+    around?.cancel()
+  }
   const tell = () => {
     busyStep().value = { share: sum(files.map(({ data, sent }) => data.size * sent)) / whole, cancel }
   }
@@ -42,7 +47,7 @@ export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Pro
     given.abort()
     throw error
   } finally {
-    busyStep().value = null
+    busyStep().value = around
   }
 }
 

@@ -755,9 +755,18 @@ export const en = {
     tapFace: 'Tap the face you want to change.',
     tapFaces: 'Tap the faces you want to change.',
     faceNumber: 'Face <number>',
-    photoMadeSmaller: 'This photo is very large. It was made a little smaller, so that every tool stays quick.',
+    photoMadeSmaller:
+      'This photo is very large: <from> pixels. It is edited with <to>, so that every tool stays quick.',
     stepNeedsConnection:
       "You are offline, so this step can't be paid yet. It stays here until you are back online, or until you cancel it.",
+    keepWork: 'Keep what <tool> has changed?',
+    keep: 'Keep',
+    facesStayed: 'Some of the chosen faces stayed as they were: they look too far aside.',
+    lastStepLost: 'Your last change could not be finished. Please make it again.',
+    resultOfOldShape:
+      'Your photo was cropped or turned since you asked for this, so the result shows it as it was. Undo brings your version back.',
+    collageArrangedAnew:
+      'The layout of this collage was damaged, so its photos were arranged anew. Photos that you had replaced are the first ones again.',
     projectOpenElsewhere: 'This project is open in another window. Close it there first.',
 
     // Marking a part of the picture
@@ -768,9 +777,12 @@ export const en = {
     nothingThere: 'Nothing stands out here. Try the brush.',
     turnAndScale: 'Turn and scale',
     eraseMarked: 'Erase',
+    erasing: 'Erasing…',
     cutOut: 'Cut out',
+    cuttingOut: 'Cutting out…',
     nobodyToCut: 'There is no person in this photo. Tap what you want to keep.',
     liftMarked: 'Lift',
+    lifting: 'Lifting…',
     movedThing: 'The object you are moving',
     fontsNotThere: 'The fonts could not be loaded. Your text uses the standard font.',
 
@@ -803,6 +815,7 @@ export const en = {
     groundNames:
       'White\n\nCream\n\nSilver\n\nSlate\n\nNight blue\n\nBlack\n\nRose\n\nCoral\n\nApricot\n\nStraw\n\nMint\n\nSea green\n\nSky blue\n\nRoyal blue\n\nLavender\n\nPlum',
     keepSharp: 'Keep sharp',
+    lookingForPeople: 'Looking for people…',
     onlyPeople: 'Only people',
     nobodySharp: 'There is no person in this photo. Mark what stays sharp.',
     swell: 'Swell',

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { intoPhoto, isSamePhoto, surrounded } from '@/engine/vision/jobResults'
+import { intoPhoto, surrounded } from '@/engine/vision/jobResults'
 import { withBorders } from '@/engine/vision/pictures'
 import { resized } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
@@ -32,16 +32,6 @@ it('keeps the photo where a job changed nothing, its detail under new light, and
   )
   expect([50, 51, 52].map((x) => greyAt(whole, x, 50))).toEqual([50, 51, 52].map((x) => greyAt(plain, x, 50)))
   expect(await intoPhoto(photo, sent, sent, false, breathe)).toEqual(photo)
-})
-
-it('tells an edited copy of a photo from another photo', () => {
-  expect(isSamePhoto(photo, sent)).toBe(true)
-  expect(
-    isSamePhoto(
-      photo,
-      painted(32, 32, (x) => (x < 16 ? 90 : 150)),
-    ),
-  ).toBe(false)
 })
 
 it('puts the photo itself back into what was painted around it', () => {

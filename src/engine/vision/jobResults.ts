@@ -1,4 +1,3 @@
-import { resized } from '@/engine/vision/sampling'
 import type { Borders } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
@@ -49,12 +48,6 @@ export async function intoPhoto(
     }
   }
   return { width, height, data }
-}
-
-/** Whether two pictures of any size are of the same thing: a photo may have been edited on while its job ran. */
-export function isSamePhoto(one: Pixels, other: Pixels): boolean {
-  const [first, second] = [resized(one, 32, 32).data, resized(other, 32, 32).data]
-  return first.reduce((sum, value, at) => sum + Math.abs(value - second[at]!), 0) / first.length < 4
 }
 
 /** Between which two pixels of a smaller row each pixel lies. */

@@ -3,13 +3,12 @@ import { sourceFile } from '@/engine/sourceFile'
 import type { VisionModels } from '@/engine/vision/models'
 import { type Findings, Scene } from '@/engine/vision/scene'
 import { Tasks } from '@/engine/vision/tasks'
+import { mostPixels } from '@/engine/vision/visionEngine'
 import { writeFile } from '@/platform/browser/workerFiles'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import { trimPath } from '@/platform/filePaths'
 
-/** Larger photos are made smaller when they are opened, so that no second working size exists. */
-export const mostPixels = 16_777_216
 /** Going back and forth between this many pictures asks no model again. */
 const rememberedPictures = 6
 

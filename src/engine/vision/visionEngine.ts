@@ -6,6 +6,9 @@ import type { Stretch } from '@/engine/vision/lines'
 import type { Box, Face } from '@/engine/vision/models'
 import type { ThingFinder } from '@/engine/vision/trained/things'
 
+/** Larger photos are made smaller when they are opened, so that no second working size exists. */
+export const mostPixels = 16_777_216
+
 /** Looks into photos and edits them, beside the page. */
 export interface VisionEngine {
   /** Costs nothing before its first call. An editor above another one has a session of its own. */
@@ -21,7 +24,7 @@ export type Analysis = 'faces' | 'person'
 export interface OpenedPhoto {
   width: number
   height: number
-  reduced: boolean // the photo had more than 16,777,216 pixels, and was made smaller
+  reduced: boolean // the photo had more than `mostPixels`, and was made smaller
 }
 
 export interface FaceCrop {
@@ -69,7 +72,8 @@ export interface VisionSession {
 
   // Edits
   draw(looks: Looks): Promise<void>
-  takeResult(job: JobResult, mostPixels?: number): Promise<void> // in place of the base
+  /** Lays what a job has changed on the base. False when that shows something else by now: then it is the photo as it was. */
+  takeResult(job: JobResult, mostPixels?: number): Promise<boolean>
   fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
   cutOutPeople(): Promise<void> // the rest becomes transparent
   crop(crop: Crop): Promise<void>
@@ -134,8 +138,9 @@ export interface Borders {
 /** What a job has made of a photo, with the files that it takes to bring that into the whole photo. */
 export interface JobResult {
   result: string
-  start: string // the whole photo
   sent: string // the photo as it was sent, which may be smaller
+  start?: string // the whole photo as it was then, where it is still there
   borders?: Borders // what the job has painted around the photo
   grows?: boolean // the result may be larger than the photo
+  isOther?: boolean // the result is another picture, and takes the photo's place
 }

@@ -10,6 +10,7 @@ import { CollagePictures } from '@/gui_collage/session/CollagePictures'
 import { type CollageDocument, writeCollageDocument } from '@/gui_collage/session/collageDocument'
 import type { FaceBox } from '@/media/faces/faceBoxes'
 import { newDocumentId } from '@/platform/cloud/documents'
+import { nameOf } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
 import { ValueNotifier } from '@/platform/notifier'
 import { DocumentSession } from '@/projects/DocumentSession'
@@ -17,6 +18,8 @@ import type { HeldProject } from '@/projects/heldProject'
 import { procFolderOf } from '@/projects/projectFolder'
 
 export const documentPath = (folder: string): string => `${folder}collage.json`
+
+const isExport = (path: string): boolean => /^collage_\d+\.png$/.test(nameOf(path))
 
 const mostSteps = 100
 
@@ -120,8 +123,11 @@ export class CollageSession extends DocumentSession<Collage> {
       const picture = await captureCollageImage(collage, this.pictures.materialOf(collage), photos)
       // Asked for again under the same name, it takes nothing twice.
       if (this.#priceOf(receipt) > 0) await spendCredits('layout', receipt.change)
-      const path = `${procFolderOf(this.folder)}collage_${nextTimeMs()}.png`
+      const folder = procFolderOf(this.folder)
+      const path = `${folder}collage_${nextTimeMs()}.png`
       await files.write(path, picture)
+      // An older one is painted again should anybody want it.
+      for (const old of files.list(folder)) if (isExport(old.path) && old.path !== path) await files.remove(old.path)
       Object.assign(receipt, { paid: true, picture: path })
       // Saving has another price now.
       this.changes.notify()

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import { collageTools } from '@/gui_collage/collageTools'
 import { rotateFrameImage } from '@/gui_collage/layout/collage'
@@ -10,7 +11,7 @@ import { looksTruncated, sniffImageFormat } from '@/gui_collage/session/imageDec
 import { addFramePhoto } from '@/gui_collage/session/projectPhotos'
 import { beginCollage, reopenCollage } from '@/gui_collage/session/startCollage'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { projectsFolder } from '@/projects/projectFolder'
+import { procFolderOf, projectsFolder } from '@/projects/projectFolder'
 
 // Painting takes a worker, which only browsers have.
 const captureCollageImage = vi.hoisted(() => vi.fn(async () => new Blob(['picture'])))
@@ -71,11 +72,12 @@ test('edited photos stay as long as a frame shows them', async () => {
   expect([unused, used].map(({ file }) => platform.files.has(session.folder + file))).toEqual([false, true])
 })
 
-test('without its document the photos are arranged anew', async () => {
+test('with a damaged document the photos are arranged anew, which is told', async () => {
   const session = await beginCollage(photos, {})
   await session.close()
   await platform.files.write(documentPath(session.folder), '{"layout":')
   expect((await reopenCollage(session.folder))!.shown.value.photos).toHaveLength(3)
+  expect(navigator().top?.kind).toBe('dialog')
   expect(await reopenCollage('projects/1/')).toBeNull()
 })
 
@@ -96,8 +98,9 @@ test('each change is paid for once, also after the project was closed', async ()
   await again.export()
   expect(credits()).toBe(4)
   again.change((now) => rotateFrameImage(now, 0))
-  await again.export()
+  const last = await again.export()
   expect(credits()).toBe(3)
+  expect(platform.files.list(procFolderOf(again.folder)).map(({ path }) => path)).toEqual([last])
 })
 
 test.each<[string, number[], type: string, truncated: boolean]>([

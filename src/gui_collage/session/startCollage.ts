@@ -13,6 +13,8 @@ import {
   listCollageProjectImages,
   removeUnusedEdits,
 } from '@/gui_collage/session/projectPhotos'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
 import type { FaceBox } from '@/media/faces/faceBoxes'
 import { PlatformError } from '@/platform/errors'
 import { HeldProject } from '@/projects/heldProject'
@@ -85,7 +87,13 @@ async function arrange(
 export const reopenCollage = (folder: string): Promise<CollageSession | null> =>
   HeldProject.open(folder, 'collage', async (project) => {
     const document = await readDocument(folder)
-    if (!document) return listCollageProjectImages(folder).length ? arrange(project, {}) : null
+    if (!document) {
+      if (!listCollageProjectImages(folder).length) return null
+      // Which photos had taken the place of others stood there, too.
+      if (platform().files.has(documentPath(folder)))
+        void showMessageBar(textsOf('editor').collageArrangedAnew, { maxLines: 6 })
+      return arrange(project, {})
+    }
     await removeUnusedEdits(folder, document.collage.photos)
     return CollageSession.open(project, document)
   })

@@ -6,7 +6,7 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { toolsIn } from '@/app/tools'
 import type { Borders } from '@/engine/vision/visionEngine'
 import { plainPictures } from '@/gui_editor/jobs/archive'
-import { resultStem } from '@/gui_editor/jobs/lateResult'
+import { resultStem, tellOfOldShape } from '@/gui_editor/jobs/lateResult'
 import {
   clearMade,
   clearPendingEditorJob,
@@ -16,18 +16,22 @@ import {
   loadPendingEditorJob,
   madeBefore,
   markupPath,
+  notePendingJobId,
   type PendingEditorJob,
   resultPath,
   sentPath,
+  stepUnder,
   writePendingEditorJob,
 } from '@/gui_editor/jobs/pendingEditorJob'
 import type { EditSession } from '@/gui_editor/session/EditSession'
-import { shownStep } from '@/gui_editor/session/editState'
+import { hasResult, type Step, shownStep } from '@/gui_editor/session/editState'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { fetchOwnJob } from '@/jobs/documents'
+import { jobStatusOf } from '@/jobs/generationJob'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { findResultFile } from '@/jobs/paths'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
@@ -39,7 +43,7 @@ import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { procFolderOf } from '@/projects/projectFolder'
 
 /** The most that the backend's tools take. */
-const sentPixels = 4_194_304
+export const sentPixels = 4_194_304
 
 /** A photo as it is sent, in pixels. */
 export function sentSize({ width, height }: { width: number; height: number }): { width: number; height: number } {
@@ -75,8 +79,9 @@ export class EditorJobs {
   #choice: string | null = null
   /** What was chosen for the job that runs. */
   #asked: string | null = null
-  /** The job whose result the open tool shows. */
+  /** The job whose result the open tool shows, and the step that it was laid on. */
   #shown: string | null = null
+  #under: Step | null = null
   #clearing: Promise<void> = Promise.resolve()
   #isStarting = false
   #follows = false
@@ -100,10 +105,10 @@ export class EditorJobs {
     return this.#choice
   }
 
-  /** The whole picture that the open tool began with. */
+  /** The whole picture without the result that the open tool shows. */
   get startPath(): string {
     const { folder, state } = this.session
-    return new StepFiles(procFolderOf(folder)).picture(shownStep(state.value.history).id)
+    return new StepFiles(procFolderOf(folder)).picture((this.#under ?? shownStep(state.value.history)).id)
   }
 
   /** Sends the picture that the open tool began with, and what goes with it. */
@@ -152,9 +157,7 @@ export class EditorJobs {
         },
         {
           onCreated: ({ id }) =>
-            this.session.project.lost.value === 'deleted'
-              ? this.cancel()
-              : writePendingEditorJob(folder, { ...pending, jobId: id }),
+            this.session.project.lost.value === 'deleted' ? this.forget() : notePendingJobId(folder, id),
         },
       )
     } catch (error) {
@@ -165,8 +168,15 @@ export class EditorJobs {
     }
   }
 
-  /** Ends the running job, and the backend gives back what it cost. */
+  /** Ends the running job, and the backend gives back what it cost. What is finished already is paid for, and comes in. */
   async cancel(): Promise<void> {
+    const { job } = this
+    if (job && isActive(job) && (await hasFinished(job))) return
+    await this.forget()
+  }
+
+  /** Gives up the job whatever has become of it: its result has nowhere to go. */
+  async forget(): Promise<void> {
     if (this.job) await backgroundJobs().cancelJob(this.job.id)
     await this.#drop()
   }
@@ -220,20 +230,24 @@ export class EditorJobs {
     if (job.status === 'failed') {
       // What failed on this device is paid for: it can be fetched again.
       if (job.errorStatus === undefined) return
-      await this.cancel()
+      await this.forget()
       await showMessageBar(jobFailureText(job))
       return
     }
     const pending = await loadPendingEditorJob(folder)
-    const open = state.value.tool
-    // Whoever is busy with another tool gets the result afterwards.
-    if (pending && open && open.kind !== pending.feature) return
+    const open = state.value.tool?.kind
+    if (pending && open !== pending.feature) {
+      // Whoever is busy with another tool gets the result afterwards.
+      if (open && !this.#onlyWaits(open)) return
+      await session.begin(pending.feature)
+      // The person has opened yet another one.
+      if (state.value.tool?.kind !== pending.feature) return
+    }
     this.arriving.value = pending && job
     try {
       await backgroundJobs().stopTrackingJob(job.id)
       if (!pending) return
-      await writePendingEditorJob(folder, { ...pending, jobId: job.id })
-      if (!open) await session.begin(pending.feature)
+      await notePendingJobId(folder, job.id)
       if (job.outputPath.endsWith('.zip')) {
         this.pictures.value = await plainPictures(job.outputPath, keptFolder(folder))
         if (this.pictures.value[0]) await this.choose(this.pictures.value[0])
@@ -244,23 +258,26 @@ export class EditorJobs {
     if (job.standIn) void showMessageBar(textsOf('common').sampleExplained, { success: true, maxLines: 6 })
   }
 
+  /** An AI tool without a result shows the job and nothing else. */
+  #onlyWaits(kind: JobKind): boolean {
+    const tool = appRegistry().tools.get(kind)
+    return tool?.route !== undefined && tool.charged !== 'onConfirm' && !hasResult(this.session.state.value)
+  }
+
   /** The recorded job's result becomes a step of the open tool. */
   async #show(): Promise<void> {
-    const { folder, shown } = this.session
+    const { folder, shown, state } = this.session
     const [pending, result] = [await loadPendingEditorJob(folder), findResultFile(resultPath(folder))]
     if (!pending || !result) throw new PlatformError('not-found', `${folder} has no result`)
-    // Undone and painted over meanwhile: then it stands on what shows.
-    if (!platform().files.has(jobResultOf(folder, pending, result).start))
-      pending.stackActiveId = shownStep(this.session.state.value.history).id
     const whole = shown.value!.width
-    await this.session.make(
-      async (vision) => {
-        const { width, height } = await vision.size()
-        // The copy that a screen needs gets a result of its own size.
-        await vision.takeResult(jobResultOf(folder, pending, result), width < whole ? width * height : undefined)
-      },
-      { job: pending.jobId },
+    const job = jobResultOf(folder, pending, result)
+    this.#under = stepUnder(state.value.history, pending)
+    const isLaid = await this.session.make(
+      // The copy that a screen needs gets a result of its own size.
+      ({ width, height }) => ['takeResult', job, width < whole ? width * height : undefined],
+      { job: pending.jobId, from: this.#under },
     )
+    if (isLaid === false) tellOfOldShape()
     this.#shown = pending.jobId
     this.#choice = this.#asked
     await madeBefore(folder).clear()
@@ -271,7 +288,7 @@ export class EditorJobs {
     const { folder } = this.session
     // A further job may be on its way: its result comes later.
     const clear = this.job || this.#isStarting ? clearMade : clearPendingEditorJob
-    this.#shown = null
+    this.#shown = this.#under = null
     this.#kept.clear()
     this.#choice = null
     this.pictures.value = []
@@ -315,6 +332,17 @@ export class EditorJobs {
       if (borders) await vision.exportWithBorders(sentPath(folder), borders, sentPixels)
       else await vision.exportBase(sentPath(folder), sentPixels)
     })
+  }
+}
+
+/** Asks the backend to end a job, and whether that came too late. Without an answer nobody can tell. */
+async function hasFinished({ id }: JobRecord): Promise<boolean> {
+  try {
+    await platform().cloud.call('job_cancel', { id })
+    const job = await fetchOwnJob(id)
+    return job !== null && jobStatusOf(job.status) === 'completed'
+  } catch {
+    return false
   }
 }
 

@@ -5,6 +5,7 @@ import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { EditSession } from '@/gui_editor/session/EditSession'
+import type { Asked } from '@/gui_editor/session/edits'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -13,7 +14,7 @@ import { projectsFolder } from '@/projects/projectFolder'
 const pixel = (value: number) => ({ width: 2, height: 2, data: new Uint8ClampedArray(16).fill(value) })
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
 
-/** Pictures of one colour; the result of a job is taken as it is. */
+/** Pictures of one colour. The result of a job has the colour of what it was laid on in its tens; the photo's own is 1. */
 function openVision() {
   let value = 0
   const png = () => platform.codec.encode(pixel(value), 'png')
@@ -34,7 +35,12 @@ function openVision() {
       await open(photo)
       await write(path)
     },
-    takeResult: ({ result }: { result: string }) => open(result),
+    takeResult: async ({ result }: { result: string }) => {
+      const under = value
+      await open(result)
+      value += (under - 1) * 10
+      return true
+    },
     size: async () => ({ width: 2, height: 2 }),
     exportBase: write,
     saveOutput: write,
@@ -46,7 +52,9 @@ function openVision() {
 
 function restart(): void {
   setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
-  appRegistry().add({ tools: [{ kind: 'glass', route: '/flow/run', price: 10 }, { kind: 'tune' }] })
+  const [glass, dress] = (['glass', 'dress'] as const).map((kind) => ({ kind, route: '/flow/run', price: 10 }))
+  const eraser = { kind: 'eraser', route: '/image/inpaint', price: 5, charged: 'onConfirm' } as const
+  appRegistry().add({ tools: [glass!, dress!, eraser, { kind: 'tune' }] })
 }
 
 beforeEach(async () => {
@@ -73,7 +81,7 @@ const tools = ({ state }: EditSession) => state.value.history.steps.map(({ tool 
 
 async function edited(session: EditSession, value: number): Promise<void> {
   await session.begin('tune')
-  session.preview((vision) => (vision as unknown as ReturnType<typeof openVision>).paint(value))
+  session.preview(['paint', value] as unknown as Asked)
   await session.confirm()
 }
 
@@ -121,8 +129,29 @@ it('makes the result a step of its tool, and the same choice again costs nothing
   expect([shownValue(session), tools(session)]).toEqual([6, [null, 'glass']])
 })
 
+it('shows the result in another AI tool that only waits for it', async () => {
+  const { session } = await started()
+  await session.begin('dress')
+  await finish(jobIds()[0]!, 5)
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+  expect(session.state.value.tool).toMatchObject({ kind: 'glass', work: { at: 1 } })
+})
+
+it('keeps what was finished before it could be cancelled', async () => {
+  const { session, jobs } = await started()
+  await finish(jobIds()[0]!, 5)
+  // The device is still fetching it.
+  expect(jobs.job?.status).not.toBe('completed')
+  await jobs.cancel()
+  await vi.waitFor(() => expect(shownValue(session)).toBe(5))
+})
+
 it.each([
   ['while another tool is open', async ({ session }: Awaited<ReturnType<typeof started>>) => session.begin('tune')],
+  [
+    'while a person marks what to erase',
+    async ({ session }: Awaited<ReturnType<typeof started>>) => session.begin('eraser'),
+  ],
   ['after the tool was closed', async ({ session }: Awaited<ReturnType<typeof started>>) => session.abort()],
 ])('keeps a result that comes %s for the moment when nobody is disturbed', async (_when, leave) => {
   const running = await started()
@@ -133,17 +162,29 @@ it.each([
   expect(running.session.state.value.tool).toMatchObject({ kind: 'glass', work: { at: 1 } })
 })
 
-it('forgets a result that a person dismisses', async () => {
-  const { session } = await started()
+it('brings a dismissed result back by redo, and what could be redone before after it', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await edited(session, 2)
+  await session.step(-1)
+  const jobs = editorJobs(session)
+  jobs.follow()
+  await session.begin('glass')
+  await jobs.start('glass', {})
   await finish(jobIds()[0]!, 5)
   await vi.waitFor(() => expect(shownValue(session)).toBe(5))
   await session.abort()
-  await session.begin('tune')
   await vi.waitFor(() => expect(leftovers()).toEqual([]))
-  expect([shownValue(session), tools(session)]).toEqual([1, [null]])
+  expect([shownValue(session), tools(session)]).toEqual([1, [null, 'glass', 'tune']])
+  await session.close()
+  const again = (await EditSession.open(project()))!
+  expect(shownValue(again)).toBe(1)
+  await again.step(1)
+  expect(shownValue(again)).toBe(5)
+  await again.step(1)
+  expect(shownValue(again)).toBe(2)
 })
 
-it('brings a result that comes after the editor was closed in once, before the newer steps', async () => {
+it('lays a result that comes after the editor was closed on what was edited meanwhile, once', async () => {
   const { session, close } = await started()
   await edited(session, 2)
   await edited(session, 3)
@@ -151,9 +192,7 @@ it('brings a result that comes after the editor was closed in once, before the n
   await finish(jobIds()[0]!, 5)
   await vi.waitFor(() => expect(leftovers()).toContain('pending_result.png'))
   const again = (await EditSession.open(project()))!
-  expect([shownValue(again), tools(again), leftovers()]).toEqual([5, [null, 'glass', 'tune', 'tune'], []])
-  await again.step(1)
-  expect(shownValue(again)).toBe(2)
+  expect([shownValue(again), tools(again), leftovers()]).toEqual([25, [null, 'tune', 'tune', 'glass'], []])
   await again.close()
   expect(tools((await EditSession.open(project()))!)).toHaveLength(4)
 })

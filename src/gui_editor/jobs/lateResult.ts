@@ -1,4 +1,3 @@
-import { platform } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import { plainPictures } from '@/gui_editor/jobs/archive'
 import {
@@ -9,23 +8,24 @@ import {
   madeBefore,
   type PendingEditorJob,
   resultPath,
+  stepUnder,
 } from '@/gui_editor/jobs/pendingEditorJob'
-import { type History, renumbered, type Step } from '@/gui_editor/session/editState'
-import { loadHistory, noteShownStep, StepFiles } from '@/gui_editor/session/stepFiles'
+import { type History, renumbered, type Step, shownStep, withStepBehind } from '@/gui_editor/session/editState'
+import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
+import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { backgroundJobs, isActive, newJobRecord } from '@/jobs/backgroundJobs'
 import { currentUserId, fetchOwnJob } from '@/jobs/documents'
 import { type GenerationJob, jobStatusOf } from '@/jobs/generationJob'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { findResultFile } from '@/jobs/paths'
+import { textsOf } from '@/l10n/useTexts'
 import { withVision } from '@/media/faces/withVision'
 import { procFolderOf } from '@/projects/projectFolder'
 
-const smallPixels = 2_000_000
-
 /**
- * Before a project opens: brings in the result of a job that outlived its editor. It becomes the step after the one it was
- * made from; newer steps stand behind it, where redo finds them. A job that still runs is left to the open editor.
+ * Before a project opens: brings in the result of a job that outlived its editor. It is laid on the picture that shows, and
+ * becomes the step after it. A job that still runs is left to the open editor.
  */
 export async function bringLateResult(project: string): Promise<void> {
   await bringMade(project).catch((error) => logError(`What was made before could not be brought in: ${project}`, error))
@@ -70,56 +70,54 @@ async function bringMade(project: string): Promise<void> {
   const made = madeBefore(project)
   for (const id of made.ids()) {
     const { tool, distorted, job } = await made.readRecord(id)
-    const place = await placeFor(project, job, id - 1)
-    if (place) await insertStep(place, { tool, distorted, job }, (files, as) => files.take(made, id, as))
+    const history = await historyWithout(project, job)
+    if (history) await insertStep(project, history, { tool, distorted, job }, (files, as) => files.take(made, id, as))
   }
   await made.clear()
 }
 
 async function insertResult(project: string, job: PendingEditorJob, result: string): Promise<void> {
-  const place = await placeFor(project, job.jobId, job.stackActiveId)
+  const history = await historyWithout(project, job.jobId)
+  // What gave steps other numbers has noted that.
+  const pending = await loadPendingEditorJob(project)
   const picture = result.endsWith('.zip') ? (await plainPictures(result, keptFolder(project)))[0] : result
-  if (!place || !picture) return
+  if (!history || !pending || !picture) return
   await withVision(async (vision) => {
-    await vision.takeResult(jobResultOf(project, { ...job, stackActiveId: place.start.id }, picture))
-    const small = await platform().codec.encode(await vision.output(smallPixels), 'webp', 0.92)
-    const made = { tool: job.feature, distorted: job.borders !== undefined, job: job.jobId }
-    await insertStep(place, made, async (files, id) => {
-      await platform().files.write(files.small(id), small)
-      await vision.saveOutput(files.picture(id))
-    })
+    await vision.setBase(new StepFiles(procFolderOf(project)).picture(stepUnder(history, pending).id))
+    const isLaid = await vision.takeResult(jobResultOf(project, pending, picture))
+    const made = { tool: job.feature, distorted: job.borders !== undefined || !isLaid, job: job.jobId }
+    await insertStep(project, history, made, (files, id) => files.keep(vision, id))
+    if (!isLaid) tellOfOldShape()
   })
 }
 
-interface Place {
-  project: string
-  history: History
-  /** The step that the new one comes after. */
-  start: Step
-}
+/** The result shows what was cut off or turned meanwhile. */
+export const tellOfOldShape = (): void => void showMessageBar(textsOf('editor').resultOfOldShape, { maxLines: 6 })
 
-/** Where the result of a job belongs; null when it is there already. */
-async function placeFor(project: string, job: string | undefined, startId: number): Promise<Place | null> {
+/** The steps of a project; null when the result of this job is among them already. */
+async function historyWithout(project: string, job: string | undefined): Promise<History | null> {
   const history = await loadHistory(project)
-  if (!history || (job && history.steps.some((step) => step.job === job))) return null
-  return { project, history, start: history.steps.find(({ id }) => id === startId) ?? history.steps.at(-1)! }
+  return history && !(job && history.steps.some((step) => step.job === job)) ? history : null
 }
 
-/** `store` brings the files, the picture last: the step exists once that lies at its place. */
+/**
+ * Adds a step after the one that shows, and shows it; those that could be redone stand behind it. `store` brings the files,
+ * the picture last: the step exists once that lies at its place.
+ */
 async function insertStep(
-  { project, history, start }: Place,
+  project: string,
+  history: History,
   made: Omit<Step, 'id'>,
-  store: (files: StepFiles, id: number) => Promise<void>,
+  store: (files: StepFiles, id: number) => Promise<unknown>,
 ): Promise<void> {
   const files = new StepFiles(procFolderOf(project))
-  const later = history.steps.slice(history.steps.indexOf(start) + 1)
-  const step: Step = { ...made, id: start.id + 1 }
-  for (const { id } of later.toReversed()) await files.take(files, id, id + 1)
+  const later = history.steps.slice(history.at + 1)
+  const step: Step = { ...made, id: shownStep(history).id + 1 }
+  await renumberSteps(project, { removed: [], moved: later.toReversed().map(({ id }) => [id, id + 1]) })
   await files.writeRecord(step)
   await store(files, step.id)
-  const moved = later.map((one) => ({ ...one, id: one.id + 1 }))
-  const steps = [...history.steps.slice(0, history.steps.indexOf(start) + 1), step, ...moved]
-  const next = renumbered({ steps, at: steps.indexOf(step) })
-  await files.apply(next.files)
+  const { steps } = withStepBehind(history, step)
+  const next = renumbered({ steps, at: history.at + 1 })
+  await renumberSteps(project, next.files)
   await noteShownStep(project, later.length ? next.history.steps[next.history.at]!.id : null)
 }

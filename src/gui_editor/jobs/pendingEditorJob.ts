@@ -3,6 +3,7 @@ import { jobKindByName } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logError } from '@/app/logging/log'
 import type { Borders, JobResult } from '@/engine/vision/visionEngine'
+import type { History, Renumbering, Step } from '@/gui_editor/session/editState'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { findResultFile } from '@/jobs/paths'
 import { procFolderOf, withTrailingSlash } from '@/projects/projectFolder'
@@ -12,7 +13,7 @@ export interface PendingEditorJob {
   /** Empty until the backend has taken the job. */
   jobId: string
   outputPath: string
-  /** The step that it was made from. */
+  /** The step that it was made from; -1 once that is gone. */
   stackActiveId: number
   feature: JobKind
   /** What the job paints around the photo. */
@@ -50,6 +51,33 @@ export async function loadPendingEditorJob(folder: string): Promise<PendingEdito
   }
 }
 
+/** Notes the number that the backend knows a job by. */
+export async function notePendingJobId(folder: string, jobId: string): Promise<void> {
+  // Read anew: the steps may have got other numbers meanwhile.
+  const job = await loadPendingEditorJob(folder)
+  if (job) await writePendingEditorJob(folder, { ...job, jobId })
+}
+
+/** The step that a job was made from has another number now. */
+export async function renumberPendingJob(folder: string, { removed, moved }: Renumbering): Promise<void> {
+  const job = await loadPendingEditorJob(folder)
+  if (!job) return
+  const { stackActiveId: old } = job
+  const stackActiveId = removed.includes(old) ? -1 : (moved.find(([from]) => from === old)?.[1] ?? old)
+  if (stackActiveId !== old) await writePendingEditorJob(folder, { ...job, stackActiveId })
+}
+
+/**
+ * The step that a result is laid on: the one that shows, with all that was edited while the job ran. Earlier results of the
+ * same tool make room for it.
+ */
+export function stepUnder({ steps, at }: History, { feature, stackActiveId }: PendingEditorJob): Step {
+  const isEarlierTry = ({ id, tool, job }: Step) => id > stackActiveId && tool === feature && job !== undefined
+  let place = at
+  while (place > 0 && isEarlierTry(steps[place]!)) place--
+  return steps[place]!
+}
+
 /** Forgets a job. What came before it in the same tool still needs the photo that was sent. */
 export async function dropPendingJob(folder: string): Promise<void> {
   // The record goes first: without it nobody takes the rest for a result.
@@ -71,10 +99,14 @@ export async function clearPendingEditorJob(folder: string): Promise<void> {
 }
 
 /** What the engine needs to bring a job's result into the whole photo. */
-export const jobResultOf = (folder: string, job: PendingEditorJob, result: string): JobResult => ({
-  result,
-  start: new StepFiles(procFolderOf(folder)).picture(job.stackActiveId),
-  sent: sentPath(folder),
-  borders: job.borders,
-  grows: job.feature === 'enhance',
-})
+export function jobResultOf(folder: string, job: PendingEditorJob, result: string): JobResult {
+  const start = new StepFiles(procFolderOf(folder)).picture(job.stackActiveId)
+  return {
+    result,
+    sent: sentPath(folder),
+    start: platform().files.has(start) ? start : undefined,
+    borders: job.borders,
+    grows: job.feature === 'enhance',
+    isOther: job.feature === 'variations',
+  }
+}

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { useStrokes } from '@/editing/canvas/useStrokes'
 import { Loupe, type LoupeHandle } from '@/gui_editor/mask/Loupe'
-import { type Mark, type Marks, type MarkTool, maskSize, paintMarks } from '@/gui_editor/mask/marks'
+import { type Mark, type Marks, type MarkTool, maskSize, paintMarks, takingAway } from '@/gui_editor/mask/marks'
 import styles from '@/gui_editor/mask/mask.module.css'
 import { useEditor } from '@/gui_editor/session/useSession'
 import type { Point } from '@/gui_widgets/images/panZoom'
@@ -37,6 +37,8 @@ export function MarksLayer({ marks, tool, brush, onTouch }: MarksLayerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: painted anew when the marks or the canvas change
   useLayoutEffect(() => paint(marks.shown, true), [changes, width, height])
 
+  const countingOf = (stroke: Mark) =>
+    stroke.tool === 'erase' ? takingAway({ width, height }, marks.shown, stroke) : stroke
   useStrokes({
     start(at, event) {
       if (tool === 'touch') {
@@ -58,12 +60,13 @@ export function MarksLayer({ marks, tool, brush, onTouch }: MarksLayerProps) {
       loupe.current?.show(event, canvas.current)
     },
     end() {
-      const mark = drawn.current
+      const stroke = drawn.current
       drawn.current = null
       loupe.current?.hide()
-      if (!mark) return
-      if (tool === 'touch') onTouch(mark.points[0]!)
-      else if (mark.points.some(isInside)) marks.add(mark)
+      if (!stroke) return
+      if (tool === 'touch') return onTouch(stroke.points[0]!)
+      const mark = stroke.points.some(isInside) && countingOf(stroke)
+      if (mark) marks.add(mark)
       else paint(marks.shown, true)
     },
     cancel() {

@@ -47,6 +47,16 @@ it('marks with a tap of the brush, and tells when nothing is marked any more', a
   expect([data[0], data[(50 * 200 + 100) * 4]]).toEqual([0, 255])
 
   await unmark.click()
+  const wipe = (x: number) => {
+    zoom.strokes!.begin(new PointerEvent('pointerdown', { clientX: left + x, clientY: top + 50 }))
+    zoom.strokes!.end()
+  }
+  // Beside the mark there is nothing to take away.
+  const calls = onChange.mock.calls.length
+  wipe(10)
+  wipe(100)
+  await expect.poll(() => onChange.mock.lastCall?.[0]).toBeNull()
+  expect(onChange).toHaveBeenCalledTimes(calls + 1)
   await page.getByRole('button', { name: 'Reset' }).click()
   await expect.poll(() => onChange.mock.lastCall?.[0]).toBeNull()
   await expect.element(page.getByRole('button', { name: 'Brush' })).toHaveAttribute('aria-pressed', 'true')

@@ -20,8 +20,9 @@ const [finest, widest] = [6, 100]
 interface MarkupPanelProps {
   /** What a person can mark with, in the order of the panel; the first one is taken as soon as it works. */
   tools?: readonly MarkTool[]
-  /** Says what happens to the marked part; without it there is no such button. */
+  /** Says what happens to the marked part, and what goes on then; without it there is no such button. */
   action?: string
+  working?: string
   /**
    * Gets the mask, white on black in the shape of the picture, and whether it is exact or drawn roughly. The marks go
    * when it succeeds.
@@ -34,7 +35,7 @@ interface MarkupPanelProps {
 }
 
 /** Marks a part of the picture: by brush, lasso or a touch on a thing. Undo takes single marks back. */
-export function MarkupPanel({ tools = markTools, action, onDone, onChange, children }: MarkupPanelProps) {
+export function MarkupPanel({ tools = markTools, action, working, onDone, onChange, children }: MarkupPanelProps) {
   const { session } = useEditor()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const names = useMarkNames()
@@ -46,7 +47,7 @@ export function MarkupPanel({ tools = markTools, action, onDone, onChange, child
   const finish = () =>
     runWithBusyIndicator(async () => {
       const mask = await maskOf(session.shown.value!, marks.shown)
-      if (await unlessGivenUp((signal) => onDone!(mask, signal, marks.isExact))) marks.clear()
+      if (await unlessGivenUp((signal) => onDone!(mask, signal, marks.isExact), working)) marks.clear()
     })
 
   return (

@@ -35,4 +35,8 @@ it('has nothing marked when marks were only taken away', () => {
   expect(marks.isEmpty).toBe(true)
   marks.add(stroke('brush'))
   expect(marks.isEmpty).toBe(false)
+  marks.add({ ...stroke('erase'), wipes: true })
+  expect(marks.isEmpty).toBe(true)
+  marks.stepBack()
+  expect(marks.isEmpty).toBe(false)
 })

@@ -15,6 +15,8 @@ export interface Mark {
   readonly thing?: Thing
   /** A second touch on the same thing means a part of it, which takes its place. */
   readonly instead?: Mark
+  /** Takes away all that was marked before it. */
+  readonly wipes?: boolean
 }
 
 export interface Thing {
@@ -41,9 +43,11 @@ export class Marks implements StepHistory {
     return counting.filter((mark) => !replaced.has(mark))
   }
 
-  /** Whether anything can be marked: taking away from nothing leaves nothing. */
+  /** Whether nothing is marked: also when all of it was taken away again. */
   get isEmpty(): boolean {
-    return !this.shown.some(({ tool }) => tool !== 'erase')
+    const { shown } = this
+    const wiped = shown.findLastIndex(({ wipes }) => wipes)
+    return !shown.slice(wiped + 1).some(({ tool }) => tool !== 'erase')
   }
 
   /** Whether they say to the pixel what is meant: rough strokes alone don't. */
@@ -111,6 +115,23 @@ const mostSide = 2048
 export function maskSize({ width, height }: Size): Size {
   const scale = Math.min(1, mostSide / Math.max(width, height))
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+
+/** A stroke that takes marks away, as it counts; null when it lies beside all of them. */
+export function takingAway(picture: Size, shown: readonly Mark[], stroke: Mark): Mark | null {
+  const [before, after] = [amountOf(picture, shown), amountOf(picture, [...shown, stroke])]
+  return after === before ? null : { ...stroke, wipes: after === 0 }
+}
+
+/** How many places of the mask are marked. */
+function amountOf(picture: Size, marks: readonly Mark[]): number {
+  const { width, height } = maskSize(picture)
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  paintMarks(context, { width, height }, marks, 'white')
+  const { data } = context.getImageData(0, 0, width, height)
+  let amount = 0
+  for (let at = 3; at < data.length; at += 4) if (data[at]! > 127) amount++
+  return amount
 }
 
 /** What is marked as a picture in the shape of the edited one: white on black. */

@@ -4,11 +4,10 @@ import { useStrokes } from '@/editing/canvas/useStrokes'
 import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
 import styles from '@/editing/panels/panels.module.css'
 import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
+import { useNeeded } from '@/gui_editor/panels/useNeeded'
 import { useEditor } from '@/gui_editor/session/useSession'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 
 export type { FacePlace }
@@ -25,7 +24,7 @@ export function FacePickerPanel({ many = false, children }: FacePickerPanelProps
   const { session, overlay } = useEditor()
   const common = useTexts('common')
   const texts = useTexts('editor')
-  const faces = useLoaded(() => session.ask(findFaces), [session])
+  const { value: faces, waiting } = useNeeded(() => session.ask(findFaces), [session])
   const [chosen, setChosen] = useState<readonly FacePlace[]>([])
   const [done, setDone] = useState(false)
   useEffect(() => {
@@ -59,7 +58,7 @@ export function FacePickerPanel({ many = false, children }: FacePickerPanelProps
 
   const [first, ...others] = chosen
   if (done && first) return children([first, ...others])
-  if (!faces?.length) return <ProgressRing size={32} className={styles.waiting} />
+  if (!faces?.length) return waiting
   return (
     <>
       <OverPicture>

@@ -11,9 +11,12 @@ import { ValueNotifier } from '@/platform/notifier'
 
 const config = 'looks/config.json'
 
+const samples = vi.fn((looks: readonly object[]) => createImageBitmap(new ImageData(144 * looks.length, 144)))
+
 beforeEach(async () => {
   const platform = fakePlatform()
-  setEnvironment(new AppEnvironment(platform, {} as Engine))
+  const openSession = () => ({ setBase: async () => {}, samples, close: async () => {} })
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession } } as unknown as Engine))
   const section = (...names: string[]) => ({
     metadata: { title: { en: `${names[0]} group` } },
     data: Object.fromEntries(names.map((name) => [`${name}.cube`, { name }])),
@@ -23,25 +26,24 @@ beforeEach(async () => {
 })
 
 /** A session that keeps what it was asked to preview. */
-function openSession() {
+async function openSession() {
   const state = new ValueNotifier<{ tool: { previews: boolean } }>({ tool: { previews: false } })
-  const samples = vi.fn((looks: readonly object[]) => createImageBitmap(new ImageData(144 * looks.length, 144)))
-  const session = {
+  return {
     state,
+    shown: { value: { image: await createImageBitmap(new ImageData(600, 400)) } },
+    newFilePrefix: () => 'tmp/',
     preview: vi.fn((edit: unknown) => {
       state.value = { tool: { previews: edit !== null } }
     }),
     drawLive: async () => {},
-    ask: (question: (vision: unknown) => Promise<unknown>) => question({ samples }),
   }
-  return { session, samples }
 }
 
 const load = async (path: string): Promise<LoadedLook | null> =>
   path.includes('Lost') ? null : (strength) => ({ table: { path, strength } })
 
 it('tries looks on the photo, says which one is missing, and lets an undo take the look away', async () => {
-  const { session, samples } = openSession()
+  const session = await openSession()
   await render(
     <SessionContext value={session as unknown as EditSession}>
       <LookPanel config={config} load={load} />

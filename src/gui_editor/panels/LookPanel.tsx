@@ -1,13 +1,15 @@
 import { useEffect, useRef, useState } from 'react'
+import { engine, platform } from '@/app/environment'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
 import type { Looks } from '@/engine/looks/looks'
+import type { VisionSession } from '@/engine/vision/visionEngine'
+import { useNeeded } from '@/gui_editor/panels/useNeeded'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -27,7 +29,7 @@ export function LookPanel({ config, load }: LookPanelProps) {
   const session = useSession()
   const common = useTexts('common')
   const { tool } = useValue(session.state)
-  const content = useLoaded(() => loadContentSections(config), [config])
+  const { value: content, waiting } = useNeeded(() => loadContentSections(config), [config])
   const [sheets] = useState(() => new LookSheets(session, load))
   const [chosen, setChosen] = useState<{ item: MediaItem; look: LoadedLook } | null>(null)
   const [strength, setStrength] = useState(100)
@@ -37,8 +39,9 @@ export function LookPanel({ config, load }: LookPanelProps) {
   useEffect(() => {
     void session.drawLive()
   }, [session])
+  useEffect(() => () => sheets.close(), [sheets])
 
-  if (!content) return <ProgressRing size={32} className={styles.waiting} />
+  if (!content) return waiting
   const sectionOf = (item: MediaItem) => content.sections.find(({ mediaItems }) => mediaItems.includes(item))!
   const choose = async (item: MediaItem | null) => {
     if (!item) return session.preview(null)
@@ -76,6 +79,7 @@ type LoadedLooks = ReadonlyMap<MediaItem, LoadedLook | null>
 class LookSheets {
   readonly #looks = new Map<ContentSection, Promise<LoadedLooks>>()
   readonly #sheets = new Map<ContentSection, Promise<ImageBitmap>>()
+  #vision: Promise<VisionSession> | null = null
 
   constructor(
     readonly session: EditSession,
@@ -94,9 +98,30 @@ class LookSheets {
     const at = there.findIndex(({ one }) => one === item)
     if (at < 0) return null
     const looks = there.map(({ look }) => look(1))
-    const sheet = this.#sheets.get(section) ?? this.session.ask((vision) => vision.samples(looks, sampleSide))
+    this.#vision ??= this.#openSmall()
+    const sheet = this.#sheets.get(section) ?? this.#vision.then((vision) => vision.samples(looks, sampleSide))
     this.#sheets.set(section, sheet)
     return { sheet: await sheet, at }
+  }
+
+  /** A small copy with an engine session of its own: samples wait for nothing that is looked for in the photo itself. */
+  async #openSmall(): Promise<VisionSession> {
+    const { image } = this.session.shown.value!
+    const { codec, files } = platform()
+    const scale = Math.min(1, (2 * sampleSide) / Math.min(image.width, image.height))
+    const [resizeWidth, resizeHeight] = [image.width, image.height].map((length) => Math.round(length * scale))
+    const small = await createImageBitmap(image, { resizeWidth, resizeHeight, resizeQuality: 'high' })
+    const path = `${this.session.newFilePrefix()}samples.png`
+    await files.write(path, await codec.encode(small, 'png'))
+    const vision = engine().vision.openSession()
+    await vision.setBase(path)
+    return vision
+  }
+
+  close(): void {
+    void this.#vision?.then((vision) => vision.close())
+    this.#vision = null
+    this.#sheets.clear()
   }
 
   async #read({ mediaItems }: ContentSection): Promise<LoadedLooks> {

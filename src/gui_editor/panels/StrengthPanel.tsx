@@ -1,7 +1,7 @@
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
 import { useTried } from '@/editing/toolSession'
-import type { Edit } from '@/gui_editor/session/EditSession'
+import type { Edit } from '@/gui_editor/session/edits'
 import { useSession } from '@/gui_editor/session/useSession'
 
 interface StrengthPanelProps {

@@ -1,51 +1,63 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Engine } from '@/engine/engine'
+import { payDebts } from '@/gui_editor/session/debts'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { mostSteps } from '@/gui_editor/session/editState'
+import type { Asked } from '@/gui_editor/session/edits'
 import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { projectsFolder } from '@/projects/projectFolder'
 
-const pixel = (value: number) => ({ width: 2, height: 2, data: new Uint8ClampedArray(16).fill(value) })
+const pixel = (value: number, { width, height } = { width: 2, height: 2 }) => ({
+  width,
+  height,
+  data: new Uint8ClampedArray(width * height * 4).fill(value),
+})
+/** More than a screen shows: its steps have smaller copies, and the whole pictures follow. */
+const large = { width: 1500, height: 1400 }
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
 
 /** Pictures of one colour: an edit sets the value that the next output has. */
 function openVision() {
-  let value = 0
-  const write = async (path: string) => platform.files.write(path, await platform.codec.encode(pixel(value), 'png'))
-  const valueIn = async (path: string) => platform.codec.pixels(await platform.codec.decode(path)).data[0]!
+  let picture = pixel(0)
+  const png = () => platform.codec.encode(picture, 'png')
+  const setBase = async (path: string) => {
+    picture = platform.codec.pixels(await platform.codec.decode(path)) as typeof picture
+    return { ...picture, reduced: false }
+  }
+  const keepOutput = async (path: string) => {
+    await platform.files.write(path, await png())
+    return picture
+  }
   return {
     paint: async (next: number) => {
-      value = next
+      picture = pixel(next, picture)
     },
-    setBase: async (path: string) => {
-      value = await valueIn(path)
-    },
+    setBase,
     openPhoto: async (photo: string, path: string) => {
-      value = await valueIn(photo)
-      await write(path)
-      return { width: 2, height: 2, reduced: false }
+      await setBase(photo)
+      return { ...(await keepOutput(path)), reduced: false }
     },
-    keepOutput: async (path: string) => {
-      await write(path)
-      return { width: 2, height: 2 }
-    },
-    size: async () => ({ width: 2, height: 2 }),
-    output: async () => platform.codec.decode(await platform.codec.encode(pixel(value), 'png')),
+    keepOutput,
+    size: async () => picture,
+    output: async () => platform.codec.decode(await png()),
     cancel: async () => {},
     close: async () => {},
   }
 }
-const paint = (value: number) => (vision: unknown) => (vision as ReturnType<typeof openVision>).paint(value)
+/** The engine of this test has one edit. */
+const paint = (value: number) => ['paint', value] as unknown as Asked
 
 beforeEach(async () => {
   platform = fakePlatform()
   setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
   await platform.cloud.auth.signInAnonymously()
   await platform.files.write('picked/a.png', await platform.codec.encode(pixel(1), 'png'))
+  await platform.files.write('picked/large.png', await platform.codec.encode(pixel(40, large), 'png'))
 })
 
 const shownValue = (session: EditSession) => platform.codec.pixels(session.shown.value!.image).data[0]
@@ -94,7 +106,7 @@ it('makes one step of what a tool did, takes it back, and opens where it was lef
 })
 
 it('keeps two tools apart while the whole picture of the first is still being written', async () => {
-  const session = await EditSession.create('picked/a.png')
+  const session = await EditSession.create('picked/large.png')
   await stored(session)
   const { write } = platform.files
   let go = () => {}
@@ -115,13 +127,14 @@ it('keeps two tools apart while the whole picture of the first is still being wr
   await session.confirm()
   await stored(session)
   await session.step(-1)
-  expect(shownValue(session)).toBe(1)
+  // The small copy loses a little.
+  expect(shownValue(session)).toBeGreaterThan(30)
   await session.step(1)
   expect([shownValue(session), pictures()]).toEqual([3, [0, 1]])
 })
 
 it('leaves the copy alone that the next tool reads while the whole picture is stored', async () => {
-  const session = await EditSession.create('picked/a.png')
+  const session = await EditSession.create('picked/large.png')
   await edited(session, 2)
   await session.step(-1)
   await session.begin('tune')
@@ -190,7 +203,7 @@ it('follows a renamed project, and says when it is gone', async () => {
 })
 
 it('goes back to what is stored when a picture cannot be written', async () => {
-  const session = await EditSession.create('picked/a.png')
+  const session = await EditSession.create('picked/large.png')
   await edited(session, 2)
   const { write } = platform.files
   platform.files.write = async (path, data) => {
@@ -220,14 +233,61 @@ it('keeps paid work unconfirmed without a connection, and takes its price once f
   expect(pictures()).toEqual([0, 1])
 })
 
+it('finishes the last step at the next opening when the page ended right after the confirm, and takes its price once', async () => {
+  appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
+  const session = await EditSession.create('picked/large.png')
+  const account = `userCredit/${platform.cloud.auth.user.value!.uid}`
+  platform.cloud.server.documents.patch(account, { pro_gift: 10 })
+  await stored(session)
+  // From now on no whole picture is stored any more.
+  const { write } = platform.files
+  platform.files.write = (path, data) =>
+    path.endsWith('.png') ? new Promise<void>(() => {}) : write.call(platform.files, path, data)
+  await session.begin('eraser')
+  await session.make(paint(2))
+  await session.make(paint(3))
+  await session.confirm()
+  expect([shownValue(session), pictures()]).toEqual([3, [0]])
+
+  platform.files.write = write
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+  appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), pictures(), platform.files.list(`${project()}proc/asked`)]).toEqual([3, [0, 1], []])
+  expect(again.state.value.history.steps.map(({ tool }) => tool)).toEqual([null, 'eraser'])
+  await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
+})
+
+it('pays at the next start what a page has stored and not paid any more, and nothing for somebody else', async () => {
+  appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
+  const userId = platform.cloud.auth.user.value!.uid
+  platform.cloud.server.documents.patch(`userCredit/${userId}`, { pro_gift: 10 })
+  const owed = { kind: 'eraser', name: 'one', userId }
+  await runtimeStore().writeStored('editorDebts', { list: [owed, { ...owed, name: 'two', userId: 'somebody' }] })
+  await payDebts()
+  await payDebts()
+  expect(platform.cloud.server.documents.read(`userCredit/${userId}`)).toMatchObject({ pro_gift: 5 })
+})
+
+it('counts every tap on undo, and forgets a glance that ended before the old picture was there', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await edited(session, 2)
+  await edited(session, 3)
+  await Promise.all([session.step(-1), session.step(-1)])
+  expect(shownValue(session)).toBe(1)
+  await session.step(1)
+  await Promise.all([session.compare(true), session.compare(false)])
+  expect(session.compared.value).toBeNull()
+})
+
 it('makes nothing of what a person gave up, and goes on with the next', async () => {
   const session = await EditSession.create('picked/a.png')
   await session.begin('eraser')
   const given = new AbortController()
   const making = session.make(
-    async (vision) => {
-      await paint(7)(vision)
+    () => {
       given.abort()
+      return paint(7)
     },
     { signal: given.signal },
   )
@@ -244,8 +304,8 @@ it('makes nothing of what a person gave up, and goes on with the next', async ()
 it('keeps nothing of a tool that was cancelled during its confirm, and leaves the next one alone', async () => {
   const session = await EditSession.create('picked/a.png')
   let go = () => {}
-  const waiting = new Promise<void>((resolve) => {
-    go = resolve
+  const waiting = new Promise<Asked>((resolve) => {
+    go = () => resolve(paint(2))
   })
   await session.begin('crop')
   session.keepAtConfirm(() => waiting)
@@ -276,9 +336,9 @@ it('lets a confirm that failed be tried again', async () => {
   const session = await EditSession.create('picked/a.png')
   await session.begin('tune')
   let fails = false
-  session.preview(async (vision) => {
+  session.preview(() => {
     if (fails) throw new Error('out of memory')
-    await paint(7)(vision)
+    return paint(7)
   })
   await expect.poll(() => shownValue(session)).toBe(7)
   fails = true
@@ -313,7 +373,6 @@ it('draws looks live, also those that were tried before it could, and tells it o
   drawn.length = 0
   await session.confirm()
   await stored(session)
-  // Once on the small copy and once on the whole picture.
-  expect(drawn).toEqual([soft, soft])
+  expect(drawn).toEqual([soft])
   expect(live.close).toHaveBeenCalledOnce()
 })

@@ -4,14 +4,15 @@ import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
-import { throughLostConnections } from '@/app/logging/waits'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
-import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
+import { hasEnoughCredits } from '@/credits/wallet'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import { type Looks, needsPeople } from '@/engine/looks/looks'
-import type { VisionSession } from '@/engine/vision/visionEngine'
+import { mostPixels, type VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
+import { finishAsked, forgetAsked, noteAsked } from '@/gui_editor/session/askedSteps'
+import { type Debt, pay } from '@/gui_editor/session/debts'
 import {
   canStep,
   closed,
@@ -19,7 +20,6 @@ import {
   type EditState,
   type History,
   hasResult,
-  mostSteps,
   nextId,
   type OpenTool,
   opened,
@@ -28,10 +28,12 @@ import {
   shownStep,
   stepped,
   withStep,
+  withStepBehind,
 } from '@/gui_editor/session/editState'
-import { loadHistory, noteShownStep, StepFiles } from '@/gui_editor/session/stepFiles'
+import { apply, askedFor, type Edit, looksIn } from '@/gui_editor/session/edits'
+import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
+import { fitsScreen, StepFiles, screenPixels } from '@/gui_editor/session/stepFiles'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { newDocumentId } from '@/platform/cloud/documents'
@@ -39,18 +41,6 @@ import { nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { HeldProject } from '@/projects/heldProject'
 import { createProject, procFolderOf, projectMoves, sourceOf } from '@/projects/projectFolder'
-
-/** The canvas shows at most this many pixels until a person looks closer. */
-const screenPixels = 2_000_000
-
-/**
- * What a tool does to the open picture: looks, or a function for what no looks can say. It is done to a copy as large as the
- * screen first, then to the whole picture, so every place, size and radius in it is a share of the picture.
- */
-export type Edit = Looks | ((vision: VisionSession) => Promise<unknown>)
-
-const apply = (edit: Edit, vision: VisionSession): Promise<unknown> =>
-  typeof edit === 'function' ? edit(vision) : vision.draw(edit)
 
 /** The picture on the canvas. */
 export interface Shown {
@@ -83,6 +73,8 @@ export class EditSession {
   readonly live = new ValueNotifier<LivePhoto | null>(null)
   /** Whether whole pictures are still being written: closing the window now would lose the last step. */
   readonly storing = new ValueNotifier(false)
+  /** The sizes of a photo that was too large to be edited as it is. */
+  madeSmaller: { from: string; to: string } | null = null
   /** What the open tool has made. Each has a folder of its own: the one before may still be written. */
   #work: StepFiles
   #tools = 0
@@ -90,9 +82,11 @@ export class EditSession {
   readonly #draft = engine().vision.openSession()
   /** Work on the whole picture and on stored steps. */
   readonly #queue = new FutureStreamer()
-  /** Work on the small copy. */
+  /** Work on the small copy, and on a picture that needs none. */
   readonly #quick = new FutureStreamer()
   readonly #stopFollowing: Stop
+  /** A photo that needs no smaller copy is still being written when it shows. */
+  #opening: Promise<unknown> = Promise.resolve()
   #closing: Promise<void> | undefined
   #waiting = 0
   #failures = 0
@@ -103,6 +97,9 @@ export class EditSession {
   #unchanged: Edit | null = null
   /** Shows once more what was taken back. */
   #redo = () => {}
+  /** Ways back and forth: every tap counts. */
+  readonly #ways = new FutureStreamer()
+  #comparing = false
   #confirming: Promise<void> | null = null
   /** How that edit shows in a live picture. */
   #looks: Looks | null = null
@@ -152,20 +149,27 @@ export class EditSession {
     const first: Step = { id: 0, tool: null, distorted: true }
     const session = new EditSession(project, { steps: [first], at: 0 }, options, work)
     session.shown.value = { image, width, height, path: null }
-    await files.write(session.#steps.small(0), await codec.encode(image, 'webp', 0.92))
-    void session.#later(async () => {
-      const path = session.#steps.picture(0)
-      const opened = await session.#whole.openPhoto(photo, path)
-      session.#wholeBase = path
-      session.#showStored(path, opened)
-      if (opened.reduced) void showMessageBar(textsOf('editor').photoMadeSmaller)
-    })
+    session.madeSmaller = sizesOfLarge({ width, height })
+    const path = session.#steps.picture(0)
+    if (fitsScreen({ width, height })) {
+      session.#draftBase = path
+      const opening = session.#quick.enqueue(() => session.#draft.openPhoto(photo, path))
+      session.#opening = session.#later(async () => session.#showStored(path, await opening))
+    } else {
+      await files.write(session.#steps.small(0), await codec.encode(image, 'webp', 0.92))
+      void session.#later(async () => {
+        const opened = await session.#whole.openPhoto(photo, path)
+        session.#wholeBase = path
+        session.#showStored(path, opened)
+      })
+    }
     return session
   }
 
   /** Opens a project where it was left; null when it has no picture. Another window may have it already: that is 'busy'. */
   static open(folder: string, options: SessionOptions = { isProject: true }): Promise<EditSession | null> {
     return HeldProject.open(folder, 'edit', async (project) => {
+      await finishAsked(folder)
       await bringLateResult(folder)
       const history = await loadHistory(folder)
       const source = sourceOf(folder)
@@ -195,7 +199,7 @@ export class EditSession {
    * Looks are drawn on the canvas itself, at every frame, once `drawLive` has begun; else the edit runs on the small copy.
    * `looks` can show already what a function finishes at the confirm.
    */
-  preview(edit: Edit | null, looks: Looks | null = typeof edit === 'function' ? null : edit): void {
+  preview(edit: Edit | null, looks: Looks | null = looksIn(edit)): void {
     const { tool } = this.state.value
     if (!tool) return
     this.#edit = edit
@@ -276,55 +280,58 @@ export class EditSession {
 
   /**
    * Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. By
-   * `signal` a person gives it up while it is tried on the small copy.
+   * `signal` a person gives it up while it is tried on the small copy. `from` is another step to begin with than the one that
+   * shows. Answers what the engine does.
    */
-  async make(edit: Edit, { job, signal }: { job?: string; signal?: AbortSignal } = {}): Promise<void> {
+  async make(edit: Edit, { job, signal, from }: MakeOptions = {}): Promise<unknown> {
     const { tool } = this.state.value
     if (!tool || signal?.aborted) return
     const stop = () => void this.#draft.cancel()
     signal?.addEventListener('abort', stop)
     this.#edit = null
     const work = this.#work
-    const from = shownStep(tool.work)
-    const fromPath = this.#pathOf(from)
+    const start = from ?? shownStep(tool.work)
+    const startPath = this.#pathOf(start)
     const id = nextId(tool.work)
     const { width, height } = this.shown.value!
-    const { image, distorted } = await this.#quick.enqueue(async () => {
-      await this.#openDraft()
-      const before = await this.#draft.size()
-      await apply(edit, this.#draft)
-      const path = work.small(id)
-      const after = await this.#draft.keepOutput(path)
-      this.#draftBase = path
-      return {
-        image: await this.#draft.output(),
-        distorted: before.width !== after.width || before.height !== after.height,
-      }
-    })
+    const made = await this.#quick.enqueue(() => this.#makeQuickly(edit, start, work, id))
     signal?.removeEventListener('abort', stop)
     if (signal?.aborted || !this.state.value.tool || this.#work !== work) return
-    const step: Step = { id, tool: tool.kind, distorted, job }
+    const { answer, image, distorted, whole } = made
+    const step: Step = { id, tool: tool.kind, distorted, job, edit: whole ? undefined : edit }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
     this.state.value = {
       ...this.state.value,
       tool: { ...tool, work: withStep(tool.work, step), previews: false, undone: false },
     }
-    this.shown.value = {
-      image,
-      ...(distorted ? { width: image.width, height: image.height } : { width, height }),
-      path: null,
-    }
+    const size = whole ?? (distorted ? { width: image.width, height: image.height } : { width, height })
+    this.shown.value = { image, ...size, path: whole ? work.picture(id) : null }
     // At a confirm what is drawn live goes with the tool.
     if (this.live.value && !this.#confirming) void this.drawLive()
     void this.#later(async () => {
       for (const old of gone.filter((one) => one !== id).toReversed()) await work.remove(old)
-      await this.#openWhole(fromPath)
+      if (whole) return
+      await this.#openWhole(startPath)
       await apply(edit, this.#whole)
       const path = work.picture(id)
-      const size = await this.#whole.keepOutput(path)
+      const kept = await this.#whole.keepOutput(path)
       this.#wholeBase = path
-      this.#showStored(path, size)
+      this.#showStored(path, kept)
     })
+    return answer
+  }
+
+  /** What a step shows at once. A picture that has no smaller copy is `whole` then, and stored. */
+  async #makeQuickly(edit: Edit, start: Step, work: StepFiles, id: number) {
+    const isWhole = await this.#openDraft(start)
+    const before = await this.#draft.size()
+    const answer = await apply(edit, this.#draft)
+    const path = isWhole ? work.picture(id) : work.small(id)
+    const kept = isWhole ? await work.keep(this.#draft, id) : await this.#draft.keepOutput(path)
+    this.#draftBase = path
+    const distorted = before.width !== kept.width || before.height !== kept.height
+    const image = await this.#draft.output(screenPixels)
+    return { answer, image, distorted, whole: isWhole ? { width: kept.width, height: kept.height } : null }
   }
 
   /** What it costs to keep what the open tool has made. */
@@ -332,6 +339,11 @@ export class EditSession {
     const { tool } = this.state.value
     const { price, moment } = creditPriceFor(tool?.kind ?? 'none')
     return moment === 'onConfirm' && hasResult(this.state.value) ? price : 0
+  }
+
+  /** What it costs to just go on, which keeps it as well. */
+  get dueAtEnd(): number {
+    return this.#isChanged ? this.due : 0
   }
 
   /** The open tool's work becomes one step of the picture, and the tool closes. A second tap meanwhile means the same. */
@@ -358,48 +370,63 @@ export class EditSession {
       })
     // It was given up meanwhile, or could not be stored, which the person was told.
     if (!this.state.value.tool || this.#work !== work) return
-    await this.#commit(this.state.value.tool)
+    const debt = due > 0 ? { kind: tool.kind, name: newDocumentId() } : undefined
+    await this.#commit(this.state.value.tool, { debt })
     logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
-    if (due > 0) void this.#pay(tool.kind)
   }
 
-  /** Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing. */
-  async #pay(kind: JobKind): Promise<void> {
-    if (!(await this.#later(async () => {}))) return
-    const spending = newDocumentId()
-    await throughLostConnections(() => spendCredits(kind, spending)).catch((error) => errorPresenter().present(error))
-  }
-
-  async #commit(tool: OpenTool): Promise<void> {
+  /**
+   * Makes a step of the picture of what a tool has made. It shows, and what could be redone is gone; or it is set `aside`,
+   * where redo finds it.
+   */
+  async #commit(tool: OpenTool, { debt, aside = false }: { debt?: Debt; aside?: boolean } = {}): Promise<void> {
     const { history } = this.state.value
     const last = shownStep(tool.work)
     const step = madeStep(history, tool)
-    const gone = history.steps.slice(history.at + 1).map(({ id }) => id)
-    const { history: next, files: changes } = renumbered(withStep(history, step))
+    const later = history.steps.slice(history.at + 1).map(({ id }) => id)
+    const { history: next, files: changes } = renumbered((aside ? withStepBehind : withStep)(history, step))
     const [steps, work] = [this.#steps, this.#work]
+    const isWhole = platform().files.has(work.picture(last.id))
+    const isRenumbered = changes.moved.length > 0 || (aside && later.length > 0)
     const store = async () => {
+      if (aside) await renumberSteps(this.folder, { removed: [], moved: later.toReversed().map((id) => [id, id + 1]) })
       // Last first: whenever the page is killed, what is left is a whole history.
-      for (const old of gone.toReversed()) await steps.remove(old, { small: old !== step.id })
-      await this.#note(null)
+      else for (const old of later.toReversed()) await steps.remove(old, { small: isWhole || old !== step.id })
+      await this.#note(next.at === next.steps.length - 1 ? null : shownStep(next).id)
       await steps.writeRecord(step)
       const [from, to] = [work.picture(last.id), steps.picture(step.id)]
       await steps.take(work, last.id, step.id)
       if (this.#wholeBase === from) this.#wholeBase = to
-      await steps.apply(changes)
+      await forgetAsked(steps, step.id)
+      await renumberSteps(this.folder, changes)
+      if (isRenumbered) this.#wholeBase = ''
       await work.clear()
       this.#showStored(steps.picture(shownStep(next).id))
+      // Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing.
+      if (debt) void pay(debt)
     }
-    // At the limit all steps get other numbers: then the files come first.
-    if (history.steps.length >= mostSteps) {
+    // Where steps get other numbers, the files come first. A picture that lies there already only has to be moved.
+    if (isWhole || isRenumbered) {
       if (!(await this.#later(store))) return
     } else {
       // From now on tools read it there: it must not be written again with the others.
       await platform().files.move(work.small(last.id), steps.small(step.id))
+      // The result of a job comes in again by itself.
+      if (!step.job) await this.#noteEdits(tool, step, debt)
       void this.#later(store)
     }
     this.#draftBase = ''
     this.state.value = { history: next, tool: null }
     this.#endTool()
+    if (isWhole) this.#showStored(steps.picture(shownStep(next).id))
+  }
+
+  async #noteEdits({ work }: OpenTool, step: Step, debt?: Debt): Promise<void> {
+    const made = work.steps.slice(1, work.at + 1).map(({ edit }) => edit)
+    // A picture that only grew beyond the screen meanwhile lies in the working folder.
+    if (!made.every((edit) => edit !== undefined)) return
+    const edits = await Promise.all(made.map((edit) => askedFor(edit, this.shown.value!)))
+    await noteAsked(this.#steps, { step, edits, debt })
   }
 
   /** Copies what the open tool has made to another place, as the step that a confirm would make of it. */
@@ -411,7 +438,7 @@ export class EditSession {
     await to.take(work, shownStep(tool.work).id, step.id, 'copy')
   }
 
-  /** Closes the open tool, and the picture is as it was before. */
+  /** Closes the open tool, and the picture is as it was before. What was paid for can be redone. */
   async abort(): Promise<void> {
     const { tool } = this.state.value
     if (!tool) return
@@ -421,15 +448,22 @@ export class EditSession {
 
   /** Closes the open tool as a person means it who just goes on: what it has made stays. */
   end(): Promise<void> {
-    const isChanged = hasResult(this.state.value) && (!this.#edit || this.#edit !== this.#unchanged)
-    return isChanged ? this.confirm() : this.abort()
+    return this.#isChanged ? this.confirm() : this.abort()
+  }
+
+  get #isChanged(): boolean {
+    return hasResult(this.state.value) && (!this.#edit || this.#edit !== this.#unchanged)
   }
 
   canStep(by: -1 | 1): boolean {
     return canStep(this.state.value, by)
   }
 
-  async step(by: -1 | 1): Promise<void> {
+  step(by: -1 | 1): Promise<void> {
+    return this.#ways.enqueue(() => this.#step(by))
+  }
+
+  async #step(by: -1 | 1): Promise<void> {
     const { value } = this.state
     if (by > 0 && value.tool?.undone) return this.#redo()
     const undoesPreview = by < 0 && value.tool?.previews === true
@@ -450,13 +484,21 @@ export class EditSession {
 
   /** Shows the picture as it was before the open tool, or before all edits. */
   async compare(shows: boolean): Promise<void> {
+    this.#comparing = shows
     const { history, tool } = this.state.value
-    this.compared.value = shows ? await this.#smallOf((tool?.work ?? history).steps[0]!) : null
+    const before = shows ? await this.#smallOf((tool?.work ?? history).steps[0]!) : null
+    // After a short tap the finger is gone before the picture is there.
+    if (this.#comparing === shows) this.compared.value = before
   }
 
   /** The whole picture as it shows now, ready to save or share; an open tool is confirmed first. */
   async export(): Promise<string> {
     await this.end()
+    return this.stored()
+  }
+
+  /** The file of the whole picture, once all of it is stored. */
+  async stored(): Promise<string> {
     await this.#queue.idle()
     return this.#pathOf(currentStep(this.state.value))
   }
@@ -536,13 +578,14 @@ export class EditSession {
     this.#wholeBase = path
   }
 
-  async #openDraft(): Promise<void> {
-    const step = currentStep(this.state.value)
+  /** Answers whether it is the whole picture. */
+  async #openDraft(step = currentStep(this.state.value)): Promise<boolean> {
     const files = this.#filesOf(step)
-    const path = platform().files.has(files.small(step.id)) ? files.small(step.id) : files.picture(step.id)
-    if (this.#draftBase === path) return
-    await this.#draft.setBase(path)
+    const isWhole = !platform().files.has(files.small(step.id))
+    const path = isWhole ? files.picture(step.id) : files.small(step.id)
+    if (this.#draftBase !== path) await this.#draft.setBase(path)
     this.#draftBase = path
+    return isWhole
   }
 
   async #drafted(edit: Edit): Promise<ImageBitmap> {
@@ -552,10 +595,15 @@ export class EditSession {
   }
 
   async #leaveTool(): Promise<void> {
-    this.state.value = closed(this.state.value)
-    this.#endTool()
-    const work = this.#work
-    void this.#later(() => work.clear())
+    const { tool } = this.state.value
+    const paid = tool?.work.steps.findLastIndex(({ job }) => job) ?? -1
+    if (tool && paid > 0) await this.#commit({ ...tool, work: { ...tool.work, at: paid } }, { aside: true })
+    else {
+      this.state.value = closed(this.state.value)
+      this.#endTool()
+      const work = this.#work
+      void this.#later(() => work.clear())
+    }
     await this.#show()
   }
 
@@ -601,9 +649,17 @@ export class EditSession {
     const { codec, files: stored } = platform()
     if (stored.has(files.small(step.id))) return codec.decode(files.small(step.id))
     const path = files.picture(step.id)
+    await this.#opening
     const { width, height } = await codec.size(path)
     return codec.decode(path, smallSize(width, height))
   }
+}
+
+interface MakeOptions {
+  /** The job whose result it is. */
+  readonly job?: string
+  readonly signal?: AbortSignal
+  readonly from?: Step
 }
 
 class StepNeedsConnection extends UserFacingError {
@@ -629,6 +685,13 @@ function madeStep(history: History, { kind, work }: OpenTool): Step {
   return { id: nextId(history), tool: kind, distorted, job: made.findLast((step) => step.job)?.job }
 }
 
+function sizesOfLarge({ width, height }: { width: number; height: number }): { from: string; to: string } | null {
+  const scale = Math.sqrt(mostPixels / (width * height))
+  if (scale >= 1) return null
+  const sizeBy = (by: number) => `${Math.floor(width * by)} × ${Math.floor(height * by)}`
+  return { from: sizeBy(1), to: sizeBy(scale) }
+}
+
 /** Another result in the place of the one that shows. One of another shape tells its size only when it is kept. */
 function reshaped(shown: Shown, image: ImageBitmap): Shown {
   const same = image.width === shown.image.width && image.height === shown.image.height
@@ -646,7 +709,7 @@ export const historyOf = (session: EditSession) => ({
 })
 
 function smallSize(width: number, height: number): { width: number; height: number } | undefined {
+  if (fitsScreen({ width, height })) return undefined
   const scale = Math.sqrt(screenPixels / (width * height))
-  if (scale >= 1) return undefined
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }

@@ -1,4 +1,5 @@
 import type { JobKind } from '@/app/jobKind'
+import type { Edit } from '@/gui_editor/session/edits'
 
 /** One state of the picture. Its number names its files. */
 export interface Step {
@@ -9,6 +10,8 @@ export interface Step {
   readonly distorted: boolean
   /** The job whose result it holds: a late result is brought in only once. */
   readonly job?: string
+  /** What an open tool has done to the step before it, while the whole picture is still being made. */
+  readonly edit?: Edit
 }
 
 /** Steps in their order, and the place of the one that shows. Those behind it can be redone. */
@@ -50,6 +53,12 @@ export const hasResult = ({ tool }: EditState): boolean => tool !== null && (too
 export const withStep = ({ steps, at }: History, step: Step): History => ({
   steps: [...steps.slice(0, at + 1), step],
   at: at + 1,
+})
+
+/** Adds a step behind the one that shows, where redo finds it before those that were there. */
+export const withStepBehind = ({ steps, at }: History, step: Step): History => ({
+  steps: [...steps.slice(0, at + 1), step, ...steps.slice(at + 1).map((later) => ({ ...later, id: later.id + 1 }))],
+  at,
 })
 
 export const nextId = (history: History): number => shownStep(history).id + 1

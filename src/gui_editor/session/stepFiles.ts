@@ -2,16 +2,23 @@ import { platform } from '@/app/environment'
 import { type JobKind, jobKinds } from '@/app/jobKind'
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import { type History, type Renumbering, renumbered, type Step } from '@/gui_editor/session/editState'
+import type { VisionSession } from '@/engine/vision/visionEngine'
+import type { Renumbering, Step } from '@/gui_editor/session/editState'
 import { nameOf } from '@/platform/filePaths'
-import { procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
+
+/** The canvas shows at most this many pixels until a person looks closer. */
+export const screenPixels = 2_000_000
+
+/** Whether a screen shows a picture as it is: then there is no smaller copy of it, and it is worked on only once. */
+export const fitsScreen = ({ width, height }: { width: number; height: number }): boolean =>
+  width * height <= screenPixels
 
 /** Where the files of steps lie: in a project, or while a tool is open in the session's own working folder. */
 export class StepFiles {
   constructor(readonly folder: string) {}
 
   picture = (id: number): string => `${this.folder}${id}.png`
-  /** The same picture as large as a screen needs it: it shows at once, the whole one follows. */
+  /** A larger picture as large as a screen needs it: it shows at once, the whole one follows. */
   small = (id: number): string => `${this.folder}small/${id}.webp`
   #record = (id: number): string => `${this.folder}${id}_conf.json`
 
@@ -20,6 +27,15 @@ export class StepFiles {
     const old = (await readJson(this.#record(id))) ?? {}
     const record = { analyzed: [], ...old, appState: tool ? jobKinds.indexOf(tool) : -1, distorted, job }
     await platform().files.write(this.#record(id), JSON.stringify(record))
+  }
+
+  /** Keeps what the engine has made as the picture of a step, with its smaller copy. */
+  async keep(vision: VisionSession, id: number): Promise<{ width: number; height: number }> {
+    const { codec, files } = platform()
+    const size = await vision.keepOutput(this.picture(id))
+    if (fitsScreen(size)) await files.remove(this.small(id))
+    else await files.write(this.small(id), await codec.encode(await vision.output(screenPixels), 'webp', 0.92))
+    return size
   }
 
   async readRecord(id: number): Promise<Step> {
@@ -78,27 +94,4 @@ async function readJson(path: string): Promise<JsonObject | null> {
     logError(`IdHolder.load() failed: ${path}`, error)
     return null
   }
-}
-
-/** The steps of a project as they were left, and the one that showed. Null when it has no picture. */
-export async function loadHistory(project: string): Promise<History | null> {
-  const files = new StepFiles(procFolderOf(project))
-  const ids = files.ids()
-  if (!ids.length) return null
-  const steps = await Promise.all(ids.map((id) => files.readRecord(id)))
-  const shown = (await readProjectConfig(project))?.step
-  const place = ids.indexOf(typeof shown === 'number' ? shown : -1)
-  const loaded = { steps, at: place < 0 ? steps.length - 1 : place }
-  // A page that was killed while the oldest step went has left a gap.
-  const { history, files: changes } = renumbered(loaded)
-  await files.apply(changes)
-  return history
-}
-
-/** Notes which step shows, for the next time; null is the last one. */
-export async function noteShownStep(project: string, step: number | null): Promise<void> {
-  const config = await readProjectConfig(project)
-  if (!config || (config.step ?? null) === step) return
-  const { step: _old, ...others } = config
-  await writeProjectConfig(project, step === null ? others : { ...others, step })
 }

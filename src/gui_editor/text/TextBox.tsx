@@ -7,7 +7,7 @@ import { useEditor } from '@/gui_editor/session/useSession'
 import { fittedText, padding, paintedPlace, paintText } from '@/gui_editor/text/drawText'
 import { loadFontsFor } from '@/gui_editor/text/fonts'
 import styles from '@/gui_editor/text/TextBox.module.css'
-import { shapedBox, type TextItem, type TextItemsModel } from '@/gui_editor/text/textBoxes'
+import { shapedBox, slanted, type TextItem, type TextItemsModel } from '@/gui_editor/text/textBoxes'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -34,7 +34,7 @@ export function TextBox({ model, item, selected, typing }: TextBoxProps) {
       box={place}
       onChange={(next) => {
         if (!selected) model.select(item.key)
-        model.change({ place: next })
+        model.change({ place: slanted(next) })
       }}
       onEnd={model.settle}
       onTap={() => model.select(item.key, true)}

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { inside, shapedBox, TextItemsModel } from '@/gui_editor/text/textBoxes'
+import { inside, shapedBox, slanted, TextItemsModel } from '@/gui_editor/text/textBoxes'
 
 const picture = { width: 400, height: 300 }
 const box = { x: 0.5, y: 0.5, width: 0.5, height: 0.25, angle: 0 }
@@ -29,6 +29,14 @@ describe('a text box', () => {
       expect(corner(next)[1]).toBeCloseTo(corner(from)[1]!, 3)
       expect(inside(next, picture).x).toBeCloseTo(next.x, 3)
     }
+  })
+
+  it.each([
+    [0.8, Math.PI / 4],
+    [-2.3, (-3 * Math.PI) / 4],
+    [0.5, 0.5],
+  ])('that is turned by %d stands at %d', (angle, expected) => {
+    expect(slanted({ ...box, angle }).angle).toBeCloseTo(expected, 9)
   })
 
   it('stands in the picture as a whole when it is added beside a large one', () => {

@@ -32,6 +32,14 @@ function reachOf({ width, height, angle }: Placement, picture: Size): [x: number
   return [((width * cos + height * sin) * half) / picture.width, ((width * sin + height * cos) * half) / picture.height]
 }
 
+/** Texts also hold on to slanting lines, from this near. */
+const slanting = (5 * Math.PI) / 180
+
+export function slanted(place: Placement): Placement {
+  const nearest = Math.round(place.angle / (Math.PI / 4)) * (Math.PI / 4)
+  return Math.abs(place.angle - nearest) < slanting ? { ...place, angle: nearest } : place
+}
+
 /** The box within the picture: at its edge it slides on, and it grows no larger. */
 export function inside(place: Placement, picture: Size): Placement {
   const [across, down] = reachOf(place, picture)

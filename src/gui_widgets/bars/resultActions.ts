@@ -2,6 +2,7 @@ import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { barServices } from '@/gui_widgets/bars/barServices'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import type { Stop } from '@/platform/notifier'
 
 /** A result that the bar can hand on. How that is done is the same for every page. */
@@ -29,7 +30,8 @@ async function handOn(
 ): Promise<void> {
   if (!canHandOn(media)) return
   logAnalyticsEvent(event, { type: media.feature })
-  const path = media.prepare ? await runWithBusyIndicator(media.prepare) : media.path
+  const label = textsOf('io').workingOnYourPhoto
+  const path = media.prepare ? await runWithBusyIndicator(media.prepare, { label }) : media.path
   if (path) await act(media.feature, path)
 }
 

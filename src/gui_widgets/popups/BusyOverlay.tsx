@@ -8,7 +8,7 @@ import { useValue } from '@/platform/notifier'
 
 /** Covers the screen, or one element of it, while something runs that a person waits for. Nothing else can be started. */
 export function BusyOverlay() {
-  const { busy, anchor } = useValue(busyState())
+  const { busy, anchor, label: work } = useValue(busyState())
   const step = useValue(busyStep())
   const texts = useTexts('common')
 
@@ -24,7 +24,7 @@ export function BusyOverlay() {
   }, [busy])
 
   if (!busy) return null
-  const label = step?.label ?? (step?.share === undefined ? texts.pleaseWait : texts.uploading)
+  const label = step?.label ?? (step?.share === undefined ? (work ?? texts.pleaseWait) : texts.uploading)
   const place = anchor?.isConnected ? anchor.getBoundingClientRect() : null
   const cover = place && {
     inset: 'auto',
@@ -38,15 +38,13 @@ export function BusyOverlay() {
     // A press would take the focus from where the person goes on afterwards.
     <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.cover} style={cover ?? undefined}>
-        <span className={`${styles.card} ${step ? styles.step : ''}`}>
+        <span className={`${styles.card} ${step || work ? styles.step : ''}`}>
           <ProgressRing size={40} stroke={3} share={step?.share} label={label} />
+          {(step || work) && <span>{label}</span>}
           {step && (
-            <>
-              <span>{label}</span>
-              <Button size="small" icon="cancel" onClick={step.cancel}>
-                {texts.cancel}
-              </Button>
-            </>
+            <Button size="small" icon="cancel" onClick={step.cancel}>
+              {texts.cancel}
+            </Button>
           )}
         </span>
       </div>

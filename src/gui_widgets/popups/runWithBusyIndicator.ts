@@ -8,6 +8,8 @@ interface BusyState {
   busy: boolean
   /** The element that the overlay covers; none means the whole screen. */
   anchor: HTMLElement | null
+  /** What goes on, where that takes long enough to ask. */
+  label?: string
 }
 
 export const busyState = service(() => new ValueNotifier<BusyState>({ busy: false, anchor: null }))
@@ -36,16 +38,17 @@ export const errorPresenter = service(() => ({
 }))
 
 /**
- * Does something that a person may give up: they go on at once, while the work ends when it notices. Answers whether it was
- * done.
+ * Does something that a person may give up: they go on at once, while the work ends when it notices. `label` says what goes
+ * on. Answers whether it was done.
  */
 export async function unlessGivenUp(
   work: (signal: AbortSignal, tell: (share: number) => void) => Promise<unknown>,
+  label = textsOf('common').pleaseWait,
 ): Promise<boolean> {
   const given = new AbortController()
   const { signal } = given
   const stopped = new Promise<false>((resolve) => signal.addEventListener('abort', () => resolve(false)))
-  let step: BusyStep = { label: textsOf('common').pleaseWait, cancel: () => given.abort() }
+  let step: BusyStep = { label, cancel: () => given.abort() }
   busyStep().value = step
   const tell = (share: number) => {
     if (busyStep().value !== step) return
@@ -73,6 +76,8 @@ interface BusyOptions {
   showAfter?: number
   /** Covers only this element. */
   anchor?: HTMLElement | null
+  /** Says what goes on. */
+  label?: string
   /** Hands failures to the caller instead of showing them. */
   rethrow?: boolean
 }
@@ -83,23 +88,23 @@ interface BusyOptions {
  */
 export async function runWithBusyIndicator<T>(
   task: () => T | Promise<T>,
-  { onError, showAfter = 100, anchor = null, rethrow = false }: BusyOptions = {},
+  { onError, showAfter = 100, anchor = null, label, rethrow = false }: BusyOptions = {},
 ): Promise<T | undefined> {
   const state = busyState()
   const change = (next: Partial<BusyState>) => {
-    const { busy, anchor } = { ...state.value, ...next }
-    if (busy !== state.value.busy || anchor !== state.value.anchor) state.value = { busy, anchor }
+    const { busy, anchor, label } = { ...state.value, ...next }
+    if (busy !== state.value.busy || anchor !== state.value.anchor) state.value = { busy, anchor, label }
   }
   hideKeyboard()
   const earlierAnchor = state.value.anchor
   let switchedOn = false
   const timer = setTimeout(() => {
     switchedOn = !state.value.busy
-    change({ busy: true, ...(anchor && { anchor }) })
+    change({ busy: true, ...(anchor && { anchor }), ...(switchedOn && { label }) })
   }, showAfter)
   const restore = () => {
     clearTimeout(timer)
-    change({ ...(anchor && { anchor: earlierAnchor }), ...(switchedOn && { busy: false }) })
+    change({ ...(anchor && { anchor: earlierAnchor }), ...(switchedOn && { busy: false, label: undefined }) })
     switchedOn = false
   }
   try {
@@ -109,7 +114,7 @@ export async function runWithBusyIndicator<T>(
     if (rethrow) throw error
     const solved = await errorPresenter().present(error)
     if (onError) await onError(solved)
-    else if (solved) return runWithBusyIndicator(task, { showAfter, anchor })
+    else if (solved) return runWithBusyIndicator(task, { showAfter, anchor, label })
     return undefined
   } finally {
     restore()

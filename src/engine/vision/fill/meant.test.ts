@@ -36,6 +36,8 @@ test('whoever was only brushed beside a marked person stays whole', () => {
 test('a cup goes with its handle and without the table that was painted over, but not for a spot on it', () => {
   expect(thingMeant(row(72, 92), cup, size)).toEqual(row(73, 95))
   expect(thingMeant(row(80, 84), cup, size)).toEqual(row(80, 84))
+  // Its ends were not worth the trouble.
+  expect(thingMeant(row(79, 90), cup, size)).toEqual(cup)
   const part = row(78, 84)
   expect(thingMeant(row(72, 92), part, size)).toEqual(row(72, 92))
 })

@@ -12,6 +12,9 @@ const wholeThing = 0.55
 /** Or when the thing lies inside the mark by so much, and is so much as wide and high. */
 const [encircled, leastAcross] = [0.85, 0.6]
 
+/** Or when a mark that lies on the thing by so much covers so much of it: its ends were not worth the trouble. */
+const [onThing, brushedThing] = [0.75, 0.5]
+
 /** Around what is meant so much of a mark counts, in shares of the longer side: hair, a strap. The rest was painted over. */
 const margin = 0.02
 
@@ -41,11 +44,19 @@ function whoGoes(marked: Uint8ClampedArray, people: readonly Uint8ClampedArray[]
   return people.filter((_, index) => shares[index]! > least)
 }
 
+/** Whether somebody has brushed over a thing without reaching its ends, such as the bow and the stern of a boat. */
+export function isBrushedOver(thing: ArrayLike<number>, marked: ArrayLike<number>): boolean {
+  const both = shared(marked, thing)
+  return both > onThing * sumOf(marked) && both > brushedThing * sumOf(thing)
+}
+
 /** A mark that covers most of a thing, and little else, means the thing; so does a circle drawn around it. */
 export function thingMeant(marked: Uint8ClampedArray, thing: Uint8ClampedArray, size: Size): Uint8ClampedArray {
   const [both, all] = [shared(marked, thing), sumOf(thing)]
   const isMeant =
-    both > wholeThing * (sumOf(marked) + all - both) || (both > encircled * all && isAsLarge(thing, marked, size))
+    isBrushedOver(thing, marked) ||
+    both > wholeThing * (sumOf(marked) + all - both) ||
+    (both > encircled * all && isAsLarge(thing, marked, size))
   return isMeant ? closelyMarked(marked, [thing], size) : marked
 }
 
@@ -103,7 +114,7 @@ function together(masks: readonly Uint8ClampedArray[]): Uint8ClampedArray {
   return all
 }
 
-function shared(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
+function shared(one: ArrayLike<number>, other: ArrayLike<number>): number {
   let sum = 0
   for (let at = 0; at < one.length; at++) sum += Math.min(one[at]!, other[at]!)
   return sum

@@ -30,8 +30,8 @@ const worthThought = [0.01, 0.15]
 const outstanding = 10
 /** Above the first of these it can be, above the second one it always is. */
 const strangest = [0.008, 0.1] as const
-/** What is stranger than this as a whole shows things that never were there. */
-const hopeless = 0.33
+/** What is stranger than this as a whole shows nothing but things that never were there: else it is better than a blur. */
+const hopeless = 1
 
 interface Painting {
   planes: Float32Array[]

@@ -1,7 +1,7 @@
 import { bitmapOf } from '@/engine/pixels'
 import { withBorders, withMostPixels } from '@/engine/vision/pictures'
-import { mostPixels, type SessionState } from '@/engine/vision/session'
-import type { Borders, OpenedPhoto } from '@/engine/vision/visionEngine'
+import type { SessionState } from '@/engine/vision/session'
+import { type Borders, mostPixels, type OpenedPhoto } from '@/engine/vision/visionEngine'
 
 export async function openPhoto(session: SessionState, photo: string, path: string): Promise<OpenedPhoto> {
   const opened = await setBase(session, photo)

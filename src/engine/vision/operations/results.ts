@@ -1,37 +1,47 @@
-import { decodedPixels, fittedPixels } from '@/engine/pixels'
+import { decodedPixels, fittedPixels, scaledPixels } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
-import { intoPhoto, isSamePhoto, surrounded } from '@/engine/vision/jobResults'
-import { mixed, withBorders } from '@/engine/vision/pictures'
-import { keyOf, mostPixels, type SessionState } from '@/engine/vision/session'
-import type { JobResult } from '@/engine/vision/visionEngine'
+import { intoPhoto, surrounded } from '@/engine/vision/jobResults'
+import { mixed, withBorders, withMostPixels } from '@/engine/vision/pictures'
+import { hasShapeOf, type Retouch, retouched, retouchSince } from '@/engine/vision/retouch'
+import { keyOf, type SessionState } from '@/engine/vision/session'
+import { type Borders, type JobResult, mostPixels } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
 
-/** A backend may round the sides: that is no other shape yet. */
-const sameShape = 0.02
-const shapeOf = ({ width, height }: Pixels): number => Math.log(width / height)
+export async function takeResult(session: SessionState, job: JobResult, most = mostPixels): Promise<boolean> {
+  const base = session.needBase().pixels
+  const read = async (path: string) => (await decodedPixels(await sourceFile(path), most)).pixels
+  const made = await read(job.result)
+  if (job.isOther) {
+    session.output = made
+    return true
+  }
+  const sent = await read(job.sent)
+  const copy = job.borders ? withBorders(sent, cutOff(job.borders)) : sent
+  /** The photo may have been edited on while the job ran: the same goes for what the job has made. */
+  const laidOn = async (photo: Pixels): Promise<Pixels | null> => {
+    const retouch = retouchSince(copy, photo)
+    if (!retouch) return null
+    if (job.borders) return withSurroundings(photo, made, job.borders, retouch, most)
+    if (!hasShapeOf(made, photo)) return made
+    const whole = job.grows && made.width > photo.width ? await scaledPixels(photo, made) : photo
+    const [before, after] = [retouched(await scaledPixels(sent, made), retouch), retouched(made, retouch)]
+    return intoPhoto(whole, before, after, job.grows === true, session.tasks.breathe)
+  }
+  const now = await laidOn(base)
+  session.output = now ?? (job.start ? await laidOn(await read(job.start)) : null) ?? made
+  return now !== null
+}
 
-export async function takeResult(
-  session: SessionState,
-  { result, start, sent, borders, grows = false }: JobResult,
-  most = mostPixels,
-): Promise<void> {
-  const [resultFile, startFile, sentFile] = await Promise.all([result, start, sent].map(sourceFile))
-  if (borders) {
-    const { top = 0, right = 0, bottom = 0, left = 0 } = borders
-    const { pixels } = await decodedPixels(startFile!, most / ((1 + left + right) * (1 + top + bottom)))
-    const canvas = withBorders(pixels, borders)
-    session.output = surrounded(canvas, await fittedPixels(resultFile!, canvas), borders)
-    return
-  }
-  const { pixels: made } = await decodedPixels(resultFile!, most)
-  const { pixels: photo } = await decodedPixels(startFile!, most)
-  const before = await fittedPixels(sentFile!, made)
-  if (Math.abs(shapeOf(made) - shapeOf(photo)) > sameShape || !isSamePhoto(photo, before)) session.output = made
-  else {
-    const whole = grows && made.width > photo.width ? await fittedPixels(startFile!, made) : photo
-    session.output = await intoPhoto(whole, before, made, grows, session.tasks.breathe)
-  }
+/** What takes added borders away again. */
+function cutOff({ top = 0, right = 0, bottom = 0, left = 0 }: Borders): Borders {
+  const [wide, high] = [1 + left + right, 1 + top + bottom]
+  return { top: -top / high, right: -right / wide, bottom: -bottom / high, left: -left / wide }
+}
+
+async function withSurroundings(photo: Pixels, painted: Pixels, borders: Borders, retouch: Retouch, most: number) {
+  const canvas = withMostPixels(withBorders(photo, borders), most)
+  return surrounded(canvas, retouched(await scaledPixels(painted, canvas), retouch, true), borders)
 }
 
 export async function fade(session: SessionState, before: string, share: number): Promise<void> {

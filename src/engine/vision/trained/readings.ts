@@ -3,11 +3,14 @@ import type { Sessions } from '@/engine/vision/trained/session'
 import {
   type Answer,
   answersTo,
+  edgesOf,
   pieceUnder,
   type SeenPicture,
+  shareOf,
   steadinessOf,
   type TapPoint,
 } from '@/engine/vision/trained/tapModel'
+import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
 /** A shape that a tap can mean, in the size of the model's answers. */
@@ -20,9 +23,13 @@ export interface Reading {
 }
 
 /** An edge as sure as this is a real one: of things that have it the largest is meant, the car and not its door. */
-const sureEdge = 0.92
+export const sureEdge = 0.92
 /** What ends at so many sides of the picture is the ground that things stand on. */
 const groundSides = 3
+
+/** A reading with the picture's own edges. */
+export const drawnIn = (picture: Pixels, { answer, inside }: Reading): Uint8ClampedArray =>
+  edgesOf(picture)(shareOf(answer.values, inside), answer.width, answer.height)
 
 /**
  * What a tap can mean, the likeliest first. The model's first answers only say how much could be meant: asked again for

@@ -1,9 +1,10 @@
-import { type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
+import { isBrushedOver, type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
 import { paintedAround } from '@/engine/vision/fill/painted'
 import type { Box } from '@/engine/vision/models'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
-import { partOf } from '@/engine/vision/trained/colourFit'
+import { partOf, reducedMask, wholeOf } from '@/engine/vision/trained/colourFit'
 import { largestPieces } from '@/engine/vision/trained/pieces'
+import { drawnIn, readingsOf, sureEdge } from '@/engine/vision/trained/readings'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { objectAt, type TapPoint } from '@/engine/vision/trained/tapModel'
@@ -30,7 +31,9 @@ export async function meantBy(
     const mark = withWholePeople(painted, all)
     people = await bodiesAt(mark, people, all, sessions)
     const meant: Meant = peopleMeant(mark, people, picture)
-    const thing = meant.people ? undefined : likest(mark, await thingsUnder(mark, all, sessions))
+    const thing = meant.people
+      ? undefined
+      : ((await thingAround(mark, all, sessions)) ?? likest(mark, await thingsUnder(mark, all, sessions)))
     const mask = thing ? thingMeant(mark, thing, picture) : meant.mask
     const thingIn = async (part: Uint8ClampedArray) =>
       (await objectAt(picture, all.seenPicture, [middleOf(part, picture).point], sessions))[0]?.mask
@@ -72,6 +75,18 @@ export async function outlined(
     add(whole, likeness(mark, thing) > alike ? thing : mark)
   }
   return whole
+}
+
+/** The thing that a mark was painted into without reaching its ends; of several the largest. */
+async function thingAround(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {
+  const readings = await readingsOf(seenPicture, middleOf(mark, picture).point, sessions)
+  const whole = readings
+    .filter(({ steady, isGround }) => steady > sureEdge && !isGround)
+    .sort((one, other) => other.share - one.share)
+    .find(({ answer: { width, height }, inside }) =>
+      isBrushedOver(inside, reducedMask(mark, picture.width, wholeOf(picture), width, height)),
+    )
+  return whole && drawnIn(picture, whole)
 }
 
 async function thingsUnder(mark: Uint8ClampedArray, { picture, seenPicture }: Studied, sessions: Sessions) {

@@ -1,10 +1,9 @@
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
 import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { piecesOn } from '@/engine/vision/trained/pieces'
-import { type Reading, readingsOf } from '@/engine/vision/trained/readings'
+import { drawnIn, type Reading, readingsOf } from '@/engine/vision/trained/readings'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
-import { edgesOf, shareOf } from '@/engine/vision/trained/tapModel'
 import { sumOf } from '@/platform/numbers'
 
 /** What is smaller than so much of a known thing is a part of it; if nothing is, the second limit counts. */
@@ -32,8 +31,7 @@ export async function thingAt(
   const { picture, seenPicture, heads, people } = all
   const [x, y] = [place.x * picture.width, place.y * picture.height]
   const readings = await readingsOf(seenPicture, { x, y, inside: true }, sessions)
-  const drawn = ({ answer, inside }: Reading) =>
-    edgesOf(picture)(shareOf(answer.values, inside), answer.width, answer.height)
+  const drawn = (reading: Reading) => drawnIn(picture, reading)
   if (partOf !== undefined) {
     const [part] = partShares.flatMap((most) => readings.filter(({ share }) => share < partOf * most))
     return part ? drawn(part) : null

@@ -34,12 +34,12 @@ export function Panel() {
   const change = (next: readonly Put[]) => {
     setAll(next)
     if (!next.length) return session.preview(null)
-    session.keepAtConfirm(async (vision) => {
+    session.keepAtConfirm(async () => {
       const layers = next.map(async ({ sticker, place }) => ({
         image: await platform().codec.decode(sticker.path),
         place,
       }))
-      await vision.placeImages(await Promise.all(layers))
+      return ['placeImages', await Promise.all(layers)]
     })
   }
   const add = (sticker: Sticker) => {

@@ -60,10 +60,10 @@ function Texts({ presets }: { presets: readonly TextStylePreset[] }) {
   useEffect(() => {
     const texts = items.filter((item) => !isBlank(item))
     if (texts.length)
-      session.keepAtConfirm(async (vision) => {
-        const { width, height } = await vision.size()
-        await vision.placeImages(await Promise.all(texts.map((item) => layerOf(item, Math.max(width, height)))))
-      })
+      session.keepAtConfirm(async ({ width, height }) => [
+        'placeImages',
+        await Promise.all(texts.map((item) => layerOf(item, Math.max(width, height)))),
+      ])
     else if (session.state.value.tool?.previews) session.preview(null)
   }, [session, items])
   useEffect(() => {

@@ -35,7 +35,10 @@ export function AiTool({ children }: { children: ReactNode }) {
               <JobTile job={job} aspectRatio={0} ground="surface" />
             </div>
           ) : (
-            <ProcessingOverlay job={job} onCancel={arriving ? null : () => void jobs.cancel()} />
+            <ProcessingOverlay
+              job={job}
+              onCancel={arriving ? null : () => void runWithBusyIndicator(() => jobs.cancel())}
+            />
           )}
         </OverStage>
       )}
@@ -52,7 +55,8 @@ export function useOpenTool(): JobKind {
 /** Starts a job of the tool; a failure is told. */
 export function useStart(kind: JobKind): (request: () => EditorJobRequest | Promise<EditorJobRequest>) => void {
   const jobs = editorJobs(useSession())
-  return (request) => void runWithBusyIndicator(async () => jobs.start(kind, await request()))
+  const { workingOnYourPhoto: label } = useTexts('io')
+  return (request) => void runWithBusyIndicator(async () => jobs.start(kind, await request()), { label })
 }
 
 interface ApplyThenAdjustProps {
@@ -74,7 +78,7 @@ export function ApplyThenAdjust({ applied = true, ...apply }: ApplyThenAdjustPro
   const change = (value: number) => {
     setStrength(value)
     const { startPath } = editorJobs(session)
-    session.preview(value < 100 ? (vision) => vision.fade(startPath, value / 100) : null)
+    session.preview(value < 100 ? ['fade', startPath, value / 100] : null)
   }
   // Undo takes a weaker result back to the whole one.
   const shown = state.tool?.previews ? strength : 100

@@ -6,11 +6,11 @@ import { itemEnglishTitle } from '@/content/itemTitle'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerPanel'
+import { useNeeded } from '@/gui_editor/panels/useNeeded'
 import { useSession } from '@/gui_editor/session/useSession'
 import { AiTool, ApplyThenAdjust, useOpenTool, useStart } from '@/gui_editor/tools/ai/AiTool'
 import { choiceOf, flowRequest, type PromptTool } from '@/gui_editor/tools/ai/requests'
 import styles from '@/gui_editor/tools/ai/VariantPickerPanel.module.css'
-import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useValue } from '@/platform/notifier'
 
 interface VariantsProps {
@@ -24,16 +24,18 @@ interface VariantsProps {
 function Variants({ kind, folder, face }: VariantsProps) {
   const jobs = editorJobs(useSession())
   const start = useStart(kind)
-  const content = useLoaded(() => loadContentSections(`packages/gui_editor/assets/${folder}/config.json`), [folder])
+  const config = `packages/gui_editor/assets/${folder}/config.json`
+  const { value: content, waiting } = useNeeded(() => loadContentSections(config), [config])
   const [chosen, setChosen] = useState<MediaItem | null>(null)
   const wish = { prompt: (chosen && itemEnglishTitle(chosen)) ?? '', face }
   const upright = usePortraitLayout()
   // What was chosen for the result is known once it shows.
   useValue(jobs.arriving)
   const applied = !chosen || jobs.choice === choiceOf(wish)
+  if (!content) return waiting
   return (
     <>
-      {content && <ConfigItemStrip sections={content.sections} selected={chosen} onSelect={setChosen} />}
+      <ConfigItemStrip sections={content.sections} selected={chosen} onSelect={setChosen} />
       <div className={`${styles.next} ${upright ? styles.floats : ''}`} hidden={!chosen && !jobs.choice}>
         <ApplyThenAdjust
           key={jobs.choice}

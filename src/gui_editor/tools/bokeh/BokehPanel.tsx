@@ -10,7 +10,7 @@ import { useSession } from '@/gui_editor/session/useSession'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -35,8 +35,10 @@ export function Panel() {
   const radius = tool?.previews ? chosen.radius : 0
   const isWaiting = radius > 0 && !marked && !people
   useEffect(() => {
-    if (isWaiting) void runWithBusyIndicator(() => search.current)
-  }, [isWaiting])
+    if (!isWaiting) return
+    const wait = () => unlessGivenUp(async () => search.current, texts.lookingForPeople)
+    void runWithBusyIndicator(wait).then((isFound) => isFound === false && session.preview(null))
+  }, [isWaiting, session, texts])
 
   const show = (next: Bokeh) =>
     session.preview(next.radius > 0 ? { bokeh: { ...next, ...(marked && { mask: marked }) } } : null)

@@ -37,7 +37,7 @@ export function Panel() {
   const change = (next: Cut, name = ratio) => {
     setChosen({ cut: next, ratio: name })
     if (changesNothing(sides, next)) session.preview(null)
-    else session.keepAtConfirm((vision) => vision.crop(cropOf(sides, next)))
+    else session.keepAtConfirm(['crop', cropOf(sides, next)])
   }
   const choose = (name: Shape, from = cut) => {
     const shape = ratioOf(name, from)

@@ -1,12 +1,15 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
 import { platform } from '@/app/environment'
 import { BoxHandles } from '@/editing/canvas/BoxHandles'
+import { OverPicture } from '@/editing/canvas/OverPicture'
 import { ColorSwatches, swatchColors } from '@/editing/panels/ColorSwatches'
 import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import panels from '@/editing/panels/panels.module.css'
 import type { Backdrop, Placement } from '@/engine/vision/visionEngine'
 import { useSession } from '@/gui_editor/session/useSession'
+import styles from '@/gui_editor/tools/cut/cut.module.css'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
 import { useValue } from '@/platform/notifier'
@@ -22,12 +25,13 @@ export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
   const { tool } = useValue(session.state)
   const [chosen, setChosen] = useState<Backdrop | null>(null)
   const [kind, setKind] = useState<Kind>('transparent')
+  const [isMoving, setMoving] = useState(false)
   // An undo takes the backdrop away.
   const backdrop = tool?.previews ? chosen : null
 
   const put = (next: Backdrop | null) => {
     setChosen(next)
-    session.preview(next && ((vision) => vision.putBehind(next)))
+    session.preview(next && ['putBehind', next])
   }
   const pick = async () => {
     const path = await getImage()
@@ -52,13 +56,20 @@ export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
   return (
     <div className={panels.panel}>
       {backdrop && 'place' in backdrop && (
-        <BoxHandles
-          box={backdrop.place}
-          mayTurn={false}
-          least={0.1}
-          label={common.photographWord}
-          onChange={(place) => put({ ...backdrop, place })}
-        />
+        <>
+          {isMoving && <Beyond {...backdrop} />}
+          <BoxHandles
+            box={backdrop.place}
+            mayTurn={false}
+            least={0.1}
+            label={common.photographWord}
+            onChange={(place) => {
+              setMoving(true)
+              put({ ...backdrop, place })
+            }}
+            onEnd={() => setMoving(false)}
+          />
+        </>
       )}
       {kind === 'colour' && (
         <ColorSwatches
@@ -75,6 +86,20 @@ export function BackdropPanel({ photo }: { photo: ImageBitmap | null }) {
     </div>
   )
 }
+
+/** What of the photo lies beyond the picture's edges. */
+const Beyond = ({ photo, place }: { photo: string; place: Placement }) => (
+  <OverPicture>
+    <div className={styles.beyond}>
+      <div
+        className={styles.photo}
+        style={{ '--x': place.x, '--y': place.y, '--width': place.width, '--height': place.height } as CSSProperties}
+      >
+        <MediaImage src={photo} fit="fill" width="100%" height="100%" />
+      </div>
+    </div>
+  </OverPicture>
+)
 
 interface Size {
   width: number

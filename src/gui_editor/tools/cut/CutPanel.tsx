@@ -26,18 +26,22 @@ export function Panel() {
 
   const cut = (mask: Blob, signal?: AbortSignal) => {
     photo.current = session.shown.value!.image
-    return session.make((vision) => vision.cutOutMarked(mask), { signal })
+    return session.make(['cutOutMarked', mask], { signal })
   }
   const cutPeople = () =>
-    runWithBusyIndicator(async () => {
-      const mask = await session.ask((vision) => vision.personMask())
-      if (await isEmptyMask(mask)) void showMessageBar(texts.nobodyToCut)
-      else if (await unlessGivenUp((signal) => cut(mask, signal))) setTries(tries + 1)
-    })
+    runWithBusyIndicator(() =>
+      unlessGivenUp(async (signal) => {
+        const mask = await session.ask((vision) => vision.personMask())
+        if (signal.aborted) return
+        if (await isEmptyMask(mask)) return void showMessageBar(texts.nobodyToCut)
+        await cut(mask, signal)
+        setTries((count) => count + 1)
+      }, texts.cuttingOut),
+    )
 
   if (tool && tool.work.at > 0) return <BackdropPanel photo={photo.current} />
   return (
-    <MarkupPanel key={tries} action={texts.cutOut} onDone={cut}>
+    <MarkupPanel key={tries} action={texts.cutOut} working={texts.cuttingOut} onDone={cut}>
       <Button size="small" className={styles.people} icon={removeIcon} onClick={() => void cutPeople()}>
         {common.removeBackground}
       </Button>

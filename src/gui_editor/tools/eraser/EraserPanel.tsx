@@ -1,8 +1,8 @@
 import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import type { MarkTool } from '@/gui_editor/mask/marks'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { useReadyToFill } from '@/gui_editor/mask/useReadyToFill'
 import { useSession } from '@/gui_editor/session/useSession'
+import { erase } from '@/gui_editor/tools/eraser/erase'
 import { useTexts } from '@/l10n/useTexts'
 
 const tools: readonly MarkTool[] = ['brush', 'touch', 'lasso', 'erase']
@@ -16,10 +16,8 @@ export function Panel() {
     <MarkupPanel
       tools={tools}
       action={texts.eraseMarked}
-      onDone={async (marks, signal, exact) => {
-        const { mask, staying } = await touchedThings().meant(session, marks, { exact })
-        await session.make((vision) => vision.eraseMarked(mask, staying), { signal })
-      }}
+      working={texts.erasing}
+      onDone={(marks, signal, exact) => erase(session, marks, signal, exact)}
     />
   )
 }

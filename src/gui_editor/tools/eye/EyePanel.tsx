@@ -5,7 +5,7 @@ import { OptionSlider } from '@/editing/panels/OptionSlider'
 import panel from '@/editing/panels/panels.module.css'
 import type { FacePlace } from '@/engine/vision/visionEngine'
 import { FaceToolPanel } from '@/gui_editor/panels/FaceToolPanel'
-import type { Edit } from '@/gui_editor/session/EditSession'
+import type { Asked } from '@/gui_editor/session/edits'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -26,12 +26,12 @@ function EyeTools({ face }: { face: FacePlace }) {
   const [chosenColor, setColor] = useState<string | null>(null)
   const [opacity, setOpacity] = useState(firstOpacity)
   const [chosenValue, setValue] = useState(0)
-  const [edit, setEdit] = useState<Edit | null>(null)
+  const [edit, setEdit] = useState<Asked | null>(null)
   const isUndone = edit !== null && !open?.previews
   const [color, value] = isUndone ? [null, 0] : [chosenColor, chosenValue]
 
-  const preview = (next: Edit | null) => {
-    setEdit(() => next)
+  const preview = (next: Asked | null) => {
+    setEdit(next)
     session.preview(next)
   }
   /** What was changed until now stays, and the next tool goes on from there. */
@@ -47,15 +47,12 @@ function EyeTools({ face }: { face: FacePlace }) {
   const paint = (next: string, percent: number) => {
     setColor(next)
     setOpacity(percent)
-    preview(percent > 0 ? (vision) => vision.colorEyes(face, next, percent / 100) : null)
+    preview(percent > 0 ? ['colorEyes', face, next, percent / 100] : null)
   }
   const slide = (next: number) => {
     setValue(next)
-    const change: Edit =
-      selected === 'eyeWhiten'
-        ? (vision) => vision.whitenEyes(face, next / 100)
-        : (vision) => vision.enlargeIrises(face, next / 100)
-    preview(next > 0 ? change : null)
+    const change = selected === 'eyeWhiten' ? 'whitenEyes' : 'enlargeIrises'
+    preview(next > 0 ? [change, face, next / 100] : null)
   }
   return (
     <div className={panel.panel}>

@@ -7,7 +7,7 @@ export function Panel() {
   const { blur } = useTexts('common')
   return (
     <FacePickerPanel many>
-      {(faces) => <StrengthPanel label={blur} edit={(strength) => (vision) => vision.blurFaces(faces, strength)} />}
+      {(faces) => <StrengthPanel label={blur} edit={(strength) => ['blurFaces', faces, strength]} />}
     </FacePickerPanel>
   )
 }

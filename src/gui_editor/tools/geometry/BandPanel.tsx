@@ -2,7 +2,7 @@ import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } fr
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import type { Stretch } from '@/engine/vision/lines'
-import type { Edit } from '@/gui_editor/session/EditSession'
+import type { Edit } from '@/gui_editor/session/edits'
 import { useEditor } from '@/gui_editor/session/useSession'
 import styles from '@/gui_editor/tools/geometry/geometry.module.css'
 import { useTexts } from '@/l10n/useTexts'
@@ -32,7 +32,7 @@ export function BandPanel({ along, onEdit, onSettle }: BandPanelProps) {
 
   const change = (amount: number) => {
     const next = { ...stretch, amount }
-    const edit: Edit | null = amount === 0 ? null : (vision) => vision.stretch(next)
+    const edit: Edit | null = amount === 0 ? null : ['stretch', next]
     setChosen(next)
     onEdit(edit)
     session.preview(edit)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import styles from '@/editing/panels/panels.module.css'
-import type { Edit } from '@/gui_editor/session/EditSession'
+import type { Edit } from '@/gui_editor/session/edits'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BandPanel } from '@/gui_editor/tools/geometry/BandPanel'
 import { BulgePanel } from '@/gui_editor/tools/geometry/BulgePanel'

@@ -1,7 +1,8 @@
 import { logWarning } from '@/app/logging/log'
 import type { Apart, Looks, Move } from '@/engine/looks/looks'
-import type { Edit, EditSession } from '@/gui_editor/session/EditSession'
+import type { EditSession } from '@/gui_editor/session/EditSession'
 import { type Step, shownStep } from '@/gui_editor/session/editState'
+import type { Edit } from '@/gui_editor/session/edits'
 import { useSession } from '@/gui_editor/session/useSession'
 
 /** People and what is behind them, which then stays straight; looked for once in each step of the tool. */
@@ -51,7 +52,7 @@ export function useBending({ people, apart, onEdit }: BendingProps): (moves: rea
     const looks: Looks | null = moves.length ? { moves, ...(apart && { apart }) } : null
     const found = apart ? null : people?.find()
     // Whoever confirms before people are found gets them all the same.
-    const finished: Edit = async (vision) => vision.draw({ moves, apart: (await found) ?? undefined })
+    const finished: Edit = async () => ({ moves, apart: (await found) ?? undefined })
     const edit = looks && found ? finished : looks
     onEdit(edit)
     session.preview(edit, looks)

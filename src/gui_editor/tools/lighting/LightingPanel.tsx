@@ -44,7 +44,7 @@ function Lamp({ face }: { face: FacePlace }) {
     const place = { x: clamp(x), y: clamp(y) }
     setLamp(place)
     setIntensity(value)
-    session.preview(value > 0 ? (vision) => vision.lightFace(face, place, value / 100) : null)
+    session.preview(value > 0 ? ['lightFace', face, place, value / 100] : null)
   }
   // Two fingers still zoom.
   const before = useRef(lamp)

@@ -3,16 +3,14 @@ import type { MediaItem } from '@/content/catalogue'
 import { loadContentSections } from '@/content/contentFiles'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
-import styles from '@/editing/panels/panels.module.css'
 import { makeUpAreas } from '@/engine/vision/codes'
 import type { MakeUp, MakeUpArea } from '@/engine/vision/face/makeUp'
 import { looksIn } from '@/engine/vision/face/makeUp'
 import type { FacePlace } from '@/engine/vision/visionEngine'
 import { FaceToolPanel } from '@/gui_editor/panels/FaceToolPanel'
+import { useNeeded } from '@/gui_editor/panels/useNeeded'
 import { useSession } from '@/gui_editor/session/useSession'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -38,7 +36,7 @@ function Looks({ face, showsLids }: { face: FacePlace; showsLids: boolean }) {
   const session = useSession()
   const common = useTexts('common')
   const texts = useTexts('editor')
-  const content = useLoaded(() => loadContentSections(config), [])
+  const { value: content, waiting } = useNeeded(() => loadContentSections(config), [])
   const { tool } = useValue(session.state)
   const [chosen, setChosen] = useState<readonly Worn[]>([])
   // An undo takes all make-up off.
@@ -49,7 +47,7 @@ function Looks({ face, showsLids }: { face: FacePlace; showsLids: boolean }) {
     const makeUp: MakeUp = Object.fromEntries(
       next.map(({ area, look, percent }) => [area, { look, strength: percent / 100 }]),
     )
-    session.preview(next.length ? (vision) => vision.makeUpFace(face, makeUp) : null)
+    session.preview(next.length ? ['makeUpFace', face, makeUp] : null)
   }
   const choose = (now: MediaItem | null, item: MediaItem) => {
     const place = placeOf(item)
@@ -59,7 +57,7 @@ function Looks({ face, showsLids }: { face: FacePlace; showsLids: boolean }) {
     const others = worn.filter((one) => one !== before)
     wear(now ? [...others, { item, ...place, percent: before?.percent ?? firstStrength }] : others)
   }
-  if (!content) return <ProgressRing size={32} className={styles.waiting} />
+  if (!content) return waiting
   const last = worn.at(-1)
   return (
     <>

@@ -29,19 +29,13 @@ export function Panel() {
   const lift = async (marks: Blob, signal: AbortSignal, exact: boolean) => {
     const { mask, staying } = await touchedThings().meant(session, marks, { exact, alone: true })
     const path = `${session.place.folder}${nextTimeMs()}.png`
-    let from: Placement | undefined
-    await session.make(
-      async (vision) => {
-        from = await vision.liftMarked(mask, path, staying)
-      },
-      { signal },
-    )
+    const from = (await session.make(['liftMarked', mask, path, staying], { signal })) as Placement | undefined
     if (from && !signal.aborted) setLifted({ path, from, image: await platform().codec.decode(path) })
   }
   return lifted ? (
     <Transform lifted={lifted} onBack={() => setLifted(null)} />
   ) : (
-    <MarkupPanel action={texts.liftMarked} onDone={lift} />
+    <MarkupPanel action={texts.liftMarked} working={texts.lifting} onDone={lift} />
   )
 }
 
@@ -54,7 +48,7 @@ function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
 
   // Also where it was it has to be put back: the picture below has closed over its place.
   useEffect(() => {
-    if (!leaving.current) session.keepAtConfirm((vision) => vision.placePicture(path, place), place !== from)
+    if (!leaving.current) session.keepAtConfirm(['placePicture', path, place], place !== from)
   }, [session, path, place, from])
   const back = useLatest(onBack)
   useEffect(() => {

@@ -35,7 +35,9 @@ function OutPaint() {
   const done = hasResult(state)
   const photo = shown.width / shown.height
   const borders = frame ? bordersOf(frame, photo) : noBorders
-  const choose = (shape: Shape) => {
+  const choose = async (shape: Shape) => {
+    // After a result it begins anew; redo brings that one back.
+    while (session.state.value.tool?.work.at) await session.step(-1)
     if (shape === 'free') logAnalyticsEvent('sm_opaint_tap', { mode: 'free' })
     else if (shape !== 'ratio') logAnalyticsEvent('sm_opaint_tap', { mode: 'predef', value: '0.00' })
     setFrame({ shape, zoom: 0, place: 0.5, free: noBorders })
@@ -63,7 +65,7 @@ function OutPaint() {
       <OptionIconStrip
         options={keys.map((key) => ({ key, label: names[key]!, icon: key }))}
         selected={done ? null : (frame?.shape ?? null)}
-        onSelect={choose}
+        onSelect={(shape) => void choose(shape)}
       />
       {frame && !done && (
         <ApplyButtonBar

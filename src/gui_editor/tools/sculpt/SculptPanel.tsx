@@ -72,7 +72,7 @@ export function Panel() {
         // Dark glasses leave nothing to change, and closed eyes do not look aside.
         const hidden = traits?.eyes === false ? (traits.lids ? gaze : eyes) : []
         const change = (shape: Adjustments<Code>) =>
-          session.preview(Object.keys(shape).length ? (vision) => vision.sculptFace(face, shape) : null)
+          session.preview(Object.keys(shape).length ? ['sculptFace', face, shape] : null)
         return (
           <TuneAdjustPanel
             options={options.filter(({ key }) => !hidden.includes(key))}

@@ -6,7 +6,7 @@ export function Panel() {
   const { whiten } = useTexts('common')
   return (
     <FaceToolPanel needs="teeth">
-      {(face) => <StrengthPanel label={whiten} edit={(strength) => (vision) => vision.whitenTeeth(face, strength)} />}
+      {(face) => <StrengthPanel label={whiten} edit={(strength) => ['whitenTeeth', face, strength]} />}
     </FaceToolPanel>
   )
 }

@@ -2,6 +2,7 @@ import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
 import type { MarkTool } from '@/gui_editor/mask/marks'
 import { useReadyToFill } from '@/gui_editor/mask/useReadyToFill'
 import { useSession } from '@/gui_editor/session/useSession'
+import { fill } from '@/gui_editor/tools/eraser/erase'
 import { useTexts } from '@/l10n/useTexts'
 
 const tools: readonly MarkTool[] = ['brush', 'lasso', 'erase']
@@ -15,7 +16,8 @@ export function Panel() {
     <MarkupPanel
       tools={tools}
       action={texts.eraseMarked}
-      onDone={(mask, signal) => session.make((vision) => vision.eraseWriting(mask), { signal })}
+      working={texts.erasing}
+      onDone={(mask, signal) => fill(session, ['eraseWriting', mask], mask, signal)}
     />
   )
 }

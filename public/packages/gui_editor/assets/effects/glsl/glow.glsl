@@ -9,6 +9,6 @@ void main() {
   vec2 place = placeOf(at);
   vec4 color = imageLoad(inputImage, at);
   vec3 soft = softLoad(at).rgb;
-  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - 0.75 * soft * soft * smoothstep(0.2, 0.9, lightOf(soft)));
+  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - 0.75 * soft * smoothstep(0.1, 0.8, lightOf(soft)));
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

@@ -10,7 +10,7 @@ void main() {
   vec4 color = imageLoad(inputImage, at);
   vec3 soft = softLoad(at).rgb;
   float around = lightOf(soft);
-  float glow = smoothstep(0.3, 0.85, around) * smoothstep(0.0, 0.4, around - 0.75 * lightOf(color.rgb));
-  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - glow * vec3(0.75, 0.22, 0.08));
+  float glow = smoothstep(0.15, 0.7, around) * smoothstep(0.0, 0.22, around - 0.9 * lightOf(color.rgb));
+  vec3 made = 1.0 - (1.0 - color.rgb) * (1.0 - glow * vec3(0.9, 0.24, 0.06));
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

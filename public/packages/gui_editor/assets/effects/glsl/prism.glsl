@@ -9,7 +9,7 @@ void main() {
   vec2 place = placeOf(at);
   vec4 color = imageLoad(inputImage, at);
   vec2 middle = 0.5 * vec2(imageSize(inputImage)) / float(max(imageSize(inputImage).x, imageSize(inputImage).y));
-  vec2 away = (place - middle) * (0.012 + 0.03 * dot(place - middle, place - middle)) * uIntensity;
+  vec2 away = (place - middle) * (0.02 + 0.05 * dot(place - middle, place - middle)) * uIntensity;
   vec3 made = vec3(0.0);
   for (float step = 0.0; step < 5.0; step++) {
     float share = step / 4.0;

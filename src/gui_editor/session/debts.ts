@@ -1,0 +1,45 @@
+import { service } from '@/app/environment'
+import type { JobKind } from '@/app/jobKind'
+import { isJsonObject } from '@/app/json'
+import { FutureStreamer } from '@/app/logging/serialQueue'
+import { throughLostConnections } from '@/app/logging/waits'
+import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { spendCredits } from '@/credits/wallet'
+import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { currentUserId, waitForSignedInUser } from '@/jobs/documents'
+
+/** What a stored step still costs. Under its name the backend takes the price once, however often it is asked. */
+export interface Debt {
+  readonly kind: JobKind
+  readonly name: string
+}
+
+const key = 'editorDebts'
+
+// Each change reads, changes and writes the whole list.
+const changes = service(() => new FutureStreamer())
+
+function debts(): (Debt & { userId: string })[] {
+  const store = runtimeStore()
+  // Another tab may have changed it.
+  store.forgetCached(key)
+  const list = store.readCachedTyped(key, 'json')?.list
+  return Array.isArray(list) ? list.filter((one) => isJsonObject(one) && typeof one.name === 'string') : []
+}
+
+const change = (next: (list: ReturnType<typeof debts>) => ReturnType<typeof debts>): Promise<void> =>
+  changes().enqueue(() => runtimeStore().writeStored(key, { list: next(debts()) }))
+
+/** Takes the price of a step. It is noted until then: a page may be killed in between. */
+export async function pay({ kind, name }: Debt): Promise<void> {
+  const userId = currentUserId() ?? ''
+  await change((list) => [...list.filter((one) => one.name !== name), { kind, name, userId }])
+  await throughLostConnections(() => spendCredits(kind, name)).catch((error) => errorPresenter().present(error))
+  await change((list) => list.filter((one) => one.name !== name))
+}
+
+/** Pays what an earlier run of the app has left. What somebody else owes waits for them. */
+export async function payDebts(): Promise<void> {
+  if (!debts().length || !(await waitForSignedInUser())) return
+  for (const { userId, ...debt } of debts()) if (userId === currentUserId()) await pay(debt)
+}
