@@ -34,6 +34,10 @@ export default defineConfig({
     assetsDir: 'code',
     target: 'es2022',
     chunkSizeWarningLimit: 1500,
+    // Browsers refuse a worklet whose code stands in its address.
+    assetsInlineLimit: (path) => (path.endsWith('.js') ? false : undefined),
+    // A busy machine is no fault of the project.
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
   worker: { format: 'es' },
   // Imported by workers or on first use: without this list the page would reload then.
