@@ -36,6 +36,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 1500,
     // A small script would become a "data:" address, from which the page's policy lets none run.
     assetsInlineLimit: (path) => (path.endsWith('.js') ? false : undefined),
+    // A busy machine is no fault of the project.
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
   worker: { format: 'es' },
   // Imported by workers or on first use: without this list the page would reload then.

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig, mergeConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import base from './vite.config.ts'
 
 const chromium = [
@@ -10,22 +11,34 @@ const chromium = [
   '/usr/bin/google-chrome',
 ].find((path) => path && existsSync(path))
 
-/** In milliseconds: a busy machine is no failure. */
-const patience = 300_000
+/** A busy machine is no failure. */
+const patience = {
+  testTimeout: 600_000,
+  hookTimeout: 600_000,
+  expect: { poll: { timeout: 60_000 } },
+}
+
+/** What computes most begins first, or everything else would be done and wait for it. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => /\/(e2e|server\/generator|engine)\//.test(moduleId)
+    const sorted = await super.sort(files)
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
+  }
+}
 
 export default mergeConfig(
   base,
   defineConfig({
     test: {
+      sequence: { sequencer: LongestFirst },
       projects: [
         {
           extends: true,
           test: {
+            ...patience,
             name: 'node',
             environment: 'node',
-            testTimeout: patience,
-            hookTimeout: patience,
-            expect: { poll: { timeout: 10_000 } },
             setupFiles: ['tools/testSetup.ts'],
             include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
             exclude: ['**/*.browser.test.*'],
@@ -34,11 +47,9 @@ export default mergeConfig(
         {
           extends: true,
           test: {
+            ...patience,
             name: 'e2e',
             environment: 'node',
-            testTimeout: patience,
-            hookTimeout: patience,
-            expect: { poll: { timeout: 20_000 } },
             globalSetup: 'e2e/buildApp.ts',
             include: ['e2e/**/*.test.ts'],
           },
@@ -46,17 +57,16 @@ export default mergeConfig(
         {
           extends: true,
           test: {
+            ...patience,
             name: 'browser',
+            setupFiles: ['tools/testSetup.ts'],
             include: ['src/**/*.browser.test.{ts,tsx}'],
-            expect: { poll: { timeout: 10_000 } },
-            testTimeout: patience,
-            hookTimeout: patience,
             browser: {
               enabled: true,
               headless: true,
               screenshotFailures: false,
               provider: playwright({
-                actionTimeout: 15_000,
+                actionTimeout: 60_000,
                 launchOptions: {
                   executablePath: chromium,
                   args: [

@@ -8,18 +8,21 @@ import { afterAll, describe, expect, it, vi } from 'vitest'
 
 const folder = mkdtempSync(join(tmpdir(), 'tavimo-'))
 const generator = join(folder, 'generator.mjs')
+/** Once this file is there, slow jobs end. */
+const enough = join(folder, 'enough')
 writeFileSync(
   generator,
-  `import { writeFileSync } from 'node:fs'
+  `import { existsSync, writeFileSync } from 'node:fs'
+   const soon = () => new Promise((resolve) => setTimeout(resolve, 20))
    export const estimateSeconds = () => 1
-   export const generate = async ({ parameters: { prompt, ms }, outputFolder, signal }) => {
+   export const generate = async ({ parameters: { prompt }, outputFolder, signal }) => {
      if (prompt === 'refused') throw Object.assign(new Error('No'), { status: 415, errorCode: 'bad_media' })
      if (prompt === 'crash') process.exit(3)
      if (prompt === 'busy') {
        writeFileSync(outputFolder + '/../../busy.pid', String(process.pid))
        for (const end = Date.now() + 60_000; Date.now() < end; );
      }
-     await new Promise((resolve) => setTimeout(resolve, ms))
+     while (prompt === 'endless' || (prompt === 'slow' && !existsSync(${JSON.stringify(enough)}))) await soon()
      writeFileSync(outputFolder + '/x.png', prompt)
      return { file: outputFolder + '/x.png' }
    }`,
@@ -62,7 +65,7 @@ async function start(changes: Record<string, string> = {}) {
 }
 
 describe('the server process', () => {
-  it('loses no accepted job when it is killed, and stops taking one that kills it', { timeout: 120_000 }, async () => {
+  it('loses no accepted job when it is killed, and stops taking one that kills it', async () => {
     let server = await start()
     const ana = await new TestClient(server.origin).signIn()
     const again = async () => {
@@ -73,21 +76,22 @@ describe('the server process', () => {
     const isRunning = (client: TestClient, id: string) =>
       expect.poll(async () => (await client.document(`jobs/${id}`)).status).toBe(103)
 
-    const slow = await ana.submit({ prompt: 'slow', ms: 1500 })
+    const slow = await ana.submit({ prompt: 'slow' })
     await isRunning(ana, slow)
     let client = await again()
+    writeFileSync(enough, '')
     expect(await client.result(await client.ended(slow))).toBe('slow')
 
     const refused = await client.ended(await client.submit({ prompt: 'refused' }))
     const crashed = await client.ended(await client.submit({ prompt: 'crash' }))
-    const next = await client.ended(await client.submit({ prompt: 'next', ms: 1 }))
+    const next = await client.ended(await client.submit({ prompt: 'next' }))
     expect([refused.error_code, crashed.error_code, await client.result(next)]).toEqual([
       'bad_media',
       'internal',
       'next',
     ])
 
-    const endless = await client.submit({ prompt: 'endless', ms: 60_000 })
+    const endless = await client.submit({ prompt: 'endless' })
     for (let times = 0; times < 2; times++) {
       await isRunning(client, endless)
       client = await again()
@@ -96,13 +100,13 @@ describe('the server process', () => {
     expect((await server.kill('SIGTERM')).code).toBe(0)
   })
 
-  it('leaves no generator behind that computes for nobody', { timeout: 120_000 }, async () => {
+  it('leaves no generator behind that computes for nobody', async () => {
     const server = await start()
     const ana = await new TestClient(server.origin).signIn()
     await ana.submit({ prompt: 'busy' })
-    const pid = await vi.waitFor(() => Number(readFileSync(join(folder, 'data/busy.pid'), 'utf8')), 5000)
+    const pid = await vi.waitFor(() => Number(readFileSync(join(folder, 'data/busy.pid'), 'utf8')))
     await server.kill('SIGKILL')
-    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 5000)
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
   })
 
   it('says what to do when it cannot start', async () => {
@@ -117,20 +121,22 @@ describe('the server process', () => {
     await server.kill('SIGTERM')
   })
 
-  it('has its data folder to itself', { timeout: 120_000 }, async () => {
+  it('has its data folder to itself', async () => {
+    rmSync(enough, { force: true })
     const server = await start()
     const ana = await new TestClient(server.origin).signIn()
-    const id = await ana.submit({ prompt: 'undisturbed', ms: 4000 })
+    const id = await ana.submit({ prompt: 'slow' })
     await expect.poll(async () => (await ana.document(`jobs/${id}`)).status).toBe(103)
     expect(await (await start()).ended).toMatchObject({
       code: 1,
       output: expect.stringContaining(`Another Tavimo uses the folder ${join(folder, 'data')}`),
     })
-    expect(await ana.result(await ana.ended(id))).toBe('undisturbed')
+    writeFileSync(enough, '')
+    expect(await ana.result(await ana.ended(id))).toBe('slow')
     await server.kill('SIGTERM')
   })
 
-  it('tells of a damaged database instead of writing around the damage', { timeout: 120_000 }, async () => {
+  it('tells of a damaged database instead of writing around the damage', async () => {
     const data = { TAVIMO_DATA: join(folder, 'damaged') }
     await (await start(data)).kill('SIGTERM')
     const file = join(folder, 'damaged/tavimo.db')

@@ -17,6 +17,7 @@ export async function bundle(entries, folder) {
     external: (id) => !id.startsWith('.') && !id.startsWith('/') && !id.startsWith('@/') && !id.startsWith('@server/'),
     plugins: [withoutPages],
     resolve: { alias: { '@': resolve('src'), '@server': resolve('server') } },
+    checks: { bundlerTimings: false },
     logLevel: 'warn',
   })
   await build.write({

@@ -1,4 +1,5 @@
-// The folders of `src/` from the ground up: each imports only from those before it. Fails with the imports that break this.
+// The folders of `src/` from the ground up: each imports only from those before it, and none from the backend, but for
+// the fake platform that tests use. Fails with the imports that break this.
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 
@@ -16,15 +17,18 @@ for (const name of readdirSync(root, { recursive: true })) {
   for (const [, target] of readFileSync(join(root, name), 'utf8').matchAll(
     /(?:from|import)\s*\(?\s*['"]([^'"]+)['"]/g,
   )) {
-    if (!target.startsWith('@/') && !target.startsWith('.')) continue
-    const path = target.startsWith('@/') ? target.slice(2) : relative(root, resolve(root, dirname(name), target))
-    const other = path.split('/')[0]
-    if (order.indexOf(other) > order.indexOf(own)) wrong.push(`src/${name} imports ${target}`)
+    if (!/^(\.|@\/|@server\/)/.test(target)) continue
+    const path = target.startsWith('.')
+      ? relative(root, resolve(root, dirname(name), target))
+      : target.replace(/^@\//, '').replace(/^@server\//, '../server/')
+    const goesUp = order.indexOf(path.split('/')[0]) > order.indexOf(own)
+    if (goesUp || (path.startsWith('../server/') && !name.startsWith('platform/fake/')))
+      wrong.push(`src/${name} imports ${target}`)
   }
 }
 if (wrong.length) {
   console.error(
-    `These imports go up the list of folders; let the higher folder register itself instead:\n${wrong.join('\n')}`,
+    `These imports go up the list of folders, or to the backend; let the higher folder register itself instead:\n${wrong.join('\n')}`,
   )
   process.exit(1)
 }

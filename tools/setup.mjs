@@ -1,6 +1,6 @@
 // What every command needs first. Only Node's own modules: nothing may be installed yet.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 /** Runs a command with its output shown; stops this process when it fails. */
@@ -10,23 +10,49 @@ export function run(command, args, options = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Installs the packages when they are absent or older than the lock file. */
+/** Installs the packages when they are absent, older than the lock file, or made for another machine. */
 export function installPackages() {
   const major = Number(process.versions.node.split('.')[0])
   if (major < 20) {
     console.error(`Tavimo needs Node.js 20 or newer; this is ${process.version}.`)
     process.exit(1)
   }
-  const marker = 'node_modules/.package-lock.json'
-  if (existsSync(marker) && statSync(marker).mtimeMs >= statSync('package-lock.json').mtimeMs - 1000) return
-  // A repository that was just cloned has new times: compare what is installed before installing again.
-  if (existsSync(marker) && sameVersions(marker)) return
-  console.log('Installing packages …')
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  if (!isInstalled()) {
+    console.log('Installing packages …')
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  }
+  keepOwnPrograms('node_modules')
 }
 
-function sameVersions(marker) {
-  const installed = JSON.parse(readFileSync(marker, 'utf8')).packages
+const list = 'node_modules/.package-lock.json'
+const thisMachine = `${process.platform}/${process.arch}`
+/** Names the machine that the packages were made for. */
+const machineFile = '.machine'
+
+function isInstalled() {
+  if (!existsSync(list)) return false
+  const named = `node_modules/${machineFile}`
+  if (existsSync(named) && readFileSync(named, 'utf8') !== thisMachine) return false
+  // A repository that was just cloned has new times: compare what is installed before installing again.
+  return statSync(list).mtimeMs >= statSync('package-lock.json').mtimeMs - 1000 || sameVersions()
+}
+
+/** Removes what packages bring for other systems, and for graphics cards, which nothing here uses: a quarter of all. */
+export function keepOwnPrograms(folder) {
+  const remove = (path, isForeign) => {
+    if (!existsSync(join(folder, path))) return
+    for (const name of readdirSync(join(folder, path)))
+      if (isForeign(name)) rmSync(join(folder, path, name), { recursive: true, force: true })
+  }
+  const [system, processor] = thisMachine.split('/')
+  remove('onnxruntime-node/bin/napi-v6', (name) => name !== system)
+  remove(`onnxruntime-node/bin/napi-v6/${system}`, (name) => name !== processor)
+  remove('onnxruntime-web/dist', (name) => /\.(jsep|jspi|asyncify|all|webgl|webgpu)\./.test(name))
+  writeFileSync(join(folder, machineFile), thisMachine)
+}
+
+function sameVersions() {
+  const installed = JSON.parse(readFileSync(list, 'utf8')).packages
   const wanted = JSON.parse(readFileSync('package-lock.json', 'utf8')).packages
   return Object.entries(wanted).every(
     ([path, one]) => !path || one.optional || installed[path]?.version === one.version,

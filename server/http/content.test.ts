@@ -14,6 +14,7 @@ beforeAll(async () => {
   write('app/index.html', '<title>Tavimo</title>')
   write('app/code/main.js', 'const a = 1;'.repeat(500))
   write('public/assets/clip.mp4', '0123456789')
+  write('public/assets/models/faces.onnx', 'const a = 1;'.repeat(500))
   write('public/tpl/list.json', '[]')
   backend = await openTestBackend({ appFolder: join(folder, 'app'), contentFolder: join(folder, 'public') })
 })
@@ -34,11 +35,13 @@ describe('content', () => {
     for (const path of ['/missing.js', '/v1/none', '/cdn/none/x']) expect((await get(path)).status).toBe(404)
   })
 
-  it('compresses code and lets browsers keep it', async () => {
-    const reply = await get('/code/main.js', { 'accept-encoding': 'br' })
-    expect(reply.headers.get('cache-control')).toContain('immutable')
-    expect(Number(reply.headers.get('content-length'))).toBeLessThan(200)
-    expect(await reply.text()).toHaveLength(6000)
+  it('compresses code and models, and lets browsers keep code', async () => {
+    for (const path of ['/code/main.js', '/assets/models/faces.onnx']) {
+      const reply = await get(path, { 'accept-encoding': 'br' })
+      expect(reply.headers.get('cache-control')?.includes('immutable')).toBe(path.startsWith('/code/'))
+      expect(Number(reply.headers.get('content-length'))).toBeLessThan(200)
+      expect(await reply.text()).toHaveLength(6000)
+    }
   })
 
   it.each([

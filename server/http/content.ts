@@ -9,7 +9,8 @@ import { hasTag, ifMissing, sendFile } from '@server/http/sendFile'
 import { PlatformError } from '@/platform/errors'
 
 const brotli = promisify(brotliCompress)
-const compressible = /^(text\/|application\/(json|wasm|xml|manifest)|image\/svg)/
+/** An octet stream is a model, of which up to a quarter is spared. */
+const compressible = /^(text\/|application\/(json|wasm|xml|manifest|octet-stream)|image\/svg)/
 const largestCompressed = 33_554_432
 const smallestCompressed = 1024
 /** A good deal smaller than at the usual levels, and done once. */

@@ -84,9 +84,7 @@ describe('jobs', () => {
     const running = await ana.document(`jobs/${first}`)
     expect(running).toMatchObject({ status: 103, estimated_process_time: 8 })
     expect((await ana.document(`jobs/${second}`)).estimated_process_time).toBeGreaterThanOrEqual(15)
-    await expect
-      .poll(async () => (await ana.document(`jobs/${first}`)).updatedAt, { timeout: 3000 })
-      .not.toEqual(running.updatedAt)
+    await expect.poll(async () => (await ana.document(`jobs/${first}`)).updatedAt).not.toEqual(running.updatedAt)
 
     finish()
     expect((await ana.ended(first)).metadata_out).toMatchObject({

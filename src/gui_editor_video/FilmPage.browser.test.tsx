@@ -37,7 +37,15 @@ beforeEach(async () => {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const leftOf = (name: string) => Math.round(button(name).element().getBoundingClientRect().left)
 const spans = () => session.shown.value.videoClips.map((one) => `${one.clipId} ${one.startSec}-${one.durationSec}`)
-const settled = () => new Promise((resolve) => setTimeout(resolve, 300))
+/** Once the timeline has stood still for so many frames. */
+async function settled() {
+  let before = Number.NaN
+  for (let still = 0; still < 20; still++) {
+    await new Promise(requestAnimationFrame)
+    if (session.playhead.value !== before) still = 0
+    before = session.playhead.value
+  }
+}
 
 /** Fingers on the timeline, at places counted from its left; made-up ones cannot be captured. */
 function touch(
@@ -81,9 +89,7 @@ test('a held clip is put elsewhere in the order; a mere movement scrolls', async
   expect([session.playhead.value, spans()[0]]).toEqual([2, 'clip_0 0-4'])
 
   touch('pointerdown', 250, { target: button('Video').element() })
-  await expect
-    .poll(() => Math.round(button('Clip 1').element().getBoundingClientRect().width), { timeout: 3000 })
-    .toBe(52)
+  await expect.poll(() => Math.round(button('Clip 1').element().getBoundingClientRect().width)).toBe(52)
   touch('pointermove', 250 + 58)
   touch('pointerup', 250 + 58)
   expect(spans()).toEqual(['clip_1 0-4', 'clip_0 4-4', 'clip_2 8-4'])

@@ -61,6 +61,6 @@ it('says so when home cannot be loaded, and begins nothing', async () => {
   pageRegistry().set('page_init_base', () => Promise.reject(new TypeError('Failed to fetch')))
   navigator().replaceAll({ name: 'splash', kind: 'page', content: <SplashPage /> })
   const { getByRole } = await render(<NavigatorView />)
-  await expect.element(getByRole('button', { name: 'Try again' }), { timeout: 15_000 }).toBeVisible()
+  await expect.element(getByRole('button', { name: 'Try again' })).toBeVisible()
   expect(milestones().walkthrough.isDone).toBe(false)
 })

@@ -11,6 +11,7 @@ import { ongoingNotice } from '@/jobs/ongoingNotice'
 import { followPushMessages } from '@/messaging/pushMessages'
 import { announceJobs } from '@/startup/announceJobs'
 import { handleJobError } from '@/startup/handleJobError'
+import { showWalkthrough } from '@/startup/walkthrough'
 import { locateMedia } from '@/storage/pull'
 
 /** Enters the services where the rooms below them ask for them. Runs before the first page. */
@@ -39,10 +40,7 @@ export function enterServices(): void {
 
 /** For those who ask at home: what the app can do, and then where that is. */
 async function showAround(): Promise<void> {
-  const [{ showWalkthrough }, { startHomeTour }] = await Promise.all([
-    import('@/startup/walkthrough'),
-    import('@/startup/tours'),
-  ])
+  const { startHomeTour } = await import('@/startup/tours')
   await showWalkthrough()
   await startHomeTour()
 }

@@ -32,7 +32,7 @@ function meanError(one: Picture, other: Picture, mask: Values): number {
   return sum / count
 }
 
-describe('a hole is filled with what goes on there', { timeout: 120_000 }, () => {
+describe('a hole is filled with what goes on there', () => {
   const hole = marked((x, y) => Math.hypot(x - 170, y - 120) < 42)
   it.each([
     ['the boards of a wall', (x: number) => (x % 24 < 4 ? 0.2 : 0.7)],

@@ -94,11 +94,11 @@ export class Player {
     this.#begin(from)
   }
 
-  pause(): void {
+  pause(position?: number): void {
     if (!this.#range) return
     this.#range = null
     this.clock.stop()
-    this.#say('paused')
+    this.#say('paused', position)
   }
 
   seek(seconds: number): void {
@@ -190,8 +190,7 @@ export class Player {
       if (this.clock.timeAt(begun) < range.to - lastSec) return
       if (range.loop) this.#begin(range.from)
       else {
-        this.pause()
-        this.#say('paused', range.to)
+        this.pause(range.to)
         this.#drawAnew()
       }
       return

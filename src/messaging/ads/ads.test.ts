@@ -69,12 +69,14 @@ it('gives the reward of a video once, also when the first answer is lost', async
   let isLost = true
   platform.cloud.call = async (name, request) => {
     const answer = await call(name, request)
+    // The video is seen to its end.
+    if (name === 'ad_begin') vi.setSystemTime(Date.now() + 30_000)
     if (name !== 'ad_reward' || !isLost) return answer
     isLost = false
     throw new PlatformError('network-request-failed', 'no answer')
   }
   const earned = earnCreditsByVideo()
-  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 5000)
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'))
   navigator().pop(true)
   expect(await earned).toBe(true)
   expect(adCredits()).toMatchObject({ pro_adReward: 2 })

@@ -48,7 +48,7 @@ describe('the embedded cloud', () => {
     await expect.poll(() => names.at(-1)).toBe('Ana')
     await backend.restart()
     await cloud.documents.set(path, { displayName: 'Ben' })
-    await expect.poll(() => names.at(-1), { timeout: 5000 }).toBe('Ben')
+    await expect.poll(() => names.at(-1)).toBe('Ben')
   })
 
   it('stays with whoever signed in last, and notices a session that ended elsewhere', async () => {
@@ -67,7 +67,7 @@ describe('the embedded cloud', () => {
     const { refreshToken } = JSON.parse(host.preferences.get('cloudSession') as string)
     await new TestClient(backend.origin).post('/v1/auth/signOut', { refreshToken })
     await backend.restart()
-    await expect.poll(() => auth.user.value, { timeout: 5000 }).toBeNull()
+    await expect.poll(() => auth.user.value).toBeNull()
   })
 
   it('keeps an account in memory when the browser keeps nothing, and says so', async () => {

@@ -1,44 +1,10 @@
 // The network that fills holes, out of a package that holds a whole pipeline around it.
 import { readFile } from 'node:fs/promises'
-import { createRequire } from 'node:module'
-import { resolve } from 'node:path'
+import { dropUnread, elements, floatsOf, halveWeights, inOrder, makersOf, onnx, type Tensor, value } from './format'
 
-interface Tensor {
-  name: string
-  dims: (number | { toNumber(): number })[]
-  dataType: number
-  rawData: Uint8Array
-}
-interface Node {
-  opType: string
-  name: string
-  input: string[]
-  output: string[]
-  attribute: object[]
-}
-interface Graph {
-  node: Node[]
-  initializer: Tensor[]
-  input: object[]
-  output: object[]
-  valueInfo: object[]
-}
-interface Kind {
-  decode(bytes: Uint8Array): { graph: Graph }
-  encode(message: object): { finish(): Uint8Array }
-  create<T>(fields: T): T
-}
-/** The runtime carries the file format, but doesn't list it among its modules. */
-const { onnx } = createRequire(import.meta.url)(
-  resolve('node_modules/onnxruntime-web/lib/onnxjs/ort-schema/protobuf/onnx.js'),
-) as { onnx: Record<'ModelProto' | 'TensorProto' | 'NodeProto' | 'ValueInfoProto', Kind> }
-
-const [float, half] = [1, 10]
 const [side, channelsIn, channelsOut] = [512, 4, 3]
 /** Where the pipeline hands over to the network, and takes its answer. */
 const [start, end] = ['/Concat_23_output_0', '/model/synthesis/b512/Add_1_output_0']
-/** Constants of more numbers are kept as half floats. */
-const smallConstant = 1024
 
 /**
  * The network alone, half as large and several times faster than it comes: what follows a layer as a factor goes into its
@@ -47,14 +13,16 @@ const smallConstant = 1024
 export async function fillerModel(path: string): Promise<Uint8Array> {
   const model = onnx.ModelProto.decode(await readFile(path))
   const { graph } = model
-  const makers = new Map(graph.node.flatMap((node) => node.output.map((name) => [name, node] as const)))
+  const makers = makersOf(graph)
   const constants = new Map(graph.initializer.map((tensor) => [tensor.name, tensor]))
   const maker = (name: string) => makers.get(name)!
   const sourceOf = (name: string): string => (makers.get(name)?.opType === 'Identity' ? maker(name).input[0]! : name)
   const added: Tensor[] = []
   const tensor = (name: string, dims: number[], data: Float32Array) => {
     if (!added.some((one) => one.name === name))
-      added.push(onnx.TensorProto.create({ name, dims, dataType: float, rawData: new Uint8Array(data.buffer) }))
+      added.push(
+        onnx.TensorProto.create({ name, dims, dataType: elements.float, rawData: new Uint8Array(data.buffer) }),
+      )
     return name
   }
 
@@ -116,54 +84,14 @@ export async function fillerModel(path: string): Promise<Uint8Array> {
   }
 
   for (const node of graph.node) node.input = node.input.map((name) => (name === start ? 'x' : name))
-  const kept = new Set<Node>()
-  const take = (name: string): void => {
-    const node = makers.get(name)
-    if (!node || kept.has(node)) return
-    for (const input of node.input) take(input)
-    kept.add(node)
-  }
-  take(end)
-  const used = new Set([...kept].flatMap(({ input }) => input))
-  const casts: Node[] = []
-  graph.initializer = [...graph.initializer, ...added].filter(({ name }) => used.has(name))
-  for (const constant of graph.initializer) {
-    if (constant.dataType !== float || constant.rawData.length / 4 <= smallConstant) continue
-    const whole = constant.name
-    constant.name = `${whole}/half`
-    constant.rawData = halves(floatsOf(constant))
-    constant.dataType = half
-    const attribute = [{ name: 'to', type: 2, i: float }]
-    casts.push(
-      onnx.NodeProto.create({ opType: 'Cast', name: whole, input: [constant.name], output: [whole], attribute }),
-    )
-  }
-  const values = (name: string, channels: number) => {
-    const dim = [1, channels, side, side].map((dimValue) => ({ dimValue }))
-    return onnx.ValueInfoProto.create({ name, type: { tensorType: { elemType: float, shape: { dim } } } })
-  }
   Object.assign(graph, {
-    node: [...casts, ...kept],
-    input: [values('x', channelsIn)],
-    output: [values(end, channelsOut)],
+    node: inOrder(maker(end), ({ input }) => input.flatMap((name) => makers.get(name) ?? []).reverse()),
+    initializer: [...graph.initializer, ...added],
+    input: [value('x', [1, channelsIn, side, side])],
+    output: [value(end, [1, channelsOut, side, side])],
     valueInfo: [],
   })
+  dropUnread(graph)
+  halveWeights(graph, { half: '/half', step: '' })
   return onnx.ModelProto.encode(model).finish()
-}
-
-const floatsOf = ({ rawData }: Tensor) => new Float32Array(new Uint8Array(rawData).buffer)
-
-function halves(values: Float32Array): Uint8Array {
-  const bits = new Uint32Array(values.buffer)
-  const result = new Uint16Array(values.length)
-  for (const [at, whole] of bits.entries()) {
-    const sign = (whole >>> 16) & 0x8000
-    const exponent = ((whole >>> 23) & 255) - 112
-    const digits = whole & 0x7fffff
-    if (exponent >= 31) throw new Error('A weight is too large for a half float')
-    if (exponent > 0) result[at] = sign | (((exponent << 10) | (digits >> 13)) + ((digits >> 12) & 1))
-    else if (exponent < -10) result[at] = sign
-    else result[at] = sign | (((digits | 0x800000) + (1 << (13 - exponent))) >> (14 - exponent))
-  }
-  return new Uint8Array(result.buffer)
 }
