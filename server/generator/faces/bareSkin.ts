@@ -3,7 +3,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { reliefOf } from '@server/generator/people/lighting'
 import { cutValues, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, product } from '@server/generator/pixels/values'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 export interface BareSkin {

@@ -2,7 +2,7 @@ import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import { type FaceStudy, type Heads, mainFace, type Study, type Wearer } from '@server/generator/faces/study'
 import type { Point } from '@server/generator/pixels/warp'
 import { GenerationError } from '@server/jobs/generator'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { clamp } from '@/platform/numbers'
 
 /** The face that was tapped, in shares of the picture, or else the largest one. */

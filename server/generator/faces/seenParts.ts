@@ -12,7 +12,7 @@ import { softened } from '@server/generator/models/photos'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
 import { combine, guided, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
 /** The parts of one person as the trained model sees them, hair with every loose end. */

@@ -4,7 +4,7 @@ import { bodyPartsIn, lookCloser } from '@server/generator/models/bodyParts'
 import type { Values } from '@server/generator/pixels/picture'
 import { blurred, combine, guided, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
 export type Head = Pick<FaceStudy, 'centre' | 'size'>

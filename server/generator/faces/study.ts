@@ -16,7 +16,7 @@ import { type Colour, fromMask, type Picture, type Values } from '@server/genera
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { luminanceOf, merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import type { Head } from '@/engine/vision/trained/people'
 
 /** What clothes are measured by; a head seen from the side tells as much. */

@@ -2,7 +2,7 @@ import { visionModels } from '@server/generator/models/visionModels'
 import { cropped, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import { type BodyKinds, bodyKinds, bodyKindsSide as side } from '@/engine/vision/bodyKinds'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
 /**

@@ -4,10 +4,10 @@ import { visionModels } from '@server/generator/models/visionModels'
 import { fromMask, type Picture, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
 import { merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import type { Box } from '@/engine/vision/models'
 import { type People, peopleIn } from '@/engine/vision/people'
 import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
+import type { Box } from '@/engine/vision/seen'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
 
 export interface Somebody {

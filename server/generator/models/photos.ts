@@ -8,8 +8,8 @@ import {
   toPixels,
   type Values,
 } from '@server/generator/pixels/picture'
-import type { Box } from '@/engine/vision/models'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
+import type { Box } from '@/engine/vision/seen'
 import { deblurred, denoised, mostDetailPixels } from '@/engine/vision/trained/detail'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { lightOf, lit } from '@/engine/vision/trained/light'

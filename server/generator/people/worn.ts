@@ -7,7 +7,7 @@ import { scaled } from '@server/generator/pixels/colour'
 import { type Colour, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
 /** All that one person wears on the body, in a part of the photo. */

@@ -1,12 +1,22 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { longerSide, Passes } from '@/engine/gpu/passes'
+import type { FrameStyle } from '@/engine/looks/camera/cameras'
 import { framed } from '@/engine/looks/camera/frames'
-import type { Development } from '@/engine/looks/developPhoto'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import { uploadedPicture } from '@/engine/looks/lookFiles'
+import type { Looks } from '@/engine/looks/looks'
 import { sourceFile } from '@/engine/sourceFile'
 import { serveCalls } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
+
+/** How a photo becomes the picture that people see. */
+export interface Development {
+  readonly looks: Looks
+  /** Shares of the photo from its left and upper edge. */
+  readonly crop?: { readonly left: number; readonly top: number; readonly right: number; readonly bottom: number }
+  /** Stands around the picture. */
+  readonly frame?: FrameStyle
+}
 
 /** As many as any canvas of a phone holds. */
 const mostPixels = 16_000_000

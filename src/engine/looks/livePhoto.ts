@@ -1,13 +1,9 @@
-import type { Development } from '@/engine/looks/developPhoto'
-import type { LivePhotoWorker } from '@/engine/looks/livePhotoWorker'
+import type { LivePhotoWorker, PhotoPart } from '@/engine/looks/livePhotoWorker'
 import type { Looks } from '@/engine/looks/looks'
 import { pictureOf } from '@/platform/browser/picture'
 import { callsTo } from '@/platform/browser/workerCalls'
 import type { Picture } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
-
-/** What shows of the photo, and what stands around it. */
-export type PhotoPart = Pick<Development, 'crop' | 'frame'>
 
 /** A photo with the looks that a person tries on it, drawn anew as fast as a finger moves. */
 export interface LivePhoto extends Picture {

@@ -1,12 +1,15 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { Passes } from '@/engine/gpu/passes'
 import { framed } from '@/engine/looks/camera/frames'
+import type { Development } from '@/engine/looks/developWorker'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
-import type { PhotoPart } from '@/engine/looks/livePhoto'
 import { uploadedMask, uploadedPicture } from '@/engine/looks/lookFiles'
 import type { Looks } from '@/engine/looks/looks'
 import { maskPixels } from '@/engine/pixels'
 import { serveCalls } from '@/platform/browser/workerCalls'
+
+/** What shows of the photo, and what stands around it. */
+export type PhotoPart = Pick<Development, 'crop' | 'frame'>
 
 /** Sharp on every phone, and quick to draw anew at each move of a finger. */
 const mostPixels = 2_000_000

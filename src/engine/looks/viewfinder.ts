@@ -1,22 +1,9 @@
-import type { FrameStyle } from '@/engine/looks/camera/cameras'
-import type { FaceBox, Looks } from '@/engine/looks/looks'
-import type { ViewfinderWorker } from '@/engine/looks/viewfinderWorker'
+import type { FaceBox } from '@/engine/looks/looks'
+import type { View, ViewfinderWorker } from '@/engine/looks/viewfinderWorker'
 import type { VisionEngine } from '@/engine/vision/visionEngine'
 import { callsTo } from '@/platform/browser/workerCalls'
 import type { DrawFrame } from '@/platform/camera'
 import { mix } from '@/platform/numbers'
-
-/** What a person sees while they take a picture. */
-export interface View {
-  /** Faces are added where the looks ask for them. */
-  readonly looks: Looks
-  /** The width of what is shown over its height: the middle of each frame. */
-  readonly shape: number
-  /** How many pixels it has on the screen, along its longer side. */
-  readonly side: number
-  /** What stands around a photo. */
-  readonly frame?: FrameStyle
-}
 
 /** Draws the frames of a camera with looks, as fast as they come. */
 export interface Viewfinder {

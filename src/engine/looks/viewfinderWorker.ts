@@ -1,10 +1,22 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { Passes, wholeOf } from '@/engine/gpu/passes'
+import type { FrameStyle } from '@/engine/looks/camera/cameras'
 import { framed } from '@/engine/looks/camera/frames'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import type { FaceBox, Looks } from '@/engine/looks/looks'
-import type { View } from '@/engine/looks/viewfinder'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
+
+/** What a person sees while they take a picture. */
+export interface View {
+  /** Faces are added where the looks ask for them. */
+  readonly looks: Looks
+  /** The width of what is shown over its height: the middle of each frame. */
+  readonly shape: number
+  /** How many pixels it has on the screen, along its longer side. */
+  readonly side: number
+  /** What stands around a photo. */
+  readonly frame?: FrameStyle
+}
 
 /** Enough to find faces in. */
 const glanceSide = 384

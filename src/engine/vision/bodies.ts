@@ -1,8 +1,8 @@
 import { bodyKindsIn, bodyKindsSide as side } from '@/engine/vision/bodyKinds'
-import type { Box } from '@/engine/vision/models'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
+import type { Box } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 
 /** How much each place shows somebody, from 0 to 1, and how much of that is hair, or something worn or carried. */

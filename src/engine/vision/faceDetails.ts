@@ -1,9 +1,7 @@
 import type { Model } from '@/engine/vision/runtime'
 import { modelInput, type Region } from '@/engine/vision/sampling'
+import type { Clearness } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
-
-/** How surely the lips and the eyes are seen: near 1 in the open, near 0 under hair, hands and dark glasses. */
-export type Clearness = Readonly<Record<'lips' | 'right' | 'left', number>>
 
 interface Point {
   readonly x: number

@@ -1,7 +1,7 @@
 import { type DetailModels, withDetails } from '@/engine/vision/faceDetails'
-import type { Box, Face } from '@/engine/vision/models'
 import type { Model } from '@/engine/vision/runtime'
 import { modelInput, type Region, reduced } from '@/engine/vision/sampling'
+import type { Box, Face } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 
 const detectorSide = 128

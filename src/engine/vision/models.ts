@@ -1,37 +1,13 @@
 import { type Bodies, findBodies } from '@/engine/vision/bodies'
 import { type BodyKinds, bodyKindsIn } from '@/engine/vision/bodyKinds'
-import { type Surface, surfaceOf } from '@/engine/vision/face/surface'
-import { type Clearness, type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
+import { surfaceOf } from '@/engine/vision/face/surface'
+import { type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces, glancedFaces } from '@/engine/vision/faces'
 import { modelPart } from '@/engine/vision/modelPart'
 import { findPerson } from '@/engine/vision/person'
-import { compileModel, type Model } from '@/engine/vision/runtime'
+import { compileModel, type LoadFile, type Model } from '@/engine/vision/runtime'
+import type { Box, Breathe, Face, Surface } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
-
-/** Reads one of the files that the models need, by its bare name. In Node: `visionFilesIn` of `nodeFiles.ts`. */
-export type LoadFile = (name: string) => Promise<Uint8Array>
-
-export interface Box {
-  x: number
-  y: number
-  width: number
-  height: number
-}
-
-export interface Face {
-  box: Box // forehead to chin, in pixels of the picture
-  angle: number // how far the head leans, in radians, clockwise
-  score: number // 0 to 1
-  /**
-   * 478 points, the last ten on the irises, each x, y, z in pixels of the picture; z grows away from the viewer. A full
-   * profile has none.
-   */
-  landmarks: Float32Array | null
-  clear?: Clearness
-}
-
-/** Long work awaits this every few milliseconds: a worker reads its messages there, and ends the work by throwing. */
-export type Breathe = () => Promise<void>
 
 export interface VisionModels {
   /** From left to right; small, leaning and several faces too. */

@@ -1,4 +1,4 @@
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 
 /** Landmarks around each part of a face, in drawing order. */
 export const outlines = {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import type { Face, VisionModels } from '@/engine/vision/models'
+import type { VisionModels } from '@/engine/vision/models'
 import { peopleIn } from '@/engine/vision/people'
+import type { Face } from '@/engine/vision/seen'
 
 const picture = { width: 4, height: 4, data: new Uint8ClampedArray(64) }
 

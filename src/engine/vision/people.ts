@@ -1,4 +1,5 @@
-import type { Breathe, Face, VisionModels } from '@/engine/vision/models'
+import type { VisionModels } from '@/engine/vision/models'
+import type { Breathe, Face } from '@/engine/vision/seen'
 import { headsOf } from '@/engine/vision/trained/heads'
 import { type Head, type PeopleMasks, peopleApart, withoutNeighbours } from '@/engine/vision/trained/people'
 import type { Sessions } from '@/engine/vision/trained/session'

@@ -1,8 +1,9 @@
+import type { Bodies } from '@/engine/vision/bodies'
 import { bodiesIn } from '@/engine/vision/bodies'
-import type { Box, Face, VisionModels } from '@/engine/vision/models'
 import { type CoarseMask, refinedMask } from '@/engine/vision/refinedMask'
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
+import type { Box, Face } from '@/engine/vision/seen'
 import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { largestPieces, mainPieces, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
@@ -80,7 +81,7 @@ function gathering(picture: Pixels): { mask: CoarseMask; scale: number } {
 export async function hairOf(
   picture: Pixels,
   faces: readonly Pick<Face, 'box'>[],
-  models: Pick<VisionModels, 'findBodies'>,
+  models: { findBodies(picture: Pixels, box: Box): Promise<Bodies> },
 ): Promise<CoarseMask> {
   const { mask, scale } = gathering(picture)
   for (const face of faces) {

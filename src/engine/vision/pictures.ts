@@ -1,5 +1,5 @@
-import type { Box } from '@/engine/vision/models'
 import { resized } from '@/engine/vision/sampling'
+import type { Box } from '@/engine/vision/seen'
 import type { Borders } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
 

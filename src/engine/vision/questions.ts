@@ -1,5 +1,5 @@
 import { warmedUp } from '@/engine/vision/fill/fill'
-import type { Face } from '@/engine/vision/models'
+import type { Face } from '@/engine/vision/seen'
 import type { SessionState } from '@/engine/vision/session'
 import { browserSessions } from '@/engine/vision/trained/browserSessions'
 

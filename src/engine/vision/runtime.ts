@@ -1,5 +1,7 @@
 import { loadAndCompile, loadLiteRt, supportsFeature, Tensor } from '@litertjs/core'
-import type { LoadFile } from '@/engine/vision/models'
+
+/** Reads one of the files that the models need, by its bare name. In Node: `visionFilesIn` of `nodeFiles.ts`. */
+export type LoadFile = (name: string) => Promise<Uint8Array>
 
 /** A model with one input; answers its outputs in the model's own order. */
 export type Model = (input: Float32Array, shape: number[]) => Promise<Float32Array[]>

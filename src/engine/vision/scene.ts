@@ -1,6 +1,7 @@
 import { encodedPixels } from '@/engine/pixels'
-import type { Breathe, Face, VisionModels } from '@/engine/vision/models'
+import type { VisionModels } from '@/engine/vision/models'
 import { type People, type PeopleFindings, peopleIn } from '@/engine/vision/people'
+import type { Breathe, Face } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 
 /** Answers that took a model to find. */

@@ -3,7 +3,7 @@ import type { Crop } from '@/engine/vision/crop'
 import type { MakeUp } from '@/engine/vision/face/makeUp'
 import type { FaceShape } from '@/engine/vision/face/sculpt'
 import type { Stretch } from '@/engine/vision/lines'
-import type { Box, Face } from '@/engine/vision/models'
+import type { Box, Face } from '@/engine/vision/seen'
 import type { ThingFinder } from '@/engine/vision/trained/things'
 
 /** Larger photos are made smaller when they are opened, so that no second working size exists. */

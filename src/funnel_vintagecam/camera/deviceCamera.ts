@@ -2,7 +2,8 @@ import { engine, platform, service } from '@/app/environment'
 import { UserFacingError } from '@/app/errors'
 import { logError, logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
-import type { View, Viewfinder } from '@/engine/looks/viewfinder'
+import type { Viewfinder } from '@/engine/looks/viewfinder'
+import type { View } from '@/engine/looks/viewfinderWorker'
 import {
   claimRecordings,
   keepPhoto,

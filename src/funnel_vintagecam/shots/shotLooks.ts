@@ -1,6 +1,6 @@
 import { oldCameras } from '@/engine/looks/camera/cameras'
 import { chance } from '@/engine/looks/camera/chance'
-import type { Development } from '@/engine/looks/developPhoto'
+import type { Development } from '@/engine/looks/developWorker'
 import type { FaceBox, Leak, Looks } from '@/engine/looks/looks'
 import {
   type CameraMode,

@@ -1,11 +1,13 @@
 import { platform, service } from '@/app/environment'
 import { JobCancelledException } from '@/app/errors'
 import { SharedRuns } from '@/app/logging/serialQueue'
-import type { TellProgress } from '@/gui_editor_video/session/takeIn'
+
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { runTrackedJob } from '@/jobs/runJob'
 import { folderOf } from '@/platform/filePaths'
+
+export type TellProgress = (progress: { readonly share?: number; readonly cancel?: () => void }) => void
 
 /** How much of the time the way to the backend takes. */
 const sendingShare = 0.3

@@ -4,13 +4,13 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import type { ClipSource } from '@/gui_editor_video/film/edits/add'
-import { convertClip } from '@/gui_editor_video/session/convertClip'
-import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { convertClip, type TellProgress } from '@/gui_editor_video/session/convertClip'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { textsOf } from '@/l10n/useTexts'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
 import { nameOf } from '@/platform/filePaths'
 import { endingOf } from '@/platform/mediaType'
+import type { ValueNotifier } from '@/platform/notifier'
 import { projectOf } from '@/projects/projectFolder'
 
 /** A picked photo or film: its file, which need not be copied yet, or the path of one that the app has. */
@@ -29,7 +29,12 @@ export interface ArrivingClip {
 /** More pixels than any film shows. */
 const longestPictureSide = 3840
 
-export type TellProgress = (progress: Pick<ArrivingClip, 'share' | 'cancel'>) => void
+/** The film that a clip comes into. */
+interface Taker {
+  readonly folder: string
+  readonly procFolder: string
+  readonly arriving: ValueNotifier<readonly ArrivingClip[]>
+}
 
 type Failure = 'probe' | 'invalid' | 'storage'
 
@@ -53,7 +58,7 @@ interface Arrival {
  * person is told.
  */
 export async function takeIn(
-  session: FilmSession,
+  session: Taker,
   picked: PickedClip,
   { id, folder, lose }: Arrival,
 ): Promise<ClipSource | 'later' | null> {

@@ -1,4 +1,4 @@
-import type { Face } from '@/engine/vision/models'
+import type { Face } from '@/engine/vision/seen'
 import type { VisionSession } from '@/engine/vision/visionEngine'
 import { withVision } from '@/media/faces/withVision'
 

@@ -1,4 +1,5 @@
-import { type Frame, type Frames, frameSeconds } from '@/engine/film/pictures/frames'
+import type { Frame, Frames } from '@/engine/film/pictures/frame'
+import { frameSeconds } from '@/engine/film/pictures/frame'
 
 const block = { extension: 0x21, control: 0xf9, image: 0x2c }
 const headLength = 13

@@ -1,4 +1,4 @@
-import type { Frame, Frames } from '@/engine/film/pictures/frames'
+import type { Frame, Frames } from '@/engine/film/pictures/frame'
 
 /** Shows a moving picture frame by frame, again and again. */
 export class Reel {

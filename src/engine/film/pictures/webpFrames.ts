@@ -1,4 +1,5 @@
-import { type Frame, type Frames, frameSeconds } from '@/engine/film/pictures/frames'
+import type { Frame, Frames } from '@/engine/film/pictures/frame'
+import { frameSeconds } from '@/engine/film/pictures/frame'
 
 interface Chunk {
   readonly name: string

@@ -1,7 +1,7 @@
 import { roomAround } from '@/engine/vision/face/geometry'
 import { blendRow, blurred } from '@/engine/vision/face/paint'
-import type { Face } from '@/engine/vision/models'
 import { resized } from '@/engine/vision/sampling'
+import type { Face } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 

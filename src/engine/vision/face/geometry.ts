@@ -1,6 +1,5 @@
-import type { Surface } from '@/engine/vision/face/surface'
-import type { Box, Face } from '@/engine/vision/models'
 import { outlines } from '@/engine/vision/outlines'
+import type { Box, Face, Surface } from '@/engine/vision/seen'
 import { clamp } from '@/platform/numbers'
 
 export interface Point {

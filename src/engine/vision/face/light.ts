@@ -1,8 +1,9 @@
 import { reliefOf } from '@/engine/vision/face/depth'
 import { FaceFrame, type MeasuredFace, type Point, roomAround } from '@/engine/vision/face/geometry'
 import { blendRow, eachPixel } from '@/engine/vision/face/paint'
-import type { Box, Breathe, VisionModels } from '@/engine/vision/models'
+import type { VisionModels } from '@/engine/vision/models'
 import { resized } from '@/engine/vision/sampling'
+import type { Box, Breathe } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 

@@ -1,7 +1,6 @@
 import { between, boundsOf, type FaceFrame, type Point, roomAround, type Side } from '@/engine/vision/face/geometry'
-import type { Surface } from '@/engine/vision/face/surface'
-import type { Box } from '@/engine/vision/models'
 import { filledShapes } from '@/engine/vision/outlines'
+import type { Box, Surface } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 

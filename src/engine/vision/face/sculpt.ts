@@ -12,8 +12,9 @@ import {
   valueAt,
 } from '@/engine/vision/face/geometry'
 import { blurred } from '@/engine/vision/face/paint'
-import { type Surface, uncovered } from '@/engine/vision/face/surface'
+import { uncovered } from '@/engine/vision/face/surface'
 import { type Move, warped } from '@/engine/vision/face/warp'
+import type { Surface } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 

@@ -1,18 +1,10 @@
 import { bodyKindsIn, bodyKindsSide as side } from '@/engine/vision/bodyKinds'
 import { valueAt } from '@/engine/vision/face/geometry'
-import type { Face } from '@/engine/vision/models'
 import type { Model } from '@/engine/vision/runtime'
 import { modelInput } from '@/engine/vision/sampling'
+import type { Face, Surface } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { smoothStep } from '@/platform/numbers'
-
-/** What can be seen of a face, and what lies before it. Shares from 0 to 1, at places of the picture. */
-export interface Surface {
-  /** The face itself: no hair, hand, glasses or background. */
-  bareAt(x: number, y: number): number
-  /** Glasses, a hat, headphones. */
-  wornAt(x: number, y: number): number
-}
 
 /** For a face that nothing covers, as far as is known. */
 export const uncovered: Surface = { bareAt: () => 1, wornAt: () => 0 }

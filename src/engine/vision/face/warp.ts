@@ -1,4 +1,4 @@
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
 

@@ -1,4 +1,4 @@
-import type { Seen } from '@/engine/vision/fill/thoughts'
+import type { Seen } from '@/engine/vision/fill/material'
 import { windowMeans } from '@/engine/vision/trained/colourFit'
 
 /** Detail is compared in so many sizes, in pixels of the painted square. */

@@ -1,5 +1,6 @@
 import { type FillWishes, filled } from '@/engine/vision/fill/fill'
-import { holeOf, type MarkedPart, type Taken } from '@/engine/vision/fill/hole'
+import { holeOf, type Taken } from '@/engine/vision/fill/hole'
+import type { MarkedPart } from '@/engine/vision/fill/material'
 import { reduced } from '@/engine/vision/sampling'
 import { stretched } from '@/engine/vision/trained/colourFit'
 import { matted } from '@/engine/vision/trained/matting'

@@ -1,6 +1,7 @@
 import { evened, isDrawn } from '@/engine/vision/fill/drawn'
 import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
-import { type BodyFinder, type Seen, type Shown, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
+import type { Seen, Shown } from '@/engine/vision/fill/material'
+import { type BodyFinder, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { placesBetween, reducedMask, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'

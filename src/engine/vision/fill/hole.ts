@@ -1,14 +1,8 @@
+import type { MarkedPart } from '@/engine/vision/fill/material'
 import { shadowOf } from '@/engine/vision/fill/shadow'
 import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
-
-/** What is marked, in the shape of the picture: from 0 to 1. */
-export interface MarkedPart {
-  width: number
-  height: number
-  values: Float32Array
-}
 
 /** Soft marks end in values that mean nothing. */
 const leastMark = 0.3

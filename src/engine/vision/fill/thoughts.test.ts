@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Seen, type Shown, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
+import type { Seen, Shown } from '@/engine/vision/fill/material'
+import { seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 
 const inHole = (at: number) => Math.abs((at % seenSide) - 256) < 80 && Math.abs(Math.floor(at / seenSide) - 256) < 80
 const planes = (valueAt: (at: number) => number) =>

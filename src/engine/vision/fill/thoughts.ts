@@ -1,26 +1,14 @@
 import { calmed } from '@/engine/vision/fill/calmed'
 import { halved, halvedKnown, likeness } from '@/engine/vision/fill/likeness'
-import type { Box } from '@/engine/vision/models'
+import type { Seen, Shown } from '@/engine/vision/fill/material'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
+import type { Box } from '@/engine/vision/seen'
 import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 import { clamp, sumOf } from '@/platform/numbers'
 
 /** The network sees squares of this size. */
 export const seenSide = 512
-
-/** What the network is shown. */
-export interface Shown {
-  colours: Float32Array[]
-  /** 1 where the colours are known, 0 in holes and under what is hidden. */
-  known: Uint8Array
-}
-
-/** A square of the picture. */
-export interface Seen extends Shown {
-  /** 1 in holes: what the network paints elsewhere is of no use. */
-  wanted: Uint8Array
-}
 
 export type BodyFinder = (picture: Pixels, box: Box) => Promise<CoarseMask>
 

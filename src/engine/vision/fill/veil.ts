@@ -1,4 +1,4 @@
-import type { MarkedPart } from '@/engine/vision/fill/hole'
+import type { MarkedPart } from '@/engine/vision/fill/material'
 import { reduced } from '@/engine/vision/sampling'
 import { stretched, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'

@@ -1,4 +1,4 @@
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { piecesOf } from '@/engine/vision/trained/pieces'
 
 /** A part of a hole that is filled in one go, and the part of the picture that is looked at for it, mostly a square. */

@@ -1,4 +1,4 @@
-import type { MarkedPart } from '@/engine/vision/fill/hole'
+import type { MarkedPart } from '@/engine/vision/fill/material'
 import { titleIn } from '@/engine/vision/fill/title'
 import { resized } from '@/engine/vision/sampling'
 import { windowMeans } from '@/engine/vision/trained/colourFit'

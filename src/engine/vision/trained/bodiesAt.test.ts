@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
 import type { Numbers, Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'

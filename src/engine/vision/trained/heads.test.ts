@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Box, Face } from '@/engine/vision/models'
+import type { Box, Face } from '@/engine/vision/seen'
 import { headsOf } from '@/engine/vision/trained/heads'
 
 const side = 256

@@ -1,4 +1,5 @@
-import type { Box, Face, VisionModels } from '@/engine/vision/models'
+import type { VisionModels } from '@/engine/vision/models'
+import type { Box, Face } from '@/engine/vision/seen'
 import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { chestBelow, type Head } from '@/engine/vision/trained/people'
 import { piecesOf } from '@/engine/vision/trained/pieces'

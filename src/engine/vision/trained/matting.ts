@@ -1,6 +1,6 @@
-import type { Box } from '@/engine/vision/models'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
+import type { Box } from '@/engine/vision/seen'
 import {
   colourWindows,
   fittedMask,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Face } from '@/engine/vision/models'
+import type { Face } from '@/engine/vision/seen'
 import { peopleApart } from '@/engine/vision/trained/people'
 import type { Sessions } from '@/engine/vision/trained/session'
 

@@ -1,4 +1,4 @@
-import type { Face } from '@/engine/vision/models'
+import type { Face } from '@/engine/vision/seen'
 import { reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { filledHoles, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'

@@ -1,6 +1,6 @@
 import { isBrushedOver, type Meant, peopleMeant, thingMeant, whoStays, withoutOthers } from '@/engine/vision/fill/meant'
 import { paintedAround } from '@/engine/vision/fill/painted'
-import type { Box } from '@/engine/vision/models'
+import type { Box } from '@/engine/vision/seen'
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
 import { partOf, reducedMask, wholeOf } from '@/engine/vision/trained/colourFit'
 import { largestPieces } from '@/engine/vision/trained/pieces'

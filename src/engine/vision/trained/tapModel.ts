@@ -1,5 +1,5 @@
-import type { Box } from '@/engine/vision/models'
 import { modelInput, reduced } from '@/engine/vision/sampling'
+import type { Box } from '@/engine/vision/seen'
 import { colourWindows, fittedMask, planesOf, stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { filledHoles, pieceAt } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
