@@ -1,15 +1,14 @@
-import { isJsonObject } from '@/app/json'
 import type { Engine } from '@/engine/engine'
 import { cappedArea, type Size } from '@/engine/media/frameSize'
 
-/** What "info.json" beside a film or picture tells of it, so that nobody has to look into the file again. */
+/** What "info.json" beside a film or picture tells of it, so that whoever opens the folder need not look into it. */
 export interface MediaInfo {
   readonly realWidth: number
   readonly realHeight: number
   /** As large as it is worked on. */
   readonly processWidth: number
   readonly processHeight: number
-  readonly videoType: (typeof videoTypes)[number]
+  readonly videoType: `VideoTypes.${'videoWithAudio' | 'videoWithoutAudio' | 'videoUnknown'}`
   readonly fps: number
   readonly frameCount: number
   readonly durationSec: number
@@ -21,7 +20,6 @@ export interface MediaInfo {
   readonly isVFR?: true
 }
 
-const videoTypes = ['VideoTypes.videoWithAudio', 'VideoTypes.videoWithoutAudio', 'VideoTypes.videoUnknown'] as const
 const mostPixels = 2_000_000
 
 export function pictureInfoOf(size: Size): MediaInfo {
@@ -60,18 +58,5 @@ export function mediaInfoOf(probe: NonNullable<Awaited<ReturnType<Engine['probe'
     bitDepth,
     isHDR: probe.isHDR || undefined,
     isVFR: probe.isVFR || undefined,
-  }
-}
-
-/** Null for what is no such record: the file is looked into again. */
-export function readMediaInfo(text: string): MediaInfo | null {
-  try {
-    const json: unknown = JSON.parse(text)
-    if (!isJsonObject(json)) return null
-    const info = { rotationDegrees: 0, ...json } as unknown as MediaInfo
-    const numbers = [info.realWidth, info.realHeight, info.fps, info.durationSec]
-    return numbers.every(Number.isFinite) && videoTypes.includes(info.videoType) ? info : null
-  } catch {
-    return null
   }
 }

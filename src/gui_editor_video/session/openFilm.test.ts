@@ -43,7 +43,7 @@ const said = () => overlayNotices().notices.value.map((notice) => notice.kind ==
 const mediaOf = ({ procFolder }: FilmSession) =>
   platform()
     .files.list(`${procFolder}clips`, true)
-    .flatMap(({ path, folder }) => (folder ? [] : path.slice(procFolder.length)))
+    .flatMap(({ path, folder }) => (folder || path.endsWith('info.json') ? [] : path.slice(procFolder.length)))
 
 test('a film opens with the first clip that is ready; each one comes into its place, and broken ones are named', async () => {
   const ready = new Deferred()
