@@ -949,7 +949,7 @@ export const en = {
 
     // The export
     aboutSize: 'About <size>',
-    exportGoesOn: 'You can go on editing. Just keep this page open until your film is finished.',
+    exportGoesOn: 'You can go on editing. Just keep this page open until your video is finished.',
     exportAgain: 'Other settings',
     watchFilm: 'Watch it',
 
