@@ -13,7 +13,7 @@ road('a clip and a photo become a film, which is cut, saved, and opens again whe
   await pick(page.getByRole('button', { name: 'Cut Video' }), clip, photo)
   await expect.poll(() => clips(page).count()).toBe(2)
   for (let frame = 0; frame < 30; frame++) await page.keyboard.press('ArrowRight')
-  await clips(page).first().click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'Split' }).click()
   await page.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => clips(page).count()).toBe(2)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
-import { heightBands, isLargeScreen, isPortraitLayout, updateScreenMetrics } from '@/app/screen'
+import { heightBands, isLargeScreen, isPortraitLayout, screenMetrics, updateScreenMetrics } from '@/app/screen'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -22,6 +22,18 @@ it.each([
 it('counts a diagonal of exactly 6.5 inches as large', () => {
   expect(isLargeScreen({ width: 624, height: 832 })).toBe(true)
   expect(isLargeScreen({ width: 623, height: 832 })).toBe(false)
+})
+
+it('knows a keyboard from a turned phone', () => {
+  const heights = [
+    [360, 640],
+    [360, 330],
+    [640, 360],
+  ].map(([width, height]) => {
+    updateScreenMetrics({ width: width!, height: height!, safe: none })
+    return screenMetrics().value.fullHeight
+  })
+  expect(heights).toEqual([640, 640, 360])
 })
 
 it('divides the usable height', () => {

@@ -10,6 +10,8 @@ export interface ScreenMetrics {
   /** Width and height without the safe insets. */
   usableWidth: number
   usableHeight: number
+  /** The height without a keyboard on the screen: only who turns a phone changes its width. */
+  fullHeight: number
 }
 
 const screen = service(({ platform }) => {
@@ -31,7 +33,7 @@ export const usePortraitLayout = (): boolean => useValue(isPortraitLayout())
 
 export function updateScreenMetrics(size: Pick<Metrics, 'width' | 'height' | 'safe'>): void {
   const { metrics, portrait } = screen()
-  const next = measure(size)
+  const next = measure(size, metrics.value)
   if (JSON.stringify(next) === JSON.stringify(metrics.value)) return
   logInfo('Setting sizes...')
   metrics.value = next
@@ -56,10 +58,14 @@ export const heightBands = ({ usableHeight: height } = screenMetrics().value) =>
 
 const needsPortraitLayout = (metrics: ScreenMetrics) => !isLargeScreen(metrics) || aspectOfUsableArea(metrics) < 0.9
 
-const measure = ({ width, height, safe }: Pick<Metrics, 'width' | 'height' | 'safe'>): ScreenMetrics => ({
+const measure = (
+  { width, height, safe }: Pick<Metrics, 'width' | 'height' | 'safe'>,
+  before?: ScreenMetrics,
+): ScreenMetrics => ({
   width,
   height,
   safe,
   usableWidth: width - safe.left - safe.right,
   usableHeight: height - safe.top - safe.bottom,
+  fullHeight: before?.width === width ? Math.max(before.fullHeight, height) : height,
 })

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { isOffered, toolNameFor } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { menuOf, toolsIn } from '@/app/tools'
 import { ConfirmCard } from '@/editing/bar/ConfirmCard'
@@ -24,6 +25,7 @@ import { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { itemAtHand } from '@/gui_editor_video/toolActions'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { getOriginals } from '@/media/pick/mediaPicker'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -39,6 +41,9 @@ export function FilmPage({ session }: { session: FilmSession }) {
   const tool = filmTool(useValue(session.state).tool?.kind)
   const [exported] = useState(() => new ValueNotifier<number | null>(null))
   useProjectPage(session)
+  const route = useRoute()
+  // The way back leads out of an open tool first.
+  useEffect(() => (route ? navigator().guard(route, () => !dismissTool(session)) : undefined), [route, session])
   useEffect(() => followExport(session, exported), [session, exported])
   useFilmKeys(view)
   return (
@@ -54,7 +59,7 @@ export function FilmPage({ session }: { session: FilmSession }) {
         tools={<FilmTools view={view} />}
         panel={
           tool && (
-            <div className={tool.isolates && upright ? styles.whole : undefined}>
+            <div className={upright ? heightOf(tool) : undefined}>
               {tool.hasRange && <RangeBar />}
               <ToolPanelSlot key={tool.kind} tool={tool} />
             </div>
@@ -73,6 +78,12 @@ export function FilmPage({ session }: { session: FilmSession }) {
       </EditingPage>
     </FilmContext>
   )
+}
+
+/** How much of the timeline the controls of a tool take. */
+function heightOf({ isolates, isLow }: FilmTool): string | undefined {
+  if (isolates) return styles.whole
+  return isLow ? undefined : styles.tall
 }
 
 /** More clips come to the end of the film, and the playhead to the first of them. */

@@ -25,6 +25,8 @@ export interface FilmTool extends MenuTool {
   readonly isolates?: true
   /** It changes a part of that clip, which the person chooses above the controls. */
   readonly hasRange?: true
+  /** Its controls are so low that the clips stay in sight above them. */
+  readonly isLow?: true
   /** What is chosen can be moved on the picture meanwhile, also when the tool has only tried it. */
   readonly places?: true
   /** What it changes that can have keyframes. */
@@ -37,9 +39,9 @@ const duplicate: FilmTool = { kind: 'duplicateItem', act: duplicateItem }
 const remove: FilmTool = { kind: 'deleteItem', act: deleteItem, isReady: canDelete }
 
 const volumePanel = () => import('@/gui_editor_video/panels/VolumePanel')
-const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel, changes: ['audioVolume'] }
+const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel, isLow: true, changes: ['audioVolume'] }
 const fade: FilmTool = { kind: 'audioFade', panel: () => import('@/gui_editor_video/panels/FadePanel') }
-const noise: FilmTool = { kind: 'deNoise', panel: () => import('@/gui_editor_video/panels/NoisePanel') }
+const noise: FilmTool = { kind: 'deNoise', panel: () => import('@/gui_editor_video/panels/NoisePanel'), isLow: true }
 
 const animations: FilmTool = {
   kind: 'animations',
@@ -60,6 +62,7 @@ const speed: FilmTool = {
 const opacity: FilmTool = {
   kind: 'opacity',
   panel: () => import('@/gui_editor_video/panels/OpacityPanel'),
+  isLow: true,
   changes: ['opacity'],
 }
 
@@ -71,7 +74,7 @@ const clipTools: ToolMenu<FilmTool> = [
   speed,
   animations,
   crop,
-  { kind: 'videoRotate', panel: () => import('@/gui_editor_video/panels/RotatePanel') },
+  { kind: 'videoRotate', panel: () => import('@/gui_editor_video/panels/RotatePanel'), isLow: true },
   opacity,
   volume,
   noise,
@@ -110,7 +113,7 @@ export const filmMenu: ToolMenu<FilmTool> = [
       { kind: 'videoColorsBend', panel: () => import('@/gui_editor_video/panels/ColorsPanel') },
     ],
   },
-  { kind: 'videoAspectRatio', panel: () => import('@/gui_editor_video/panels/RatioPanel') },
+  { kind: 'videoAspectRatio', panel: () => import('@/gui_editor_video/panels/RatioPanel'), isLow: true },
 ]
 
 /** What it offers for a chosen item. */
@@ -120,7 +123,7 @@ export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<Fil
   textClips: [{ kind: 'editText', panel: textPanel, places: true }, duplicate, remove],
   audioClips: [
     split,
-    { kind: 'audioVolume', panel: volumePanel, changes: ['audioVolume'] },
+    { kind: 'audioVolume', panel: volumePanel, isLow: true, changes: ['audioVolume'] },
     fade,
     { kind: 'audioFilter', panel: () => import('@/gui_editor_video/panels/VoiceEffectPanel') },
     noise,

@@ -88,9 +88,12 @@ export abstract class DocumentSession<T> {
     if (next !== this.kept) this.#add(next, shown)
   }
 
-  /** Puts something into every step that belongs to all of them, such as a clip that arrives late. It can't be taken back. */
-  protected amend(change: (document: T) => T): void {
-    const shown = this.isMoving ? change(this.shown.value) : undefined
+  /**
+   * Puts something into the steps that it belongs to, such as a clip that arrives late. It can't be taken back by itself.
+   * `change` is told which step a document is.
+   */
+  protected amend(change: (document: T, at: number) => T): void {
+    const shown = this.isMoving ? change(this.shown.value, this.#steps.at) : undefined
     this.#go({ ...this.#steps, all: this.#steps.all.map(change) }, shown)
   }
 

@@ -55,7 +55,7 @@ it('keeps all groups in sight, and shows the one of the tool that opens', async 
 
 it('lets a group take the place of the menu, and leads back step by step', async () => {
   const [onTool, onBack] = [vi.fn<(tool: MenuTool) => void>(), vi.fn()]
-  const inner: ToolMenu = [{ kind: 'tune', panel }]
+  const inner: ToolMenu = [{ kind: 'tune', panel }, { kind: 'colorize' }]
   const menu: ToolMenu = [
     {
       kind: 'photoEdit',
@@ -65,6 +65,7 @@ it('lets a group take the place of the menu, and leads back step by step', async
       ],
     },
     { kind: 'eraser' },
+    { kind: 'photoBeauty', children: [{ kind: 'cut', panel }] },
   ]
   const stateOf = ({ kind }: MenuTool) => ({ disabled: kind === 'crop', hasKeyframes: kind === 'tune' })
   await render(<ToolBar menu={menu} open={null} onTool={onTool} stateOf={stateOf} onBack={onBack} />)
@@ -72,6 +73,9 @@ it('lets a group take the place of the menu, and leads back step by step', async
   await button('Eraser').click()
   expect(onTool).toHaveBeenCalledExactlyOnceWith({ kind: 'eraser' })
   await expect.element(button('Eraser')).not.toHaveAttribute('aria-pressed')
+  // A group of one is its tool.
+  await button('Beauty').click()
+  expect(onTool).toHaveBeenLastCalledWith({ kind: 'cut', panel })
 
   await button('Edit').click()
   await expect.element(button('Eraser')).not.toBeInTheDocument()

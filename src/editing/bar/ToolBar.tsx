@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { toolMenuIconFor, toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
-import { isToolGroup, type MenuTool, type ToolbarGroup, type ToolMenu } from '@/app/tools'
+import { isToolGroup, type MenuTool, type ToolbarGroup, type ToolGroup, type ToolMenu } from '@/app/tools'
 import styles from '@/editing/bar/ToolBar.module.css'
 import { groupsAlong, wayTo } from '@/editing/bar/ways'
 import { useUpright } from '@/editing/page/useUpright'
@@ -32,6 +32,12 @@ interface ToolBarProps<T extends MenuTool> {
   onBack?: () => void
 }
 
+/** A group that holds a single tool is that tool: nobody taps twice for it. */
+function onlyToolOf<T extends MenuTool>({ children }: ToolGroup<T>): T | null {
+  const [only, ...others] = children
+  return only && !others.length && !isToolGroup(only) ? only : null
+}
+
 /**
  * The tools of an editor. Where a menu has nothing but groups, they stand above their tools, all in sight. Else a group
  * takes the place of the menu that it stands in, with a way back.
@@ -43,6 +49,7 @@ export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, oneRo
   const tabs = !oneRow && menu.every(isToolGroup) ? menu : []
   const path = groupsAlong(menu, way)
   if (!path.length && tabs[0]) path.push(tabs[0])
+  if (!tabs.length && path.length && onlyToolOf(path.at(-1)!)) path.pop()
   const items = path.at(-1)?.children ?? menu
   const isWithin = path.length > (tabs.length ? 1 : 0)
 
@@ -92,25 +99,19 @@ export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, oneRo
             onClick={() => (isWithin ? setWay(path.slice(0, -1).map(({ kind }) => kind)) : onBack?.())}
           />
         )}
-        {items.map((item) =>
-          isToolGroup(item) ? (
+        {items.map((item) => {
+          const tool = isToolGroup(item) ? onlyToolOf(item) : item
+          return (
             <BarButton
               key={item.kind}
               kind={item.kind}
               upright={upright}
-              onClick={() => setWay([...path.map(({ kind }) => kind), item.kind])}
+              {...(tool && stateOf?.(tool))}
+              pressed={tool?.panel && tool.kind === open}
+              onClick={() => (tool ? onTool(tool) : setWay([...path, item as ToolGroup].map(({ kind }) => kind)))}
             />
-          ) : (
-            <BarButton
-              key={item.kind}
-              kind={item.kind}
-              upright={upright}
-              {...stateOf?.(item)}
-              pressed={item.panel && item.kind === open}
-              onClick={() => onTool(item)}
-            />
-          ),
-        )}
+          )
+        })}
       </div>
     </nav>
   )

@@ -5,6 +5,6 @@ const lowestUpright = 500
 
 /** Whether the tools stand below what is edited; else they stand beside it. */
 export function useUpright(): boolean {
-  const { width, height } = useScreenMetrics()
-  return usePortraitLayout() && !(height < lowestUpright && width > height)
+  const { width, fullHeight } = useScreenMetrics()
+  return usePortraitLayout() && !(fullHeight < lowestUpright && width > fullHeight)
 }

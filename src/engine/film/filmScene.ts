@@ -38,6 +38,19 @@ export function sceneOf(film: VideoProjectDocument, { folder, only }: Pick<FilmV
   }
 }
 
+/** The same with a text that does not move: it shows as it is once it has come. */
+export function withStanding(scene: Scene, id: string): Scene {
+  const still = (one: Shown): Shown =>
+    one.id === id && one.medium.kind === 'text' ? { ...one, medium: { ...one.medium, second: one.medium.of } } : one
+  return {
+    ...scene,
+    at(seconds) {
+      const moment = scene.at(seconds)
+      return { ...moment, above: moment.above.map(still) }
+    },
+  }
+}
+
 const nothing = {
   videoClips: [],
   textClips: [],

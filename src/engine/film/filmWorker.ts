@@ -1,7 +1,7 @@
 import { type LookedClip, sceneOfClip } from '@/engine/film/clipScene'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { changed, type FilmChanges } from '@/engine/film/filmChanges'
-import { sceneOf } from '@/engine/film/filmScene'
+import { sceneOf, withStanding } from '@/engine/film/filmScene'
 import { Player, type PlayerNews, type PlayRange } from '@/engine/film/player'
 import type { SceneFiles } from '@/engine/film/sources'
 import type { ExportSettings, FilmView } from '@/engine/film/types'
@@ -41,7 +41,7 @@ const handlers = {
 
   show(changes: FilmChanges, view: Omit<FilmView, 'size'>, room: Size): void {
     film = changed(film, changes)
-    const scene = sceneOf(film, view)
+    const scene = view.written ? withStanding(sceneOf(film, view), view.written) : sceneOf(film, view)
     player.show(view.muted ? { ...scene, voices: [] } : scene, room)
   },
 

@@ -13,6 +13,8 @@ export interface FilmView {
   readonly only?: string
   /** How many pixels are drawn; without it as many as the picture has on the screen. */
   readonly size?: Size
+  /** A text that stands there whole at any moment, since somebody is writing it. */
+  readonly written?: string
   /** Nothing is heard. */
   readonly muted?: boolean
 }

@@ -19,12 +19,15 @@ export function FilmCanvas({ view }: { view: TimelineView }) {
     const item = find(film, alone.value)?.item
     return item?.sourceHeight ? item.sourceWidth / item.sourceHeight : film.canvasWidth / film.canvasHeight
   })
+  const isOpening = useValue(player.state) === 'opening'
   const host = useRef<HTMLDivElement>(null)
   useEffect(() => player.mount(host.current!), [player])
   return (
     <div className={styles.stage}>
       <div className={styles.picture} style={{ '--ratio': ratio } as CSSProperties}>
-        <div ref={host} className={styles.film} />
+        <div className={styles.film} data-opening={isOpening}>
+          <div ref={host} className={styles.frame} />
+        </div>
         <div ref={setOverlay} className={styles.overlay} />
       </div>
       {isPlaced && <Placing view={view} />}

@@ -14,7 +14,7 @@ import {
   thingsAt,
   thingsUnder,
 } from '@/gui_editor_video/canvas/things'
-import { useFillingTap } from '@/gui_editor_video/canvas/useFillingTap'
+import { useDoubleTap } from '@/gui_editor_video/canvas/useDoubleTap'
 import { placeAnew } from '@/gui_editor_video/film/edits/place'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmEdit } from '@/gui_editor_video/session/FilmSession'
@@ -49,7 +49,7 @@ export function Placing({ view }: { view: TimelineView }) {
   const chosen = thingAt(film, playhead, useValue(session.selected))
   const isWorking = useValue(session.state).tool !== null
   const held = useRef<Held | null>(null)
-  const fillingTap = useFillingTap(session)
+  const doubleTap = useDoubleTap(session)
 
   const hold = (thing: Thing | undefined, isBeside = false) => {
     held.current = thing ? { thing, seconds: null, show: session.beginPlacing(), isBeside } : null
@@ -69,7 +69,7 @@ export function Placing({ view }: { view: TimelineView }) {
   }
   const tap = (at: Point) => {
     const { kept, selected, playhead } = session
-    if (isWorking || fillingTap.takes(thingsUnder(kept, playhead.value, at)[0])) return
+    if (isWorking || doubleTap.takes(thingsUnder(kept, playhead.value, at)[0])) return
     view.pick(find(kept, tapped(kept, playhead.value, at, selected.value)))
   }
   const gesture = useBoxGesture({
@@ -91,7 +91,7 @@ export function Placing({ view }: { view: TimelineView }) {
   const down = (event: PointerEvent) => {
     if (event.button > 0) return
     if (event.isPrimary) {
-      fillingTap.end()
+      doubleTap.end()
       if (!isWorking && session.player.state.value === 'playing') session.player.pause()
       const { left, top, width, height } = overlay!.getBoundingClientRect()
       const at = { x: (event.clientX - left) / width, y: (event.clientY - top) / height }

@@ -8,6 +8,9 @@ import { clamp } from '@/platform/numbers'
 type Film = VideoProjectDocument
 type Clips = readonly TimelineItem[]
 
+/** Less of a sound is no use: it stays as it is. */
+const shortestSound = 0.2
+
 /**
  * The film with other clips, one after the other. In link mode texts, looks and effects stay over the moment that they lie
  * on, otherwise looks and effects end with the last clip. `before` are the clips as they lay, where the moments of one of
@@ -27,9 +30,22 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
   return {
     ...next,
     textClips: changed('textClips'),
+    audioClips: soundsEndingWith(film, clipsEnd(next)),
     effectClips: changed('effectClips'),
     filterClips: changed('filterClips'),
   }
+}
+
+/** A sound that ended with the clips still does, as far as it goes: else the film would go on with black. */
+function soundsEndingWith(film: Film, end: number): Clips {
+  const before = clipsEnd(film)
+  if (Math.abs(end - before) < sameMoment) return film.audioClips
+  return film.audioClips.map((item) => {
+    if (Math.abs(endOf(item) - before) > sameMoment || item.startSec > end - shortestSound) return item
+    const longest = secondsUntil(item, item.contentDurationSec - item.trimStartSec)
+    const durationSec = Math.min(end - item.startSec, Math.max(longest, item.durationSec))
+    return withKeyframesMoved({ ...item, durationSec }, (seconds) => seconds)
+  })
 }
 
 /** Null for an item of which nothing is left before the end. */

@@ -38,6 +38,7 @@ export function Panel() {
     const sound = { path: fileOf(item), label: itemName(item), durationSec: item.metadata.defaultDurationSec ?? 60 }
     session.preview((film) => addSound(film, sound, begin))
     const added = session.shown.value.audioClips.at(-1)!
+    session.selected.value = added.clipId
     play(added.startSec, filmEnd(session.shown.value))
     setComing(item)
     try {

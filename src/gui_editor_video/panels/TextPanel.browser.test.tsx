@@ -83,7 +83,10 @@ test('a new text shows with every letter; one without words is none', async () =
   expect(texts()).toHaveLength(2)
   expect(session.selected.value).toBe(shown!.clipId)
 
+  session.seek(1)
   const again = await open('addText')
+  await again.field.fill('Here')
+  expect([session.playhead.value, session.written.value]).toEqual([1, session.selected.value])
   await again.field.fill('  ')
   await again.end('confirm')
   expect(texts()).toHaveLength(2)

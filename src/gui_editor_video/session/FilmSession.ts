@@ -89,6 +89,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly spoken = new ValueNotifier<TimelineItem | null>(null)
   /** Nothing of the film is heard, so that a microphone hears only the person. */
   readonly silent = new ValueNotifier(false)
+  /** The text that somebody writes or has just written, by its id: it stands there whole until the playhead moves. */
+  readonly written = new ValueNotifier<string | null>(null)
   /** Tells that a tool is left without keeping what it does. */
   readonly drops = new Notifier()
   /** How loud its sounds are all along. */
@@ -123,6 +125,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       this.seek(this.playhead.value)
     })
     this.silent.listen(show)
+    this.written.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
     })
@@ -134,6 +137,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     })
     this.changes.listen(() => this.#afterStep())
     this.playhead.listen(() => {
+      this.written.value = null
       clearTimeout(this.#resting)
       this.#resting = setTimeout(() => this.#notePlayhead(), restMs)
     })
@@ -201,8 +205,11 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   }
 
   #show(): void {
+    // A new film is black until its first clip comes, and nobody should see that.
+    if (!this.shown.value.videoClips.length && this.player.state.value === 'opening') return
     const only = this.alone.value ?? undefined
-    this.player.show(this.shown.value, { folder: this.procFolder, only, muted: this.silent.value })
+    const written = this.written.value ?? undefined
+    this.player.show(this.shown.value, { folder: this.procFolder, only, written, muted: this.silent.value })
   }
 
   /** So near to a keyframe the playhead is on it, in seconds. */
@@ -346,8 +353,12 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     if (source === 'later' || (source && this.#isLeft)) return
     if (source) {
       const put: FilmEdit = (film) => placeClip(film, newClip(id, source), order)
-      if (isStep) this.change(put)
-      else this.amend(put)
+      // What was picked together is one step, which begins with the first of them.
+      const began = this.steps.all.findIndex(({ videoClips }) =>
+        videoClips.some((one) => order.ids.includes(one.clipId)),
+      )
+      if (isStep && began < 0) this.change(put)
+      else this.amend((film, at) => (isStep && at < began ? film : put(film)))
     }
     await noting
     const done = source ? note : `${this.procFolder}clips/${id}`

@@ -57,6 +57,22 @@ test('a film opens with the first clip that is ready; each one comes into its pl
   await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
 })
 
+test('clips that are added together are taken back together, also when one comes later', async () => {
+  const ready = new Deferred()
+  const session = (await begin(film('a')))!
+  slow = ready.promise
+  const adding = session.add([film('b'), film('c', { codec: 'slow' }), film('d')])
+  await expect.poll(() => clipsOf(session)).toEqual(['clip_0', 'clip_1', 'clip_3'])
+  session.step(-1)
+  expect(clipsOf(session)).toEqual(['clip_0'])
+  ready.complete()
+  await adding
+  expect(clipsOf(session)).toEqual(['clip_0'])
+  session.step(1)
+  expect(clipsOf(session)).toEqual(['clip_0', 'clip_1', 'clip_2', 'clip_3'])
+  expect(session.canStep(1)).toBe(false)
+})
+
 test('a clip that the app has made becomes a film of its own, and stays where it is', async () => {
   const made = 'projects/5/proc/1.mp4'
   await platform().files.write(made, film('a'))

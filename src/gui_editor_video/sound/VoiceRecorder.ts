@@ -156,7 +156,9 @@ export class VoiceRecorder {
     const before = session.kept.audioClips
     session.change((now) => addVoice(now, sound, this.#fromSec, beginSec))
     const added = session.kept.audioClips.find((item) => !before.includes(item))
-    if (added) this.takes.value = [...this.takes.value, added.clipId]
+    if (!added) return
+    this.takes.value = [...this.takes.value, added.clipId]
+    session.selected.value = added.clipId
   }
 
   /** Ends what goes on without keeping it. */

@@ -45,7 +45,9 @@ async function pickSound(session: FilmSession): Promise<NewSound | null> {
 }
 
 function put(session: FilmSession, sound: NewSound | null): void {
-  if (sound) session.change((film) => addSound(film, sound, session.playhead.value))
+  if (!sound) return
+  session.change((film) => addSound(film, sound, session.playhead.value))
+  session.selected.value = session.kept.audioClips.at(-1)!.clipId
 }
 
 export const uploadSound = async (session: FilmSession): Promise<void> => put(session, await pickSound(session))

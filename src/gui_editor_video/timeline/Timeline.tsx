@@ -131,7 +131,7 @@ function SectionHead({ section: { list, icon, adding }, stage, isEmpty }: Sectio
         }}
       />
       {isEmpty && adding && (
-        <button type="button" className={styles.hint} onClick={() => view.openGroup(adding.group)}>
+        <button type="button" className={styles.hint} onClick={() => view.add(adding)}>
           <AppIcon icon="plus" size={14} label="" />
           {textNamed(adding.name)}
         </button>

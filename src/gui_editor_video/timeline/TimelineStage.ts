@@ -25,6 +25,8 @@ const glideMs = 250
 /** In pixels: the button at a cut, and the least that a transition takes on the screen. */
 const cutWidth = 32
 const smallestTransition = 56
+/** Clips that are narrower have no buttons at their cuts. */
+const leastBesideCut = 44
 
 /** The element that stands at the end of a clip. */
 export const cutKey = (id: string): string => `${id} cut`
@@ -217,18 +219,24 @@ export class TimelineStage {
     return { left: between('left'), width: between('width'), top: between('top') }
   }
 
-  /** Pushes the rows so far that the item that was just chosen is in sight. */
+  /** Pushes the rows so far that what was just chosen is in sight. */
   #showChosen(tiles: readonly Tile[], room: number): void {
     const { pushedUp, session } = this.view
     const id = session.selected.value
-    if (id === this.#chosen) return
-    this.#chosen = id
+    // A keyboard may have gone since then.
+    const chosen = `${id} ${room}`
+    if (chosen === this.#chosen) return
+    this.#chosen = chosen
     const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips')
-    if (!tile) return
+    if (!tile) {
+      // On a phone that lies on its side the clips go up with the rows.
+      if (room < rowHeight) this.view.pushUp(-pushedUp.value)
+      return
+    }
     const [above, below] = [tile.top - pushedUp.value, tile.top + tile.height - pushedUp.value - room]
     if (above < 0 || below > 0) this.view.pushUp(above < 0 ? above : below)
   }
-  #chosen: string | null = null
+  #chosen = ''
 
   #place(tiles: readonly Tile[], rows: readonly Row[], x: number): void {
     const here = new Set<string>()
@@ -236,12 +244,14 @@ export class TimelineStage {
     const clips = tiles.filter(({ list }) => list === 'videoClips').toSorted((one, other) => one.left - other.left)
     for (const [at, { item, left, width }] of clips.slice(0, -1).entries()) {
       const element = this.#elements.get(cutKey(item.clipId))
-      // It would lie on the end that one wants to drag.
-      const isCovered = [item.clipId, clips[at + 1]!.item.clipId].includes(chosen ?? '') && !item.transition
-      if (!element || isCovered) continue
+      const next = clips[at + 1]!
+      const room = Math.min(width, next.width)
+      // It would lie on the end that one wants to drag, or leave nothing of a clip to tap.
+      const isInTheWay = [item.clipId, next.item.clipId].includes(chosen ?? '') || room < leastBesideCut
+      if (!element || (isInTheWay && !item.transition)) continue
       here.add(cutKey(item.clipId))
-      const overlap = left + width - clips[at + 1]!.left
-      const wide = item.transition ? Math.max(smallestTransition, overlap) : cutWidth
+      const overlap = left + width - next.left
+      const wide = item.transition ? Math.max(Math.min(smallestTransition, room / 2), overlap) : cutWidth
       set(element, 'translate', `${(left + width - (item.transition ? wide : wide / 2)).toFixed(2)}px`)
       set(element, 'width', `${wide}px`)
     }

@@ -5,7 +5,7 @@ import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { Lifted } from '@/gui_editor_video/timeline/places'
-import type { SectionList } from '@/gui_editor_video/timeline/sections'
+import type { Adding, SectionList } from '@/gui_editor_video/timeline/sections'
 import { restingZoom, zoomWithin } from '@/gui_editor_video/timeline/zoom'
 import { onStep } from '@/gui_widgets/animated/frames'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
@@ -198,9 +198,12 @@ export class TimelineView {
     return wasChosen
   }
 
-  openGroup(kind: ToolbarGroup): void {
+  /** Opens what fills an empty row. */
+  add({ group, tool }: Adding): void {
+    if (this.isWorking) void this.session.confirm()
     this.letGo()
-    this.group.value = { kind }
+    if (tool) this.session.begin(tool)
+    else this.group.value = { kind: group }
   }
 
   pushUp(by: number): void {

@@ -82,7 +82,8 @@ export function animationBand(
   canvas.fillStyle = 'rgb(0 0 0 / 45%)'
   canvas.fillRect(start, top, width, height)
   Object.assign(canvas, { fillStyle: '#fff', font: labelFont, textBaseline: 'middle' })
-  canvas.fillText(secondsText(to - from), start + 6, top + height / 2)
+  // Below the button at the cut.
+  canvas.fillText(secondsText(to - from), start + 6, top + height - 7)
 }
 
 export function keyframeMark(canvas: CanvasRenderingContext2D, x: number, y: number): void {

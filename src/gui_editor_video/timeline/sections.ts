@@ -1,3 +1,4 @@
+import type { JobKind } from '@/app/jobKind'
 import { isToolGroup, type ToolbarGroup } from '@/app/tools'
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { sameMoment } from '@/gui_editor_video/film/timeline'
@@ -7,13 +8,19 @@ import type { TextName } from '@/l10n/textSet'
 /** What lies beside the clips, each kind in rows of its own. */
 export type SectionList = Exclude<ItemList, 'videoClips'>
 
+export interface Adding {
+  readonly group: ToolbarGroup
+  readonly tool?: JobKind
+  readonly name: TextName
+}
+
 export interface Section {
   readonly list: SectionList
   readonly icon: { readonly path: string; readonly package: string }
   /** Of its tiles. Their texts are white in every theme. */
   readonly color: string
-  /** The tools that fill it, and what an empty row says of them. */
-  readonly adding?: { readonly group: ToolbarGroup; readonly name: TextName }
+  /** The tools that fill it, and what an empty row says of them. It opens the one that it names, else all of them. */
+  readonly adding?: Adding
 }
 
 const icon = (name: string, owner = 'gui_editor') => ({ path: `assets/icons/${name}.svg`, package: owner })
@@ -31,19 +38,19 @@ export const sections: readonly Section[] = [
     list: 'textClips',
     icon: icon('text'),
     color: 'rgb(28 104 77)',
-    adding: { group: 'textGroup', name: 'common.addText' },
+    adding: { group: 'textGroup', tool: 'addText', name: 'common.addText' },
   },
   {
     list: 'effectClips',
     icon: icon('videoEffect'),
     color: 'rgb(119 44 62)',
-    adding: { group: 'effectsGroup', name: 'editor.addEffect' },
+    adding: { group: 'effectsGroup', tool: 'addEffect', name: 'editor.addEffect' },
   },
   {
     list: 'filterClips',
     icon: icon('filters'),
     color: 'rgb(44 84 119)',
-    adding: { group: 'filtersGroup', name: 'editor.addFilter' },
+    adding: { group: 'filtersGroup', tool: 'addFilter', name: 'editor.addFilter' },
   },
 ]
 

@@ -430,11 +430,12 @@ describe('values', () => {
 
   test('a change belongs to the keyframe that it is on, beside one to a new one, else to the whole item', () => {
     expect(item(setValues(still, 'clip_0', { opacity: 40 }, 2), 'clip_0')).toMatchObject({ opacity: 40, keyframes: {} })
-    const even = setValues(marked, 'clip_0', { opacity: 40 }, 2)
-    expect([item(even, 'clip_0').opacity, opacities(even)]).toEqual([
-      40,
+    // One keyframe is enough: whoever changes something elsewhere sees it move.
+    const fading = setValues(addKeyframe(still, 'clip_0', 1), 'clip_0', { opacity: 40 }, 3)
+    expect([item(fading, 'clip_0').opacity, opacities(fading)]).toEqual([
+      100,
       [
-        [1, 40],
+        [1, 100],
         [3, 40],
       ],
     ])
@@ -539,6 +540,15 @@ describe('sound', () => {
     const [added] = addSound(filmOf(10), { ...song, durationSec }, at).audioClips
     expect(spanOf(added!)).toEqual(span)
     expect(added).toMatchObject({ contentDurationSec: durationSec, audioFadeOutSec: 1.5, audioFilePath: song.path })
+  })
+
+  test('a sound that ends with the film follows its end, as far as it goes', () => {
+    const film = addSound(filmOf(4, 6), { ...song, durationSec: 12 }, 0)
+    const shorter = remove(film, 'clip_0')
+    expect(spanOf(shorter.audioClips[0]!)).toEqual([0, 6])
+    expect(spanOf(duplicate(shorter, 'clip_1').audioClips[0]!)).toEqual([0, 12])
+    const ended = moveItem(film, 'audio_0', 1)
+    expect(spanOf(remove(ended, 'clip_0').audioClips[0]!)).toEqual([1, 11])
   })
 
   test('what was spoken is as long as its file, also behind the end of the film', () => {

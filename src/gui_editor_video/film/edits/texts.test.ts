@@ -39,3 +39,10 @@ test('letters keep their size when lines come; a text without words goes', () =>
   expect(setText(film, clipId, { customText: 'Hi' })).toBe(film)
   expect(setText(film, clipId, { customText: ' ' }).textClips).toEqual([])
 })
+
+test('texts that show together lie below each other while there is room', () => {
+  let film = filmOf(1920, 1080)
+  for (const seconds of [0, 1, 5, 2, 2]) film = addText(film, style, 4, seconds)
+  const tops = film.textClips.map(({ place }) => place.posY)
+  expect(tops).toEqual([0.3889, 0.6111, 0.3889, 0.3889, 0.3889].map((top) => expect.closeTo(top, 3)))
+})

@@ -1,4 +1,5 @@
 import type { Placement, TextOverlayStyle, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
 import { addItem, longestPicture, spanOfNew } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { remove } from '@/gui_editor_video/film/edits/remove'
@@ -10,6 +11,10 @@ type Film = VideoProjectDocument
 const newWidth = { wide: 0.5, upright: 0.8 }
 const [lowest, highest, highestOfMany] = [0.05, 0.5, 0.9]
 const mostLines = 6
+/** Boxes that share less of the picture's height lie beside each other. */
+const touching = 0.001
+
+type Span = Pick<TimelineItem, 'startSec' | 'durationSec'>
 
 /** The lines that a person has typed. An empty one at the end is none yet. */
 function countLines(text: string): number {
@@ -28,14 +33,30 @@ export function placeOfText({ canvasWidth, canvasHeight }: Film, ratio: number, 
   return { posX: (1 - sizeW) / 2, posY: (1 - sizeH) / 2, sizeW, sizeH, rotation: 0 }
 }
 
+/** Below what shows there at the same time, as long as the picture has room for it. */
+function besideOthers({ textClips }: Film, place: Placement, span: Span): Placement {
+  const others = textClips.filter(
+    (item) => item.startSec < span.startSec + span.durationSec && span.startSec < endOf(item),
+  )
+  const meets = (posY: number) =>
+    others.find(({ place: other }) => {
+      const [x, y] = [place.posX - other.posX, posY - other.posY]
+      return x < other.sizeW && -x < place.sizeW && y < other.sizeH - touching && -y < place.sizeH - touching
+    })
+  let { posY } = place
+  for (let met = meets(posY); met; met = meets(posY)) posY = met.place.posY + met.place.sizeH
+  return posY + place.sizeH > 1 ? place : { ...place, posY }
+}
+
 /** A text from this second on, in a box of the preset's shape. Without words there is none. */
 export function addText(film: Film, text: TextOverlayStyle, ratio: number, seconds: number): Film {
   const label = text.customText.trim()
   if (!label) return film
+  const span = spanOfNew(film, seconds)
   return addItem(film, 'textClips', {
-    ...spanOfNew(film, seconds),
+    ...span,
     ...{ label, text, fps: 0, contentDurationSec: longestPicture },
-    place: placeOfText(film, ratio, text.customText),
+    place: besideOthers(film, placeOfText(film, ratio, text.customText), span),
   })
 }
 

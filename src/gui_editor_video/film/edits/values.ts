@@ -11,10 +11,6 @@ export type Values = { readonly [key in ParamKey]?: number }
 const sameValue = 1e-6
 const isNear = (one: number, other: number): boolean => Math.abs(one - other) <= sameValue
 
-/** Whether a value changes over time: keyframes that all hold the item's own value do nothing. */
-export const isAnimated = (item: TimelineItem, key: ParamKey): boolean =>
-  item.keyframes[key]?.some(({ value }) => !isNear(value, ownValue(item, key))) ?? false
-
 /** Changes the item's own value, and with it the keyframes that hold the old one. */
 function withStillValue(item: TimelineItem, key: ParamKey, value: number): TimelineItem {
   const before = ownValue(item, key)
@@ -46,7 +42,7 @@ export function withKeyframeAt({ item, list }: Found, seconds: number): Timeline
 
 /**
  * Changes values at a second of the film, by the one rule that all controls share: on a keyframe the change belongs to that
- * keyframe; beside one, an animated value gets a new keyframe there; any other changes for the whole item.
+ * keyframe; beside one, a value that has keyframes gets a new one there; any other changes for the whole item.
  */
 export function setValues(film: Film, id: string, values: Values, seconds: number, reach = oneFrame): Film {
   const changes = Object.entries(values) as [ParamKey, number][]
@@ -55,7 +51,7 @@ export function setValues(film: Film, id: string, values: Values, seconds: numbe
     const changed = changes.filter(([key, value]) => !isNear(valueAt(item, key, at), value))
     if (!changed.length) return item
     const isOn = keyframeNear(item, at, reach) !== null
-    const isBeside = !isOn && changes.some(([key]) => isAnimated(item, key))
+    const isBeside = !isOn && changes.some(([key]) => item.keyframes[key]?.length)
     const keyed = isBeside ? withKeyframeAt(found, at) : item
     // A tune that is set for the first time can be animated from then on.
     const tuned = changed.reduce((one, [key, value]) => withOwnValue(one, key, value), item)

@@ -3,14 +3,14 @@ import type { TextOverlayStyle, TimelineItem } from '@/engine/film/film'
 import { endOf } from '@/engine/film/times'
 import { addText, setText } from '@/gui_editor_video/film/edits/texts'
 import { find } from '@/gui_editor_video/film/timeline'
+import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { useValue } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** So long nobody types before the text moves again. */
 const pauseMs = 1200
-/** When a text stands still, whatever its preset. */
-const standing = ({ startSec, durationSec }: TimelineItem): number => startSec + durationSec * 0.6
 
 interface Opened {
   /** The text that is changed; null for a new one. */
@@ -28,7 +28,7 @@ function openedOn({ state, selectedItem, playhead }: FilmSession, firstPreset: s
 
 /**
  * The text that the open tool makes or changes, on the picture with every letter. While a person types it stands there
- * whole; then it moves, again and again.
+ * whole, on the picture that they have chosen; then it moves, again and again.
  */
 export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) => number) {
   const session = useFilmSession()
@@ -41,13 +41,14 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
 
   const shown = () => find(session.shown.value, opened.id ?? made.current)?.item
   const move = () => {
+    session.written.value = null
     const item = shown()
     if (item) player.play({ from: item.startSec, to: endOf(item), loop: true })
   }
   const stand = () => {
     const item = shown()
     player.pause()
-    if (item) session.seek(standing(item))
+    if (item) standAt(session, item, opened.seconds)
   }
 
   function change(changes: Partial<TextOverlayStyle>): void {
@@ -81,18 +82,26 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
     () => () => {
       clearTimeout(timer.current)
       player.pause()
+      session.written.value = null
       const { customText } = latest.current
       // Whoever goes back loses no words, only what they looked like.
       if (opened.id && customText.trim()) session.change((film) => setText(film, opened.id!, { customText }))
       const added = find(session.kept, made.current)?.item
       if (!opened.id) session.selected.value = added?.clipId ?? null
-      // At its first moment there is nothing of it yet.
-      session.seek(added ? standing(added) : opened.seconds)
+      // At its first moment there is nothing of it yet: it stands there until the film goes on.
+      if (added) standAt(session, added, opened.seconds)
+      else session.seek(opened.seconds)
     },
     [session, player, opened],
   )
 
   return { text, change, isNew: !opened.id }
+}
+
+/** Shows a text whole, on the picture that the person has chosen for it. */
+function standAt(session: FilmSession, item: TimelineItem, seconds: number): void {
+  session.seek(clamp(seconds, item.startSec, endOf(item) - oneFrame))
+  session.written.value = item.clipId
 }
 
 /** The text that shows and is not in the film yet. */

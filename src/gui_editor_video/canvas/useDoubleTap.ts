@@ -12,8 +12,8 @@ import { mix } from '@/platform/numbers'
 const doubleTapMs = 300
 const fillMs = 280
 
-/** Two quick taps on a clip let it fill the canvas, or show whole again. */
-export function useFillingTap(session: FilmSession) {
+/** Two quick taps on a text open it; on a clip they let it fill the canvas, or show whole again. */
+export function useDoubleTap(session: FilmSession) {
   const taps = useMemo(() => {
     let last = { id: '', at: Number.NEGATIVE_INFINITY }
     let stop: Stop | null = null
@@ -27,8 +27,13 @@ export function useFillingTap(session: FilmSession) {
       const { clipId: id } = thing?.item ?? { clipId: '' }
       const isSecond = last.id === id && performance.now() - last.at < doubleTapMs
       last = { id, at: isSecond ? Number.NEGATIVE_INFINITY : performance.now() }
-      if (!isSecond || thing?.list !== 'videoClips') return false
+      const isText = thing?.item.text !== undefined && !thing.item.captionCues
+      if (!isSecond || !(isText || thing?.list === 'videoClips')) return false
       session.selected.value = id
+      if (isText) {
+        session.begin('editText')
+        return true
+      }
       const from = thing.item.transform
       const to = filledOrWhole(session.kept, thing.item)
       const between = (share: number): CanvasTransform => ({
