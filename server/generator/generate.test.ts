@@ -236,7 +236,15 @@ describe('films', () => {
       inputs: { video: at('clip.mp4') },
       extension: 'mp4',
     })
-    film = await openFilm(file)
+    film = await openFilm(file, folder)
+    const edit = { route: '/flow/run', extension: 'mp4', inputs: { video: file }, parameters: {} }
+    const parts = [
+      edit,
+      { ...edit, route: '/video/erase' },
+      { ...edit, route: '/video/erase', parameters: { end_pos: 0.5 } },
+    ]
+    const [usual, whole, half] = await Promise.all(parts.map(estimateSeconds))
+    expect([whole! > usual!, half! < whole!]).toEqual([true, true])
     expect([film.width, film.height, film.hasSound, missing]).toEqual([64, 48, true, []])
     expect(film.seconds).toBeCloseTo(1, 1)
   })
@@ -264,17 +272,6 @@ describe('requests that cannot be served', () => {
     )
     await expect(generate(request({ ...changes, inputs }))).rejects.toMatchObject({ errorCode, status })
   })
-})
-
-it('expects long films to take longer', async () => {
-  const seconds = (video_seconds: number) =>
-    estimateSeconds({
-      route: '/flow/run',
-      extension: 'mp4',
-      inputs: { video: 'clip.mp4' },
-      parameters: { video_seconds },
-    })
-  expect(await seconds(30)).toBeGreaterThan(await seconds(3))
 })
 
 it('refuses to put people into one scene when a photo shows nobody', async () => {

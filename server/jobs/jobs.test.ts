@@ -170,6 +170,7 @@ describe('jobs', () => {
       [{ ...filter, item, creditdata: 29 }, undefined, 29],
       [{ ...filter, item, creditdata: 1000 }, undefined, 30],
       [{ kind: 'aiChatEdit', path_in_video: 'remote/video.mp4', creditdata: 15 }, 'price_changed', 0],
+      [{ kind: 'convert', route: '/video/convert', creditdata: 0 }, undefined, 0],
       [{ kind: 'avatar', creditdata: 20 }, 'bad_request', 0],
       [{ kind: 'nothing', creditdata: 20 }, 'bad_request', 0],
     ] as const) {

@@ -19,5 +19,12 @@ export function jobFailureText({ errorStatus, errorCode }: Pick<JobRecord, 'erro
   if (errorCode === 'eyes_hidden') return texts.eyesAreHidden
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
   if (errorCode === 'no_sky') return texts.noSkyInPhoto
+  if (errorCode === 'no_people') return texts.noPeopleInClip
+  if (errorCode === 'no_room') return texts.noRoomInClip
+  if (errorCode === 'several_people') return texts.severalPeopleInClip
+  if (errorCode === 'several_scenes') return texts.severalScenesInClip
+  if (errorCode === 'moving_camera') return texts.cameraMovesInClip
+  if (errorCode === 'short_clip') return texts.clipIsTooShort
+  if (errorCode === 'long_clip') return texts.clipIsTooLong
   return texts.couldNotFinishCreditsReturned
 }

@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { clipTemplates } from '@server/generator/templates/templates'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JsonObject } from '@/app/json'
@@ -24,7 +25,7 @@ const catalogues = (): [string, ContentData][] => [
   older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
   older('packages/gui_editor/assets/filters/config.json'),
   older('packages/gui_editor/assets/effects/config.json'),
-  ...['video_transitions', 'animations', 'effects'].map((name) =>
+  ...['video_transitions', 'animations', 'effects', 'ai_video_editing'].map((name) =>
     older(`packages/gui_editor_video/assets/${name}/config.json`),
   ),
 ]
@@ -60,6 +61,12 @@ describe('the bundled catalogues', () => {
         return found
       })
     expect(absent).toEqual([])
+  })
+
+  it('offer each template for clips that the generator has', () => {
+    const [, { sections }] = older('packages/gui_editor_video/assets/ai_video_editing/config.json')
+    const offered = sections.flatMap(({ mediaItems }) => mediaItems.map(({ metadata }) => metadata.flowId))
+    expect(offered.sort()).toEqual(Object.keys(clipTemplates).sort())
   })
 
   it('give every avatar the category of its section, which links and result pages look for', () => {
