@@ -4,6 +4,7 @@ import { mkdirSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { dirname } from 'node:path'
 import { avatars } from './content/groups/avatars'
+import { clipLooks } from './content/groups/clipTemplates'
 import { create } from './content/groups/create'
 import { editorLooks } from './content/groups/editorLooks'
 import { filters } from './content/groups/filters'
@@ -18,6 +19,7 @@ import type { Task } from './content/task'
 
 const groups: Record<string, readonly Task[]> = {
   avatars,
+  clipLooks,
   create,
   editorLooks,
   filters,

@@ -1,30 +1,21 @@
 import { join } from 'node:path'
 import { aged } from '@server/generator/faces/age'
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
-import { peopleAround } from '@server/generator/flows'
 import type { Look } from '@server/generator/looks/looks'
 import { peopleOf } from '@server/generator/models/people'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
-import {
-  covering,
-  fromPixels,
-  openPicture,
-  type Picture,
-  resized,
-  type Values,
-  within,
-} from '@server/generator/pixels/picture'
+import { covering, openPicture, type Picture, resized, type Values, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
 import { attemptOf, fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
-import { daylightOf } from '@server/generator/scenes/daylight'
+import { daylightOf, type TimeOfDay } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import { type ActName, actIn } from '@server/generator/video/acting'
 import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
 import { cameraMoves } from '@server/generator/video/camera'
-import { erasingOf } from '@server/generator/video/erasing'
+import { everybodyIn } from '@server/generator/video/everybody'
 import { type Film, type FilmFrame, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
 import {
@@ -37,14 +28,16 @@ import {
 } from '@server/generator/video/frameWork'
 import type { Actor } from '@server/generator/video/living'
 import { reliefOf } from '@server/generator/video/relief'
+import { even, sizeWithin } from '@server/generator/video/sizes'
 import { together } from '@server/generator/video/together'
 import { lights, looks, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError, type GenerationRequest, type GenerationResult, unknownWish } from '@server/jobs/generator'
+import { clamp } from '@/platform/numbers'
 
 const newFilmSeconds = 5
 const newFilmRate = 24
-/** Films are worked on at this size at most; more would take minutes without being seen on a phone. */
+/** Drawn scenes are this large at most: more would take minutes without being seen on a phone. */
 const longestSide = 1280
 
 const resultFile = (request: GenerationRequest) => join(request.outputFolder, `result.${request.extension}`)
@@ -263,14 +256,15 @@ export async function editedFilm(
   const words = ownWords(prompt)
   const wish = readWish(words)
   const seed = seedOf(words)
-  const film = await openFilm(video)
-  const size = fitted(film)
+  const film = await openFilm(video, request.outputFolder)
+  const size = sizeWithin(film)
   const edits: FrameEdits = {}
   const place = wish.find(places)
   if (place && wish.has('background', 'in', 'on', 'at', 'place', 'behind')) {
     const plan = planScene(wish)
     const scene = await stageOf({ ...plan, subjects: [] }).frame(size.width, size.height, 0)
-    edits.background = finished(scene, seed, { grainy: 0 })
+    const people = await everybodyIn(film, [0, film.seconds], request)
+    edits.background = { picture: finished(scene, seed, { grainy: 0 }), people }
   }
   const weather = wish.find(weathers)
   if (weather && weather !== 'clear' && weather !== 'cloudy') edits.weather = weather
@@ -288,83 +282,40 @@ export async function editedFilm(
   return { file, missing: wish.missing() }
 }
 
+/** The light of each time of the day, as a clip takes it on. */
+const daytimes: Readonly<Record<TimeOfDay, Grade>> = {
+  dawn: { warmth: 0.2, exposure: 0.1, saturation: 0.95, fade: 0.3 },
+  day: { exposure: 0.25 },
+  sunset: { warmth: 0.5, saturation: 1.15, exposure: 0.05 },
+  dusk: { exposure: -0.5, warmth: -0.15, saturation: 0.9 },
+  night: { exposure: -1.1, warmth: -0.35, saturation: 0.8 },
+}
+
 function gradeOf(wish: Wish): Grade | undefined {
-  const grade: Grade = {}
-  if (wish.has('night', 'dark', 'darker', 'midnight'))
-    Object.assign(grade, { exposure: -1.1, warmth: -0.35, saturation: 0.8 })
-  else if (wish.has('sunset', 'warm', 'warmer', 'sunrise', 'golden'))
-    Object.assign(grade, { warmth: 0.5, saturation: 1.15, exposure: 0.05 })
-  else if (wish.has('cold', 'colder', 'cool', 'winter', 'icy'))
-    Object.assign(grade, { warmth: -0.45, saturation: 0.85 })
+  const time = wish.find(times)
+  const grade: Grade = time ? { ...daytimes[time] } : {}
+  if (wish.has('darker')) Object.assign(grade, daytimes.night)
+  if (wish.has('warm', 'warmer')) Object.assign(grade, daytimes.sunset)
+  if (wish.has('cold', 'colder', 'cool', 'winter', 'icy')) Object.assign(grade, { warmth: -0.45, saturation: 0.85 })
   if (wish.has('bright', 'brighter', 'lighter')) grade.exposure = 0.45
   if (wish.has('contrast', 'dramatic')) grade.contrast = 1.3
   if (wish.has('muted', 'pale', 'faded')) Object.assign(grade, { saturation: 0.6, fade: 1 })
   return Object.keys(grade).length ? grade : undefined
 }
 
-/** The routes under "/video", each with what it does to the frames. */
+/** The routes under "/video" that do the same to every frame. */
 export async function workedFilm(request: GenerationRequest): Promise<GenerationResult> {
-  const { route, parameters } = request
-  const film = await openFilm(inputOf(request, 'video'))
-  const size = fitted(film)
-  const seed = seedOf(route)
-  const mask = request.inputs.mask ? await maskOf(request.inputs.mask, size.width, size.height) : null
-  const share = (name: string, usual: number) =>
-    Number.isFinite(Number(parameters[name])) && parameters[name] !== null && parameters[name] !== undefined
-      ? Number(parameters[name])
-      : usual
-  const [from, until] = [share('start_pos', 0) * film.seconds, share('end_pos', 1) * film.seconds + 0.001]
-  switch (route) {
-    case '/video/erase': {
-      if (!mask) throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" was not sent')
-      if (!mask.some((value) => value > 0.5))
-        throw new GenerationError(404, 'missing_input', 'Nothing was marked: the input "mask" is empty')
-      const avoid = await peopleAround(await frameAt(film, size, (from + until) / 2), mask)
-      const frameOf = (seconds: number) => frameAt(film, size, Math.min(seconds, film.seconds - 0.01))
-      const erasing = await erasingOf(frameOf, mask, [from, until], avoid)
-      return { file: await rework(request, film, size, { kind: 'erase', erasing, from, until }) }
-    }
-    case '/video/segment': {
-      if (!mask && !(await showsPeople(film, size))) {
-        // Without people and without a mark there is nothing to cut out: the film comes back as it is.
-        const plain: FrameWork = { kind: 'edit', edits: {}, seed }
-        return { file: await rework(request, film, size, plain), standIn: true }
-      }
-      return { file: await rework(request, film, size, { kind: 'cut', mask }) }
-    }
-    case '/video/colorize':
-      return {
-        file: await rework(request, film, size, { kind: 'colourise', seed }),
-      }
-    case '/video/enhance': {
-      const larger = Math.min(2, 1920 / Math.max(size.width, size.height))
-      return {
-        file: await rework(request, film, size, {
-          kind: 'enhance',
-          width: even(size.width * Math.max(1, larger)),
-          height: even(size.height * Math.max(1, larger)),
-        }),
-      }
-    }
-    default: {
-      const factor = Math.round(Math.min(4, Math.max(2, share('factor', 2))))
-      return { file: await rework(request, film, size, { kind: 'between' }, factor) }
-    }
+  const film = await openFilm(inputOf(request, 'video'), request.outputFolder)
+  const size = sizeWithin(film)
+  if (request.route === '/video/colorize')
+    return { file: await rework(request, film, size, { kind: 'colourise', seed: seedOf(request.route) }) }
+  if (request.route === '/video/enhance') {
+    const larger = clamp(1920 / Math.max(size.width, size.height), 1, 2)
+    const work = { kind: 'enhance', width: even(size.width * larger), height: even(size.height * larger) } as const
+    return { file: await rework(request, film, size, work) }
   }
-}
-
-async function showsPeople(film: Film, size: Size): Promise<boolean> {
-  for (const share of [0.05, 0.35, 0.65, 0.95]) {
-    const { person } = await studied(await frameAt(film, size, film.seconds * share))
-    if (person.reduce((sum, value) => sum + value, 0) > person.length * 0.02) return true
-  }
-  return false
-}
-
-async function frameAt(film: Film, { width, height }: Size, seconds: number): Promise<Picture> {
-  for await (const { pixels } of film.frames(width, height, seconds)) return fromPixels(pixels)
-  for await (const { pixels } of film.frames(width, height)) return fromPixels(pixels)
-  throw new Error('The film has no frames')
+  const factor = clamp(Math.round(Number(request.parameters.factor)) || 2, 2, 4)
+  return { file: await rework(request, film, size, { kind: 'between' }, factor) }
 }
 
 /** Marked is what is white, or opaque where the mask has no colours. */
@@ -377,13 +328,6 @@ export async function maskOf(file: string, width: number, height: number): Promi
 interface Size {
   width: number
   height: number
-}
-
-const even = (value: number): number => Math.max(2, Math.round(value / 2) * 2)
-
-function fitted({ width, height }: Size): Size {
-  const scale = Math.min(1, longestSide / Math.max(width, height))
-  return { width: even(width * scale), height: even(height * scale) }
 }
 
 async function* newFrames(request: GenerationRequest, work: FrameWork, length: number): AsyncGenerator<FilmFrame> {
@@ -407,8 +351,8 @@ async function rework(
   const file = resultFile(request)
   const inputs = async function* (): AsyncGenerator<FrameInput & { duration: number }> {
     if (factor === 1) {
-      for await (const { seconds, duration, pixels } of film.frames(size.width, size.height))
-        yield { seconds, duration, pixels }
+      let index = 0
+      for await (const frame of film.frames(size.width, size.height)) yield { ...frame, index: index++ }
       return
     }
     let before: { seconds: number; duration: number; pixels: FrameInput['pixels'] } | null = null
@@ -434,7 +378,7 @@ async function rework(
       request.onProgress(Math.min(0.98, input.seconds / Math.max(0.1, film.seconds)))
       yield {
         seconds: input.seconds,
-        duration: (input as { duration?: number }).duration || 1 / film.fps,
+        duration: input.duration || 1 / film.fps,
         pixels: frame,
       }
     }

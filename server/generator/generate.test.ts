@@ -1,3 +1,4 @@
+import { dirname } from 'node:path'
 import { estimateSeconds, generate } from '@server/generator/generate'
 import { peopleOf } from '@server/generator/models/people'
 import { openPicture } from '@server/generator/pixels/picture'
@@ -71,7 +72,15 @@ describe('films', () => {
       inputs: { video: at('clip.mp4') },
       extension: 'mp4',
     })
-    film = await openFilm(file)
+    film = await openFilm(file, dirname(file))
+    const edit = { route: '/flow/run', extension: 'mp4', inputs: { video: file }, parameters: {} }
+    const parts = [
+      edit,
+      { ...edit, route: '/video/erase' },
+      { ...edit, route: '/video/erase', parameters: { end_pos: 0.5 } },
+    ]
+    const [usual, whole, half] = await Promise.all(parts.map(estimateSeconds))
+    expect([whole! > usual!, half! < whole!]).toEqual([true, true])
     expect([film.width, film.height, film.hasSound, missing]).toEqual([64, 48, true, []])
     expect(film.seconds).toBeCloseTo(1, 1)
   })
@@ -99,21 +108,6 @@ describe('requests that cannot be served', () => {
     )
     await expect(generate(request({ ...changes, inputs }))).rejects.toMatchObject({ errorCode, status })
   })
-})
-
-it('expects long films to take longer, whatever the request says of them', async () => {
-  const seconds = (video: string) =>
-    estimateSeconds({
-      route: '/video/enhance',
-      extension: 'mp4',
-      inputs: { video: `public/${video}` },
-      parameters: { video_seconds: 1 },
-    })
-  const [short, long] = [
-    'packages/funnel_aivideofilter/assets/styles/videos/watercolour.mp4',
-    'assets/motion/videos/hero_picture.mp4',
-  ]
-  expect(await seconds(long)).toBeGreaterThan(await seconds(short))
 })
 
 it('refuses to put people into one scene when a photo shows nobody', async () => {

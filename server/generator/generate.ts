@@ -34,11 +34,15 @@ import { type Asked, attemptOf, fileOf, inputOf, type Step, sizeOf, stepsOf } fr
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
+import { clipRefusals, templateFilm } from '@server/generator/templates/templateFilm'
+import { isClipTemplate } from '@server/generator/templates/templates'
+import { convertedFilm } from '@server/generator/video/convert'
+import { clipSeconds } from '@server/generator/video/estimates'
+import { cutOutFilm, erasedFilm } from '@server/generator/video/markedFilms'
 import { speechIn } from '@server/generator/video/speech'
 import { costumes, looks, places } from '@server/generator/words/vocabulary'
 import { ownWords, readWish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
-import { longestSeconds, readSeconds } from '@server/jobs/clipSeconds'
 import {
   type EstimateSeconds,
   type Generate,
@@ -72,11 +76,13 @@ const routes: Record<string, Maker> = {
     const { motion_type: move } = request.parameters
     return photoFilm(request, [inputOf(request, 'image')], '', {}, { move: isCameraMove(move) ? move : 'zoom_in' })
   },
-  '/video/erase': workedFilm,
+  '/video/check': check,
+  '/video/convert': (request) => convertedFilm(request, inputOf(request, 'video')),
+  '/video/erase': (request) => erasedFilm(request, inputOf(request, 'video')),
   '/video/enhance': workedFilm,
   '/video/colorize': workedFilm,
   '/video/interpolate': workedFilm,
-  '/video/segment': workedFilm,
+  '/video/segment': (request) => cutOutFilm(request, inputOf(request, 'video')),
   '/video/transcribe': transcribe,
 }
 
@@ -94,6 +100,8 @@ async function saved(request: GenerationRequest, { picture, ...rest }: Edited): 
 /** One step after the other; each may take up what an earlier one made. */
 async function runFlow(request: GenerationRequest): Promise<GenerationResult> {
   const id = textOf(request.parameters.flow_id)
+  if (request.inputs.video && isClipTemplate(id))
+    return templateFilm(request, request.inputs.video, id, wordsIn(request.parameters))
   if (!stepsOf(request).length) return runNamedFlow(request, id)
   const makings = makingsOf(request)
   const made: string[] = []
@@ -347,6 +355,22 @@ async function variations(request: GenerationRequest): Promise<GenerationResult>
   return { file }
 }
 
+/** What somebody wrote for a template. Longer texts would be too small to read. */
+const wordsIn = ({ words }: GenerationRequest['parameters']): string =>
+  (Array.isArray(words) ? words : [words])
+    .filter((text) => typeof text === 'string')
+    .join(' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 40)
+
+/** Tells which templates a clip would be spoilt in, before anybody pays for one. */
+async function check(request: GenerationRequest): Promise<GenerationResult> {
+  const file = join(request.outputFolder, 'result.json')
+  await writeFile(file, JSON.stringify({ refusals: await clipRefusals(request, inputOf(request, 'video')) }))
+  return { file }
+}
+
 async function transcribe(request: GenerationRequest): Promise<GenerationResult> {
   const segments = await speechIn(inputOf(request, 'audio'))
   const file = join(request.outputFolder, 'result.json')
@@ -355,13 +379,11 @@ async function transcribe(request: GenerationRequest): Promise<GenerationResult>
 }
 
 /** Measured on eight cores; what matters is that the bar a person watches moves evenly and reaches its end. */
-export const estimateSeconds: EstimateSeconds = async (request) => {
+export const estimateSeconds: EstimateSeconds = (request) => {
+  if (request.inputs.video) return clipSeconds(request)
+  if (request.extension === 'mp4') return 14
   const steps = stepsOf(request)
   const id = textOf(request.parameters.flow_id)
-  if (request.extension === 'mp4') {
-    const length = await longestSeconds(makingsOf(request), request.inputs, readSeconds)
-    return length ? 4 + length * 2.2 : 14
-  }
   return 1 + Math.max(1, steps.length) * pictureSeconds(request, id, steps)
 }
 

@@ -52,6 +52,13 @@ export type GenerationErrorCode =
   | 'long_beard'
   | 'eyes_hidden'
   | 'eyes_closed'
+  | 'no_people'
+  | 'no_room'
+  | 'several_people'
+  | 'several_scenes'
+  | 'moving_camera'
+  | 'short_clip'
+  | 'long_clip'
   | 'internal'
   | 'timeout'
 

@@ -18,6 +18,8 @@ import { allTools } from '@/startup/allTools'
 const sameSeconds = 0.2
 /** Each second of a film is worked on for two or three. */
 const longestClipSeconds = 180
+/** These read a film through, however long it is. */
+const quickRoutes = ['/video/convert', '/video/check']
 
 /** What the content sells at a price of its own, and how a request for it looks. */
 interface PricedItem {
@@ -62,7 +64,7 @@ export function jobPrices(
       const { resolution, audio } = making.step.output
       const kind = item?.kind ?? kindOf(making, tool.kind)
       const seconds = await longestSeconds([making], inputs, secondsOf)
-      if (seconds > longestClipSeconds)
+      if (seconds > longestClipSeconds && !quickRoutes.includes(route))
         throw new GenerationError(422, 'too_long', `A film has at most ${longestClipSeconds} seconds here`)
       orders.push({ kind, item, seconds, resolution, audio })
     }

@@ -164,6 +164,7 @@ describe('jobs', () => {
       [{ ...filter, creditdata: 25 }, 'price_changed', 0],
       [{ ...filter, creditdata: 29 }, undefined, 29],
       [{ ...filter, creditdata: 1000 }, undefined, 30],
+      [{ kind: 'convert', route: '/video/convert', creditdata: 0 }, undefined, 0],
     ] as const) {
       await ana.setCredits({ gift: 1000 })
       const { error_code } = await ana.ended(await ana.submit({ prompt: 'x', ...request }))

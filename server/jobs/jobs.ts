@@ -22,7 +22,8 @@ const tickMs = 1000
 /** The app waits for the estimate; a late one is replaced by this. */
 const estimateWithinMs = 3000
 const usualSeconds = 20
-const longestJobMs = 900_000
+/** Long films take as long as they need, but a job that gets no further in this time never will. */
+const stuckMs = 900_000
 /** How long a job whose end cannot be stored waits before the next try. */
 const storeAgainMs = 2000
 const keptResultMs = 30 * 86_400_000
@@ -275,9 +276,9 @@ export class Jobs {
 
   async #generate(id: string, request: JobRequest, running: Running, outputFolder: string): Promise<void> {
     const { generate, settings, files } = this.#needs
-    const tooLong = setTimeout(
+    const stuck = setTimeout(
       () => running.abort.abort(new GenerationError(504, 'timeout', 'This took too long')),
-      longestJobMs,
+      stuckMs,
     )
     try {
       const {
@@ -293,6 +294,7 @@ export class Jobs {
         assetsFolder: settings.contentFolder,
         signal: running.abort.signal,
         onProgress: (share) => {
+          if (share > running.share) stuck.refresh()
           running.share = share
         },
       })
@@ -301,7 +303,7 @@ export class Jobs {
       const bytes = await files.adopt(file)
       this.#finish(id, request, bytes, name, standIn === true || missing.length > 0, missing)
     } finally {
-      clearTimeout(tooLong)
+      clearTimeout(stuck)
     }
   }
 

@@ -63,6 +63,11 @@ export function makingsOf(request: Asked): Making[] {
     const clips = route.startsWith('/video/') ? ['user:video'] : []
     return [{ what: 'route', clips, pictures, step: steps.at(-1) ?? nothing }]
   }
+  // What a template makes of a clip.
+  if (!steps.length && inputs.video && extension === 'mp4' && !isFlow(flow))
+    return [
+      { what: 'clip', clips: ['user:video'], pictures: pictures.filter((one) => one !== 'user:video'), step: nothing },
+    ]
   if (!steps.length) {
     const what = isFlow(flow || 'emotions')
       ? ((flow || 'emotions') as FlowId)

@@ -86,7 +86,7 @@ function resultExtension(
   { output_path: output, path_out_video: video }: Record<string, DataValue>,
 ): string {
   if (route === '/flow/run') return video || /\.mp4$/i.test(String(output ?? '')) ? 'mp4' : 'png'
-  if (route === '/video/transcribe') return 'json'
+  if (route === '/video/transcribe' || route === '/video/check') return 'json'
   if (route === '/image/variations') return 'zip'
   if (route === '/image/parallax' || route === '/match/workflow' || route.startsWith('/video/')) return 'mp4'
   return 'png'

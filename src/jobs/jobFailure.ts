@@ -25,5 +25,12 @@ export function jobFailureText({
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
   if (errorCode === 'too_long') return texts.videoIsTooLong
   if (errorCode === 'no_sky') return texts.noSkyInPhoto
+  if (errorCode === 'no_people') return texts.noPeopleInClip
+  if (errorCode === 'no_room') return texts.noRoomInClip
+  if (errorCode === 'several_people') return texts.severalPeopleInClip
+  if (errorCode === 'several_scenes') return texts.severalScenesInClip
+  if (errorCode === 'moving_camera') return texts.cameraMovesInClip
+  if (errorCode === 'short_clip') return texts.clipIsTooShort
+  if (errorCode === 'long_clip') return texts.clipIsTooLong
   return texts.couldNotFinishCreditsReturned
 }

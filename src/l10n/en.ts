@@ -547,6 +547,14 @@ export const en = {
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
     eyesAreHidden:
       'Dark glasses hide the eyes in this photo, so nothing was charged. Choose sunglasses, or another photo.',
+    noPeopleInClip:
+      'Nobody can be seen well enough in this clip, so nothing was charged. Choose one that shows people larger.',
+    noRoomInClip: 'The people fill this clip: there is no room beside them, and nothing was charged. Try another look.',
+    severalPeopleInClip: 'This look needs one person alone. Nothing was charged: try another look.',
+    severalScenesInClip: 'The scene changes in this clip, so nothing was charged. Choose a part without a cut.',
+    cameraMovesInClip: 'The camera moves too much for this look. Nothing was charged: try another look.',
+    clipIsTooShort: 'This clip is too short for this look. Nothing was charged: choose a longer part.',
+    clipIsTooLong: 'This clip is too long, so nothing was charged. Choose a part of at most a minute.',
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
     resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",

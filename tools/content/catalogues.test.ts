@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { clipTemplates } from '@server/generator/templates/templates'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JsonObject } from '@/app/json'
@@ -27,8 +28,8 @@ const catalogues = (): [string, ContentData][] => [
   older('packages/funnel_logomaker/assets/logo_maker/styles/config.json'),
   older('packages/gui_editor/assets/filters/config.json'),
   older('packages/gui_editor/assets/effects/config.json'),
-  ...['video_transitions', 'animations', 'effects', 'audio_filters', 'music', 'stickers'].map((name) =>
-    older(`packages/gui_editor_video/assets/${name}/config.json`),
+  ...['video_transitions', 'animations', 'effects', 'audio_filters', 'music', 'stickers', 'ai_video_editing'].map(
+    (name) => older(`packages/gui_editor_video/assets/${name}/config.json`),
   ),
 ]
 
@@ -72,6 +73,12 @@ describe('the bundled catalogues', () => {
       )
     expect(attached('music').filter((file) => !existsSync(`public/assets/music/${file}`))).toEqual([])
     expect(attached('audio_filters').toSorted()).toEqual(Object.keys(voiceEffects).toSorted())
+  })
+
+  it('offer each template for clips that the generator has', () => {
+    const [, { sections }] = older('packages/gui_editor_video/assets/ai_video_editing/config.json')
+    const offered = sections.flatMap(({ mediaItems }) => mediaItems.map(({ metadata }) => metadata.flowId))
+    expect(offered.sort()).toEqual(Object.keys(clipTemplates).sort())
   })
 
   it('give every avatar the category of its section, which links and result pages look for', () => {

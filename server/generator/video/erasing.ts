@@ -1,114 +1,331 @@
-import { cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import type { Lights } from '@server/generator/motion/flow'
+import { lightsIn } from '@server/generator/motion/strip'
+import { fromPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred, stretchedValues } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'
+import { frameIndex } from '@server/generator/templates/shot'
+import { cameraBetween, stay, type Way } from '@server/generator/video/cameraMotion'
+import type { Film, FilmFrame } from '@server/generator/video/film'
+import type { FilmedPeople, Part } from '@server/generator/video/filmedPeople'
+import { resized } from '@/engine/vision/sampling'
+import { windowMeans } from '@/engine/vision/trained/colourFit'
+import type { Pixels } from '@/platform/codec'
+import type { Watch } from '@/platform/errors'
 import { clamp } from '@/platform/numbers'
 
-/** So often a film is filled anew; each frame between is a mixture. Filled one by one, frames would flicker. */
-const pace = 0.5
-/** With a camera that stands still one filling is enough: the surroundings differ by less than this. */
-const sameView = 0.015
+/** What is taken away reaches so far beyond its mask, in shares of the frame's longer side: blur, hair and rims go too. */
+const rim = 0.016
+/** Of 255: what may belong to it goes as well. */
+const leastMark = 40
+/** So often a finished frame becomes the one that the next ones are filled from. */
+const keySeconds = 0.5
+/** So far apart are the moments that are searched for what was behind. */
+const searchSeconds = 0.3
+const mostSearched = 24
+/** Painting takes a while: what opens up in between takes the colours around it. */
+const paintSeconds = 0.25
+/** Where the surroundings change by more than this from moment to moment, of 255, they move by themselves. */
+const lively = 5
+/** Less than this of a hole is closed by what lies around it. */
+const crumb = 0.0004
+/** A camera that moves less, in shares of the frame's width, stands: then nothing has to be sampled anew. */
+const standing = 0.00012
 
-interface Part {
-  left: number
-  top: number
-  width: number
-  height: number
+interface Seen {
+  pixels: Pixels
+  lights: Lights
+  small: Pixels
+  /** In the size of the small frame how much of each place is taken away. */
+  hole: Values
 }
 
-/** What stands in the marked part of a film instead, with some of its surroundings. Plain data, since it goes to threads. */
-export interface Erasing {
-  part: Part
-  /** How much of each pixel is replaced. */
-  shares: Values
-  keys: { seconds: number; picture: Picture }[]
-}
-
-export async function erasingOf(
-  frameAt: (seconds: number) => Promise<Picture>,
-  mask: Values,
-  [from, until]: [number, number],
-  avoid?: Values,
-): Promise<Erasing> {
-  const first = await frameAt(from)
-  const { width, height } = first
-  const wide = blurred(mask, width, height, Math.max(2, Math.max(width, height) / 120))
-  const part = partOf(wide, width, height)
-  const cut = (values: Values) => cutValues(values, width, height, part.left, part.top, part.width, part.height)
-  const shares = cut(wide.map((value) => clamp(value * 6)))
-  const hole = wide.map((value) => (value > 0.02 ? 1 : 0))
-  const count = Math.max(1, Math.ceil((until - from) / pace))
-  const keys: Erasing['keys'] = []
-  let seen = first
-  for (let index = 0; index <= count; index++) {
-    const seconds = from + ((until - from) * index) / count
-    const frame = index ? await frameAt(seconds) : first
-    const before = keys.at(-1)
-    if (before && changeBetween(seen, frame, wide) < sameView) {
-      keys.push({ seconds, picture: before.picture })
+/**
+ * Takes what the masks show out of a part of a film. What was behind comes from other moments of the film, brought to where
+ * the camera looks now and into this moment's light; what never shows is painted.
+ */
+export async function* erasedFrames(
+  film: Film,
+  size: { width: number; height: number },
+  gone: FilmedPeople,
+  [from, until]: Part,
+  { signal, onProgress }: Required<Watch>,
+): AsyncGenerator<FilmFrame> {
+  const indexes = new Map(Array.from(gone.seconds, (seconds, index) => [seconds, index]))
+  const seenAt = ({ seconds, pixels }: FilmFrame): Seen | null => {
+    const index = indexes.get(seconds)
+    if (index === undefined) return null
+    const small = resized(pixels, gone.width, gone.height)
+    return { pixels, small, lights: lightsIn(small), hole: holeIn(gone, index) }
+  }
+  const shifts = shiftsFor(gone)
+  const other = new ShiftedFrames(film, size)
+  let key: { seconds: number; seen: Seen } | null = null
+  let [isAlive, paintedAt] = [false, Number.NEGATIVE_INFINITY]
+  for await (const frame of film.frames(size.width, size.height)) {
+    signal.throwIfAborted()
+    onProgress(clamp((frame.seconds - from) / (until - from)))
+    const seen = frame.seconds >= from - 1e-3 && frame.seconds <= until + 1e-3 ? seenAt(frame) : null
+    if (!seen?.hole.some((share) => share > 0)) {
+      yield frame
       continue
     }
-    seen = frame
-    const filled = await filledIn(frame, hole, { avoid })
-    keys.push({ seconds, picture: cropped(filled, part.left, part.top, part.width, part.height) })
+    const rest = restOf(seen, size)
+    const isClosed = () => rest.left <= crumb * rest.open.length
+    if (!key) {
+      const changes: number[] = []
+      for await (const moment of momentsAround(film, size, frame.seconds, [from, until])) {
+        signal.throwIfAborted()
+        const source = seenAt(moment)
+        if (source) changes.push(fill(seen, source, rest))
+        if (isClosed() && changes.length > 2) break
+      }
+      isAlive = changes.reduce((sum, change) => sum + change, 0) > lively * changes.length
+    } else {
+      const shift = isAlive ? shifts[indexes.get(frame.seconds)!]! : 0
+      const moment = shift ? await other.at(frame.seconds, shift) : null
+      const source = moment && seenAt(moment)
+      if (source) fill(seen, source, rest)
+      fill(seen, key.seen, rest)
+    }
+    if (isClosed() || frame.seconds - paintedAt < paintSeconds) close(seen.pixels, rest.open)
+    else {
+      await paint(seen.pixels, rest.open, signal)
+      paintedAt = frame.seconds
+    }
+    if (!key || frame.seconds - key.seconds >= keySeconds)
+      key = { seconds: frame.seconds, seen: { ...seen, hole: new Float32Array(seen.hole.length) } }
+    yield frame
   }
-  return { part, shares, keys }
+  await other.close()
 }
 
-/** The frame with the filling of that moment, in the light that the frame has around it. */
-export function erasedFrame(frame: Picture, { part, shares, keys }: Erasing, seconds: number): Picture {
-  const next = Math.max(
-    1,
-    keys.findIndex((key) => key.seconds >= seconds),
-  )
-  const [one, other] = [keys[next - 1]!, keys[next] ?? keys[next - 1]!]
-  const mix = other === one ? 0 : clamp((seconds - one.seconds) / (other.seconds - one.seconds))
-  const { left, top, width, height } = part
-  const around = shares.map((share) => (share ? 0 : 1))
-  const reach = Math.max(width, height) / 6
-  const weights = blurred(around, width, height, reach)
-  for (const [channel, plane] of planesOf(frame).entries()) {
-    const [a, b] = [planesOf(one.picture)[channel]!, planesOf(other.picture)[channel]!]
-    const filling = a.map((value, at) => value + (b[at]! - value) * mix)
-    const own = cutValues(plane, frame.width, frame.height, left, top, width, height)
-    const light = blurred(
-      own.map((value, at) => (value - filling[at]!) * around[at]!),
-      width,
-      height,
-      reach,
-    )
-    for (let y = 0, at = 0; y < height; y++) {
-      for (let x = 0, to = (top + y) * frame.width + left; x < width; x++, at++, to++) {
-        if (!shares[at]) continue
-        const value = clamp(filling[at]! + light[at]! / (weights[at]! + 0.02))
-        plane[to]! += (value - plane[to]!) * shares[at]!
-      }
+/** The film at another moment, which goes on as the film does: so water flows on behind whoever was taken away. */
+class ShiftedFrames {
+  readonly #film: Film
+  readonly #size: { width: number; height: number }
+  #frames: AsyncGenerator<FilmFrame> | null = null
+  #shift = 0
+
+  constructor(film: Film, size: { width: number; height: number }) {
+    this.#film = film
+    this.#size = size
+  }
+
+  async at(seconds: number, shift: number): Promise<FilmFrame | null> {
+    if (shift !== this.#shift) {
+      await this.close()
+      this.#shift = shift
+    }
+    this.#frames ??= this.#film.frames(this.#size.width, this.#size.height, seconds + shift)
+    for (;;) {
+      const { value, done } = await this.#frames.next()
+      if (done) return null
+      if (value.seconds + value.duration > seconds + shift + 1e-3) return value
     }
   }
-  return frame
+
+  async close(): Promise<void> {
+    await this.#frames?.return(undefined)
+    this.#frames = null
+  }
 }
 
-function partOf(wide: Values, width: number, height: number): Part {
-  let [left, top, right, bottom] = [width, height, 0, 0]
-  for (let at = 0; at < wide.length; at++) {
-    if (wide[at]! < 0.004) continue
+const shiftsTried = [0.7, 1, 1.4, 2, 3, 4.5].flatMap((shift) => [-shift, shift])
+const tinySide = 48
+/** A change to another moment shows, so it has to be worth so many frames. */
+const changeCost = 6
+
+/** For each frame how far away the moment is that best shows what lies behind the hole; 0 where none does. */
+function shiftsFor(gone: FilmedPeople): number[] {
+  const { seconds, width, height } = gone
+  const step = Math.max(1, Math.floor(width / tinySide))
+  const grids = Array.from(seconds, (_, index) => {
+    const places: number[] = []
+    for (let y = 0; y < height; y += step)
+      for (let x = 0; x < width; x += step)
+        if (gone.masks[(index * height + y) * width + x]! > leastMark) places.push(y * width + x)
+    return new Set(places)
+  })
+  const states = [0, ...shiftsTried]
+  const costOf = (index: number, shift: number): number => {
+    if (!shift) return 0.8
+    const moment = seconds[index]! + shift
+    if (moment < seconds[0]! || moment > seconds.at(-1)!) return 1e3
+    const own = grids[index]!
+    const there = grids[frameIndex(seconds, moment)]!
+    let covered = 0
+    for (const place of own) if (there.has(place)) covered++
+    return own.size ? covered / own.size : 0
+  }
+  // The cheapest way through all frames, told backwards.
+  const from: number[][] = []
+  let costs = states.map((shift) => costOf(0, shift))
+  for (let index = 1; index < seconds.length; index++) {
+    const best = costs.indexOf(Math.min(...costs))
+    const came = costs.map((cost, state) => (cost <= costs[best]! + changeCost ? state : best))
+    from.push(came)
+    costs = states.map((shift, state) => {
+      const before = came[state] === state ? costs[state]! : costs[best]! + changeCost
+      return before + costOf(index, shift)
+    })
+  }
+  let state = costs.indexOf(Math.min(...costs))
+  const chosen = [states[state]!]
+  for (const came of from.reverse()) {
+    state = came[state]!
+    chosen.push(states[state]!)
+  }
+  return chosen.reverse()
+}
+
+/** Everything within the rim of a mask, with a soft end. A quick hand leaves a blur where it was and will be. */
+function holeIn(gone: FilmedPeople, index: number): Values {
+  const { width, height } = gone
+  const inside = new Float32Array(width * height)
+  for (const near of [index - 1, index, index + 1]) {
+    const start = clamp(near, 0, gone.seconds.length - 1) * inside.length
+    for (let at = 0; at < inside.length; at++) if (gone.masks[start + at]! > leastMark) inside[at] = 1
+  }
+  const reach = Math.max(2, Math.round(Math.max(width, height) * rim))
+  const wide = windowMeans(inside, width, height, reach).map((share) => (share > 0.001 ? 1 : 0))
+  return blurred(wide, width, height, 1)
+}
+
+interface Rest {
+  /** In the frame's own size how much of each pixel still has to be filled. */
+  open: Values
+  left: number
+}
+
+function restOf({ small, hole }: Seen, { width, height }: { width: number; height: number }): Rest {
+  const open = stretchedValues(hole, small.width, small.height, width, height)
+  return { open, left: open.reduce((sum, share) => sum + (share > 0.01 ? 1 : 0), 0) }
+}
+
+/** Other moments of the part, the nearest first. */
+async function* momentsAround(
+  film: Film,
+  { width, height }: { width: number; height: number },
+  seconds: number,
+  [from, until]: Part,
+): AsyncGenerator<FilmFrame> {
+  const pause = Math.max(searchSeconds, (until - from) / mostSearched)
+  const moments = Array.from({ length: mostSearched }, (_, step) => (step + 1) * pause)
+    .flatMap((away) => [seconds + away, seconds - away])
+    .filter((moment) => moment >= from && moment <= until)
+  for (const moment of moments)
+    for await (const frame of film.frames(width, height, moment)) {
+      yield frame
+      break
+    }
+}
+
+/** Fills what is still open with what another frame shows there. Answers how much the surroundings have changed since. */
+function fill(to: Seen, source: Seen, rest: Rest): number {
+  const free = to.hole.map((share, at) => (share || source.hole[at]! ? 0 : 1))
+  const way = cameraBetween(to.lights, source.lights, free)
+  const { width, height, data } = to.pixels
+  const { light, change } = lightBetween(to, source, way)
+  const stands = way.every((value, at) => Math.abs(value - stay[at]!) < standing)
+  const [w, h] = [to.small.width, to.small.height]
+  for (let y = 0, at = 0; y < height; y++)
+    for (let x = 0; x < width; x++, at++) {
+      const share = rest.open[at]!
+      if (share <= 0.01) continue
+      const [u, v] = [x / width, y / width]
+      const column = stands ? x : within((way[0] * u + way[1] * v + way[2]) * width, width)
+      const row = stands ? y : within((way[3] * u + way[4] * v + way[5]) * width, height)
+      if (column < 0 || row < 0) continue
+      const place =
+        Math.min(h - 1, Math.floor((row * h) / height)) * w + Math.min(w - 1, Math.floor((column * w) / width))
+      if (source.hole[place]! > 0.01) continue
+      const here = Math.min(h - 1, Math.floor((y * h) / height)) * w + Math.min(w - 1, Math.floor((x * w) / width))
+      for (let channel = 0; channel < 3; channel++) {
+        const value = sampled(source.pixels, column, row, channel) + light[channel]![here]!
+        data[at * 4 + channel]! += (value - data[at * 4 + channel]!) * share
+      }
+      rest.open[at] = 0
+      rest.left--
+    }
+  return change
+}
+
+/** A place on one side of the picture; −1 beyond it. Its border goes on for a little. */
+const within = (place: number, side: number): number =>
+  place < -side / 50 || place > side * 1.02 ? -1 : clamp(place, 0, side - 1)
+
+function sampled({ width, height, data }: Pixels, x: number, y: number, channel: number): number {
+  const [x0, y0] = [Math.floor(x), Math.floor(y)]
+  const [s, t] = [x - x0, y - y0]
+  const at = (y0 * width + x0) * 4 + channel
+  if (!s && !t) return data[at]!
+  const right = x0 < width - 1 ? 4 : 0
+  const below = y0 < height - 1 ? width * 4 : 0
+  return (
+    (data[at]! * (1 - s) + data[at + right]! * s) * (1 - t) +
+    (data[at + below]! * (1 - s) + data[at + below + right]! * s) * t
+  )
+}
+
+/** How much brighter this moment is than the other, around the hole and softly into it, for each colour. */
+function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; change: number } {
+  const { width, height, data } = to.small
+  const weights = new Float32Array(width * height)
+  const off = [0, 1, 2].map(() => new Float32Array(width * height))
+  for (let y = 0, at = 0; y < height; y++)
+    for (let x = 0; x < width; x++, at++) {
+      if (to.hole[at]) continue
+      const [u, v] = [x / width, y / width]
+      const column = Math.round((way[0] * u + way[1] * v + way[2]) * width)
+      const row = Math.round((way[3] * u + way[4] * v + way[5]) * width)
+      if (column < 0 || row < 0 || column >= width || row >= height) continue
+      const from = row * width + column
+      if (source.hole[from]) continue
+      const differences = [0, 1, 2].map((channel) => data[at * 4 + channel]! - source.small.data[from * 4 + channel]!)
+      // Larger differences are things that move, not light.
+      if (differences.some((value) => Math.abs(value) > 40)) continue
+      weights[at] = 1
+      for (const [channel, value] of differences.entries()) off[channel]![at] = value
+    }
+  const reach = Math.max(width, height) / 24
+  const sums = blurred(weights, width, height, reach)
+  const light = off.map((values) => {
+    const soft = blurred(values, width, height, reach)
+    for (let at = 0; at < soft.length; at++) soft[at]! /= sums[at]! + 0.02
+    return soft
+  })
+  // Around the hole, beyond what the light alone explains.
+  const near = blurred(to.hole, width, height, reach)
+  let [change, count] = [0, 1]
+  for (let at = 0; at < weights.length; at++) {
+    if (!weights[at] || near[at]! < 0.02) continue
+    change += Math.abs(off[1]![at]! - light[1]![at]!)
+    count++
+  }
+  return { light, change: change / count }
+}
+
+/** What no moment shows is painted as the rest of the frame goes on. */
+async function paint(pixels: Pixels, open: Values, signal: AbortSignal): Promise<void> {
+  const filled = await filledIn(fromPixels(pixels), open, { signal })
+  for (const [channel, plane] of [filled.red, filled.green, filled.blue].entries())
+    for (let at = 0; at < open.length; at++) if (open[at]! > 0.01) pixels.data[at * 4 + channel] = plane[at]! * 255
+}
+
+/** Crumbs take the colours around them. */
+function close({ width, height, data }: Pixels, open: Values): void {
+  for (let at = 0; at < open.length; at++) {
+    if (open[at]! <= 0.01) continue
     const [x, y] = [at % width, Math.floor(at / width)]
-    left = Math.min(left, x)
-    right = Math.max(right, x + 1)
-    top = Math.min(top, y)
-    bottom = Math.max(bottom, y + 1)
+    for (let step = 1; step < 64; step++) {
+      const near = [at - step, at + step, at - step * width, at + step * width].find(
+        (place, side) =>
+          (side === 0 ? x >= step : side === 1 ? x + step < width : side === 2 ? y >= step : y + step < height) &&
+          open[place]! <= 0.01,
+      )
+      if (near === undefined) continue
+      for (let channel = 0; channel < 3; channel++) data[at * 4 + channel] = data[near * 4 + channel]!
+      break
+    }
   }
-  const room = Math.round(Math.max(right - left, bottom - top) / 5)
-  left = Math.max(0, left - room)
-  top = Math.max(0, top - room)
-  return { left, top, width: Math.min(width, right + room) - left, height: Math.min(height, bottom + room) - top }
-}
-
-function changeBetween(one: Picture, other: Picture, wide: Values): number {
-  let [sum, count] = [0, 1]
-  for (let at = 0; at < wide.length; at += 7) {
-    if (wide[at]! > 0.004) continue
-    sum += Math.abs(one.red[at]! - other.red[at]!) + Math.abs(one.blue[at]! - other.blue[at]!)
-    count += 2
-  }
-  return sum / count
 }

@@ -1,4 +1,5 @@
 import { registerMediabunnyServer } from '@mediabunny/server'
+import { openClip, packetsOf, type Size, uprightFilters } from '@server/generator/video/clipFile'
 import { GenerationError } from '@server/jobs/generator'
 import {
   ALL_FORMATS,
@@ -14,9 +15,10 @@ import {
   Output,
   Quality,
   VideoSample,
-  VideoSampleSink,
   VideoSampleSource,
 } from 'mediabunny'
+import { Decoder, FilterAPI, type Frame } from 'node-av'
+import { AVSEEK_FLAG_BACKWARD } from 'node-av/constants'
 import type { Pixels } from '@/platform/codec'
 
 let registered = false
@@ -27,62 +29,76 @@ function prepare(): void {
   Logging.level = LogLevel.Errors
 }
 
-export interface Film {
-  width: number
-  height: number
+export interface Film extends Size {
   seconds: number
   fps: number
   hasSound: boolean
-  /** The frames in their order, upright, at the given size. */
-  frames(
-    width: number,
-    height: number,
-    from?: number,
-    until?: number,
-  ): AsyncGenerator<{ seconds: number; duration: number; pixels: Pixels }>
+  /** The frames in their order, upright, at the given size; the first one is that which shows at `from`. */
+  frames(width: number, height: number, from?: number, until?: number): AsyncGenerator<FilmFrame>
   sound(): AsyncGenerator<AudioSample>
   close(): void
 }
 
-export async function openFilm(file: string): Promise<Film> {
-  prepare()
-  const input = new Input({ source: new FilePathSource(file), formats: ALL_FORMATS })
-  try {
-    const video = await input.getPrimaryVideoTrack()
-    if (!video || !(await video.canDecode())) throw new Error('no video that can be decoded')
-    const audio = await input.getPrimaryAudioTrack()
-    const sound = audio && (await audio.canDecode()) ? audio : null
-    const [width, height] = [await video.getDisplayWidth(), await video.getDisplayHeight()]
-    const seconds = await video.computeDuration()
-    const { averagePacketRate } = await video.computePacketStats(120)
-    return {
-      width,
-      height,
-      seconds,
-      fps: Math.min(120, Math.max(1, averagePacketRate || 30)),
-      hasSound: sound !== null,
-      async *frames(toWidth, toHeight, from = 0, until = Number.POSITIVE_INFINITY) {
-        for await (const sample of new VideoSampleSink(video, { hardwareAcceleration: 'prefer-software' }).samples(
-          from,
-          until,
-        )) {
-          const { timestamp, duration } = sample
-          const upright = await sample.transform({ width: toWidth, height: toHeight, fit: 'fill' })
-          const data = new Uint8ClampedArray(toWidth * toHeight * 4)
-          await upright.copyTo(data, { format: 'RGBA' })
-          if (upright !== sample) upright.close()
-          sample.close()
-          yield { seconds: timestamp, duration, pixels: { width: toWidth, height: toHeight, data } }
-        }
-      },
-      async *sound() {
-        if (sound) yield* new AudioSampleSink(sound).samples()
-      },
-      close: () => input.dispose(),
+/** `folder` takes what reading the film needs beside it. */
+export async function openFilm(file: string, folder: string): Promise<Film> {
+  const clip = await openClip(file)
+  const { width, height, seconds, fps } = clip
+  await clip.input.close()
+  const sound = clip.sound ? await openSound(file).catch(() => null) : null
+  return {
+    ...{ width, height, seconds, fps },
+    hasSound: sound !== null,
+    frames: (toWidth, toHeight, from, until) =>
+      framesIn(file, folder, { width: toWidth, height: toHeight }, from, until),
+    async *sound() {
+      if (sound) yield* sound.samples()
+    },
+    close: () => sound?.close(),
+  }
+}
+
+async function* framesIn(
+  file: string,
+  folder: string,
+  size: Size,
+  from = 0,
+  until = Number.POSITIVE_INFINITY,
+): AsyncGenerator<FilmFrame> {
+  const clip = await openClip(file)
+  const { input, picture, fps } = clip
+  const decoder = await Decoder.create(picture, { exitOnError: false })
+  const filter = FilterAPI.create(await uprightFilters(clip, size, 'rgba', folder), {})
+  const secondOf = ({ pts, timeBase }: Frame) => (Number(pts) * timeBase.num) / timeBase.den
+  /** From the frame on that shows at `from`; a jump lands on a key frame before it. */
+  const wanted = async function* () {
+    let last: Frame | null = null
+    for await (const frame of decoder.frames(packetsOf(input, picture))) {
+      if (last && (!frame || secondOf(frame) > from)) yield last
+      else last?.free()
+      last = frame
+      if (!frame || secondOf(frame) >= until) break
     }
-  } catch (error) {
-    input.dispose()
-    throw new GenerationError(415, 'bad_media', 'The video cannot be read; send an MP4, MOV or WebM file.', error)
+    last?.free()
+    yield null
+  }
+  try {
+    if (from > 0) await input.seek(from, -1, AVSEEK_FLAG_BACKWARD)
+    for await (const frame of filter.frames(wanted())) {
+      if (!frame) break
+      const data = frame.toBuffer()
+      const seconds = secondOf(frame)
+      const duration = (Number(frame.duration) * frame.timeBase.num) / frame.timeBase.den || 1 / fps
+      frame.free()
+      yield {
+        seconds,
+        duration,
+        pixels: { ...size, data: new Uint8ClampedArray(data.buffer, data.byteOffset, data.length) },
+      }
+    }
+  } finally {
+    filter.close()
+    decoder.close()
+    await input.close()
   }
 }
 

@@ -1,72 +1,112 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import { contentFolder } from '@server/generator/contentFolder'
-import { type FrameInput, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
+import { type FrameInput, type FrameMaker, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
 import type { Pixels } from '@/platform/codec'
 
 /** One core stays free for the server itself. */
 const mostThreads = Math.max(1, Math.min(7, availableParallelism() - 1))
 
-/**
- * Makes frames in several threads at once and hands them out in their order. At most a few frames are under way, so a
- * long film needs no more memory than a short one.
- */
-export async function* madeFrames(
-  work: FrameWork,
-  inputs: AsyncIterable<FrameInput> | Iterable<FrameInput>,
-  signal: AbortSignal,
-): AsyncGenerator<{ frame: Pixels; input: FrameInput }> {
-  const { frameThread } = await import('@server/generator/video/frameThread')
-  // Unbundled code cannot start threads; it makes the same frames one after the other.
-  if (frameThread.endsWith('.ts')) {
-    const make = frameMaker(work)
-    for await (const input of inputs) {
-      signal.throwIfAborted()
-      yield { frame: await make(input), input }
+export interface MadeFrame<I extends FrameInput> {
+  frame: Pixels
+  input: I
+}
+
+/** Threads for one kind of work. What they prepare for it, such as models, serves all that is asked until they close. */
+export class FrameThreads {
+  readonly #work: FrameWork
+  readonly #most: number
+  readonly #threads: Worker[] = []
+  readonly #idle: Worker[] = []
+  readonly #busy = new Set<Promise<void>>()
+  #maker: FrameMaker | null = null
+
+  /** `most` is for light work that feeds a heavier one: each thread takes its memory. */
+  constructor(work: FrameWork, most = mostThreads) {
+    this.#work = work
+    this.#most = Math.min(most, mostThreads)
+  }
+
+  /**
+   * Makes frames in several threads at once and hands them out in their order. At most a few frames are under way, so a
+   * long film needs no more memory than a short one.
+   */
+  async *made<I extends FrameInput>(
+    inputs: AsyncIterable<I> | Iterable<I>,
+    signal: AbortSignal,
+  ): AsyncGenerator<MadeFrame<I>> {
+    const { frameThread } = await import('@server/generator/video/frameThread')
+    // Unbundled code cannot start threads; it makes the same frames one after the other.
+    if (frameThread.endsWith('.ts')) {
+      this.#maker ??= frameMaker(this.#work)
+      for await (const input of inputs) {
+        signal.throwIfAborted()
+        yield { frame: await this.#maker(input), input }
+      }
+      return
     }
-    return
-  }
-  const threads: Worker[] = []
-  const idle: Worker[] = []
-  const busy = new Set<Promise<void>>()
-  const waiting: { input: FrameInput; frame: Promise<Pixels> }[] = []
-  const freeThread = async (): Promise<Worker> => {
-    while (!idle.length && threads.length >= mostThreads) await Promise.race(busy)
-    const free = idle.pop()
-    if (free) return free
-    const thread = new Worker(new URL(frameThread), { workerData: { frameWork: work, content: contentFolder() } })
-    threads.push(thread)
-    return thread
-  }
-  try {
-    for await (const input of inputs) {
-      signal.throwIfAborted()
-      while (waiting.length >= mostThreads * 2) {
+    const waiting: { input: I; frame: Promise<Pixels> }[] = []
+    try {
+      for await (const input of inputs) {
+        signal.throwIfAborted()
+        while (waiting.length >= this.#most * 2) {
+          const first = waiting.shift()!
+          yield { frame: await first.frame, input: first.input }
+        }
+        waiting.push({ input, frame: this.#ask(await this.#freeThread(frameThread), input) })
+      }
+      while (waiting.length) {
+        signal.throwIfAborted()
         const first = waiting.shift()!
         yield { frame: await first.frame, input: first.input }
       }
-      const thread = await freeThread()
-      const frame = ask(thread, input)
-      const done: Promise<void> = frame
-        .then(
-          () => {},
-          () => {},
-        )
-        .then(() => {
-          busy.delete(done)
-          idle.push(thread)
-        })
-      busy.add(done)
-      waiting.push({ input, frame })
+    } finally {
+      for (const { frame } of waiting) frame.catch(() => {})
     }
-    while (waiting.length) {
-      signal.throwIfAborted()
-      const first = waiting.shift()!
-      yield { frame: await first.frame, input: first.input }
-    }
+  }
+
+  async close(): Promise<void> {
+    await Promise.all(this.#threads.map((thread) => thread.terminate()))
+  }
+
+  async #freeThread(module: string): Promise<Worker> {
+    while (!this.#idle.length && this.#threads.length >= this.#most) await Promise.race(this.#busy)
+    const free = this.#idle.pop()
+    if (free) return free
+    const workerData = { frameWork: this.#work, content: contentFolder() }
+    const thread = new Worker(new URL(module), { workerData })
+    this.#threads.push(thread)
+    return thread
+  }
+
+  #ask(thread: Worker, input: FrameInput): Promise<Pixels> {
+    const frame = ask(thread, input)
+    const done: Promise<void> = frame
+      .then(
+        () => {},
+        () => {},
+      )
+      .then(() => {
+        this.#busy.delete(done)
+        this.#idle.push(thread)
+      })
+    this.#busy.add(done)
+    return frame
+  }
+}
+
+/** The frames of a work that is asked for once. */
+export async function* madeFrames<I extends FrameInput>(
+  work: FrameWork,
+  inputs: AsyncIterable<I> | Iterable<I>,
+  signal: AbortSignal,
+  most?: number,
+): AsyncGenerator<MadeFrame<I>> {
+  const threads = new FrameThreads(work, most)
+  try {
+    yield* threads.made(inputs, signal)
   } finally {
-    for (const { frame } of waiting) frame.catch(() => {})
-    await Promise.all(threads.map((thread) => thread.terminate()))
+    await threads.close()
   }
 }
 

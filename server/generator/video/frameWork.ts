@@ -1,6 +1,6 @@
 import { studied } from '@server/generator/faces/study'
 import { type Look, looked } from '@server/generator/looks/looks'
-import { peopleOf } from '@server/generator/models/people'
+import { visionModels } from '@server/generator/models/visionModels'
 import { type LightPlan, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { colourMatched, type Grade, graded } from '@server/generator/pixels/colour'
@@ -13,7 +13,6 @@ import {
   resized,
   type Values,
 } from '@server/generator/pixels/picture'
-import { guided, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
 import type { Weather } from '@server/generator/scenes/daylight'
@@ -21,11 +20,16 @@ import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import type { Works } from '@server/generator/scenes/stage'
 import { withWeather } from '@server/generator/scenes/weather'
+import type { FilmedFrame } from '@server/generator/templates/reel'
+import { type ShotPlan, shotsOf } from '@server/generator/templates/shot'
+import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import { between } from '@server/generator/video/between'
 import { cameraMoves } from '@server/generator/video/camera'
-import { type Erasing, erasedFrame } from '@server/generator/video/erasing'
+import type { FilmedPeople } from '@server/generator/video/filmedPeople'
 import { playedBy } from '@server/generator/video/living'
+import { outlineOn } from '@server/generator/video/outline'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
+import type { Box } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 
@@ -37,11 +41,13 @@ export type FrameWork =
   | ({ kind: 'scene'; later?: SceneAt; look?: Look; weather?: Weather; width: number; height: number } & SceneAt)
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
   | { kind: 'edit'; edits: FrameEdits; seed: number }
-  | { kind: 'erase'; erasing: Erasing; from: number; until: number }
-  | { kind: 'cut'; mask: Values | null }
   | { kind: 'enhance'; width: number; height: number }
   | { kind: 'colourise'; seed: number }
   | { kind: 'between' }
+  /** Answers masks, one byte a pixel. */
+  | { kind: 'people' }
+  | { kind: 'outline'; people: FilmedPeople }
+  | { kind: 'template'; template: ClipTemplate; plan: ShotPlan }
 
 /** A scene with what its first frame had to build. */
 export interface SceneAt {
@@ -61,17 +67,23 @@ export interface FrameEdits {
   weather?: Weather
   light?: LightPlan
   /** Stands behind the people instead of the filmed place. */
-  background?: Picture
+  background?: { picture: Picture; people: FilmedPeople }
   /** Gives the film its colours. */
   like?: Picture
 }
 
 export interface FrameInput {
   seconds: number
+  /** Which frame of its film it is. */
+  index?: number
   pixels?: Pixels
   /** For frames between two others. */
   next?: Pixels
   share?: number
+  /** Where people are looked for; without it everywhere. */
+  parts?: Box[]
+  /** The frames that this one is drawn from. */
+  around?: FilmedFrame[]
 }
 
 export type FrameMaker = (input: FrameInput) => Promise<Pixels>
@@ -115,15 +127,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
         return toFrame(work.look ? looked(frame, work.look, work.seed) : frame)
       }
     case 'edit':
-      return async ({ pixels, seconds }) =>
-        toFrame(await editedFrame(fromPixels(pixels!), work.edits, work.seed, seconds))
-    case 'erase':
-      return async ({ pixels, seconds }) => {
-        if (seconds < work.from || seconds > work.until) return pixels!
-        return toFrame(erasedFrame(fromPixels(pixels!), work.erasing, seconds))
-      }
-    case 'cut':
-      return async ({ pixels }) => toFrame(await cutFrame(fromPixels(pixels!), work.mask))
+      return async (input) => toFrame(await editedFrame(input, work.edits, work.seed))
     case 'enhance':
       return async ({ pixels }) =>
         toFrame(
@@ -139,6 +143,23 @@ export function frameMaker(work: FrameWork): FrameMaker {
       }
     case 'between':
       return async ({ pixels, next, share }) => (next && share ? between(pixels!, next, share) : pixels!)
+    case 'people':
+      return async ({ pixels, parts }) => {
+        const mask = parts ? visionModels.findPersonIn(pixels!, parts) : visionModels.findPerson(pixels!)
+        return { width: pixels!.width, height: pixels!.height, data: await mask }
+      }
+    case 'outline':
+      return async ({ pixels, index }) => ({
+        width: pixels!.width,
+        height: pixels!.height,
+        data: outlineOn(pixels!, work.people, index!),
+      })
+    case 'template': {
+      const shotFrom = shotsOf(work.plan)
+      const start = work.plan.people.seconds[0]!
+      return async ({ seconds, around }) =>
+        toFrame(await clipTemplates[work.template].draw(shotFrom(around!, seconds - start), seconds - start))
+    }
   }
 }
 
@@ -152,12 +173,13 @@ function shotAt({ relief, move }: Shot, share: number, playing: number): Picture
   return seenFrom({ ...relief, layers }, camera)
 }
 
-async function editedFrame(picture: Picture, edits: FrameEdits, seed: number, seconds: number): Promise<Picture> {
-  let frame = picture
+async function editedFrame({ pixels, index, seconds }: FrameInput, edits: FrameEdits, seed: number): Promise<Picture> {
+  let frame = fromPixels(pixels!)
   if (edits.light) frame = relighted(await studied(frame), edits.light, seed)
   if (edits.background) {
-    const people = await peopleFilmed(picture)
-    frame = blended(await covering(edits.background, frame.width, frame.height), frame, people)
+    const { picture, people } = edits.background
+    const mask = fromMask(outlineOn(pixels!, people, index!))
+    frame = blended(await covering(picture, frame.width, frame.height), frame, mask)
   }
   if (edits.like) {
     const all = (one: Picture) => new Float32Array(one.red.length).fill(1)
@@ -166,32 +188,4 @@ async function editedFrame(picture: Picture, edits: FrameEdits, seed: number, se
   if (edits.grade) frame = graded(frame, edits.grade)
   if (edits.weather) frame = withWeather(frame, edits.weather, seed, seconds)
   return edits.look ? looked(frame, edits.look, seed) : frame
-}
-
-/** Found at half the size: in a moving picture nobody sees finer outlines. */
-async function peopleFilmed(frame: Picture): Promise<Values> {
-  const [width, height] = [Math.ceil(frame.width / 2), Math.ceil(frame.height / 2)]
-  const half = {
-    width,
-    height,
-    red: reducedValues(frame.red, frame.width, frame.height, width, height),
-    green: reducedValues(frame.green, frame.width, frame.height, width, height),
-    blue: reducedValues(frame.blue, frame.width, frame.height, width, height),
-  }
-  return stretchedValues(fromMask(await peopleOf(half).everybody()), width, height, frame.width, frame.height)
-}
-
-/** People before pure green, the colour that the editor makes transparent; else what was marked, fitted to its edges. */
-async function cutFrame(picture: Picture, mask: Values | null): Promise<Picture> {
-  const { width, height } = picture
-  const person = await peopleFilmed(picture)
-  const marked = mask && !person.some((value, at) => value > 0.6 && mask[at]! > 0.5) ? mask : null
-  const kept = marked ? guided(marked, luminanceOf(picture), width, height, Math.max(width, height) / 60, 0.06) : person
-  const cover = new Float32Array(kept.length)
-  for (let at = 0; at < cover.length; at++) cover[at] = smoothStep(kept[at]!, 0.25, 0.75)
-  const cut = (plane: Values, green: number) => {
-    for (let at = 0; at < plane.length; at++) plane[at] = green + (plane[at]! - green) * cover[at]!
-    return plane
-  }
-  return { ...picture, red: cut(picture.red, 0), green: cut(picture.green, 1), blue: cut(picture.blue, 0) }
 }

@@ -4,7 +4,7 @@ import { surfaceOf } from '@/engine/vision/face/surface'
 import { type DetailModels, openDetailModels } from '@/engine/vision/faceDetails'
 import { findFaces, glancedFaces } from '@/engine/vision/faces'
 import { modelPart } from '@/engine/vision/modelPart'
-import { findPerson } from '@/engine/vision/person'
+import { findPerson, findPersonIn } from '@/engine/vision/person'
 import { compileModel, type LoadFile, type Model } from '@/engine/vision/runtime'
 import type { Box, Breathe, Face, Surface } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
@@ -19,6 +19,8 @@ export interface VisionModels {
    * itself unless it gets them.
    */
   findPerson(picture: Pixels, faces?: Face[], breathe?: Breathe): Promise<Uint8ClampedArray>
+  /** The same for a frame of a film whose neighbours tell in which parts to look. */
+  findPersonIn(picture: Pixels, parts: Box[]): Promise<Uint8ClampedArray>
   /** How much each place of a box shows somebody, from 0 to 1: also people from behind, with all that they wear and carry. */
   findBodies(picture: Pixels, box: Box): Promise<Bodies>
   /** What each place of a square shows: `bodyKindsIn` tells how it takes and answers it. */
@@ -61,6 +63,10 @@ export function openVisionModels(loadFile: LoadFile): VisionModels {
     async findPerson(picture, known, breathe = withoutPause) {
       const [segmenter, bodies] = await Promise.all([model('selfie_segmenter.onnx'), model('body_parts.tflite')])
       return findPerson(picture, known ?? (await faces(picture, breathe)), segmenter, bodies, breathe)
+    },
+    async findPersonIn(picture, parts) {
+      const [segmenter, bodies] = await Promise.all([model('selfie_segmenter.onnx'), model('body_parts.tflite')])
+      return findPersonIn(picture, parts, segmenter, bodies)
     },
     findBodies: async (picture, box) => findBodies(picture, box, await model('body_parts.tflite')),
     bodyKinds: async (square) => bodyKindsIn(square, await model('body_parts.tflite')),

@@ -42,10 +42,35 @@ export async function findPerson(
   bodies: Model,
   breathe: () => Promise<void>,
 ): Promise<Uint8ClampedArray> {
-  const { mask, scale } = gathering(picture)
   const whole = { x: 0, y: 0, width: picture.width, height: picture.height }
   const isCloser = (part: Box) => part.width * part.height < closer * picture.width * picture.height
-  for (const part of [whole, ...faces.map((face) => bustOf(face, picture)).filter(isCloser)]) {
+  const parts = [whole, ...faces.map((face) => bustOf(face, picture)).filter(isCloser)]
+  const mask = await lookedAt(picture, parts, faces, segmenter, bodies, breathe)
+  // A deer far away, or a hand that comes into the picture, is nobody.
+  if (!faces.length && sumOf(mask.data) < leastFaceless * mask.data.length) mask.data.fill(0)
+  await breathe()
+  return refinedMask(picture, mask)
+}
+
+/** The same for a frame of a film whose neighbours tell where everybody is: only these parts are looked at. */
+export const findPersonIn = async (
+  picture: Pixels,
+  parts: Box[],
+  segmenter: Model,
+  bodies: Model,
+): Promise<Uint8ClampedArray> =>
+  refinedMask(picture, await lookedAt(picture, parts, [], segmenter, bodies, async () => {}))
+
+async function lookedAt(
+  picture: Pixels,
+  parts: Box[],
+  faces: Face[],
+  segmenter: Model,
+  bodies: Model,
+  breathe: () => Promise<void>,
+): Promise<CoarseMask> {
+  const { mask, scale } = gathering(picture)
+  for (const part of parts) {
     await breathe()
     addLook(mask, await looked(picture, part, segmenter, bodies), part, scale)
   }
@@ -63,10 +88,7 @@ export async function findPerson(
   data.forEach((value, at) => {
     data[at] = near[at]! > 0 ? decided(value) : 0
   })
-  // A deer far away, or a hand that comes into the picture, is nobody.
-  if (!faces.length && sumOf(data) < leastFaceless * data.length) data.fill(0)
-  await breathe()
-  return refinedMask(picture, mask)
+  return mask
 }
 
 /** An empty mask for looks at a picture, and its size in shares of the picture's. */

@@ -1,0 +1,126 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { generate } from '@server/generator/generate'
+import { noiseFrom } from '@server/generator/pixels/random'
+import { type Film, openFilm, writeFilm } from '@server/generator/video/film'
+import type { GenerationRequest } from '@server/jobs/generator'
+import { Encoder, Frame, Muxer, Rational } from 'node-av'
+import { AV_PIX_FMT_YUV420P, FF_ENCODER_MPEG4 } from 'node-av/constants'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+let folder: string
+let jobs = 0
+const at = (name: string) => join(folder, name)
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'tavimo-clips-'))
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+const made = async (route: string, inputs: Record<string, string>, parameters = {}, extension = 'mp4') => {
+  const request: GenerationRequest = {
+    ...{ route, parameters, inputs, extension },
+    outputFolder: await mkdtemp(at(`job${jobs++}-`)),
+    assetsFolder: 'public',
+    signal: new AbortController().signal,
+    onProgress: () => {},
+  }
+  return (await generate(request)).file
+}
+
+const [width, height, rate] = [320, 180, 10]
+
+/** A ball that rolls over a wall. */
+const ballAt = (seconds: number) => ({ x: 60 + seconds * 130, y: 90 })
+const noise = noiseFrom(4)
+
+function framePixels(seconds: number) {
+  const data = new Uint8ClampedArray(width * height * 4).fill(255)
+  const ball = ballAt(seconds)
+  for (let place = 0; place < width * height; place++) {
+    const [x, y] = [place % width, Math.floor(place / width)]
+    const away = Math.hypot(x - ball.x, y - ball.y)
+    const wall = 90 + 90 * noise(x / 14, y / 14)
+    const colour = away < 26 ? [230 - away * 3, 40, 30] : [wall * 0.8, wall, wall * 0.9]
+    data.set(colour, place * 4)
+  }
+  return { width, height, data }
+}
+
+async function rollingBall(): Promise<string> {
+  const frames = async function* () {
+    for (let index = 0; index < 12; index++)
+      yield { seconds: index / rate, duration: 1 / rate, pixels: framePixels(index / rate) }
+  }
+  await writeFilm(at('ball.mp4'), frames(), null)
+  return at('ball.mp4')
+}
+
+/** The colour of one place at a moment. */
+async function colourIn(film: Film, seconds: number, { x, y }: { x: number; y: number }): Promise<number[]> {
+  for await (const { pixels } of film.frames(width, height, seconds)) {
+    const place = (Math.round(y) * width + Math.round(x)) * 4
+    return [...pixels.data.subarray(place, place + 3)]
+  }
+  return []
+}
+
+test('an old film becomes one that browsers show, in its own size and pace', async () => {
+  const encoder = await Encoder.create(FF_ENCODER_MPEG4, { bitrate: '1M' })
+  const muxer = await Muxer.open(at('old.avi'))
+  const index = muxer.addStream(encoder)
+  const frames = async function* () {
+    for (let count = 0; count < 20; count++) {
+      const frame = new Frame()
+      frame.alloc()
+      Object.assign(frame, { width: 96, height: 64, format: AV_PIX_FMT_YUV420P, timeBase: new Rational(1, 20) })
+      frame.allocBuffer()
+      frame.fromBuffer(Buffer.alloc((96 * 64 * 3) / 2, 90 + count * 5).fill(128, 96 * 64))
+      Object.assign(frame, { pts: BigInt(count), duration: 1n })
+      yield frame
+    }
+    yield null
+  }
+  for await (const packet of encoder.packets(frames())) await muxer.writePacket(packet, index)
+  await muxer.close()
+  encoder.close()
+
+  const film = await openFilm(await made('/video/convert', { video: at('old.avi') }), folder)
+  expect([film.width, film.height, film.fps]).toEqual([96, 64, 20])
+  const seen: number[] = []
+  for await (const { pixels } of film.frames(96, 64)) seen.push(pixels.data[0]!)
+  expect(seen).toHaveLength(20)
+  // Brightness 90 of a film is 86 of a screen.
+  expect([seen[0], seen[19]]).toEqual([expect.closeTo(86, -1), expect.closeTo(197, -1)])
+})
+
+test('a list that names other files of the machine is no film', async () => {
+  await writeFile(at('list.mp4'), `#EXTM3U\n#EXTINF:1,\nfile://${await rollingBall()}\n#EXT-X-ENDLIST\n`)
+  await expect(made('/video/convert', { video: at('list.mp4') })).rejects.toMatchObject({ errorCode: 'bad_media' })
+})
+
+test('what is marked once is found on its way: cut out, and taken away with the wall behind it', async () => {
+  const video = await rollingBall()
+  const spot = `<svg width="${width}" height="${height}"><rect width="100%" height="100%"/><circle cx="${ballAt(0.4).x}" cy="90" r="26" fill="#fff"/></svg>`
+  await sharp(Buffer.from(spot)).png().toFile(at('mask.png'))
+  const marks = [{ second: 0.4, mask: 'user:mask' }]
+  const inputs = { video, mask: at('mask.png') }
+
+  const matte = await openFilm(await made('/video/segment', inputs, { marks, start_pos: 0.25, end_pos: 1 }), folder)
+  expect(matte.seconds).toBeCloseTo(1.2, 1)
+  for (const seconds of [0.4, 0.8, 1.1]) {
+    expect((await colourIn(matte, seconds, ballAt(seconds)))[0]).toBeGreaterThan(200)
+    expect((await colourIn(matte, seconds, { x: 160, y: 20 }))[0]).toBeLessThan(20)
+  }
+  // Before the chosen part everything stays.
+  expect((await colourIn(matte, 0.1, { x: 160, y: 20 }))[0]).toBeGreaterThan(235)
+
+  const erased = await openFilm(await made('/video/erase', inputs, { marks }), folder)
+  for (const seconds of [0, 0.5, 1.1]) {
+    const place = ballAt(seconds)
+    const wall = 90 + 90 * noise(place.x / 14, place.y / 14)
+    const [red, green] = await colourIn(erased, seconds, place)
+    expect([red! - wall * 0.8, green! - wall].every((off) => Math.abs(off) < 40)).toBe(true)
+  }
+})

@@ -1,0 +1,32 @@
+import type { Film } from '@server/generator/video/film'
+import { type FilmedPeople, filmedPeople, glanceAt, type Part } from '@server/generator/video/filmedPeople'
+import { FrameThreads } from '@server/generator/video/frameThreads'
+import { GenerationError } from '@server/jobs/generator'
+import type { Watch } from '@/platform/errors'
+
+/** The masks of a longer part would take more memory than one job may have. */
+const longestPart = 60
+
+export function expectShort([from, until]: Part): void {
+  if (until - from > longestPart)
+    throw new GenerationError(415, 'long_clip', `At most ${longestPart} seconds of a clip can be worked on at once`)
+}
+
+/** Everybody in a part of a film. Without anybody there is nothing to do. */
+export async function everybodyIn(
+  film: Film,
+  part: Part,
+  { signal, onProgress }: Required<Watch>,
+): Promise<FilmedPeople> {
+  expectShort(part)
+  const finders = new FrameThreads({ kind: 'people' })
+  try {
+    const glance = await glanceAt(film, finders, { signal, onProgress: (share) => onProgress(share * 0.25) }, { part })
+    const onward = (share: number) => onProgress(0.25 + share * 0.75)
+    const people = await filmedPeople(film, finders, glance, { signal, onProgress: onward })
+    if (people.boxes.some(Boolean)) return people
+  } finally {
+    await finders.close()
+  }
+  throw new GenerationError(415, 'no_people', 'Nobody can be seen in this clip')
+}
