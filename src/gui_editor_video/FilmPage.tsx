@@ -11,6 +11,7 @@ import { useUpright } from '@/editing/page/useUpright'
 import { dismissTool } from '@/editing/toolSession'
 import { changeProject } from '@/generate/chooseProject'
 import { FilmCanvas } from '@/gui_editor_video/canvas/FilmCanvas'
+import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
@@ -19,6 +20,7 @@ import { useFilmKeys } from '@/gui_editor_video/filmKeys'
 import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
 import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
 import { Timeline } from '@/gui_editor_video/timeline/Timeline'
 import { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
@@ -26,6 +28,7 @@ import { itemAtHand } from '@/gui_editor_video/toolActions'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useRoute } from '@/gui_widgets/routeContext'
+import { isActive } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { getOriginals } from '@/media/pick/mediaPicker'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -74,7 +77,7 @@ export function FilmPage({ session }: { session: FilmSession }) {
         }
       >
         <FilmCanvas view={view} />
-        <Arriving />
+        <Waiting />
       </EditingPage>
     </FilmContext>
   )
@@ -145,18 +148,34 @@ function FilmTools({ view }: { view: TimelineView }) {
   )
 }
 
-/** Tells of clips that are still on their way into the film. Those that take long can be given up. */
-function Arriving() {
+/** Tells of clips that are still on their way into the film, else of those that are being changed. */
+function Waiting() {
+  const session = useFilmSession()
+  const texts = useTexts('video')
+  const arriving = useValue(session.arriving)
+  const { tool } = useValue(session.state)
+  const changing = useValue(clipChanges(session).running).filter(({ job }) => isActive(job))
+  if (arriving.length) return <Arriving clips={arriving} />
+  // The tool itself tells how far it is.
+  if (tool || !changing.length) return null
+  return (
+    <p role="status" className={styles.arriving}>
+      <ProgressRing size={16} />
+      {texts.changingClips({ count: changing.length })}
+    </p>
+  )
+}
+
+/** Those that take long can be given up. */
+function Arriving({ clips }: { clips: readonly ArrivingClip[] }) {
   const texts = useTexts('video')
   const { cancel } = useTexts('common')
-  const arriving = useValue(useFilmSession().arriving)
-  if (!arriving.length) return null
-  const slow = arriving.filter((clip) => clip.cancel)
-  const shares = arriving.flatMap(({ share }) => share ?? [])
+  const slow = clips.filter((clip) => clip.cancel)
+  const shares = clips.flatMap(({ share }) => share ?? [])
   return (
     <p role="status" className={styles.arriving}>
       <ProgressRing size={16} share={shares.length ? Math.min(...shares) : undefined} />
-      {texts.preparingClips({ count: arriving.length })}
+      {texts.preparingClips({ count: clips.length })}
       {slow.length > 0 && (
         <IconButton
           icon="cancel"

@@ -5,6 +5,7 @@ import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
 import {
+  canChange,
   canChangeSpeed,
   canDelete,
   canReplace,
@@ -66,12 +67,45 @@ const opacity: FilmTool = {
   changes: ['opacity'],
 }
 
+const changePanel = () => import('@/gui_editor_video/panels/ClipChangePanel')
+const moreFrames: FilmTool = { kind: 'fpsIncrease', panel: changePanel, isReady: canChangeSpeed, isolates: true }
+
+/** What makes a new version of a clip. */
+const aiTools: ToolMenu<FilmTool> = [
+  {
+    kind: 'photoAiEdit',
+    children: [
+      {
+        kind: 'aiEditCommon',
+        panel: () => import('@/gui_editor_video/panels/ClipTemplatesPanel'),
+        isReady: canChange,
+        isolates: true,
+      },
+      {
+        kind: 'aiEditFree',
+        panel: () => import('@/gui_editor_video/panels/ClipPromptPanel'),
+        isReady: canChange,
+        isolates: true,
+      },
+      { kind: 'enhance', panel: changePanel, isReady: canChange, isolates: true },
+      { kind: 'colorize', panel: changePanel, isReady: canChange, isolates: true },
+      {
+        kind: 'outPaint',
+        panel: () => import('@/gui_editor_video/panels/WiderClipPanel'),
+        isReady: canChange,
+        isolates: true,
+      },
+    ],
+  },
+]
+
 const clipTools: ToolMenu<FilmTool> = [
   split,
   replace,
   duplicate,
   remove,
   speed,
+  moreFrames,
   animations,
   crop,
   { kind: 'videoRotate', panel: () => import('@/gui_editor_video/panels/RotatePanel'), isLow: true },
@@ -93,6 +127,7 @@ const stickerPanel = () => import('@/gui_editor_video/panels/StickerPanel')
 /** What the tool bar offers while nothing is chosen. A group shows once it has a tool. */
 export const filmMenu: ToolMenu<FilmTool> = [
   { kind: 'editGroup', children: [{ kind: 'videoOverlay', act: layOnTop }, ...clipTools] },
+  ...aiTools,
   {
     kind: 'textGroup',
     children: [
@@ -118,8 +153,22 @@ export const filmMenu: ToolMenu<FilmTool> = [
 
 /** What it offers for a chosen item. */
 export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<FilmTool> } = {
-  videoClips: clipTools,
-  videoOverlayClips: [split, replace, animations, speed, crop, opacity, volume, fade, noise, duplicate, remove],
+  videoClips: [...clipTools, ...aiTools],
+  videoOverlayClips: [
+    split,
+    replace,
+    animations,
+    speed,
+    moreFrames,
+    crop,
+    opacity,
+    volume,
+    fade,
+    noise,
+    duplicate,
+    remove,
+    ...aiTools,
+  ],
   textClips: [{ kind: 'editText', panel: textPanel, places: true }, duplicate, remove],
   audioClips: [
     split,

@@ -6,6 +6,11 @@ export class Operations {
   readonly #over = new AbortController()
   readonly #running = new Set<Promise<unknown>>()
 
+  /** Aborted once the film is closed. */
+  get over(): AbortSignal {
+    return this.#over.signal
+  }
+
   /** Null when the film was closed meanwhile. */
   async run<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
     const { signal } = this.#over

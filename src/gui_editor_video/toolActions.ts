@@ -73,3 +73,9 @@ export function canChangeSpeed(session: FilmSession): boolean {
   const found = itemAtHand(session)
   return found !== null && itemKinds[found.list].plays(found.item)
 }
+
+/** Only clips have versions, and what lies on the film as one. */
+export function canChange(session: FilmSession): boolean {
+  const list = itemAtHand(session)?.list
+  return list === 'videoClips' || list === 'videoOverlayClips'
+}

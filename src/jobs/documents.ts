@@ -1,6 +1,6 @@
 import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
-import { type GenerationJob, jobOwner, readGenerationJob } from '@/jobs/generationJob'
+import { type GenerationJob, jobOwner, jobStatusOf, readGenerationJob } from '@/jobs/generationJob'
 import type { Doc } from '@/platform/cloud/documents'
 import type { PlatformError } from '@/platform/errors'
 import type { Stop } from '@/platform/notifier'
@@ -16,6 +16,17 @@ const own = (document: Doc | null, uid: string): GenerationJob | null => {
 export async function fetchOwnJob(id: string): Promise<GenerationJob | null> {
   const uid = currentUserId()
   return uid ? own(await platform().cloud.documents.get(`jobs/${id}`), uid) : null
+}
+
+/** Asks the backend to end a job, and whether that came too late. Without an answer nobody can tell. */
+export async function endedBefore(id: string): Promise<boolean> {
+  try {
+    await platform().cloud.call('job_cancel', { id })
+    const job = await fetchOwnJob(id)
+    return job !== null && jobStatusOf(job.status) === 'completed'
+  } catch {
+    return false
+  }
 }
 
 /** How long a job may take to come along when its person signs in to another account. */

@@ -992,6 +992,16 @@ export const en = {
     microphoneFailed: 'The microphone cannot be used right now. Close other apps that use it and try again.',
 
     paceToNextKeyframe: 'Pace',
+
+    // Clips changed by AI
+    aiLooks: 'AI Looks',
+    chooseSeconds: 'Choose the <count> seconds that change',
+    changingClip: 'Changing the clip. You can go on, and even close the video: it shows here once it is ready.',
+    changingClips: { one: '1 clip', other: '<count> clips', text: 'Changing <count>…' },
+    sharperClipHint: 'Makes the clip sharper and larger',
+    coloredClipHint: 'Gives a black and white clip its colors',
+    widerClipHint: 'Extends the clip beyond its edges: best where the camera stands still',
+    moreFramesHint: 'Twice as many pictures a second: movements get smoother',
   },
   avatars: {
     // Portraits

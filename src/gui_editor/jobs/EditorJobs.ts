@@ -30,8 +30,7 @@ import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
-import { fetchOwnJob } from '@/jobs/documents'
-import { jobStatusOf } from '@/jobs/generationJob'
+import { endedBefore } from '@/jobs/documents'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { findResultFile } from '@/jobs/paths'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
@@ -171,7 +170,7 @@ export class EditorJobs {
   /** Ends the running job, and the backend gives back what it cost. What is finished already is paid for, and comes in. */
   async cancel(): Promise<void> {
     const { job } = this
-    if (job && isActive(job) && (await hasFinished(job))) return
+    if (job && isActive(job) && (await endedBefore(job.id))) return
     await this.forget()
   }
 
@@ -332,17 +331,6 @@ export class EditorJobs {
       if (borders) await vision.exportWithBorders(sentPath(folder), borders, sentPixels)
       else await vision.exportBase(sentPath(folder), sentPixels)
     })
-  }
-}
-
-/** Asks the backend to end a job, and whether that came too late. Without an answer nobody can tell. */
-async function hasFinished({ id }: JobRecord): Promise<boolean> {
-  try {
-    await platform().cloud.call('job_cancel', { id })
-    const job = await fetchOwnJob(id)
-    return job !== null && jobStatusOf(job.status) === 'completed'
-  } catch {
-    return false
   }
 }
 

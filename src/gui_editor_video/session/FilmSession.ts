@@ -17,7 +17,7 @@ import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/proje
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
-import { arrivalNote, isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import { arrivalNote, isNote, isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
@@ -454,7 +454,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       .flatMap(({ path, folder }) => (folder ? [] : path.slice(this.procFolder.length)))
     const films = [...this.steps.all, filmInWriting(this.folder) ?? this.kept]
     const named = new Set(films.flatMap((film) => [...filesNamedBy(film)]))
-    for (const path of paths) if (nameOf(path) === arrivalNote) named.add(`${folderOf(path)}/`)
+    for (const path of paths) if (isNote(nameOf(path))) named.add(`${folderOf(path)}/`)
     for (const path of paths) if (!isStillNeeded(path, named)) await files.remove(this.procFolder + path)
   }
 }

@@ -5,6 +5,12 @@ export const projectStatePath = (project: string): string => `${procFolderOf(pro
 /** Lies beside the medium of a clip that is not in the film yet, and tells where it belongs. */
 export const arrivalNote = 'arriving.json'
 
+/** Lies where a version of a clip belongs that is still being made, and tells which part of the film it changes. */
+export const changeNote = 'changing.json'
+
+/** Whether a file's folder is waited for although no step names it. */
+export const isNote = (name: string): boolean => name === arrivalNote || name === changeNote
+
 /** What lies in a film's folder and is no medium of one of its items. */
 const ownFiles = /^(project_state[^/]*\.json|0\.png|export_final\.\w+)$/
 

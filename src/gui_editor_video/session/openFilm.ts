@@ -3,6 +3,7 @@ import { UserFacingError } from '@/app/errors'
 import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import type { FilmPlayer } from '@/engine/film/types'
+import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -133,6 +134,7 @@ async function openWith(
       const [steps, ready] = await Promise.all([read(), player])
       const session = new FilmSession(project, steps, ready)
       keepEffectFiles(session)
+      clipChanges(session)
       return session
     })
   } catch (error) {

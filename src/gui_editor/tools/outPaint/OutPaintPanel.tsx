@@ -1,20 +1,10 @@
-import { type CSSProperties, type PointerEvent, useCallback, useRef, useState } from 'react'
-import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { OverStage } from '@/editing/canvas/OverPicture'
-import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
-import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
-import { OptionSlider } from '@/editing/panels/OptionSlider'
-import { type Shape, shapes, writtenShapes } from '@/editing/panels/shapes'
-import type { Borders } from '@/engine/vision/visionEngine'
 import { hasResult } from '@/gui_editor/session/editState'
 import { useSession } from '@/gui_editor/session/useSession'
 import { AiTool, useStart } from '@/gui_editor/tools/ai/AiTool'
 import { flowRequest } from '@/gui_editor/tools/ai/requests'
-import { bordersOf, dragged, type Frame, isEmpty, noBorders } from '@/gui_editor/tools/outPaint/borders'
-import styles from '@/gui_editor/tools/outPaint/OutPaintPanel.module.css'
+import { WiderFrame } from '@/gui_editor/tools/outPaint/WiderFrame'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
-import { clamp } from '@/platform/numbers'
 
 /** Makes the photo go on beyond its edges. */
 export function Panel() {
@@ -27,145 +17,20 @@ export function Panel() {
 
 function OutPaint() {
   const session = useSession()
-  const texts = useTexts('editor')
+  const { widerHint } = useTexts('editor')
   const state = useValue(session.state)
   const shown = useValue(session.shown)!
   const start = useStart('outPaint')
-  const [frame, setFrame] = useState<Frame | null>(null)
-  const done = hasResult(state)
-  const photo = shown.width / shown.height
-  const borders = frame ? bordersOf(frame, photo) : noBorders
-  const choose = async (shape: Shape) => {
-    // After a result it begins anew; redo brings that one back.
-    while (session.state.value.tool?.work.at) await session.step(-1)
-    if (shape === 'free') logAnalyticsEvent('sm_opaint_tap', { mode: 'free' })
-    else if (shape !== 'ratio') logAnalyticsEvent('sm_opaint_tap', { mode: 'predef', value: '0.00' })
-    setFrame({ shape, zoom: 0, place: 0.5, free: noBorders })
-  }
-  const names: { readonly [shape in Shape]?: string } = {
-    ...writtenShapes,
-    ratio: texts.ratio,
-    free: texts.freeShape,
-    story: texts.story,
-    portrait: texts.portrait,
-  }
-  const keys = Object.keys(shapes) as Shape[]
   return (
-    <div className={styles.panel}>
-      {frame && !done && (
-        <OverStage>
-          <FramedPhoto frame={frame} photo={photo} borders={borders} onChange={setFrame} />
-        </OverStage>
-      )}
-      {frame?.shape === 'ratio' && !done ? (
-        <OptionSlider label={texts.size} value={frame.zoom} onChange={(zoom) => setFrame({ ...frame, zoom })} />
-      ) : (
-        !frame && <p className={styles.hint}>{texts.widerHint}</p>
-      )}
-      <OptionIconStrip
-        options={keys.map((key) => ({ key, label: names[key]!, icon: key }))}
-        selected={done ? null : (frame?.shape ?? null)}
-        onSelect={(shape) => void choose(shape)}
-      />
-      {frame && !done && (
-        <ApplyButtonBar
-          kind="outPaint"
-          disabled={isEmpty(borders)}
-          onApply={() => start(async () => ({ ...(await flowRequest('outPaint')), choice: undefined, borders }))}
-        />
-      )}
-    </div>
-  )
-}
-
-interface FramedPhotoProps {
-  frame: Frame
-  photo: number
-  borders: Required<Borders>
-  onChange: (frame: Frame) => void
-}
-
-const sides = ['top', 'right', 'bottom', 'left'] as const
-
-/** The photo as small as the frame needs it. A finger moves it in the frame, or in `free` drags the frame's sides. */
-function FramedPhoto({ frame, photo, borders, onChange }: FramedPhotoProps) {
-  const session = useSession()
-  const [common, texts] = [useTexts('common'), useTexts('editor')]
-  const element = useRef<HTMLDivElement>(null)
-  const { top, right, bottom, left } = borders
-  const isFree = frame.shape === 'free'
-  const draw = useCallback(
-    (canvas: HTMLCanvasElement | null) => {
-      const { image } = session.shown.value!
-      if (!canvas) return
-      canvas.width = image.width
-      canvas.height = image.height
-      canvas.getContext('2d')!.drawImage(image, 0, 0)
-    },
-    [session],
-  )
-  const drag = (event: PointerEvent<HTMLElement>, move: (across: number, down: number) => Frame) => {
-    if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
-    const { width, height } = element.current!.getBoundingClientRect()
-    onChange(move(event.movementX / width, event.movementY / height))
-  }
-  const hold = (event: PointerEvent<HTMLElement>) => event.currentTarget.setPointerCapture(event.pointerId)
-  const moved = (across: number, down: number): Frame => {
-    const [wide, high] = [left + right, top + bottom]
-    const by = wide > 0 ? across / wide : high > 0 ? down / high : 0
-    return { ...frame, place: clamp(frame.place + by, 0, 1) }
-  }
-  const outwards = { top: [0, -1], right: [1, 0], bottom: [0, 1], left: [-1, 0] } as const
-  const names = { top: common.upLabel, right: texts.right, bottom: texts.downLabel, left: texts.left }
-  const style = {
-    '--photo': photo,
-    '--across': isFree ? 1.8 : 1 + left + right,
-    '--down': isFree ? 1.8 : 1 + top + bottom,
-    translate: isFree ? undefined : `${((left - right) / 2) * 100}% ${((top - bottom) / 2) * 100}%`,
-  } as CSSProperties
-  const percent = (share: number) => `${-share * 100}%`
-  return (
-    <div className={styles.stage}>
-      <div ref={element} className={styles.photo} style={style}>
-        <div
-          className={styles.frame}
-          role="img"
-          aria-label={texts.photoInFrame}
-          style={{ top: percent(top), right: percent(right), bottom: percent(bottom), left: percent(left) }}
-          onPointerDown={hold}
-          onPointerMove={(event) => !isFree && drag(event, moved)}
-        >
-          {isFree &&
-            sides.map((side) => (
-              <button
-                key={side}
-                type="button"
-                aria-label={names[side]}
-                className={`${styles.handle} ${styles[side]}`}
-                onPointerDown={(event) => {
-                  event.stopPropagation()
-                  hold(event)
-                }}
-                onPointerMove={(event) =>
-                  drag(event, (across, down) => ({
-                    ...frame,
-                    free: dragged(frame.free, side, across * outwards[side][0] + down * outwards[side][1]),
-                  }))
-                }
-                onKeyDown={({ key }) => {
-                  const by =
-                    key === 'ArrowUp' || key === 'ArrowRight'
-                      ? 0.02
-                      : key === 'ArrowDown' || key === 'ArrowLeft'
-                        ? -0.02
-                        : 0
-                  if (by) onChange({ ...frame, free: dragged(frame.free, side, by) })
-                }}
-              />
-            ))}
-        </div>
-        <canvas ref={draw} className={styles.picture} />
-      </div>
-    </div>
+    <WiderFrame
+      picture={shown}
+      hint={widerHint}
+      done={hasResult(state)}
+      onBegin={async () => {
+        // After a result it begins anew; redo brings that one back.
+        while (session.state.value.tool?.work.at) await session.step(-1)
+      }}
+      onApply={(borders) => start(async () => ({ ...(await flowRequest('outPaint')), choice: undefined, borders }))}
+    />
   )
 }

@@ -1,6 +1,6 @@
 import { type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
-import { fileSecond } from '@/engine/film/times'
+import { fileSecond, sourceLength } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { type ClipSource, longestPicture } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
@@ -93,6 +93,9 @@ export function replaceMedium(film: Film, id: string, { version, label, picture,
 export interface NewVersion extends SizedSource {
   readonly version: number
   readonly durationSec?: number
+  readonly fps?: number
+  /** The second of the old file that it begins with. Without it, a shorter one holds what showed. */
+  readonly from?: number
   /** The same pictures, as after a change of the sound or of the frame rate. */
   readonly keepsPictures?: boolean
   readonly prompt?: string
@@ -103,11 +106,12 @@ export interface NewVersion extends SizedSource {
 const sameLength = 0.05
 
 export function withVersion(film: Film, id: string, made: NewVersion): Film {
-  const { version, durationSec, keepsPictures, prompt, model } = made
+  const { version, durationSec, fps, from, keepsPictures, prompt, model } = made
   const next = withMedium(film, id, (item) => {
     const changed: TimelineItem = {
       ...withSize(film, item, made),
       activeVersion: version,
+      fps: fps ?? item.fps,
       thumbnailVersion: keepsPictures ? item.thumbnailVersion : version,
       ...(prompt !== undefined && { lastAiEditPrompt: prompt, lastAiEditModel: model }),
       ...(item.overlayId
@@ -115,8 +119,12 @@ export function withVersion(film: Film, id: string, made: NewVersion): Film {
         : { isImage: undefined, imageSourcePath: undefined }),
     }
     if (durationSec === undefined || Math.abs(durationSec - item.contentDurationSec) <= sameLength) return changed
-    const cut = { ...changed, trimStartSec: 0, contentOffsetSec: 0, contentDurationSec: durationSec }
-    return withSpeeds(withFileTimesFrom(cut, fileSecond(item, 0)), cut, durationSec)
+    const start = fileSecond(item, 0)
+    const trimStartSec = from === undefined ? 0 : Math.max(0, start - from)
+    const cut = { ...changed, trimStartSec, contentOffsetSec: 0, contentDurationSec: durationSec }
+    const rest = durationSec - trimStartSec
+    const source = from === undefined ? rest : Math.min(rest, sourceLength(item))
+    return withSpeeds(withFileTimesFrom(cut, from ?? start), cut, source)
   })
   return edited(film, next, `process ${id} v${version}`)
 }

@@ -1,0 +1,133 @@
+import { type ReactNode, useEffect } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
+import type { TimelineItem } from '@/engine/film/film'
+import { endOf, fileSecond } from '@/engine/film/times'
+import { useJobProgress } from '@/generate/jobProgress'
+import { type ClipWish, clipChanges } from '@/gui_editor_video/changing/ClipChanges'
+import styles from '@/gui_editor_video/changing/changing.module.css'
+import { longestPart, secondsOf, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
+import { type FilePart, shownSecond } from '@/gui_editor_video/film/edits/changePart'
+import { SpanBar } from '@/gui_editor_video/range/SpanBar'
+import { useFilmSession, useOf, useSelectedItem } from '@/gui_editor_video/session/useFilm'
+import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
+import { Button } from '@/gui_widgets/controls/Button'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import { jobFailureText } from '@/jobs/jobFailure'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** What a tool that changes clips works on. */
+export interface ClipToChange {
+  readonly item: TimelineItem
+  readonly part: FilePart
+  readonly seconds: number
+  /** Sends it away; what goes wrong is told. */
+  readonly start: (wish: ClipWish | Promise<ClipWish>) => void
+}
+
+interface ClipToolProps {
+  /** At most some seconds are changed at once: of a longer clip the person chooses which. */
+  inWindow?: boolean
+  children: (clip: ClipToChange) => ReactNode
+}
+
+/** The panel of a tool that makes a new version of the chosen clip. While that goes on it shows how far it is. */
+export function ClipTool({ inWindow = false, children }: ClipToolProps) {
+  const session = useFilmSession()
+  const item = useSelectedItem()
+  const changes = clipChanges(session)
+  useValue(changes.running)
+  const range = useValue(session.range)
+  if (!item) return null
+  const job = changes.jobOf(item.clipId)
+  if (job) return <InWork clipId={item.clipId} job={job} />
+
+  const shown = shownPart(item)
+  const isLong = inWindow && secondsOf(shown) > longestPart
+  const begin = range ? fileSecond(item, range.from * item.durationSec) : shown.from
+  const part = isLong ? windowAt(shown, begin) : shown
+  const start: ClipToChange['start'] = (wish) =>
+    void runWithBusyIndicator(async () => changes.start(item, part, await wish))
+  return (
+    <div className={styles.tool}>
+      {isLong && <PartBar key={item.clipId} item={item} part={part} />}
+      {children({ item, part, seconds: secondsOf(part), start })}
+    </div>
+  )
+}
+
+/** Which seconds of a long clip change. Playing repeats them. */
+function PartBar({ item, part }: { item: TimelineItem; part: FilePart }) {
+  const session = useFilmSession()
+  const [common, texts] = [useTexts('common'), useTexts('video')]
+  const isPlaying = useValue(session.player.state) === 'playing'
+  const position = useOf(({ playhead, span }) => playhead.value - span.from)
+  const shares = (next: FilePart) => ({
+    from: shownSecond(item, next.from) / item.durationSec,
+    to: shownSecond(item, next.to) / item.durationSec,
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it begins where the person looks
+  useEffect(() => {
+    const second = fileSecond(item, Math.min(endOf(item), session.playhead.value) - item.startSec)
+    session.range.value = shares(windowAt(shownPart(item), second))
+    logAnalyticsEvent('aivid_trim_show')
+    const drops = session.drops.listen(() => logAnalyticsEvent('aivid_trim_skip'))
+    return () => {
+      drops()
+      session.range.value = null
+    }
+  }, [])
+  return (
+    <>
+      <p className={styles.hint}>{texts.chooseSeconds({ count: longestPart })}</p>
+      <div className={styles.part}>
+        <IconButton
+          icon={isPlaying ? 'pause' : 'play'}
+          label={isPlaying ? common.pause : common.play}
+          size={36}
+          onClick={() => session.togglePlaying()}
+        />
+        <SpanBar
+          part={shares(part)}
+          seconds={item.durationSec}
+          position={position}
+          label={timeCode}
+          onChange={(edge, share) => {
+            if (isPlaying) session.player.pause()
+            // Its length is fixed: whichever end a finger takes, the other one comes along.
+            const second = fileSecond(item, share * item.durationSec)
+            const next = windowAt(shownPart(item), edge === 'from' ? second : second - longestPart)
+            session.range.value = shares(next)
+            session.seek(session.span.from + shares(next)[edge] * item.durationSec)
+          }}
+          onEnd={() => session.seek(session.span.from + shares(part).from * item.durationSec)}
+        />
+      </div>
+    </>
+  )
+}
+
+function InWork({ clipId, job }: { clipId: string; job: JobRecord }) {
+  const session = useFilmSession()
+  const [common, texts] = [useTexts('common'), useTexts('video')]
+  const { share } = useJobProgress(job)
+  const isLost = job.status === 'failed'
+  const cancel = () => runWithBusyIndicator(() => clipChanges(session).cancel(clipId))
+  return (
+    <div className={styles.running}>
+      {!isLost && <ProgressRing size={32} share={share} label={texts.changingClip} />}
+      <p role="status">{isLost ? jobFailureText(job) : texts.changingClip}</p>
+      {isLost ? (
+        <ApplyButtonBar label={common.tryAgain} onApply={() => backgroundJobs().fetchAgain(job.id)} />
+      ) : (
+        <Button size="small" onClick={() => void cancel()}>
+          {common.cancel}
+        </Button>
+      )}
+    </div>
+  )
+}

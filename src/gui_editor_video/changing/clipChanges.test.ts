@@ -1,0 +1,231 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { appRegistry } from '@/app/features'
+import { analytics } from '@/app/logging/analytics'
+import { parseContentSections } from '@/content/catalogue'
+import type { Engine } from '@/engine/engine'
+import { type ClipWish, clipChanges } from '@/gui_editor_video/changing/ClipChanges'
+import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
+import { evenFitSize, filmOfPart, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
+import { templateWish } from '@/gui_editor_video/changing/templateWish'
+import { widerFilm } from '@/gui_editor_video/changing/widen'
+import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
+import { remove } from '@/gui_editor_video/film/edits/remove'
+import { setSpeed } from '@/gui_editor_video/film/edits/speed'
+import { split } from '@/gui_editor_video/film/edits/split'
+import { find } from '@/gui_editor_video/film/timeline'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer } from '@/gui_editor_video/session/filmForTests'
+import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
+import { videoTools } from '@/gui_editor_video/videoTools'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+let device: ReturnType<typeof fakePlatform<Record<never, never>>>
+
+/** Films whose bytes are their own description. */
+const film = (duration: number, width = 1920) =>
+  new File([JSON.stringify({ duration, width, height: 1080, fps: 30, isDecodable: true })], 'a.mp4', {
+    type: 'video/mp4',
+  })
+
+const writeEmpty = (path: string) => platform().files.write(path, new Uint8Array(1))
+
+/** Opens the app as after its page was closed. */
+function restart(): void {
+  const probe: Engine['probe'] = async (path) => {
+    // The real one reads what is still being stored.
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    return platform().files.has(path) ? JSON.parse(new TextDecoder().decode(await platform().files.read(path))) : null
+  }
+  const writeFilm: Engine['writeFilm'] = async ({ videoClips: [clip], canvasWidth }, _folder, path) =>
+    platform().files.write(path, film(clip!.durationSec, canvasWidth))
+  const thumb = { request: async () => null, requestEncoded: async () => new Uint8Array(1), close() {} }
+  const openSession = () => ({ setBase: async () => {}, exportWithBorders: writeEmpty, close: async () => {} })
+  const engine = { probe, writeFilm, openFilmPlayer: async () => fakePlayer(), openThumb: async () => thumb }
+  setEnvironment(new AppEnvironment(device, { ...engine, vision: { openSession } } as unknown as Engine))
+  const flow = { route: '/flow/run', videoRoute: '/flow/run' }
+  appRegistry().add({
+    tools: [
+      ...videoTools,
+      { kind: 'aiVideoEdit', price: 120, ...flow },
+      { kind: 'outPaint', ...flow },
+      { kind: 'eraser', videoRoute: '/video/erase' },
+    ],
+  })
+}
+
+beforeEach(async () => {
+  device = fakePlatform()
+  restart()
+  await device.cloud.auth.signInAnonymously()
+  device.cloud.server.documents.patch(`userCredit/${device.cloud.auth.user.value!.uid}`, { pro_gift: 1000 })
+})
+
+const opened = async (seconds: number) => (await createFilm([film(seconds)], Promise.resolve(fakePlayer())))!
+const clip = (session: FilmSession, id = 'clip_0') => find(session.kept, id)!.item
+const spans = ({ kept }: FilmSession) =>
+  kept.videoClips.map((one) => [one.activeVersion, one.startSec, one.durationSec].map((value) => +value.toFixed(3)))
+const jobPaths = () => device.cloud.server.documents.paths().filter((path) => path.startsWith('jobs/'))
+const finish = (seconds: number) =>
+  device.cloud.server.finishJob(jobPaths().at(-1)!.slice('jobs/'.length), film(seconds), 'mp4')
+const wish: ClipWish = {
+  kind: 'aiVideoEdit',
+  prompt: 'evening light',
+  isOwnPrompt: true,
+  told: { event: 'aivid_edit', values: { source: 'new' } },
+}
+const events = () => {
+  const log = vi.spyOn(analytics(), 'event')
+  return () => log.mock.calls.flatMap(([name]) => (name.startsWith('aivid') ? name : []))
+}
+
+test('only the chosen piece of a long clip changes, with its speed, and one step back it is as filmed', async () => {
+  const session = await opened(20)
+  session.change((now) => setSpeed(duplicate(now, 'clip_0'), 'clip_0', 2))
+  const before = spans(session)
+  const part = windowAt(shownPart(clip(session)), 6)
+  expect(part).toEqual({ from: 6, to: 14 })
+  await clipChanges(session).start(clip(session), part, { ...wish, order: { seconds: 8 } })
+  const sent = device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in
+  expect(sent).toMatchObject({ creditdata: 160, path_in_video: 'remote/video.mp4' })
+  expect(clipChanges(session).jobOf('clip_0')).toBeDefined()
+
+  // Whatever is done to the clip meanwhile, the result comes to its moments.
+  session.change((now) => split(now, 'clip_0', 5))
+  finish(8)
+  await vi.waitFor(() =>
+    expect(spans(session)).toEqual([
+      [0, 0, 3],
+      [1, 3, 2],
+      [1, 5, 2],
+      [0, 7, 3],
+      [0, 10, 20],
+    ]),
+  )
+  expect(session.kept.videoClips[2]).toMatchObject({ trimStartSec: 4, lastAiEditPrompt: 'evening light' })
+  session.step(-1)
+  session.step(-1)
+  expect(spans(session)).toEqual(before)
+})
+
+test('a result that comes after the page was closed is there when the film opens, and only then counts', async () => {
+  const session = await opened(5)
+  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  await session.close()
+  restart()
+  finish(5)
+  await backgroundJobs().restore()
+  expect(await savedPrompts().loadSavedPrompts()).toEqual([])
+  const told = events()
+  const again = (await reopenFilm(session.folder))!
+  await vi.waitFor(() => expect(spans(again)).toEqual([[1, 0, 5]]))
+  await vi.waitFor(() => expect(savedPrompts().prompts.value.map(({ prompt }) => prompt)).toEqual(['evening light']))
+  expect(told()).toEqual(['aivid_edit_done'])
+  again.step(-1)
+  expect(spans(again)).toEqual([[0, 0, 5]])
+})
+
+test('a result waits for a clip that was deleted, since a step back may bring that again', async () => {
+  const session = await opened(5)
+  await session.add([film(3)])
+  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  session.change((now) => remove(now, 'clip_0'))
+  finish(5)
+  await vi.waitFor(() => expect(backgroundJobs().jobs[0]?.status).toBe('completed'))
+  expect(spans(session)).toEqual([[0, 0, 3]])
+  session.step(-1)
+  await vi.waitFor(() => expect(spans(session)[0]).toEqual([1, 0, 5]))
+})
+
+test('what is painted around a clip goes behind it, and a film of this clip alone gets its shape', async () => {
+  const session = await opened(5)
+  const borders = { top: 0, right: 0.25, bottom: 0, left: 0.25 }
+  const wider: ClipWish = { kind: 'outPaint', around: { borders, second: 1 } }
+  await clipChanges(session).start(clip(session), shownPart(clip(session)), wider)
+  device.cloud.server.finishJob(jobPaths()[0]!.slice('jobs/'.length), new Blob(['picture']), 'png')
+  await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
+  expect([clip(session).sourceWidth, session.kept.canvasWidth]).toEqual([2880, 2880])
+  const part = { from: 0, to: 5 }
+  const { videoClips, videoOverlayClips } = widerFilm(clip(session), { part, borders, around: 'clips/a/1/around.png' })
+  expect(videoClips[0]).toMatchObject({ isImage: true, imageSourcePath: 'clips/a/1/around.png', durationSec: 5 })
+  expect(videoOverlayClips[0]!.place).toMatchObject({ posX: 0.25 / 1.5, sizeW: 1 / 1.5, posY: 0, sizeH: 1 })
+})
+
+test('marks are told by seconds of what is sent', async () => {
+  const session = await opened(20)
+  const marks = [
+    { second: 7, mask: new Blob(['a']) },
+    { second: 9.5, mask: new Blob(['b']) },
+  ]
+  await clipChanges(session).start(clip(session), { from: 6, to: 14 }, { kind: 'eraser', marks })
+  expect(device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in).toMatchObject({
+    route: '/video/erase',
+    path_in_mask1: 'remote/mask1.png',
+    marks: [
+      { second: 1, mask: 'user:mask' },
+      { second: 3.5, mask: 'user:mask1' },
+    ],
+  })
+})
+
+test('a template that would spoil the clip is refused before anything is paid', async () => {
+  const session = await opened(5)
+  const data = { 'word.mp4': { prompt: { en: 'USER_INPUT1 behind them' }, flowId: 'bigWord' } }
+  const [template] = parseContentSections('a/config.json', { all: { data } }).sections[0]!.mediaItems
+  const begin = () =>
+    clipChanges(session).start(clip(session), shownPart(clip(session)), templateWish(template!, ['PARTY'], 5))
+  const refusal = begin()
+  await vi.waitFor(() => expect(jobPaths()).toHaveLength(1))
+  const look = device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in
+  expect(look).toMatchObject({ route: '/video/check', creditdata: 0 })
+  const answer = new Blob([JSON.stringify({ refusals: { bigWord: 'no_people' } })])
+  device.cloud.server.finishJob(jobPaths()[0]!.slice('jobs/'.length), answer, 'json')
+  await expect(refusal).rejects.toMatchObject({ errorCode: 'no_people' })
+  // Nobody has to look at the same clip twice.
+  await expect(begin()).rejects.toMatchObject({ errorCode: 'no_people' })
+  expect(jobPaths()).toHaveLength(1)
+
+  const { steps, parameters, order } = templateWish(template!, ['PARTY'], 5)
+  expect([steps?.[0]?.prompt, parameters, order?.seconds]).toEqual([
+    'PARTY behind them',
+    { flow_id: 'bigWord', words: ['PARTY'] },
+    5,
+  ])
+})
+
+test('a job that failed leaves the clip as it is, and is no success', async () => {
+  const session = await opened(5)
+  const told = events()
+  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  device.cloud.server.failJob(jobPaths()[0]!.slice('jobs/'.length), 500)
+  await vi.waitFor(() => expect(told()).toEqual(['aivid_edit_fail']))
+  expect(clipChanges(session).running.value).toEqual([])
+  expect([spans(session), savedPrompts().prompts.value]).toEqual([[[0, 0, 5]], []])
+  // Its number is not given to anything else while a step may name it.
+  expect(platform().files.has(`${session.procFolder}clips/clip_0/1/video.mp4`)).toBe(false)
+})
+
+test('a sentence is kept once, and a damaged list is copied aside before the next saving', async () => {
+  const good = { id: '1_2', name: 'rain', prompt: 'rain', createdAt: '2026-05-04T10:11:12.000' }
+  const path = 'profiles/your_filters.json'
+  const text = JSON.stringify([good, { ...good, createdAt: 'never' }])
+  await platform().files.write(path, text)
+  const long = 'x'.repeat(31)
+  for (const prompt of ['rain', ` ${long} `, long, ' ']) await savedPrompts().addSavedPrompt(prompt)
+  expect(savedPrompts().prompts.value.map(({ name }) => name)).toEqual(['rain', `${'x'.repeat(30)}…`])
+  const [aside] = platform()
+    .files.list('profiles')
+    .filter((file) => file.path !== path)
+  expect(new TextDecoder().decode(await platform().files.read(aside!.path))).toBe(text)
+})
+
+test('what is sent is as sharp as Full HD, and as it was filmed', async () => {
+  const sizeOf = (width: number, height: number, side = 1920) =>
+    Object.values(evenFitSize({ width, height }, side) ?? {})
+  expect([sizeOf(3840, 2160), sizeOf(1000, 1001, 999), sizeOf(1920, 1080)]).toEqual([[1920, 1080], [998, 998], []])
+  const session = await opened(20)
+  session.change((now) => setSpeed(now, 'clip_0', 2))
+  const [sent] = filmOfPart(clip(session), { from: 6, to: 14 }).videoClips
+  expect(sent).toMatchObject({ trimStartSec: 6, durationSec: 8, speedFactor: 1, speedSegments: [] })
+})
