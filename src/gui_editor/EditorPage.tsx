@@ -10,16 +10,16 @@ import { ConfirmCard } from '@/editing/bar/ConfirmCard'
 import { ToolBar } from '@/editing/bar/ToolBar'
 import { helpOn } from '@/editing/bar/ToolHelp'
 import { useStage } from '@/editing/canvas/stage'
+import { touchedThings } from '@/editing/marking/touchedThings'
 import { EditingPage } from '@/editing/page/EditingPage'
 import { ToolPanelSlot } from '@/editing/page/PanelSlot'
 import { dismissTool } from '@/editing/toolSession'
 import { chooseProject } from '@/generate/chooseProject'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
-import { SessionContext } from '@/gui_editor/session/useSession'
+import { OpenPhoto } from '@/gui_editor/session/OpenPhoto'
 import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose, useRoute } from '@/gui_widgets/routeContext'
@@ -83,7 +83,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
     void (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
 
   return (
-    <SessionContext value={session}>
+    <OpenPhoto session={session}>
       <EditingPage
         title={texts.editPhoto}
         history={history}
@@ -113,7 +113,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
       >
         <Photo session={session} />
       </EditingPage>
-    </SessionContext>
+    </OpenPhoto>
   )
 }
 

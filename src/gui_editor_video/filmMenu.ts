@@ -1,6 +1,7 @@
 import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
 import type { ItemList } from '@/engine/film/film'
+import { canCutOut } from '@/gui_editor_video/cutting/canCutOut'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
 import { canDelete, canSplit, deleteItem, duplicateItem, replaceItem, splitItem } from '@/gui_editor_video/toolActions'
@@ -26,7 +27,22 @@ const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel }
 const fade: FilmTool = { kind: 'audioFade', panel: () => import('@/gui_editor_video/panels/FadePanel') }
 const noise: FilmTool = { kind: 'deNoise', panel: () => import('@/gui_editor_video/panels/NoisePanel') }
 
-const clipTools: ToolMenu<FilmTool> = [split, volume, noise, replace, duplicate, remove]
+const faceBlur: FilmTool = {
+  kind: 'faceBlur',
+  panel: () => import('@/gui_editor_video/panels/FaceBlurPanel'),
+  isolates: true,
+  hasRange: true,
+}
+
+const background: FilmTool = {
+  kind: 'backgroundImage',
+  panel: () => import('@/gui_editor_video/panels/BackgroundPanel'),
+  isReady: canCutOut,
+  isolates: true,
+  hasRange: true,
+}
+
+const clipTools: ToolMenu<FilmTool> = [split, volume, noise, replace, duplicate, remove, background, faceBlur]
 
 const soundTools: ToolMenu<FilmTool> = [
   { kind: 'addAudio', panel: () => import('@/gui_editor_video/panels/MusicPanel') },
@@ -47,7 +63,7 @@ export const filmMenu: ToolMenu<FilmTool> = [
 /** What it offers for a chosen item. */
 export const itemMenus: { readonly [list in ItemList]: ToolMenu<FilmTool> } = {
   videoClips: clipTools,
-  videoOverlayClips: [split, volume, fade, noise, replace, duplicate, remove],
+  videoOverlayClips: [split, volume, fade, noise, replace, duplicate, remove, background],
   textClips: [duplicate, remove],
   audioClips: [
     split,

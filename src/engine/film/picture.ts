@@ -10,6 +10,8 @@ export interface Picture {
   readonly height: number
   /** Phones store films as the sensor saw them, with a note how far to turn them clockwise. */
   readonly rotation: number
+  /** Of a film's frame: when it begins to show, in seconds of the file. */
+  readonly second?: number
 }
 
 /** 4:2:0, 4:2:2 or 4:4:4, with 8 bits or with 10 and 12 in two bytes. */
@@ -33,7 +35,7 @@ export class FrameTexture {
       const source = await this.#upload(frame)
       const { rotation, displayWidth: width, displayHeight: height } = sample
       this.#of = sample
-      this.#picture = { source, width, height, rotation }
+      this.#picture = { source, width, height, rotation, second: sample.timestamp }
       return this.#picture
     } finally {
       frame.close()

@@ -13,6 +13,8 @@ export interface FilmView {
   readonly only?: string
   /** How many pixels are drawn; without it as many as the picture has on the screen. */
   readonly size?: Size
+  /** What is cut away of clips shows under a red veil. */
+  readonly showsCuts?: boolean
   /** Nothing is heard. */
   readonly muted?: boolean
 }

@@ -8,9 +8,10 @@ import { throughLostConnections } from '@/app/logging/waits'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
 import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
+import type { Markable } from '@/editing/marking/markable'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import { type Looks, needsPeople } from '@/engine/looks/looks'
-import type { VisionSession } from '@/engine/vision/visionEngine'
+import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import {
   canStep,
@@ -29,6 +30,7 @@ import {
   stepped,
   withStep,
 } from '@/gui_editor/session/editState'
+import { findFaces } from '@/gui_editor/session/findFaces'
 import { loadHistory, noteShownStep, StepFiles } from '@/gui_editor/session/stepFiles'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -74,7 +76,7 @@ export interface SessionOptions {
  * it; the whole picture follows in the background, one change after the other. The stored files always make up a whole
  * history, also when the page is killed in between.
  */
-export class EditSession {
+export class EditSession implements Markable {
   readonly state: ValueNotifier<EditState>
   readonly shown = new ValueNotifier<Shown | null>(null)
   /** The picture from before, while a person holds the compare button. */
@@ -273,6 +275,13 @@ export class EditSession {
       return question(this.#draft)
     })
   }
+
+  /** The step that shows, whatever the open tool tries on it. */
+  get looked(): Step {
+    return currentStep(this.state.value)
+  }
+
+  findFaces = (): Promise<FacePlace[]> => this.ask(findFaces)
 
   /**
    * Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. By

@@ -67,6 +67,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly spoken = new ValueNotifier<TimelineItem | null>(null)
   /** Nothing of the film is heard, so that a microphone hears only the person. */
   readonly silent = new ValueNotifier(false)
+  /** One sees what is cut away of clips, to judge it. */
+  readonly showsCuts = new ValueNotifier(false)
   /** Tells that a tool is left without keeping what it does. */
   readonly drops = new Notifier()
   /** How loud its sounds are all along. */
@@ -90,6 +92,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       this.seek(this.playhead.value)
     })
     this.silent.listen(show)
+    this.showsCuts.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
     })
@@ -126,7 +129,12 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
 
   #show(): void {
     const only = this.alone.value ?? undefined
-    this.player.show(this.shown.value, { folder: this.procFolder, only, muted: this.silent.value })
+    this.player.show(this.shown.value, {
+      folder: this.procFolder,
+      only,
+      muted: this.silent.value,
+      showsCuts: this.showsCuts.value,
+    })
   }
 
   /** So near to a keyframe the playhead is on it, in seconds. */

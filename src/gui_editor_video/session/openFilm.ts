@@ -1,6 +1,8 @@
 import { engine, platform } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
+import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { projectStatePath } from '@/gui_editor_video/session/filmFiles'
@@ -59,6 +61,8 @@ function openWith(folder: string, read: () => Promise<Steps<VideoProjectDocument
     const steps = await read()
     const session = new FilmSession(project, steps, await engine().openFilmPlayer())
     keepEffectFiles(session)
+    faceKeeper(session)
+    cutOutJobs(session)
     return session
   })
 }
