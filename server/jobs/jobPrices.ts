@@ -68,8 +68,9 @@ export function jobPrices(
         throw new GenerationError(422, 'too_long', `A film has at most ${longestClipSeconds} seconds here`)
       orders.push({ kind, item, seconds, resolution, audio })
     }
-    // The others are paid for when their result is kept.
-    if ((list.kinds[tool.kind]?.moment ?? 'onApply') !== 'onApply') return { price: 0, least: 0 }
+    // Of a photo the others are paid for when their result is kept. A clip has its new version at once.
+    const isKept = makings.some(({ clips }) => clips.length > 0)
+    if (!isKept && (list.kinds[tool.kind]?.moment ?? 'onApply') !== 'onApply') return { price: 0, least: 0 }
     const sum = (less: number) =>
       orders
         .map((order) => priceIn(list, { ...order, seconds: order.seconds && Math.max(0.01, order.seconds - less) }))

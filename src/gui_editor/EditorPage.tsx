@@ -11,6 +11,7 @@ import { ConfirmCard } from '@/editing/bar/ConfirmCard'
 import { ToolBar } from '@/editing/bar/ToolBar'
 import { helpOn } from '@/editing/bar/ToolHelp'
 import { useStage } from '@/editing/canvas/stage'
+import { touchedThings } from '@/editing/marking/touchedThings'
 import { EditingPage } from '@/editing/page/EditingPage'
 import { ToolPanelSlot } from '@/editing/page/PanelSlot'
 import { dismissTool } from '@/editing/toolSession'
@@ -18,10 +19,9 @@ import { chooseProject } from '@/generate/chooseProject'
 import { askToKeep } from '@/gui_editor/askToKeep'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
 import { type EditSession, historyOf } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
-import { SessionContext } from '@/gui_editor/session/useSession'
+import { OpenPhoto } from '@/gui_editor/session/OpenPhoto'
 import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -95,7 +95,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   }
 
   return (
-    <SessionContext value={session}>
+    <OpenPhoto session={session}>
       <EditingPage
         title={texts.editPhoto}
         history={history}
@@ -129,7 +129,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
       >
         <Photo session={session} />
       </EditingPage>
-    </SessionContext>
+    </OpenPhoto>
   )
 }
 

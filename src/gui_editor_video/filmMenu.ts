@@ -1,6 +1,7 @@
 import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
 import { type ItemList, type ParamKey, paramKeys } from '@/engine/film/film'
+import { canCutOut } from '@/gui_editor_video/cutting/canCutOut'
 import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
@@ -67,6 +68,7 @@ const opacity: FilmTool = {
   changes: ['opacity'],
 }
 
+const erasePanel = () => import('@/gui_editor_video/panels/EraseClipPanel')
 const changePanel = () => import('@/gui_editor_video/panels/ClipChangePanel')
 const moreFrames: FilmTool = { kind: 'fpsIncrease', panel: changePanel, isReady: canChangeSpeed, isolates: true }
 
@@ -87,6 +89,8 @@ const aiTools: ToolMenu<FilmTool> = [
         isReady: canChange,
         isolates: true,
       },
+      { kind: 'eraser', panel: erasePanel, isReady: canChangeSpeed, isolates: true },
+      { kind: 'textEraser', panel: erasePanel, isReady: canChangeSpeed, isolates: true },
       { kind: 'enhance', panel: changePanel, isReady: canChange, isolates: true },
       { kind: 'colorize', panel: changePanel, isReady: canChange, isolates: true },
       {
@@ -99,6 +103,21 @@ const aiTools: ToolMenu<FilmTool> = [
   },
 ]
 
+const faceBlur: FilmTool = {
+  kind: 'faceBlur',
+  panel: () => import('@/gui_editor_video/panels/FaceBlurPanel'),
+  isolates: true,
+  hasRange: true,
+}
+
+const background: FilmTool = {
+  kind: 'backgroundImage',
+  panel: () => import('@/gui_editor_video/panels/BackgroundPanel'),
+  isReady: canCutOut,
+  isolates: true,
+  hasRange: true,
+}
+
 const clipTools: ToolMenu<FilmTool> = [
   split,
   replace,
@@ -110,6 +129,8 @@ const clipTools: ToolMenu<FilmTool> = [
   crop,
   { kind: 'videoRotate', panel: () => import('@/gui_editor_video/panels/RotatePanel'), isLow: true },
   opacity,
+  background,
+  faceBlur,
   volume,
   noise,
 ]
@@ -162,6 +183,7 @@ export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<Fil
     moreFrames,
     crop,
     opacity,
+    background,
     volume,
     fade,
     noise,

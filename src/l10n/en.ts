@@ -989,6 +989,23 @@ export const en = {
     tapToStop: 'Tap to end the recording',
     startsIn: 'Starts in <count>',
     takeBackVoice: 'Delete the last recording',
+
+    // Cut out of a clip
+    background: 'Background',
+    asFilmed: 'As filmed',
+    markAgain: 'Mark again',
+    showCut: 'Mask',
+    tapScreenColor: 'A green screen was found. If some of it is left, tap it in the picture.',
+    markHere: 'Go to a moment at which something is wrong, and mark there what should stay.',
+    cuttingOutOfClip: 'Cutting out. You can go on, and even close the video: the clip changes once it is ready.',
+    cutNotFetched: 'The result could not be fetched. It is paid for already.',
+
+    // Hidden faces
+    tapFacesToHide: 'Tap all pictures of those whom nobody should recognize.',
+    lookingForFaces: 'Looking for faces…',
+    followingFaces: 'Following faces. You can go on meanwhile.',
+    watchBeforeSharing: 'Watch the clip once before you share it, above all after cuts and where people cross.',
+
     microphoneFailed: 'The microphone cannot be used right now. Close other apps that use it and try again.',
 
     paceToNextKeyframe: 'Pace',

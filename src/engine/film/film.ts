@@ -183,7 +183,7 @@ export interface FaceBlurConfig {
 export interface CutOut {
   /** A grey film: white stays. Without it the clip is not cut. */
   readonly mattePath?: string
-  /** What is behind; absent for nothing. */
+  /** What is behind: "color", "image", "blurred" for the clip itself out of focus; absent or "transparent" for nothing. */
   readonly replaceKind?: string
   readonly replaceColor?: number
   readonly replaceImagePath?: string

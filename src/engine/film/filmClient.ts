@@ -1,4 +1,6 @@
 import type { LookedClip } from '@/engine/film/clipScene'
+import { coversFile } from '@/engine/film/faces/covers'
+import { followHidden } from '@/engine/film/faces/faceClient'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { changesOf } from '@/engine/film/filmChanges'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
@@ -164,25 +166,31 @@ async function openPlayer(files: Files) {
   return player
 }
 
-/** The files of clips, sounds and stickers, each with the item that cannot do without it. */
+/** The files of clips, hidden faces, sounds and stickers, each with the item that cannot do without it. */
 function filesOf(film: VideoProjectDocument | null, folder: string): { id: string; path: string }[] {
   if (!film) return []
   const files = [
     ...[...film.videoClips, ...film.videoOverlayClips].map((item) => ({ id: item.clipId, path: mediumOf(item) })),
     ...film.audioClips.map(({ clipId: id, audioFilePath: path }) => ({ id, path })),
     ...film.textClips.map(({ clipId: id, stickerAssetPath: path }) => ({ id, path })),
+    ...film.videoClips.flatMap((item) =>
+      (item.faceBlurConfig?.targetFaces ?? []).map((face) => ({ id: item.clipId, path: coversFile(item, face) })),
+    ),
   ]
   return files.flatMap(({ id, path }) => (path ? [{ id, path: filmFilePath(folder, path) }] : []))
 }
 
-export const writeFilm = (
+export async function writeFilm(
   files: Files,
   film: VideoProjectDocument,
   folder: string,
   path: string,
   settings: ExportSettings,
   watch: Watch,
-): Promise<void> => write(files, path, watch, (calls, port) => calls.write(film, folder, path, settings, port))
+): Promise<void> {
+  await followHidden(files, film, folder, watch)
+  await write(files, path, watch, (calls, port) => calls.write(film, folder, path, settings, port))
+}
 
 export const writeClip = (
   files: Files,

@@ -1,14 +1,16 @@
+import { coversFile, facesFile } from '@/engine/film/faces/covers'
 import {
   type AnimationSettings,
-  type CutOut,
+  type FaceBlurConfig,
   plainTransform,
+  type CutOut as StoredCutOut,
   type TimelineItem,
   type VideoProjectDocument,
 } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
 import { boxAt, clipPlaceAt } from '@/engine/film/place'
-import type { Animation, Drawn, Loudness, Medium, Moment, Scene, Shown, Voice } from '@/engine/film/scene'
+import type { Animation, CutOut, Drawn, Loudness, Medium, Moment, Scene, Shown, Voice } from '@/engine/film/scene'
 import { endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
@@ -23,7 +25,11 @@ const isFilm = (item: TimelineItem): boolean =>
   !item.isImage && (item.isVideoOverlay === true || !item.mediaOverlayPath)
 
 /** What a film shows and sounds like. */
-export function sceneOf(film: VideoProjectDocument, { folder, only }: Pick<FilmView, 'folder' | 'only'>): Scene {
+export function sceneOf(
+  film: VideoProjectDocument,
+  { folder, only, showsCuts }: Pick<FilmView, 'folder' | 'only' | 'showsCuts'>,
+): Scene {
+  if (showsCuts) return withVeils(sceneOf(film, { folder, only }))
   if (only !== undefined) {
     const item = [...film.videoClips, ...film.videoOverlayClips].find(({ clipId }) => clipId === only)
     return sceneOf(item ? alone(film, item) : { ...film, ...nothing }, { folder })
@@ -47,6 +53,17 @@ export function withStanding(scene: Scene, id: string): Scene {
     at(seconds) {
       const moment = scene.at(seconds)
       return { ...moment, above: moment.above.map(still) }
+    },
+  }
+}
+
+function withVeils(scene: Scene): Scene {
+  const veiled = (one: Shown): Shown => (one.cutOut ? { ...one, cutOut: { ...one.cutOut, behind: 'veiled' } } : one)
+  return {
+    ...scene,
+    at(seconds) {
+      const moment = scene.at(seconds)
+      return { ...moment, clips: moment.clips.map(veiled), above: moment.above.map(veiled) }
     },
   }
 }
@@ -144,29 +161,42 @@ function sharedAt(item: TimelineItem, id: string, seconds: number, folder: strin
   const path = filmFilePath(folder, mediumOf(item))
   const second = fileSecond(item, seconds)
   const medium: Medium = { kind: isFilm(item) ? 'film' : 'picture', path, second }
-  const cutOut = item.cutOut && cutOutAt(item.cutOut, second, folder)
+  const cutOut = cutOutAt(item, second, folder)
   return {
     id,
     medium,
     opacity: opacityAt(item, seconds),
     ...(cutOut && { cutOut }),
-    ...(item.chromaKeyTransparent && { green: item.chromaKeyColor ?? 0x00ff00 }),
+    ...(item.faceBlurConfig && hiddenIn(item, item.faceBlurConfig, folder)),
     ...(item.animations && { animations: animationsAt(item.animations, item.durationSec, seconds) }),
   }
 }
 
+function hiddenIn(item: TimelineItem, config: FaceBlurConfig, folder: string): Pick<Shown, 'hidden'> {
+  const { blurRadius, targetFaces, startTime = 0, endTime = Number.POSITIVE_INFINITY } = config
+  if (!(blurRadius > 0) || !targetFaces.length) return {}
+  const faces = targetFaces.map((face) => ({ face, path: filmFilePath(folder, coversFile(item, face)) }))
+  const known = filmFilePath(folder, facesFile(item))
+  return { hidden: { faces, known, strength: clamp(blurRadius / 100), from: startTime, to: endTime } }
+}
+
 const opacityAt = (item: TimelineItem, seconds: number): number => clamp(valueAt(item, 'opacity', seconds) / 100)
 
-function cutOutAt(cut: CutOut, second: number, folder: string): Shown['cutOut'] | null {
-  const { mattePath, replaceColor, replaceImagePath, rangeStartPos = 0, rangeEndPos = Number.POSITIVE_INFINITY } = cut
-  if (!mattePath || second < rangeStartPos || second > rangeEndPos) return null
-  const behind =
-    replaceImagePath !== undefined
-      ? { path: filmFilePath(folder, replaceImagePath) }
-      : replaceColor !== undefined
-        ? { color: replaceColor }
-        : null
-  return { mattePath: filmFilePath(folder, mattePath), behind }
+function cutOutAt({ cutOut = {}, ...item }: TimelineItem, second: number, folder: string): CutOut | null {
+  const { mattePath, rangeStartPos = 0, rangeEndPos = Number.POSITIVE_INFINITY } = cutOut
+  const isCut = mattePath !== undefined || item.chromaKeyTransparent === true
+  if (!isCut || second < rangeStartPos || second > rangeEndPos) return null
+  return {
+    // Whatever has a matte needs no screen.
+    ...(mattePath ? { mattePath: filmFilePath(folder, mattePath) } : { green: item.chromaKeyColor ?? 0x00ff00 }),
+    behind: behindOf(cutOut, folder),
+  }
+}
+
+function behindOf({ replaceKind, replaceColor, replaceImagePath }: StoredCutOut, folder: string): CutOut['behind'] {
+  if (replaceKind === 'blurred') return 'blurred'
+  if (replaceImagePath !== undefined) return { path: filmFilePath(folder, replaceImagePath) }
+  return replaceColor === undefined ? null : { color: replaceColor }
 }
 
 /** The one at the start and the one at the end take half of an item at most. */

@@ -1,4 +1,5 @@
 import { type LookedClip, sceneOfClip } from '@/engine/film/clipScene'
+import { isCoversFile } from '@/engine/film/faces/covers'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { changed, type FilmChanges } from '@/engine/film/filmChanges'
 import { sceneOf, withStanding } from '@/engine/film/filmScene'
@@ -67,8 +68,10 @@ const handlers = {
 
   /** A file was written: perhaps it can be used now. */
   async renewed(path: string): Promise<void> {
-    if (!broken.delete(path)) return
-    tell({ broken: [...broken] })
+    const wasBroken = broken.delete(path)
+    // What hides a face takes the place of what was known before it was followed.
+    if (!wasBroken && !isCoversFile(path)) return
+    if (wasBroken) tell({ broken: [...broken] })
     await player.forget(path)
   },
 

@@ -12,6 +12,8 @@ export interface Picture {
   readonly rotation: number
   /** How far it reaches out of its place to each side, in shares of that. */
   readonly beyond?: { readonly x: number; readonly y: number }
+  /** Of a film's frame: when it begins to show, in seconds of the file. */
+  readonly second?: number
 }
 
 /** 4:2:0, 4:2:2 or 4:4:4, with 8 bits or with 10 and 12 in two bytes. */
@@ -35,7 +37,7 @@ export class FrameTexture {
       const source = await this.#upload(frame)
       const { rotation, displayWidth: width, displayHeight: height } = sample
       this.#of = sample
-      this.#picture = { source, width, height, rotation }
+      this.#picture = { source, width, height, rotation, second: sample.timestamp }
       return this.#picture
     } finally {
       frame.close()

@@ -244,6 +244,9 @@ function isSame(one: Loaded, other: Loaded): boolean {
   const [old, fresh] = [[...one.values()], [...other.values()]]
   return (
     old.length === fresh.length &&
-    old.every(({ picture, matte }, at) => picture === fresh[at]!.picture && matte === fresh[at]!.matte)
+    old.every(({ picture, matte, covers }, at) => {
+      const other = fresh[at]!
+      return picture === other.picture && matte === other.matte && covers.every((one, at) => one === other.covers[at])
+    })
   )
 }

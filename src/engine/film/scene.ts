@@ -1,3 +1,4 @@
+import type { ChosenFace } from '@/engine/film/faces/covers'
 import type { Crop, Keyframes, TextOverlayStyle } from '@/engine/film/film'
 import type { Looks } from '@/engine/looks/looks'
 
@@ -35,8 +36,7 @@ export interface Shown {
   /** From 0 to 1, as all shares. */
   readonly opacity: number
   readonly cutOut?: CutOut
-  /** The colour of the screen behind, as 0xRRGGBB. */
-  readonly green?: number
+  readonly hidden?: HiddenFaces
   /** Each changes what the one before it drew. */
   readonly animations?: readonly Animation[]
 }
@@ -69,10 +69,26 @@ export interface Place {
   readonly crop: Crop
 }
 
+/** Somebody or something stands alone. */
 export interface CutOut {
   /** A grey film of the same frames: white stays. */
-  readonly mattePath: string
-  readonly behind: { readonly color: number } | { readonly path: string } | null
+  readonly mattePath?: string
+  /** The colour of the screen behind, as 0xRRGGBB. */
+  readonly green?: number
+  /** Nothing, or the clip itself: out of focus, or under a veil that shows what is cut away. */
+  readonly behind: { readonly color: number } | { readonly path: string } | 'blurred' | 'veiled' | null
+}
+
+/** Faces that nobody may recognise. */
+export interface HiddenFaces {
+  /** Each with the file that tells what hides it, frame by frame. */
+  readonly faces: readonly { readonly face: ChosenFace; readonly path: string }[]
+  /** The file that tells who shows when. */
+  readonly known: string
+  readonly strength: number
+  /** In seconds of the file. */
+  readonly from: number
+  readonly to: number
 }
 
 export interface Animation {

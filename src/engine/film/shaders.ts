@@ -1,5 +1,6 @@
-import { passFront } from '@/engine/gpu/gpu'
-import { type Planes, planesText } from '@/engine/looks/planes'
+import type { Corners } from '@/engine/film/place'
+import { type Layer, passFront } from '@/engine/gpu/gpu'
+import { type Planes, planesText, planesUniforms } from '@/engine/looks/planes'
 
 const layerText = `
 uniform vec2 start; uniform vec2 across; uniform vec2 down;
@@ -8,36 +9,69 @@ vec4 sourceAt() {
   return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c;
 }`
 
-/** Takes the colour of a screen out of the picture, and what of it shines on edges. */
-const greenText = `
+/** Gives a shader `sourceAt()`: the straight colour at `uv` of a picture that `sourceUniforms` name. */
+export const sourceText = (source: Layer | Planes): string => ('planes' in source ? planesText(source) : layerText)
+
+export const sourceUniforms = (source: Layer | Planes, part: Corners) =>
+  'planes' in source ? planesUniforms({ ...source, part }) : { image: source, ...part }
+
+/** How green a colour is, or how blue where the screen is: `key` is the screen's own colour. */
+export const greennessText = `
 uniform vec3 green;
-float greenness(vec3 c) { return c.g - max(c.r, c.b); }
+vec3 turned(vec3 c) { return green.b > green.g ? c.rbg : c; }
+float greenness(vec3 c) { return c.g - max(c.r, c.b); }`
+
+/** Takes the colour of a screen out of the picture, and what of it shines on edges. */
+/** The colour of what is behind, beside this place, and how surely that is known. */
+const plateText = `
+uniform sampler2D plate; uniform vec2 plateStart; uniform vec2 plateAcross; uniform vec2 plateDown;
+vec4 plateAt() { return texture(plate, plateStart + uv.x * plateAcross + uv.y * plateDown); }`
+
+/** Takes the colour of a screen out of the picture, and what of it shines on edges. */
+const withoutGreenText = `${greennessText}${plateText}
 vec4 withoutGreen(vec4 c) {
-  float alpha = 1.0 - clamp((greenness(c.rgb) / max(greenness(green), 0.01) - 0.06) / 0.84, 0.0, 1.0);
-  vec3 own = clamp((c.rgb - (1.0 - alpha) * green) / max(alpha, 0.01), 0.0, 1.0);
-  return vec4(own.r, min(own.g, max(own.r, own.b)), own.b, c.a * alpha);
+  vec4 near = plateAt();
+  vec3 key = turned((near.rgb + 0.03 * green) / (near.a + 0.03));
+  vec3 own = turned(c.rgb);
+  float alpha = 1.0 - clamp((greenness(own) / max(greenness(key), 0.01) - 0.06) / 0.84, 0.0, 1.0);
+  own = clamp((own - (1.0 - alpha) * key) / max(alpha, 0.01), 0.0, 1.0);
+  // The more shines through, the less of the green is somebody's own; a yellow shirt stays yellow.
+  float most = mix(max(own.r, own.b), 0.5 * (own.r + own.b), clamp(3.0 * (1.0 - alpha), 0.0, 1.0));
+  return vec4(turned(vec3(own.r, min(own.g, most), own.b)), c.a * alpha);
 }`
 
-const matteText = `
+export const matteText = `
 uniform sampler2D matte; uniform vec2 matteStart; uniform vec2 matteAcross; uniform vec2 matteDown; uniform vec2 matteLevels;
 float matteAt() {
   float grey = texture(matte, matteStart + uv.x * matteAcross + uv.y * matteDown).r;
   return clamp((grey - matteLevels.x) * matteLevels.y, 0.0, 1.0);
 }`
+export type MatteUniforms = Readonly<
+  Record<'matte' | 'matteStart' | 'matteAcross' | 'matteDown' | 'matteLevels', Layer | readonly number[]>
+>
+
+/** Cuts by a matte. Where that is half open the old room shines through, and a light one would leave a rim. */
+const cutText = `${matteText}${plateText}
+vec4 cut(vec4 c) {
+  float alpha = matteAt();
+  vec4 near = plateAt();
+  vec3 own = clamp((c.rgb - (1.0 - alpha) * near.rgb / max(near.a, 0.01)) / max(alpha, 0.25), 0.0, 1.0);
+  return vec4(mix(c.rgb, own, smoothstep(0.02, 0.1, near.a)), c.a * alpha);
+}`
 
 /** A picture in its place, with edges as soft as a pixel. */
-export const placedText = (planes: Planes | null, { green, matte }: { green: boolean; matte: boolean }): string =>
+export const placedText = (source: Layer | Planes, { green, matte }: { green: boolean; matte: boolean }): string =>
   `${passFront}
-${planes ? planesText(planes) : layerText}
-${green ? greenText : ''}
-${matte ? matteText : ''}
+${sourceText(source)}
+${green ? withoutGreenText : ''}
+${matte ? cutText : ''}
 uniform vec2 cornerStart; uniform vec2 cornerAcross; uniform vec2 cornerDown; uniform vec2 size; uniform float opacity;
 void main() {
   vec2 place = cornerStart + uv.x * cornerAcross + uv.y * cornerDown;
   vec2 edge = clamp(min(place, 1.0 - place) * size + 0.5, 0.0, 1.0);
   vec4 c = sourceAt();
   ${green ? 'c = withoutGreen(c);' : ''}
-  ${matte ? 'c.a *= matteAt();' : ''}
+  ${matte ? 'c = cut(c);' : ''}
   c.a *= edge.x * edge.y * opacity;
   color = vec4(c.rgb * c.a, c.a);
 }`

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { coversFile } from '@/engine/film/faces/covers'
 import { newItem, plainTransform, type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { sceneOf } from '@/engine/film/filmScene'
 import { Stage } from '@/engine/film/stage'
@@ -7,7 +8,15 @@ import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { openFiles } from '@/platform/browser/files'
 
 const side = 100
-const colors = { red: '#c33', blue: '#33c', green: '#0f0', black: '#000', grey: '#888', white: '#fff' } as const
+const colors = {
+  red: '#c33',
+  blue: '#33c',
+  green: '#0f0',
+  shade: '#0a0',
+  black: '#000',
+  grey: '#888',
+  white: '#fff',
+} as const
 type Color = keyof typeof colors
 
 /** A square picture: four quarters, row by row. */
@@ -62,6 +71,7 @@ beforeAll(async () => {
   const files = await openFiles()
   // Red only in the upper left.
   await files.write('corner.png', await picture('red', 'green', 'green', 'green'))
+  await files.write('screen.png', await picture('red', 'green', 'shade', 'shade'))
   await files.write('matte.png', await picture('white', 'black', 'black', 'black'))
   for (const color of ['red', 'blue', 'white'] as const)
     await files.write(`${color}.png`, await picture(color, color, color, color))
@@ -98,6 +108,16 @@ test.each<[string, Partial<VideoProjectDocument>, [Color, Color, Color, Color]]>
   ['a picture on top', above({}), ['green', 'blue', 'blue', 'blue']],
   ['that leaves its box', above(animated('down.glsl')), ['blue', 'blue', 'green', 'blue']],
   ['before a green screen', above({ chromaKeyTransparent: true }), ['blue', 'blue', 'blue', 'blue']],
+  [
+    'before one with shadows, and with a colour instead',
+    clip({
+      imageSourcePath: 'screen.png',
+      chromaKeyTransparent: true,
+      chromaKeyColor: 0x00c800,
+      cutOut: { replaceColor: 0x3333cc },
+    }),
+    ['red', 'blue', 'blue', 'blue'],
+  ],
 ])('%s', async (_, items, wanted) => {
   const canvas = new OffscreenCanvas(1, 1)
   const failed = (path: string, error: unknown) => {
@@ -115,5 +135,34 @@ test.each<[string, Partial<VideoProjectDocument>, [Color, Color, Color, Color]]>
     return Object.entries(colors).find(([, color]) => color === `#${hex}`)?.[0] ?? hex
   })
   expect(found).toEqual(wanted)
+  await stage.close()
+})
+
+const eye = { cx: 0.5, cy: 0.5, w: 0.4, h: 0.4, t: 0 }
+const hidden = (targetFaces: readonly object[], rest: object = {}) =>
+  clip({ imageSourcePath: 'lines.png', faceBlurConfig: { blurRadius: 100, targetFaces, ...rest } as never })
+
+/** Whether the lines of the picture show in its middle, and beside the face. */
+test.each([
+  ['a face that was followed', hidden([eye]), [false, true]],
+  ['one that is not followed yet, elsewhere than where it was chosen', hidden([{ ...eye, t: 9 }]), [false, false]],
+  ['behind the chosen part', hidden([eye], { startTime: 1 }), [true, true]],
+])('%s', async (_, items, wanted) => {
+  const files = await openFiles()
+  const lines = new OffscreenCanvas(side, side)
+  const context = lines.getContext('2d')!
+  for (let x = 0; x < side; x += 4) context.fillRect(x, 0, 2, side)
+  context.globalCompositeOperation = 'destination-over'
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, side, side)
+  await files.write('lines.png', await lines.convertToBlob())
+  const path = coversFile(items.videoClips[0]!, eye)
+  await files.write(path, JSON.stringify({ seconds: [0], covers: [[0.5, 0.5, 0.25, 0.3, 0]] }))
+  const stage = new Stage(new OffscreenCanvas(1, 1), { open: openMedia, failed: () => {} })
+  const moment = sceneOf({ ...emptyFilm(), ...items, canvasWidth: side, canvasHeight: side }, { folder: '' }).at(1)
+  const size = { width: side, height: side }
+  const pixels = stage.gpu.read(stage.draw(moment, await stage.load(moment, size), size))
+  const rowAt = (x: number) => Array.from({ length: 8 }, (_, at) => pixels[(50 * side + x + at) * 4]!)
+  expect([46, 4].map((x) => Math.max(...rowAt(x)) - Math.min(...rowAt(x)) > 100)).toEqual(wanted)
   await stage.close()
 })

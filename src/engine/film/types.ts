@@ -15,6 +15,8 @@ export interface FilmView {
   readonly size?: Size
   /** A text that stands there whole at any moment, since somebody is writing it. */
   readonly written?: string
+  /** What is cut away of clips shows under a red veil. */
+  readonly showsCuts?: boolean
   /** Nothing is heard. */
   readonly muted?: boolean
 }

@@ -2,11 +2,11 @@ import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from
 import { platform } from '@/app/environment'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import styles from '@/gui_editor/canvas/EditorCanvas.module.css'
-import type { EditSession, Shown } from '@/gui_editor/session/EditSession'
+import type { Shown } from '@/gui_editor/session/EditSession'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import type { PanZoomController } from '@/gui_widgets/images/panZoom'
-import { useValue } from '@/platform/notifier'
+import { useValue, type Value } from '@/platform/notifier'
 
 /** A picture is enlarged at most so far: a pixel is then as wide as a finger can aim. */
 const largestScale = 16
@@ -14,7 +14,11 @@ const largestScale = 16
 const closeScale = 1.5
 
 interface EditorCanvasProps {
-  session: EditSession
+  session: {
+    readonly shown: Value<Shown | null>
+    readonly compared: Value<ImageBitmap | null>
+    readonly live: Value<LivePhoto | null>
+  }
   controller: PanZoomController
   /** Gets the layer over the picture. */
   onOverlay: (element: HTMLElement | null) => void

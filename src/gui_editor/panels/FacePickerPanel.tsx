@@ -3,8 +3,9 @@ import { OverPicture } from '@/editing/canvas/OverPicture'
 import { useStrokes } from '@/editing/canvas/useStrokes'
 import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
 import styles from '@/editing/panels/panels.module.css'
-import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
+import type { FacePlace } from '@/engine/vision/visionEngine'
 import { useNeeded } from '@/gui_editor/panels/useNeeded'
+import { findFaces } from '@/gui_editor/session/findFaces'
 import { useEditor } from '@/gui_editor/session/useSession'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -96,16 +97,3 @@ const boxStyle = ({ x, y, width, height }: FacePlace): CSSProperties => ({
   width: percent(width),
   height: percent(height),
 })
-
-/** Where faces are, in shares of the picture. */
-export async function findFaces(vision: VisionSession): Promise<FacePlace[]> {
-  const [faces, { width, height }] = [await vision.faces(), await vision.size()]
-  return faces.map(
-    ({ box }): FacePlace => ({
-      x: (box.x + box.width / 2) / width,
-      y: (box.y + box.height / 2) / height,
-      width: box.width / width,
-      height: box.height / height,
-    }),
-  )
-}

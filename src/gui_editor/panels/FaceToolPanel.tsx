@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react'
+import { holdFaceClose } from '@/editing/canvas/faceZoom'
 import styles from '@/editing/panels/panels.module.css'
 import type { FaceTraits } from '@/engine/vision/visionEngine'
-import { holdFaceClose } from '@/gui_editor/canvas/faceZoom'
 import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerPanel'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { useLoaded } from '@/gui_widgets/useLoaded'

@@ -7,9 +7,10 @@ import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
 import { hasEnoughCredits } from '@/credits/wallet'
+import type { Markable } from '@/editing/marking/markable'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import { type Looks, needsPeople } from '@/engine/looks/looks'
-import { mostPixels, type VisionSession } from '@/engine/vision/visionEngine'
+import { type FacePlace, mostPixels, type VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import { finishAsked, forgetAsked, noteAsked } from '@/gui_editor/session/askedSteps'
 import { type Debt, pay } from '@/gui_editor/session/debts'
@@ -31,6 +32,7 @@ import {
   withStepBehind,
 } from '@/gui_editor/session/editState'
 import { apply, askedFor, type Edit, looksIn } from '@/gui_editor/session/edits'
+import { findFaces } from '@/gui_editor/session/findFaces'
 import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
 import { fitsScreen, StepFiles, screenPixels } from '@/gui_editor/session/stepFiles'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
@@ -64,7 +66,7 @@ export interface SessionOptions {
  * it; the whole picture follows in the background, one change after the other. The stored files always make up a whole
  * history, also when the page is killed in between.
  */
-export class EditSession {
+export class EditSession implements Markable {
   readonly state: ValueNotifier<EditState>
   readonly shown = new ValueNotifier<Shown | null>(null)
   /** The picture from before, while a person holds the compare button. */
@@ -277,6 +279,13 @@ export class EditSession {
       return question(this.#draft)
     })
   }
+
+  /** The step that shows, whatever the open tool tries on it. */
+  get looked(): Step {
+    return currentStep(this.state.value)
+  }
+
+  findFaces = (): Promise<FacePlace[]> => this.ask(findFaces)
 
   /**
    * Makes a step of the open tool at once: a stroke of the eraser, the result of a job. It can be taken back alone. By

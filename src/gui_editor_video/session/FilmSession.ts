@@ -91,6 +91,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly silent = new ValueNotifier(false)
   /** The text that somebody writes or has just written, by its id: it stands there whole until the playhead moves. */
   readonly written = new ValueNotifier<string | null>(null)
+  /** One sees what is cut away of clips, to judge it. */
+  readonly showsCuts = new ValueNotifier(false)
   /** Tells that a tool is left without keeping what it does. */
   readonly drops = new Notifier()
   /** How loud its sounds are all along. */
@@ -126,6 +128,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     })
     this.silent.listen(show)
     this.written.listen(show)
+    this.showsCuts.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
     })
@@ -208,8 +211,13 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     // A new film is black until its first clip comes, and nobody should see that.
     if (!this.shown.value.videoClips.length && this.player.state.value === 'opening') return
     const only = this.alone.value ?? undefined
-    const written = this.written.value ?? undefined
-    this.player.show(this.shown.value, { folder: this.procFolder, only, written, muted: this.silent.value })
+    this.player.show(this.shown.value, {
+      folder: this.procFolder,
+      only,
+      written: this.written.value ?? undefined,
+      muted: this.silent.value,
+      showsCuts: this.showsCuts.value,
+    })
   }
 
   /** So near to a keyframe the playhead is on it, in seconds. */

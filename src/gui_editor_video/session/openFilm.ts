@@ -4,6 +4,8 @@ import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import type { FilmPlayer } from '@/engine/film/types'
 import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
+import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
+import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -134,6 +136,8 @@ async function openWith(
       const [steps, ready] = await Promise.all([read(), player])
       const session = new FilmSession(project, steps, ready)
       keepEffectFiles(session)
+      faceKeeper(session)
+      cutOutJobs(session)
       clipChanges(session)
       return session
     })

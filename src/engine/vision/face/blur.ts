@@ -1,16 +1,14 @@
 import { roomAround } from '@/engine/vision/face/geometry'
 import { blendRow, blurred } from '@/engine/vision/face/paint'
+import { faceSoftness } from '@/engine/vision/face/softness'
 import { resized } from '@/engine/vision/sampling'
 import type { Face } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-/** How soft the weakest and the strongest blur are, as shares of the face's width: the strongest hides who it is. */
-const softness = { least: 0.008, most: 0.13 }
-
 /** Blurs a face in place, from the hairline to the chin. 0 changes nothing, 1 leaves nobody recognisable. */
 export function blurFace(picture: Pixels, { box }: Face, strength: number): void {
-  const soft = Math.max(0.8, box.width * softness.least * (softness.most / softness.least) ** strength)
+  const soft = Math.max(0.8, box.width * faceSoftness(strength))
   // The landmarks end below the hair and before the ears.
   const [reachX, reachY] = [box.width * 0.64, box.height * 0.66]
   const middle = { x: box.x + box.width / 2, y: box.y + box.height * 0.47 }

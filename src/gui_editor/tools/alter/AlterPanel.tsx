@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { usePriceText } from '@/credits/prices'
-import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import { MarkupPanel } from '@/editing/marking/MarkupPanel'
 import { useSession } from '@/gui_editor/session/useSession'
 import { AiTool, useStart } from '@/gui_editor/tools/ai/AiTool'
 import { flowRequest } from '@/gui_editor/tools/ai/requests'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { isEmptyMask } from '@/gui_editor/mask/isEmptyMask'
-import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
+import { isEmptyMask } from '@/editing/marking/isEmptyMask'
+import { MarkupPanel } from '@/editing/marking/MarkupPanel'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BackdropPanel } from '@/gui_editor/tools/cut/BackdropPanel'
 import styles from '@/gui_editor/tools/cut/cut.module.css'

@@ -1,8 +1,8 @@
-import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
-import type { MarkTool } from '@/gui_editor/mask/marks'
-import { useReadyToFill } from '@/gui_editor/mask/useReadyToFill'
+import { MarkupPanel } from '@/editing/marking/MarkupPanel'
+import type { MarkTool } from '@/editing/marking/marks'
 import { useSession } from '@/gui_editor/session/useSession'
 import { fill } from '@/gui_editor/tools/eraser/erase'
+import { useReadyToFill } from '@/gui_editor/tools/useReadyToFill'
 import { useTexts } from '@/l10n/useTexts'
 
 const tools: readonly MarkTool[] = ['brush', 'lasso', 'erase']

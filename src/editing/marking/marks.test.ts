@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type Mark, Marks, type MarkTool, type Thing } from '@/gui_editor/mask/marks'
+import { type Mark, Marks, type MarkTool, type Thing } from '@/editing/marking/marks'
 
 const stroke = (tool: MarkTool): Mark => ({ tool, points: [{ x: 0.5, y: 0.5 }], width: 0.1 })
 const touched = (share: number, instead?: Mark): Mark => ({ ...stroke('touch'), thing: { share } as Thing, instead })

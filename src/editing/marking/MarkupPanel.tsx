@@ -1,13 +1,13 @@
 import { type ReactNode, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { FaceZoom } from '@/editing/marking/FaceZoom'
+import { MarksLayer } from '@/editing/marking/MarksLayer'
+import { useMarkable } from '@/editing/marking/markable'
+import { type MarkTool, maskOf } from '@/editing/marking/marks'
+import styles from '@/editing/marking/mask.module.css'
+import { markIcons, useMarking, useMarkNames } from '@/editing/marking/useMarking'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
-import { FaceZoom } from '@/gui_editor/mask/FaceZoom'
-import { MarksLayer } from '@/gui_editor/mask/MarksLayer'
-import { type MarkTool, maskOf } from '@/gui_editor/mask/marks'
-import styles from '@/gui_editor/mask/mask.module.css'
-import { markIcons, useMarking, useMarkNames } from '@/gui_editor/mask/useMarking'
-import { useEditor } from '@/gui_editor/session/useSession'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -23,11 +23,15 @@ interface MarkupPanelProps {
   /** Says what happens to the marked part, and what goes on then; without it there is no such button. */
   action?: string
   working?: string
+  /** What stands on that button besides, such as the price. */
+  price?: string
   /**
    * Gets the mask, white on black in the shape of the picture, and whether it is exact or drawn roughly. The marks go
    * when it succeeds.
    */
   onDone?: (mask: Blob, signal: AbortSignal, exact: boolean) => Promise<unknown>
+  /** What the button does while nothing is marked; without it that is nothing. */
+  unmarked?: { readonly action: string; readonly onDone: () => Promise<unknown> }
   /** Called after every change with what is marked now; nothing when that is nothing. */
   onChange?: (mask: Blob | null) => void
   /** Stands above the tools, such as further choices. */
@@ -35,8 +39,17 @@ interface MarkupPanelProps {
 }
 
 /** Marks a part of the picture: by brush, lasso or a touch on a thing. Undo takes single marks back. */
-export function MarkupPanel({ tools = markTools, action, working, onDone, onChange, children }: MarkupPanelProps) {
-  const { session } = useEditor()
+export function MarkupPanel({
+  tools = markTools,
+  action,
+  price,
+  working,
+  onDone,
+  unmarked,
+  onChange,
+  children,
+}: MarkupPanelProps) {
+  const { picture } = useMarkable()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const names = useMarkNames()
   const { marks, changes, isUsable, tool, choose, touch } = useMarking({ tools, onChange })
@@ -44,9 +57,11 @@ export function MarkupPanel({ tools = markTools, action, working, onDone, onChan
   const [sizing, setSizing] = useState(false)
   const across = finest + ((widest - finest) * brush) / 100
 
+  const usual = marks.isEmpty ? unmarked : undefined
   const finish = () =>
     runWithBusyIndicator(async () => {
-      const mask = await maskOf(session.shown.value!, marks.shown)
+      if (usual) return usual.onDone()
+      const mask = await maskOf(picture.shown.value!, marks.shown)
       if (await unlessGivenUp((signal) => onDone!(mask, signal, marks.isExact), working)) marks.clear()
     })
 
@@ -81,8 +96,14 @@ export function MarkupPanel({ tools = markTools, action, working, onDone, onChan
           onSelect={choose}
         />
         {onDone && (
-          <Button kind="next" className={styles.done} disabled={marks.isEmpty} onClick={() => void finish()}>
-            {action}
+          <Button
+            kind="next"
+            className={styles.done}
+            price={price}
+            disabled={marks.isEmpty && !usual}
+            onClick={() => void finish()}
+          >
+            {usual?.action ?? action}
           </Button>
         )}
       </div>

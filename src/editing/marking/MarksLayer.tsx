@@ -1,10 +1,10 @@
 import { useLayoutEffect, useRef } from 'react'
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { useStrokes } from '@/editing/canvas/useStrokes'
-import { Loupe, type LoupeHandle } from '@/gui_editor/mask/Loupe'
-import { type Mark, type Marks, type MarkTool, maskSize, paintMarks, takingAway } from '@/gui_editor/mask/marks'
-import styles from '@/gui_editor/mask/mask.module.css'
-import { useEditor } from '@/gui_editor/session/useSession'
+import { Loupe, type LoupeHandle } from '@/editing/marking/Loupe'
+import { useMarkable } from '@/editing/marking/markable'
+import { type Mark, type Marks, type MarkTool, maskSize, paintMarks, takingAway } from '@/editing/marking/marks'
+import styles from '@/editing/marking/mask.module.css'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { useValue } from '@/platform/notifier'
 
@@ -20,8 +20,8 @@ interface MarksLayerProps {
 
 /** The marks over the picture, where a finger makes new ones. */
 export function MarksLayer({ marks, tool, brush, onTouch }: MarksLayerProps) {
-  const { session, overlay } = useEditor()
-  const shown = useValue(session.shown)
+  const { picture, overlay } = useMarkable()
+  const shown = useValue(picture.shown)
   const changes = useValue(marks.changes)
   const canvas = useRef<HTMLCanvasElement>(null)
   const loupe = useRef<LoupeHandle>(null)

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { Marks, type MarkTool, maskOf } from '@/gui_editor/mask/marks'
-import { touchedThings } from '@/gui_editor/mask/touchedThings'
-import { useEditor } from '@/gui_editor/session/useSession'
+import { useMarkable } from '@/editing/marking/markable'
+import { Marks, type MarkTool, maskOf } from '@/editing/marking/marks'
+import { touchedThings } from '@/editing/marking/touchedThings'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -33,7 +33,7 @@ interface MarkingOptions {
 
 /** The marks of a tool, and what a person makes them with. */
 export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
-  const { session, setOwnHistory } = useEditor()
+  const { picture, setOwnHistory } = useMarkable()
   const { nothingThere } = useTexts('editor')
   const [marks] = useState(() => new Marks())
   const things = touchedThings()
@@ -50,18 +50,18 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   }, [changes, tool])
   useEffect(() => {
     if (!tools.includes('touch')) return
-    void things.study(session)
+    void things.study(picture)
     // After each step while the person looks at it, unless marking ended with that.
     let timer: ReturnType<typeof setTimeout>
-    const forget = session.shown.listen(() => {
+    const forget = picture.shown.listen(() => {
       clearTimeout(timer)
-      timer = setTimeout(() => void things.study(session), 1000)
+      timer = setTimeout(() => void things.study(picture), 1000)
     })
     return () => {
       clearTimeout(timer)
       forget()
     }
-  }, [session, things, tools])
+  }, [picture, things, tools])
   useEffect(() => {
     if (!open) return
     setOwnHistory(marks)
@@ -72,11 +72,11 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
     () =>
       marks.changes.listen((now) => {
         if (!latest.current) return
-        const mask = marks.isEmpty ? Promise.resolve(null) : maskOf(session.shown.value!, marks.shown)
+        const mask = marks.isEmpty ? Promise.resolve(null) : maskOf(picture.shown.value!, marks.shown)
         // A mask takes a moment to draw: only the newest counts.
         void mask.then((drawn) => marks.changes.value === now && latest.current?.(drawn))
       }),
-    [session, marks, latest],
+    [picture, marks, latest],
   )
 
   const choose = (next: MarkTool) => {
@@ -87,7 +87,7 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
     runWithBusyIndicator(
       () =>
         unlessGivenUp(async (signal) => {
-          const mark = await things.markAt(session, at, marks.shown)
+          const mark = await things.markAt(picture, at, marks.shown)
           if (signal.aborted) return
           if (mark) marks.add(mark)
           else void showMessageBar(nothingThere)

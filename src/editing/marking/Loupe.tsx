@@ -1,7 +1,7 @@
 import { type Ref, useImperativeHandle, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import styles from '@/gui_editor/mask/mask.module.css'
-import { useEditor } from '@/gui_editor/session/useSession'
+import { useMarkable } from '@/editing/marking/markable'
+import styles from '@/editing/marking/mask.module.css'
 import { clamp } from '@/platform/numbers'
 
 const side = 160
@@ -14,11 +14,11 @@ export interface LoupeHandle {
 
 /** Shows beside the finger what it covers, as large as it is there. A mouse hides nothing and gets none. */
 export function Loupe({ ref }: { ref: Ref<LoupeHandle> }) {
-  const { session, overlay } = useEditor()
+  const { picture, overlay } = useMarkable()
   const canvas = useRef<HTMLCanvasElement>(null)
   useImperativeHandle(ref, () => ({
     show({ pointerType, clientX: x, clientY: y }, marks) {
-      const [lens, image] = [canvas.current, session.shown.value?.image]
+      const [lens, image] = [canvas.current, picture.shown.value?.image]
       if (!lens || !image || !overlay || pointerType === 'mouse') return
       const ratio = devicePixelRatio
       const left = x + 30 + side > innerWidth ? x - 30 - side : x + 30

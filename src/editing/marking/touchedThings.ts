@@ -1,9 +1,8 @@
 import { engine, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
+import type { Markable } from '@/editing/marking/markable'
+import type { Mark } from '@/editing/marking/marks'
 import type { MeantThing } from '@/engine/vision/trained/things'
-import type { Mark } from '@/gui_editor/mask/marks'
-import type { EditSession } from '@/gui_editor/session/EditSession'
-import { currentStep, type Step } from '@/gui_editor/session/editState'
 import type { Point } from '@/gui_widgets/images/panZoom'
 import { ValueNotifier } from '@/platform/notifier'
 
@@ -14,26 +13,25 @@ import { ValueNotifier } from '@/platform/notifier'
 class TouchedThings {
   /** Whether the picture that was asked for last has been looked at. */
   readonly ready = new ValueNotifier(false)
-  #step: Step | null = null
+  #picture: object | null = null
   #looking: Promise<void> = Promise.resolve()
 
-  /** Looks at the picture of a session, unless that has been done. */
-  study(session: EditSession): Promise<void> {
-    const [step, shown] = [currentStep(session.state.value), session.shown.value]
-    if (!shown || step === this.#step) return this.#looking
-    this.#step = step
+  /** Looks at a picture, unless that has been done. */
+  study({ looked, shown: { value: shown } }: Markable): Promise<void> {
+    if (!shown || looked === this.#picture) return this.#looking
+    this.#picture = looked
     this.ready.value = false
-    this.#looking = this.#look(step, shown.image)
+    this.#looking = this.#look(looked, shown.image)
     return this.#looking
   }
 
-  async #look(step: Step, image: ImageBitmap): Promise<void> {
+  async #look(picture: object, image: ImageBitmap): Promise<void> {
     try {
       await engine().vision.things.study(image)
-      if (this.#step === step) this.ready.value = true
+      if (this.#picture === picture) this.ready.value = true
     } catch (error) {
       logWarning('Things cannot be marked by a touch', error)
-      if (this.#step === step) this.#step = null
+      if (this.#picture === picture) this.#picture = null
     }
   }
 
@@ -41,8 +39,8 @@ class TouchedThings {
    * The whole people and things that rough marks mean; `alone` leaves out what was painted around them. Exact marks stay as
    * they are, and so does what nothing can be found in.
    */
-  async meant(session: EditSession, marks: Blob, { exact = false, alone = false }): Promise<MeantThing> {
-    await this.study(session)
+  async meant(picture: Markable, marks: Blob, { exact = false, alone = false }): Promise<MeantThing> {
+    await this.study(picture)
     const { things } = engine().vision
     if (!this.ready.value) return { mask: marks }
     if (!exact && !alone) return things.meant(marks)
@@ -51,8 +49,8 @@ class TouchedThings {
   }
 
   /** A mark over the thing at a place; on a thing that is marked already over the part of it. */
-  async markAt(session: EditSession, at: Point, marks: readonly Mark[]): Promise<Mark | null> {
-    await this.study(session)
+  async markAt(picture: Markable, at: Point, marks: readonly Mark[]): Promise<Mark | null> {
+    await this.study(picture)
     if (!this.ready.value) return null
     const instead = marks.findLast(({ thing }) => thing && covers(thing.mask, at))
     const { things } = engine().vision

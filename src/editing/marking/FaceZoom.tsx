@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react'
+import { showFace, showWhole } from '@/editing/canvas/faceZoom'
 import { OverStage } from '@/editing/canvas/OverPicture'
-import { showFace, showWhole } from '@/gui_editor/canvas/faceZoom'
-import styles from '@/gui_editor/mask/mask.module.css'
-import { findFaces } from '@/gui_editor/panels/FacePickerPanel'
-import { useEditor } from '@/gui_editor/session/useSession'
+import { useMarkable } from '@/editing/marking/markable'
+import styles from '@/editing/marking/mask.module.css'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
@@ -14,9 +13,9 @@ const icon = { path: 'assets/icons/face.svg', package: 'gui_editor' }
 
 /** Brings one face after the other close, to mark something small there, and then the whole picture again. */
 export function FaceZoom() {
-  const { session, overlay, zoom } = useEditor()
+  const { picture, overlay, zoom } = useMarkable()
   const texts = useTexts('editor')
-  const faces = useLoaded(() => session.ask(findFaces), [session])?.filter(({ width }) => width < largest)
+  const faces = useLoaded(() => picture.findFaces(), [picture])?.filter(({ width }) => width < largest)
   const [next, setNext] = useState(0)
   const isClose = next > 0
   useEffect(() => (isClose ? () => showWhole(zoom) : undefined), [isClose, zoom])

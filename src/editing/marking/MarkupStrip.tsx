@@ -1,8 +1,8 @@
 import { OverStage } from '@/editing/canvas/OverPicture'
-import { MarksLayer } from '@/gui_editor/mask/MarksLayer'
-import type { MarkTool } from '@/gui_editor/mask/marks'
-import styles from '@/gui_editor/mask/mask.module.css'
-import { markIcons, useMarking, useMarkNames } from '@/gui_editor/mask/useMarking'
+import { MarksLayer } from '@/editing/marking/MarksLayer'
+import type { MarkTool } from '@/editing/marking/marks'
+import styles from '@/editing/marking/mask.module.css'
+import { markIcons, useMarking, useMarkNames } from '@/editing/marking/useMarking'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
 

@@ -4,21 +4,20 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { type EditingStage, StageContext } from '@/editing/canvas/stage'
+import { MarkupPanel } from '@/editing/marking/MarkupPanel'
+import { type Markable, MarkableContext } from '@/editing/marking/markable'
 import type { Engine } from '@/engine/engine'
 import { maskPixels } from '@/engine/pixels'
-import { MarkupPanel } from '@/gui_editor/mask/MarkupPanel'
-import type { EditSession } from '@/gui_editor/session/EditSession'
-import { SessionContext } from '@/gui_editor/session/useSession'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { ValueNotifier } from '@/platform/notifier'
 
 beforeEach(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
 
-const session = {
+const picture = {
   shown: new ValueNotifier({ width: 200, height: 100 }),
-  ask: async () => [],
-} as unknown as EditSession
+  findFaces: async () => [],
+} as unknown as Markable
 const zoom = new PanZoomController()
 
 function Editor({ onChange }: { onChange: (mask: Blob | null) => void }) {
@@ -26,9 +25,9 @@ function Editor({ onChange }: { onChange: (mask: Blob | null) => void }) {
   return (
     <StageContext value={{ overlay, zoom, setOwnHistory: () => {} } as unknown as EditingStage}>
       <div ref={setOverlay} style={{ position: 'relative', inlineSize: 200, blockSize: 100 }} />
-      <SessionContext value={session}>
+      <MarkableContext value={picture}>
         <MarkupPanel tools={['brush', 'erase']} onChange={onChange} />
-      </SessionContext>
+      </MarkableContext>
     </StageContext>
   )
 }

@@ -1,0 +1,21 @@
+import { pixelsOf } from '@/engine/pixels'
+import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
+import type { Pixels } from '@/platform/codec'
+
+const frameSide = 300
+/** What lies under a finger, in pixels of that frame. */
+const reach = 4
+
+/** A frame of a clip as it was filmed, or what of it lies around a place. */
+export async function pixelsAround(
+  path: string,
+  second: number,
+  at?: { readonly x: number; readonly y: number },
+): Promise<Pixels | null> {
+  const frame = await thumbnailPlayer().frame(path, second, frameSide)
+  if (!frame || !at) return frame && pixelsOf(frame)
+  const { width, height } = frame
+  const part = await createImageBitmap(frame, at.x * width - reach, at.y * height - reach, 2 * reach, 2 * reach)
+  frame.close()
+  return pixelsOf(part)
+}

@@ -1,0 +1,56 @@
+import type { CutOut, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
+
+type Film = VideoProjectDocument
+
+/** All that says what of an item is cut away, and what stands behind. */
+export type Cut = Pick<TimelineItem, 'cutOut' | 'chromaKeyTransparent' | 'chromaKeyColor'>
+
+/** What can stand behind somebody who stands alone; nothing, unless it is said. */
+export type Behind = Pick<CutOut, 'replaceKind' | 'replaceColor' | 'replaceImagePath'>
+
+/** Whether something of the picture is cut away. */
+export const isCut = ({ cutOut, chromaKeyTransparent }: Cut): boolean =>
+  cutOut?.mattePath !== undefined || chromaKeyTransparent === true
+
+export const asFilmed: Cut = { cutOut: undefined, chromaKeyTransparent: undefined, chromaKeyColor: undefined }
+
+/** Takes a screen out of the picture, by its colour. What stands behind stays. */
+export const withoutScreen = ({ cutOut }: Cut, chromaKeyColor: number): Cut => ({
+  cutOut: cutOut && { ...cutOut, mattePath: undefined },
+  chromaKeyTransparent: true,
+  chromaKeyColor,
+})
+
+export const withBehind = (
+  { cutOut, chromaKeyTransparent, chromaKeyColor }: Cut,
+  { replaceKind, replaceColor, replaceImagePath }: Behind,
+): Cut => ({
+  cutOut: { ...cutOut, replaceKind, replaceColor, replaceImagePath },
+  chromaKeyTransparent,
+  chromaKeyColor,
+})
+
+/** The part of the file in which somebody stands alone. */
+export const withRange = ({ cutOut, ...cut }: Cut, from: number | undefined, to: number | undefined): Cut => ({
+  cutOut: { ...cutOut, rangeStartPos: from, rangeEndPos: to },
+  chromaKeyTransparent: cut.chromaKeyTransparent,
+  chromaKeyColor: cut.chromaKeyColor,
+})
+
+export const setCut = (film: Film, id: string, cut: Cut): Film =>
+  edited(
+    film,
+    withItem(film, id, (item) => ({ ...item, ...cut })),
+    `cut intent ${id}`,
+  )
+
+/** Cuts away what a grey film says. What was chosen to stand behind stays. */
+export function setMatte(
+  film: Film,
+  id: string,
+  matte: Pick<CutOut, 'mattePath' | 'rangeStartPos' | 'rangeEndPos'>,
+): Film {
+  const next = withItem(film, id, ({ cutOut, ...item }) => ({ ...item, ...asFilmed, cutOut: { ...cutOut, ...matte } }))
+  return edited(film, next, `cut ${id}`)
+}

@@ -1,0 +1,166 @@
+import { useEffect, useState } from 'react'
+import { usePriceText } from '@/credits/prices'
+import { OverPicture } from '@/editing/canvas/OverPicture'
+import { MarkupPanel } from '@/editing/marking/MarkupPanel'
+import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
+import panels from '@/editing/panels/panels.module.css'
+import type { TimelineItem } from '@/engine/film/film'
+import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import { screenColorIn } from '@/engine/film/screenColor'
+import { fileSecond } from '@/engine/film/times'
+import { BehindOptions } from '@/gui_editor_video/cutting/Behind'
+import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
+import styles from '@/gui_editor_video/cutting/cutting.module.css'
+import { pixelsAround } from '@/gui_editor_video/cutting/framePixels'
+import { StillFrame } from '@/gui_editor_video/cutting/StillFrame'
+import { useMarkedSecond } from '@/gui_editor_video/cutting/useMarkedSecond'
+import { asFilmed, isCut, setCut, withoutScreen, withRange } from '@/gui_editor_video/film/edits/cutOut'
+import type { Part } from '@/gui_editor_video/film/edits/speed'
+import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
+import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
+import { Button } from '@/gui_widgets/controls/Button'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import { useTexts } from '@/l10n/useTexts'
+import { useValue } from '@/platform/notifier'
+
+/** Lets somebody or something of a clip stand alone, before whatever a person likes. */
+export function Panel() {
+  const item = useSelectedItem()
+  return item && <BackgroundOf key={item.clipId} item={item} />
+}
+
+function BackgroundOf({ item }: { item: TimelineItem }) {
+  const session = useFilmSession()
+  const job = useValue(cutOutJobs(session).running).get(item.clipId)
+  const [isMarking, setMarking] = useState(!isCut(item))
+  const isAlone = isCut(item)
+  // What was marked is there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when one cut takes the place of another
+  useEffect(() => setMarking(!isAlone), [isAlone, item.cutOut?.mattePath])
+  const latest = useLatest((part: Part) => {
+    const { from, to } = rangeInFile(item, part)
+    if (isAlone) session.preview((film) => setCut(film, item.clipId, withRange(item, from, to)))
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only once
+  useEffect(() => {
+    const { rangeStartPos: from, rangeEndPos: to } = item.cutOut ?? {}
+    session.range.value = partOf(item, { from, to })
+    if (!isAlone) void findScreen()
+    return session.range.listen((part) => part && latest.current(part))
+  }, [])
+
+  /** A clip filmed before a screen needs no cutting. */
+  async function findScreen(at?: { x: number; y: number }): Promise<void> {
+    const path = filmFilePath(session.procFolder, mediumOf(item))
+    const second = fileSecond(item, session.playhead.value - item.startSec)
+    const pixels = await pixelsAround(path, second, at)
+    const color = pixels && screenColorIn(pixels, at !== undefined)
+    if (color !== null && session.state.value.tool?.kind === 'backgroundImage')
+      session.preview((film) => setCut(film, item.clipId, withoutScreen(item, color)))
+  }
+
+  if (job) return <Cutting job={job} clipId={item.clipId} />
+  if (isMarking) return <Marking item={item} />
+  return <Alone item={item} onTap={(at) => void findScreen(at)} onMark={() => setMarking(true)} />
+}
+
+/** The job that cuts the clip out. */
+function Cutting({ job: { id, status, progress }, clipId }: { job: JobRecord; clipId: string }) {
+  const session = useFilmSession()
+  const [common, texts] = [useTexts('common'), useTexts('video')]
+  const isLost = status === 'failed'
+  return (
+    <div className={styles.running}>
+      {!isLost && <ProgressRing size={32} share={progress} label={texts.background} />}
+      <p role="status">{isLost ? texts.cutNotFetched : texts.cuttingOutOfClip}</p>
+      {isLost ? (
+        <ApplyButtonBar label={common.tryAgain} onApply={() => backgroundJobs().fetchAgain(id)} />
+      ) : (
+        <Button size="small" onClick={() => void cutOutJobs(session).cancel(clipId)}>
+          {common.cancel}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** Marks on one frame who or what should stay. */
+function Marking({ item }: { item: TimelineItem }) {
+  const session = useFilmSession()
+  const [common, texts] = [useTexts('common'), useTexts('editor')]
+  const price = usePriceText({ kind: 'backgroundImage' })
+  const [isMarked, setMarked] = useState(false)
+  const { second, isElsewhere } = useMarkedSecond(item, isMarked)
+  const cut = async (mask: Blob | null) => {
+    const jobs = cutOutJobs(session)
+    const before = mask ? await jobs.marksOf(item) : []
+    const marks = mask ? [...before.filter((one) => one.second !== second), { second, mask }] : []
+    await jobs.start(item, marks, rangeInFile(item, session.range.value ?? { from: 0, to: 1 }))
+  }
+  return (
+    <StillFrame item={item} second={second} hidden={isElsewhere}>
+      <MarkupPanel
+        key={second}
+        action={texts.cutOut}
+        price={price}
+        onDone={cut}
+        unmarked={isCut(item) ? undefined : { action: common.removeBackground, onDone: () => cut(null) }}
+        onChange={(mask) => setMarked(mask !== null)}
+      />
+    </StillFrame>
+  )
+}
+
+interface AloneProps {
+  item: TimelineItem
+  /** A tap on the picture, in shares of it. */
+  onTap: (at: { x: number; y: number }) => void
+  onMark: () => void
+}
+
+/** Somebody stands alone: what is behind, and what is still wrong. */
+function Alone({ item, onTap, onMark }: AloneProps) {
+  const session = useFilmSession()
+  const texts = useTexts('video')
+  const isKeyed = item.cutOut?.mattePath === undefined
+  const showsCuts = useValue(session.showsCuts)
+  useEffect(
+    () => () => {
+      session.showsCuts.value = false
+    },
+    [session],
+  )
+  const options = [
+    { key: 'cut', icon: 'matte', label: texts.showCut, changed: showsCuts },
+    { key: 'mark', icon: 'touch', label: texts.markAgain },
+    { key: 'all', icon: 'reset', label: texts.asFilmed },
+  ] as const
+  return (
+    <div className={panels.panel}>
+      {isKeyed && (
+        <OverPicture>
+          <button
+            type="button"
+            className={styles.tap}
+            aria-label={texts.tapScreenColor}
+            onClick={({ nativeEvent: { offsetX, offsetY }, currentTarget: { offsetWidth, offsetHeight } }) =>
+              onTap({ x: offsetX / offsetWidth, y: offsetY / offsetHeight })
+            }
+          />
+        </OverPicture>
+      )}
+      <BehindOptions
+        item={item}
+        others={options}
+        onOther={(key) => {
+          if (key === 'cut') session.showsCuts.value = !showsCuts
+          else if (key === 'mark') onMark()
+          else session.preview((film) => setCut(film, item.clipId, asFilmed))
+        }}
+      />
+      <p className={styles.note}>{isKeyed ? texts.tapScreenColor : texts.markHere}</p>
+    </div>
+  )
+}

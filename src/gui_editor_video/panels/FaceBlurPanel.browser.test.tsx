@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { StageContext } from '@/editing/canvas/stage'
+import type { Engine } from '@/engine/engine'
+import type { FilmFaces } from '@/engine/film/faces/faceTracks'
+import { withClips } from '@/gui_editor_video/film/edits/add'
+import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
+import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { Panel } from '@/gui_editor_video/panels/FaceBlurPanel'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
+import { FilmContext } from '@/gui_editor_video/session/useFilm'
+import { fakePlatform } from '@/platform/fake/fakePlatform'
+
+const seen = (x: number) => Array.from({ length: 9 }, () => ({ x, y: 50, size: 20, angle: 0, score: 0.9 }))
+const faces: FilmFaces = {
+  width: 200,
+  height: 100,
+  seconds: Array.from({ length: 9 }, (_, at) => at),
+  cuts: [],
+  tracks: [40, 160].map((x) => ({ from: 0, seen: seen(x), colours: [], after: [] })),
+}
+const followFaces = vi.fn<Engine['followFaces']>(async () => faces)
+let session: FilmSession
+
+beforeEach(async () => {
+  const engine = { followFaces, openThumb: async () => null }
+  setEnvironment(new AppEnvironment(fakePlatform(), engine as unknown as Engine))
+  const film = withClips(emptyFilm(), [{ sourceWidth: 200, sourceHeight: 100, fps: 30, durationSec: 8 }])
+  const left = { cx: 0.2, cy: 0.5, w: 0.1, h: 0.2, t: 0 }
+  const stored = { blurRadius: 40, targetFaces: [left], startTime: 2 }
+  session = await openedFilm(setFaceBlur(film, 'clip_0', stored), fakePlayer())
+  session.selected.value = 'clip_0'
+  session.begin('faceBlur', { alone: 'clip_0', hasRange: true })
+})
+
+test('it begins with what is stored; another face joins in, and no blur shows all again', async () => {
+  await render(
+    <StageContext value={{ overlay: document.body } as never}>
+      <FilmContext value={session}>
+        <Panel />
+      </FilmContext>
+    </StageContext>,
+  )
+  const slider = page.getByRole('slider')
+  await expect.element(slider).toHaveValue('40')
+  expect(session.range.value).toEqual({ from: 0.25, to: 1 })
+  expect(session.isMoving).toBe(false)
+  const config = () => session.shown.value.videoClips[0]!.faceBlurConfig
+
+  await page.getByRole('button', { name: 'Face 2' }).last().click()
+  expect(config()).toMatchObject({ blurRadius: 40, targetFaces: [{ cx: 0.2 }, { cx: 0.8 }], startTime: 2 })
+  await vi.waitFor(() => expect(followFaces.mock.lastCall![0].covers).toHaveLength(1))
+
+  ;(slider.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Home}')
+  expect(config()).toBeUndefined()
+  await userEvent.keyboard('{End}')
+  expect(config()).toMatchObject({ blurRadius: 100, targetFaces: [{}, {}] })
+  session.step(-1)
+  await expect.element(slider).toHaveValue('40')
+})
