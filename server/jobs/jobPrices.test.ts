@@ -69,6 +69,11 @@ describe('what is made is what is paid', () => {
     ['a changed photo', 15, { kind: 'aiChatEdit', steps: inWords }],
     ['a changed clip', 60, { ...film, kind: 'aiChatEdit', inputs: video, steps: chat('video', 'video') }],
     ['a clip in a style', 30, { ...film, kind: 'aiVideoEdit', inputs: video, item: watercolour, steps: inStyle }],
+    [
+      'a film that only the converter can open',
+      0,
+      { ...film, kind: 'convert', route: '/video/convert', inputs: { video: 'package.json' } },
+    ],
     // Under other names.
     ['a picture as a larger photo', 20, { steps: buildGeminiImageSteps('x', {}) }],
     ['a large picture in small letters', 30, { steps: buildGeminiImageSteps('x', { resolution: '2k' }) }],

@@ -18,7 +18,7 @@ import { allTools } from '@/startup/allTools'
 const sameSeconds = 0.2
 /** Each second of a film is worked on for two or three. */
 const longestClipSeconds = 180
-/** These read a film through, however long it is. */
+/** These read a film through, however long it is. They cost the same for each, and also take films that only they can open. */
 const quickRoutes = ['/video/convert', '/video/check']
 
 /** What the content sells at a price of its own, and how a request for it looks. */
@@ -63,8 +63,8 @@ export function jobPrices(
     for (const making of makings) {
       const { resolution, audio } = making.step.output
       const kind = item?.kind ?? kindOf(making, tool.kind)
-      const seconds = await longestSeconds([making], inputs, secondsOf)
-      if (seconds > longestClipSeconds && !quickRoutes.includes(route))
+      const seconds = quickRoutes.includes(route) ? 0 : await longestSeconds([making], inputs, secondsOf)
+      if (seconds > longestClipSeconds)
         throw new GenerationError(422, 'too_long', `A film has at most ${longestClipSeconds} seconds here`)
       orders.push({ kind, item, seconds, resolution, audio })
     }

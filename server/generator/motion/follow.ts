@@ -1,12 +1,15 @@
-import { carried, type Flow, flowBetween, joined, type Lights } from '@server/generator/motion/flow'
-import { type Glance, glancesAt } from '@server/generator/motion/glances'
-import { type Marked, type Recent, recognised } from '@server/generator/motion/recognise'
+import { carried, type Flow, flowBetween, joined } from '@server/generator/motion/flow'
+import { type Glance, glancesAt, type Square } from '@server/generator/motion/glances'
+import type { Lights } from '@server/generator/motion/lights'
+import { type Recent, recognised } from '@server/generator/motion/recognise'
 import { type Coarse, extentOf, type StripFrame, squareAround } from '@server/generator/motion/strip'
+import type { Subject } from '@server/generator/motion/subject'
 import type { Sessions } from '@/engine/vision/trained/session'
+import type { Pixels } from '@/platform/codec'
 
-/** Movement is followed at half the size of the small frames. */
+/** Leaves out the largest size of a frame: half of it shows movement as well, in a quarter of the time. */
 const finest = 1
-/** From one frame to the next the light of a scene changes less than this, from 0 to 1. */
+/** Whatever moves in a scene, two frames in a row differ by less than this, from 0 to 1. */
 const mostChanged = 0.1
 const tiles = 2
 
@@ -28,13 +31,13 @@ interface Stretch {
 
 /** Follows a marked thing along `strips`, until they end or another scene begins. */
 export async function* followed(
-  marked: Marked,
+  subject: Subject,
   strips: AsyncIterable<StripFrame[]>,
   sessions: Sessions,
 ): AsyncGenerator<Followed> {
-  const recent: Recent = { looks: [], area: extentOf(marked.mask, marked.small.width).area }
-  let light: Lights = marked.lights
-  let known = marked.mask
+  const recent: Recent = { looks: [], area: extentOf(subject.mask, subject.small.width).area }
+  let light: Lights = subject.lights
+  let known = subject.mask
   /** Its end waits for what the next look says. */
   let waiting: Stretch | null = null
   for await (const strip of strips) {
@@ -52,7 +55,7 @@ export async function* followed(
       const first = start ? scene[start - 1]!.lights : light
       const [on, whole] = waysOn([first, ...frames.map(({ lights }) => lights)])
       const expected = unclaimedTwice(carried(known, back.at(-1)!), back.at(-1)!, whole)
-      const found = await recognised(glances[index]!, frames.at(-1)!, expected, marked, recent, sessions)
+      const found = await recognised(glances[index]!, frames.at(-1)!, expected, subject, recent, sessions)
       const from: Coarse = waiting ? yield* settled(waiting, known, carried(found, whole)) : known
       waiting = { frames, from, back, on }
       known = found
@@ -80,7 +83,7 @@ async function glancesOn(
   sessions: Sessions,
 ): Promise<Glance[]> {
   let moved = known
-  const parts: Parameters<typeof glancesAt>[0] = []
+  const parts: { picture: Pixels; square: Square }[] = []
   for (const [at, { full, small }] of scene.entries()) {
     moved = carried(moved, steps[at]!)
     if (looks.includes(at)) parts.push({ picture: full!, square: squareAround(moved, small, full!, at + 1) })
@@ -118,7 +121,7 @@ function* settled({ frames, from, back, on }: Stretch, seen: Coarse, later?: Coa
 
 const middle = (a: number, b: number, c: number): number => Math.max(Math.min(a, b), Math.min(Math.max(a, b), c))
 
-/** Another scene begins where even the coarsest pictures have little in common. */
+/** In the smallest size movement hardly shows, so what differs there is another scene. */
 function isCut(one: Lights, other: Lights): boolean {
   const [a, b] = [one.at(-1)!.values, other.at(-1)!.values]
   return a.reduce((sum, value, at) => sum + Math.abs(value - b[at]!), 0) > mostChanged * a.length

@@ -1,6 +1,6 @@
 import { type Followed, followed } from '@server/generator/motion/follow'
-import { marked } from '@server/generator/motion/recognise'
 import { stripsFrom } from '@server/generator/motion/strip'
+import { subjectOn } from '@server/generator/motion/subject'
 import type { Film } from '@server/generator/video/film'
 import { boxIn, type FilmedPeople, type Part } from '@server/generator/video/filmedPeople'
 import type { Sessions } from '@/engine/vision/trained/session'
@@ -36,7 +36,7 @@ export async function followedMarks(
   let [smallWidth, done] = [0, 0]
   for (const [index, mark] of inOrder.entries()) {
     const frame = await frameAt(film, width, height, mark.second)
-    const subject = await marked(frame.pixels, await mark.maskIn(width, height), sessions)
+    const subject = await subjectOn(frame.pixels, await mark.maskIn(width, height), sessions)
     smallWidth = subject.small.width
     put(found, { seconds: frame.seconds, mask: subject.mask }, 1)
     const [before, after] = [inOrder[index - 1], inOrder[index + 1]]

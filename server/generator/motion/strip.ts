@@ -1,5 +1,5 @@
-import { type Lights, lightsOf } from '@server/generator/motion/flow'
 import type { Square } from '@server/generator/motion/glances'
+import { type Lights, lightsIn } from '@server/generator/motion/lights'
 import type { Film } from '@server/generator/video/film'
 import { reduced } from '@/engine/vision/sampling'
 import type { Pixels } from '@/platform/codec'
@@ -10,7 +10,7 @@ export type Coarse = Float32Array
 /** How sure a mask can be at most. */
 export const sureness = 10
 
-/** Movement is followed, and coarse masks are kept, at this size. */
+/** The longer side of the small frames, on which movement is followed and masks are kept. */
 export const smallSide = 384
 
 /** A frame on the way from a mark: small for its movement, and in full where it is looked at. */
@@ -65,13 +65,6 @@ export async function* stripsFrom(
 
 const isLook = (at: number, count: number): boolean => (at + 1) % every === 0 || at === count - 1
 
-export function lightsIn({ width, height, data }: Pixels): Lights {
-  const values = new Float32Array(width * height)
-  for (let at = 0, from = 0; at < values.length; at++, from += 4)
-    values[at] = (0.3 * data[from]! + 0.59 * data[from + 1]! + 0.11 * data[from + 2]!) / 255
-  return lightsOf(values, width, height)
-}
-
 export interface Extent {
   left: number
   top: number
@@ -102,7 +95,7 @@ export function squareAround(expected: Coarse, small: Pixels, full: Pixels, fram
   if (!area) return { x: 0, y: 0, size: longest }
   const reach = Math.max(right - left, bottom - top) * scale
   const size = Math.min(longest, Math.max(longest / 5, reach * (1.35 + 0.03 * frames) + 30))
-  // A square that is larger than the frame begins at its top left, as the model knows it.
+  // The network was taught with pictures in the upper left corner of its view.
   const placed = (middle: number, side: number) =>
     size >= side ? 0 : Math.min(side - size, Math.max(0, middle * scale - size / 2))
   return { x: placed((left + right) / 2, full.width), y: placed((top + bottom) / 2, full.height), size }

@@ -119,7 +119,7 @@ export function pasted(to: Picture, { picture, person, outline, place }: CutOut,
       const [column, row] = [Math.floor(u), Math.floor(v)]
       if (column < 0 || row < 0 || column >= width - 1 || row >= height - 1) continue
       const at = row * width + column
-      // Most of the part shows nobody: that is known before anything is mixed.
+      // Reading between pixels is dear, and most of them show nobody.
       const isFree = !person[at] && !person[at + 1] && !person[at + width] && !person[at + width + 1]
       if (isFree && (isPlain || (outline[at]! - 2) * scale > border + shadow)) continue
       const [s, t] = [u - column, v - row]

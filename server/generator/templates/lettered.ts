@@ -80,7 +80,7 @@ export const bigWord: Template = {
   async draw(shot, seconds) {
     const { width, height, unit: u } = shot
     const word = await shot.once('word', () => wordBehind(shot))
-    // White where the place is dark, red where white would drown.
+    // On a bright place nobody could read white letters.
     const ink = shot.once('ink', () => {
       const { green } = shot.frame(0)
       const over = word.reduce((sum, share, at) => sum + (share > 0.5 ? green[at]! - 0.6 : 0), 0)
@@ -91,7 +91,7 @@ export const bigWord: Template = {
     const place = each(ownFrame(shot, seconds), (colour, at, _, y) => {
       const share = y >= rise && y - rise < height ? word[at - rise * width]! : 0
       dim(colour, 0.86)
-      // A little of the place shows through, so that the word stands in it.
+      // Letters without any of the place in them would lie on the film instead of standing in it.
       if (share) towards(colour, ink, share * shown * (0.88 + 0.1 * lightOf(colour)))
     })
     return inFront(place, shot, seconds)
@@ -123,7 +123,7 @@ export const rows: Template = {
       const shift = (row % 2 ? 1 : -1) * seconds * 190 * u + row * 170 * u
       const column = Math.floor(turned((x + shift) / long) * long)
       towards(ink, paint!, strips[row % 2]![(y % high) * long + column]!)
-      // A soft shade sets people off from the letters.
+      // People need a shade around them, or they would drown in the letters.
       dim(ink, 1 - 0.28 * Math.exp(-Math.max(0, outline[at]!) / (16 * u)) * (1 - person[at]!))
     })
     return inFront(place, shot, seconds)
@@ -188,6 +188,6 @@ async function ringOf(shot: Shot) {
     size: high * 0.9,
   })
   const mask = (await drawn(long, high, `0 0 ${long} ${high}`, `<g fill="#fff">${text}</g>`)).alpha!
-  // A whole number of repeats closes the ring.
+  // A word that is cut off would show where the ring begins.
   return { high, radius, long, mask, repeats: Math.max(1, Math.round((2 * Math.PI * radius) / long)) }
 }

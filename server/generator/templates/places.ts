@@ -9,7 +9,7 @@ import type { Shot } from '@server/generator/templates/shot'
 import { feetOf, inFront, letters, noise, shapesOn, type Template } from '@server/generator/templates/template'
 import { smoothStep } from '@/platform/numbers'
 
-/** The new place runs outwards from the people, as if they brought it along. */
+/** The filmed place gives way to the drawn one, first next to the people and then further out. */
 function spreading(shot: Shot, seconds: number): Picture {
   const [place, u] = [shot.place!, shot.unit]
   const front = (seconds - 0.3) * 1150 * u
@@ -130,12 +130,12 @@ export const sketchbook: Template = {
       // A loose wash of colour, not quite inside of the lines.
       const wash = smoothStep(away + ragged * 0.12, 5 * u, -3 * u) * 0.85
       if (!wash) return
-      // Eyes and mouth stay readable under the pencil.
+      // Lines alone would lose the look on a face.
       const real = smoothStep(away, 2 * u, -4 * u) * 0.42
       towards(ink, [frame.red[at]! * 1.12, frame.green[at]! * 1.1, frame.blue[at]! * 1.06], real)
       const own = [colours.red[at]!, colours.green[at]!, colours.blue[at]!]
       const most = Math.max(own[0]!, own[1]!, own[2]!, 0.05)
-      // Nearly black has no colour that a pencil could show.
+      // The tint of what is nearly black is only noise.
       const shown = wash * smoothStep(most, 0.1, 0.36)
       for (let part = 0; part < 3; part++) ink[part]! *= 1 + (onCurve(crayon, own[part]! / most) - 1) * shown
     })

@@ -35,11 +35,11 @@ export interface Shot {
   words: string
   length: number
   frame(seconds: number): Picture
-  /** How much each pixel shows somebody. */
+  /** The share of somebody in each pixel. */
   person(seconds: number): Values
-  /** How far each pixel lies outside (+) or inside (−) of the people, in pixels, calm over time. */
+  /** The way from each pixel to the edge of the people, in pixels, negative inside. It does not tremble. */
   outline(seconds: number): Values
-  /** Everybody together, moving softly. */
+  /** The box around everybody, without its small jumps. */
   where(seconds: number): Box
   /** Their highest point, as calm. */
   head(seconds: number): { x: number; y: number }
@@ -161,7 +161,7 @@ function headIn({ masks, width, height }: FilmedPeople, index: number, box: Box)
   return { x: count ? sum / count : box.x + box.width / 2, y: box.y }
 }
 
-/** Colours of what surely is somebody, spread outwards on a coarse copy; only soft edges take them. */
+/** Soft edges hold some of the place's colour, which would shine on another one: they take that of the people instead. */
 function withOwnEdges(frame: Picture, person: Values, spread: number): Picture {
   const { width, height } = frame
   const [w, h] = [Math.ceil(width / 4), Math.ceil(height / 4)]
@@ -194,7 +194,7 @@ function outlineAt(people: FilmedPeople, index: number, width: number, height: n
   const last = people.seconds.length - 1
   const near = [index - 1, index, index + 1].map((one) => distancesIn(people, Math.min(last, Math.max(0, one)), width))
   const [before, now, after] = near as [Distances, Distances, Distances]
-  // An arm that sweeps by has moved too far for that and keeps its own line.
+  // Between two places of a quick arm there is nothing: it stays where this frame has it.
   const calm = (off: number) => off * 0.25 * smoothStep(Math.abs(off), 16 * unit, 5 * unit)
   const { width: w, height: h } = now
   const values = now.values.map(
@@ -222,10 +222,10 @@ function distancesIn(people: FilmedPeople, index: number, fullWidth: number): Di
 /** How many cells each one is away from the shape. */
 export function distancesTo(shape: Values, width: number, height: number): Values {
   const far = new Float32Array(width * height).fill(1e4)
-  // Next to the edge the share tells the distance finer than the grid.
+  // A cell that is partly covered tells where in it the edge runs.
   for (let at = 0; at < far.length; at++) if (shape[at]! > 0.08) far[at] = Math.max(0, 0.5 - shape[at]!)
   const knight = Math.sqrt(5)
-  // There and back: each cell learns from those that were visited before it.
+  // The first pass brings distances down and to the right, the second one back.
   for (const by of [1, -1]) {
     const row = by * width
     for (let step = 0; step < far.length; step++) {

@@ -62,7 +62,7 @@ export function isCut(shot: Shot, seconds: number): boolean {
   return y + height > shot.height * 0.97
 }
 
-/** Around the middle of the people, from 0 to 1. */
+/** Tells for each pixel in which direction from the people it lies: a whole turn is 1. */
 export function wayAround(shot: Shot, seconds: number): (x: number, y: number) => number {
   const box = shot.where(seconds)
   const [x, y] = [box.x + box.width / 2, box.y + box.height * 0.45]

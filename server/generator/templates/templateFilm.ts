@@ -154,7 +154,7 @@ export async function placeWithout(
       let open = 0
       for (const { pixels, free } of seen) {
         if (!free[at]) continue
-        // Kept in order, so that the middle one is the answer.
+        // Sorted in at once: the one in the middle is what stands there most of the time.
         const value = pixels.data[at * 4 + channel]!
         let to = open++
         for (; to > 0 && values[to - 1]! > value; to--) values[to] = values[to - 1]!

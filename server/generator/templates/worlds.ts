@@ -128,7 +128,7 @@ export const redSun: Template = {
       if (away < radius + 2) {
         const height = clamp((y0 + radius - y) / (2 * radius))
         towards(ink, [0.9, 0.2 + 0.16 * height, 0.14], smoothStep(away, radius + 1, radius - 1))
-        // Stripes of mist cross the lower half.
+        // Bands of haze sink over the lower half of the sun.
         const low = (y - y0) / radius
         const edge = 0.46 + low * 0.35
         if (low > 0.1) towards(ink, ground, smoothStep(turned(low * 7 - seconds * 0.25), edge - 0.03, edge + 0.03))
@@ -160,7 +160,7 @@ export const manga: Template = {
         const [p, q] = [(x - x0) / rx, (y - y0) / ry]
         const turn = (Math.atan2(q, p) / (2 * Math.PI) + 0.5) * 255
         const start = 0.95 + noise(turn + 60, step * 3.1) * 0.7
-        // Each line begins as a point and grows wider outwards.
+        // Speed lines are pointed towards the person.
         const edge = mix(1.02, 0.52, smoothStep(Math.hypot(p, q), start, start + 1.1))
         const page = 1 - 0.2 * printed
         towards(ink, [page, page, page], 1)
@@ -378,9 +378,9 @@ export const popOut: Template = {
       dim(ink, 1 - 0.45 * Math.exp(-Math.max(0, off - border) / (22 * u)))
       if (off < border) towards(ink, [0.98, 0.97, 0.95], smoothStep(off, border, border - 1.2))
       if (off < 0) towards(ink, own, smoothStep(off, 0, -1.2))
-      // Whoever stands before the frame throws a shade on it.
+      // Without a shade on the frame nobody would seem to step out of it.
       if (off > 0 && off < border && outline[at]! > 0) dim(ink, 1 - 0.35 * Math.exp(-outline[at]! / (12 * u)))
-      // Below the frame only feet come out; a body that the picture cuts ends with it.
+      // Feet may stand below the frame, but not the cut edge of a body.
       towards(ink, own, person[at]! * (cut && y > bottom ? 0 : 1))
     })
   },

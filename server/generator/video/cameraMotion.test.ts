@@ -1,4 +1,4 @@
-import { lightsOf } from '@server/generator/motion/flow'
+import { lightsOf } from '@server/generator/motion/lights'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { cameraBetween } from '@server/generator/video/cameraMotion'
 import { expect, test } from 'vitest'
@@ -8,15 +8,15 @@ const noise = noiseFrom(3)
 
 test('tells how the camera moved, whatever walks through the picture', () => {
   const filmed = (shift: number, zoom: number, walker: number) =>
-    lightsOf(
-      Float32Array.from({ length: width * height }, (_, at) => {
+    lightsOf({
+      width,
+      height,
+      values: Float32Array.from({ length: width * height }, (_, at) => {
         const [x, y] = [at % width, Math.floor(at / width)]
         if (Math.abs(x - walker) < 14 && y > 30) return noise((x - walker) / 5 + 90, y / 5)
         return noise((x * zoom + shift) / 9, (y * zoom) / 9)
       }),
-      width,
-      height,
-    )
+    })
   const way = cameraBetween(filmed(0, 1, 60), filmed(4, 1.02, 80), new Float32Array(width * height).fill(1))
   // What lay at (x, y) lies at ((x − 4) ÷ 1.02, y ÷ 1.02) now.
   for (const [x, y] of [

@@ -1,4 +1,5 @@
-import { type Flow, flowBetween, type Lights } from '@server/generator/motion/flow'
+import { type Flow, flowBetween } from '@server/generator/motion/flow'
+import type { Lights } from '@server/generator/motion/lights'
 import type { Values } from '@server/generator/pixels/picture'
 
 /** Where a place of one frame lies in another: x' = a·x + b·y + c, y' = d·x + e·y + f, in shares of the frame's width. */

@@ -1,5 +1,4 @@
-import type { Lights } from '@server/generator/motion/flow'
-import { lightsIn } from '@server/generator/motion/strip'
+import { type Lights, lightsIn } from '@server/generator/motion/lights'
 import { fromPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred, stretchedValues } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'

@@ -9,6 +9,7 @@ import { fakePlayer } from '@/gui_editor_video/session/filmForTests'
 import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { videoTools } from '@/gui_editor_video/videoTools'
 import { overlayNotices } from '@/gui_widgets/popups/notices'
+import type { FakeCloud } from '@/platform/fake/fakeCloud'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { nameOf } from '@/platform/filePaths'
 
@@ -23,18 +24,36 @@ const film = (name: string, info: Partial<MediaProbe> | null = {}) =>
   )
 let slow: Promise<unknown>
 
-beforeEach(() => {
+/** What it says of itself, to those who know its codec. */
+const described = async (bytes: Blob): Promise<Partial<MediaProbe> | null> => JSON.parse(await bytes.text())
+
+/** The backend reads old films too, and answers one that browsers show. */
+async function openBackend({ auth, documents, server }: FakeCloud): Promise<void> {
+  await auth.signInAnonymously()
+  const add = documents.add.bind(documents)
+  documents.add = async (collection, data, id) => {
+    const added = await add(collection, data, id)
+    const info = await described(server.file(`${auth.user.value!.uid}/remote/video.mp4`)!)
+    if (info) server.finishJob(id!, film('converted', { ...info, codec: 'avc' }), 'mp4')
+    else server.failJob(id!, 415, 'bad_media')
+    return added
+  }
+}
+
+beforeEach(async () => {
   slow = Promise.resolve()
   const probe: Engine['probe'] = async (path) => {
     // The real one reads what is still being stored.
     await new Promise((resolve) => setTimeout(resolve, 5))
-    const info = platform().files.has(path) && JSON.parse(new TextDecoder().decode(await platform().files.read(path)))
+    const info = platform().files.has(path) ? await described(await platform().files.blob(path)) : null
     if (info?.codec === 'slow') await slow
-    return info || null
+    return info?.codec === 'old' ? null : (info as MediaProbe | null)
   }
   const engine = { probe, openFilmPlayer: async () => fakePlayer(), openThumb: async () => null }
-  setEnvironment(new AppEnvironment(fakePlatform(), engine as unknown as Engine))
+  const device = fakePlatform()
+  setEnvironment(new AppEnvironment(device, engine as unknown as Engine))
   appRegistry().add({ tools: videoTools })
+  await openBackend(device.cloud)
 })
 
 const begin = (...files: File[]) => createFilm(files, Promise.resolve(fakePlayer()))
@@ -48,7 +67,12 @@ const mediaOf = ({ procFolder }: FilmSession) =>
 test('a film opens with the first clip that is ready; each one comes into its place, and broken ones are named', async () => {
   const ready = new Deferred()
   slow = ready.promise
-  const session = (await begin(film('a', { codec: 'slow' }), film('b', null), film('c'), film('d', { width: 0 })))!
+  const session = (await begin(
+    film('a', { codec: 'slow' }),
+    film('b', { duration: 0 }),
+    film('c'),
+    film('d', { width: 0 }),
+  ))!
   await expect.poll(() => session.arriving.value.map(({ name }) => name)).toEqual(['a'])
   expect([clipsOf(session), session.steps.all.length]).toEqual([['clip_2'], 1])
   await expect.poll(said).toEqual([expect.stringMatching(/^“b”, “d” cannot be used/)])
@@ -80,6 +104,14 @@ test('a clip that the app has made becomes a film of its own, and stays where it
   expect(clipsOf(session)).toEqual(['clip_0'])
   await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4'])
   expect(platform().files.has(made)).toBe(true)
+})
+
+test('a film that this browser cannot even open is converted; only what the backend cannot read either is damaged', async () => {
+  const untyped = new File([film('old.mpg', { codec: 'old' })], 'old.mpg')
+  const session = (await begin(untyped, film('broken.avi', null)))!
+  expect(clipsOf(session)).toEqual(['clip_0'])
+  await expect.poll(said).toEqual([expect.stringMatching(/^“broken.avi” cannot be used/)])
+  await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4'])
 })
 
 test('without a clip that can be used nothing is left of a film', async () => {

@@ -10,7 +10,7 @@ import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { textsOf } from '@/l10n/useTexts'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
 import { folderOf, nameOf } from '@/platform/filePaths'
-import { endingOf } from '@/platform/mediaType'
+import { endingOf, mediaTypeOf } from '@/platform/mediaType'
 import type { ValueNotifier } from '@/platform/notifier'
 import { projectOf } from '@/projects/projectFolder'
 
@@ -73,12 +73,14 @@ export async function takeIn(
   try {
     const { files } = platform()
     const file = typeof picked === 'string' ? await files.blob(picked) : picked
-    const isPicture = file.type ? file.type.startsWith('image/') : mediaKindOf(name) !== 'video'
-    if (isPicture) return await takePicture(path, file)
+    // Browsers know few types of films; for others the ending tells.
+    const type = file.type || mediaTypeOf(name)
+    if (!type || type.startsWith('image/')) return await takePicture(path, file)
     const target = `${path}video.mp4`
     // What lies in the project already need not be copied.
     const isOwn = typeof picked === 'string' && projectOf(picked) === session.folder
-    return await takeFilm(target, isOwn ? files.move(picked, target) : files.write(target, file), tell, lose)
+    const copying = isOwn ? files.move(picked, target) : files.write(target, file)
+    return await takeFilm(target, copying, type.startsWith('video/'), tell, lose)
   } catch (error) {
     if (error instanceof JobCancelledException) return null
     logWarning(`The clip ${name} cannot be used`, error)
@@ -155,23 +157,34 @@ function note(folder: string, info: MediaInfo | null): void {
     .catch((error) => logWarning(`No "${path}"`, error))
 }
 
-/** Films are stored behind the scenes: what the engine reads meanwhile is the original. */
+/**
+ * Films are stored behind the scenes: what the engine reads meanwhile is the original. `isSaid`: its type says that it is
+ * one, so the backend looks into it before it counts as damaged.
+ */
 async function takeFilm(
   path: string,
   copying: Promise<void>,
+  isSaid: boolean,
   tell: TellProgress,
   lose: Arrival['lose'],
 ): Promise<ClipSource> {
+  const drop = () => void copying.catch(() => {}).then(() => platform().files.remove(path))
   const refuse = (reason: Failure) => {
-    void copying.catch(() => {}).then(() => platform().files.remove(path))
+    drop()
     return new UnusableClip(reason)
   }
   let info = await engine().probe(path)
-  if (!info) throw refuse('probe')
-  if (!info.width || !info.height || !info.duration) throw refuse('invalid')
-  if (!info.isDecodable) {
+  if (!info && !isSaid) throw refuse('probe')
+  if (info && !(info.width && info.height && info.duration)) throw refuse('invalid')
+  if (!info?.isDecodable) {
     await copying
-    await convertClip(path, tell)
+    try {
+      await convertClip(path, tell)
+    } catch (error) {
+      // Without a connection it is only put off.
+      if (!isConnectionError(error)) drop()
+      throw error
+    }
     info = await engine().probe(path)
     if (!info?.isDecodable) throw refuse('invalid')
   }

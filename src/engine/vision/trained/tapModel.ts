@@ -3,6 +3,14 @@ import type { Box } from '@/engine/vision/seen'
 import { colourWindows, fittedMask, planesOf, stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { filledHoles, pieceAt } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
+import {
+  answerSide,
+  answersFrom,
+  featuresOf,
+  type NetworkAnswer,
+  seenColour,
+  seenSide,
+} from '@/engine/vision/trained/tapNetwork'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -26,24 +34,17 @@ export interface FoundObject {
   share: number
 }
 
-/** A coarse answer over the whole picture: above 0 is inside, and the further from 0 the surer. */
-export interface Answer {
+/** A coarse answer over the whole picture. */
+export interface Answer extends NetworkAnswer {
   width: number
   height: number
-  values: Float32Array
-  quality: number
 }
 
-const seenSide = 1024
-const answerSide = 256
 /** Other readings of a tap that the model itself hardly believes in are not offered. */
 const leastWorth = 0.5
-const colourMean = [123.675, 116.28, 103.53]
-const colourSpread = [58.395, 57.12, 57.375]
 
 export async function seen(picture: Pixels, sessions: Sessions): Promise<SeenPicture> {
   const { width, height } = picture
-  const encoder = await sessions('sam-encoder')
   const size = Math.max(width, height)
   const colours = modelInput(picture, { x: size / 2, y: size / 2, size, angle: 0 }, seenSide, 0, 255)
   const data = new Float32Array(colours.length)
@@ -51,13 +52,11 @@ export async function seen(picture: Pixels, sessions: Sessions): Promise<SeenPic
   for (let channel = 0; channel < 3; channel++) {
     for (let y = 0; y < rows; y++) {
       for (let x = 0, at = y * seenSide; x < columns; x++, at++) {
-        data[channel * seenSide * seenSide + at] =
-          (colours[at * 3 + channel]! - colourMean[channel]!) / colourSpread[channel]!
+        data[channel * seenSide * seenSide + at] = seenColour(colours[at * 3 + channel]!, channel)
       }
     }
   }
-  const [features] = await encoder({ input: { data, shape: [1, 3, seenSide, seenSide] } })
-  return { width, height, features: features! }
+  return { width, height, features: await featuresOf(data, sessions) }
 }
 
 /** The model answers in this size, about a quarter of what it has seen. */
@@ -74,36 +73,24 @@ export async function answersTo(
   box?: Box,
   before?: Answer,
 ): Promise<Answer[]> {
-  const decoder = await sessions('sam-decoder')
   const size = answerSizeOf({ width, height })
-  const earlier = new Float32Array(answerSide * answerSide)
-  // Beyond the picture there is nothing.
-  if (before) earlier.fill(-10)
-  if (before)
-    for (let y = 0; y < size.height; y++)
-      earlier.set(before.values.subarray(y * size.width, (y + 1) * size.width), y * answerSide)
   const scale = seenSide / Math.max(width, height)
-  const places = points.map(({ x, y, inside }) => [x, y, inside ? 1 : 0])
-  if (box) places.push([box.x, box.y, 2], [box.x + box.width, box.y + box.height, 3])
-  else places.push([0, 0, -1])
-  const [masks, qualities] = await decoder({
-    image_embeddings: { data: features, shape: [1, 256, 64, 64] },
-    point_coords: {
-      data: Float32Array.from(places.flatMap(([x, y]) => [x! * scale, y! * scale])),
-      shape: [1, places.length, 2],
+  const answers = await answersFrom(
+    features,
+    {
+      points: points.map(({ x, y, inside }) => ({ x: x * scale, y: y * scale, inside })),
+      box: box && {
+        left: box.x * scale,
+        top: box.y * scale,
+        right: (box.x + box.width) * scale,
+        bottom: (box.y + box.height) * scale,
+      },
+      before: before?.values,
     },
-    point_labels: { data: Float32Array.from(places, ([, , label]) => label!), shape: [1, places.length] },
-    mask_input: { data: earlier, shape: [1, 1, answerSide, answerSide] },
-    has_mask_input: { data: Float32Array.of(before ? 1 : 0), shape: [1] },
-  })
-  return Array.from(qualities!, (quality, index) => {
-    const values = new Float32Array(size.width * size.height)
-    for (let y = 0; y < size.height; y++) {
-      const from = (index * answerSide + y) * answerSide
-      values.set(masks!.subarray(from, from + size.width), y * size.width)
-    }
-    return { ...size, values, quality }
-  })
+    { x: 0, y: 0, ...size },
+    sessions,
+  )
+  return answers.map((answer) => ({ ...size, ...answer }))
 }
 
 /**
