@@ -13,6 +13,8 @@ const [width, height, fps, seconds] = [1920, 1080, 30, 10]
 /** Each frame carries its number: a row of blocks along its upper edge, white for a one. */
 const bits = 10
 const blockWidth = width / bits
+/** Several decoders at once take their time. */
+const layeredSeconds = 3
 
 async function numberedFrame(share: number): Promise<Plate> {
   const number = Math.round(share * seconds * fps)
@@ -78,10 +80,48 @@ try {
   const frames = await page.evaluate(dragTimeline)
   const late = frames.filter((ms) => ms > 20).length
   console.log(`dragging 50 clips: ${late} of ${frames.length} frames later than 20 ms`)
+
+  await film(clip, { seconds: layeredSeconds, fps, keyFrames: 1 }, numberedFrame)
+  await page.goto(origin)
+  await exportLayers(page)
 } finally {
   await browser.close()
   await close()
   rmSync(folder, { recursive: true, force: true })
+}
+
+/** Writes a film with more and more clips on top of each other, in both usual sizes. */
+async function exportLayers(page: Page): Promise<void> {
+  const pick = async (name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name, exact: true }).click()
+    await (await chooser).setFiles(clip)
+  }
+  await pick('Cut Video')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  let layers = 1
+  for (const wanted of [1, 3, 6]) {
+    for (; layers < wanted; layers++) {
+      await pick('Overlay')
+      // What was added is chosen, and shows its own tools.
+      await page.getByRole('button', { name: 'Remove noise' }).waitFor()
+      await page.getByRole('button', { name: 'Back', exact: true }).last().click()
+    }
+    for (const size of ['720 P', '1080 P']) {
+      await page.getByRole('button', { name: 'Export' }).click()
+      const again = page.getByRole('button', { name: 'Export again' })
+      const choice = page.getByRole('radio', { name: size, exact: true })
+      await again.or(choice).first().waitFor()
+      if (await again.isVisible()) await again.click()
+      await choice.click()
+      const start = Date.now()
+      await page.getByRole('dialog').getByRole('button', { name: 'Export' }).click()
+      await page.getByText('Your video is ready!').waitFor()
+      const written = (layeredSeconds * fps * 1000) / (Date.now() - start)
+      console.log(`export, ${size}, layers: ${wanted}: ${written.toFixed(1)} frames a second`)
+      await page.keyboard.press('Escape')
+    }
+  }
 }
 
 /** Jumps through the film, and waits for the picture of the place each time. Answers the times, the shortest first. */

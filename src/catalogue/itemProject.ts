@@ -2,7 +2,8 @@ import { platform } from '@/app/environment'
 import type { FeatureKind } from '@/app/features'
 import { encodeImageClip } from '@/engine/oneOff'
 import { chooseProject } from '@/generate/chooseProject'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { type PickedInput, pickFeatureInput } from '@/media/pick/featureInput'
 import { type FaceMode, faceModeOf, type MediaPickSpec, pickSpecFor } from '@/media/pick/mediaPickSpec'
 import { askPhotoType } from '@/media/pick/photoDialogs'
@@ -48,11 +49,14 @@ async function withClip(input: PickedInput): Promise<PickedInput | null> {
   const [photo] = input.photos
   if (input.videoPath || !photo) return input
   const outPath = `picked/${nextTimeMs()}/still.mp4`
-  const clip = await runWithBusyIndicator(async () => {
-    await encodeImageClip(platform().files, { imagePath: fileOf(photo), outPath, seconds: stillClipSeconds })
-    return outPath
-  })
-  return clip ? { ...input, videoPath: clip, videoSeconds: stillClipSeconds } : null
+  const job = { imagePath: fileOf(photo), outPath, seconds: stillClipSeconds }
+  const isDone = await runWithBusyIndicator(() =>
+    unlessGivenUp(
+      (signal, onProgress) => encodeImageClip(platform().files, job, { signal, onProgress }),
+      textsOf('io').workingOnYourPhoto,
+    ),
+  )
+  return isDone ? { ...input, videoPath: outPath, videoSeconds: stillClipSeconds } : null
 }
 
 /** Offers the earlier projects of a feature, and a new one. `then` runs once one of them is selected. */

@@ -1,6 +1,6 @@
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { say } from '@/gui_widgets/popups/notices'
-import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, isQuestion, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { textsOf } from '@/l10n/useTexts'
 import type { Stop } from '@/platform/notifier'
@@ -20,7 +20,7 @@ export function sayJobs(): Stop {
       // A job may begin a moment before its page is there.
       if (said.get(job.id) === stage || (stage === 'active' && !isShown)) continue
       said.set(job.id, stage)
-      if (isShown) say(sentenceOf(job))
+      if (isShown && !isQuestion(job)) say(sentenceOf(job))
     }
   })
 }

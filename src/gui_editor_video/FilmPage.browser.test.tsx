@@ -155,6 +155,20 @@ test('tools act on what shows; a film keeps its last clip', async () => {
   await expect.element(button('Delete')).toBeDisabled()
 })
 
+test('an open tool keeps what it works on: only what came since it was opened can be taken back', async () => {
+  await button('Video').click()
+  await button('Duplicate').click()
+  await button('Volume').click()
+  await expect.element(button('Undo')).toBeDisabled()
+  await button('Add keyframe').click()
+  await button('Undo').click()
+  expect([session.selectedItem?.item.keyframeTimes, spans().length]).toEqual([[], 4])
+  await expect.element(button('Undo')).toBeDisabled()
+  await button('Cancel').click()
+  await button('Undo').click()
+  expect(spans()).toHaveLength(3)
+})
+
 test('a clip that a tool works on shows alone, in its own time, and nothing else changes meanwhile', async () => {
   session.seek(5)
   session.begin('motion', { alone: 'clip_1', hasRange: true })

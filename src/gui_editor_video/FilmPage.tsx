@@ -92,6 +92,7 @@ function heightOf({ isolates, isLow }: FilmTool): string | undefined {
 /** More clips come to the end of the film, and the playhead to the first of them. */
 async function addClips(view: TimelineView): Promise<void> {
   const { session } = view
+  session.player.pause()
   const picked = await getOriginals()
   const end = clipsEnd(session.kept)
   if (picked.length) await session.add(picked)
@@ -125,6 +126,8 @@ function FilmTools({ view }: { view: TimelineView }) {
     // Where the tools stand beside the picture they can be tapped while one is open.
     if (open) void session.confirm()
     if (open === kind) return
+    // It is meant for what shows at the tap.
+    session.player.pause()
     if (act) return act(session)
     const { kept, selected, playhead } = session
     const alone = isolates && clipToPlace(kept, selected.value, playhead.value)?.clipId

@@ -7,12 +7,12 @@ import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
 import {
   canChange,
-  canChangeSpeed,
   canDelete,
   canReplace,
   canSplit,
   deleteItem,
   duplicateItem,
+  isPlayed,
   layOnTop,
   replaceItem,
   splitItem,
@@ -41,9 +41,24 @@ const duplicate: FilmTool = { kind: 'duplicateItem', act: duplicateItem }
 const remove: FilmTool = { kind: 'deleteItem', act: deleteItem, isReady: canDelete }
 
 const volumePanel = () => import('@/gui_editor_video/panels/VolumePanel')
-const volume: FilmTool = { kind: 'videoVolume', panel: volumePanel, isLow: true, changes: ['audioVolume'] }
-const fade: FilmTool = { kind: 'audioFade', panel: () => import('@/gui_editor_video/panels/FadePanel') }
-const noise: FilmTool = { kind: 'deNoise', panel: () => import('@/gui_editor_video/panels/NoisePanel'), isLow: true }
+const volume: FilmTool = {
+  kind: 'videoVolume',
+  panel: volumePanel,
+  isReady: isPlayed,
+  isLow: true,
+  changes: ['audioVolume'],
+}
+const fade: FilmTool = {
+  kind: 'audioFade',
+  panel: () => import('@/gui_editor_video/panels/FadePanel'),
+  isReady: isPlayed,
+}
+const noise: FilmTool = {
+  kind: 'deNoise',
+  panel: () => import('@/gui_editor_video/panels/NoisePanel'),
+  isReady: isPlayed,
+  isLow: true,
+}
 
 const animations: FilmTool = {
   kind: 'animations',
@@ -57,7 +72,7 @@ const crop: FilmTool = {
 const speed: FilmTool = {
   kind: 'motion',
   panel: () => import('@/gui_editor_video/panels/SpeedPanel'),
-  isReady: canChangeSpeed,
+  isReady: isPlayed,
   isolates: true,
   hasRange: true,
 }
@@ -70,7 +85,7 @@ const opacity: FilmTool = {
 
 const erasePanel = () => import('@/gui_editor_video/panels/EraseClipPanel')
 const changePanel = () => import('@/gui_editor_video/panels/ClipChangePanel')
-const moreFrames: FilmTool = { kind: 'fpsIncrease', panel: changePanel, isReady: canChangeSpeed, isolates: true }
+const moreFrames: FilmTool = { kind: 'fpsIncrease', panel: changePanel, isReady: isPlayed, isolates: true }
 
 /** What makes a new version of a clip. */
 const aiTools: ToolMenu<FilmTool> = [
@@ -89,8 +104,8 @@ const aiTools: ToolMenu<FilmTool> = [
         isReady: canChange,
         isolates: true,
       },
-      { kind: 'eraser', panel: erasePanel, isReady: canChangeSpeed, isolates: true },
-      { kind: 'textEraser', panel: erasePanel, isReady: canChangeSpeed, isolates: true },
+      { kind: 'eraser', panel: erasePanel, isReady: isPlayed, isolates: true },
+      { kind: 'textEraser', panel: erasePanel, isReady: isPlayed, isolates: true },
       { kind: 'enhance', panel: changePanel, isReady: canChange, isolates: true },
       { kind: 'colorize', panel: changePanel, isReady: canChange, isolates: true },
       {
@@ -169,7 +184,12 @@ export const filmMenu: ToolMenu<FilmTool> = [
       { kind: 'videoColorsBend', panel: () => import('@/gui_editor_video/panels/ColorsPanel') },
     ],
   },
-  { kind: 'videoAspectRatio', panel: () => import('@/gui_editor_video/panels/RatioPanel'), isLow: true },
+  {
+    kind: 'videoAspectRatio',
+    panel: () => import('@/gui_editor_video/panels/RatioPanel'),
+    isLow: true,
+    places: true,
+  },
 ]
 
 /** What it offers for a chosen item. */

@@ -68,8 +68,8 @@ export async function layOnTop(session: FilmSession): Promise<void> {
   if (picked) await runWithBusyIndicator(() => session.addOnTop(picked))
 }
 
-/** Pictures stand still at any speed. */
-export function canChangeSpeed(session: FilmSession): boolean {
+/** Pictures stand still at any speed, and nobody hears them. */
+export function isPlayed(session: FilmSession): boolean {
   const found = itemAtHand(session)
   return found !== null && itemKinds[found.list].plays(found.item)
 }

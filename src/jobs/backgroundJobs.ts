@@ -1,5 +1,6 @@
 import { platform, service } from '@/app/environment'
 import { isAuthError, JobFailedException } from '@/app/errors'
+import type { JobKind } from '@/app/jobKind'
 import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
@@ -59,6 +60,9 @@ export interface JobRecord {
   /** The first try, where this is a further one: whoever waited for that waits for this. */
   readonly firstTry?: string
 }
+
+/** It only asks whether the job that follows can be done: nobody has to hear of it. */
+export const isQuestion = ({ featureName }: JobRecord): boolean => featureName === ('aiEditCommon' satisfies JobKind)
 
 export function newJobRecord(
   id: string,

@@ -21,6 +21,7 @@ const job = (id: string, at: number, more: Partial<JobRecord> = {}) =>
 it('speaks of the newest job, counts the others, and tells how it ended', () => {
   const activities = new JobActivities()
   expect(activities.next([job('old', 0, { status: 'failed' })])).toBeNull()
+  expect(activities.next([job('question', 0, { featureName: 'aiEditCommon' })])).toBeNull()
   expect(activities.next([job('a', 1, { progress: 0.4 })])).toMatchObject({
     phase: 'running',
     title: 'Auto Enhance',

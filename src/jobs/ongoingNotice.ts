@@ -5,7 +5,7 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { mediaKindOf } from '@/app/storage/mediaKind'
-import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, isQuestion, type JobRecord } from '@/jobs/backgroundJobs'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 import { linkOfJob } from '@/platform/notices'
@@ -36,7 +36,8 @@ export class JobActivities {
   #last: { title: string; isVideo: boolean; jobId: string; toldElsewhere: boolean } | null = null
 
   /** The news after a change; nothing while no job has run. */
-  next(jobs: readonly JobRecord[]): JobActivity | null {
+  next(all: readonly JobRecord[]): JobActivity | null {
+    const jobs = all.filter((job) => !isQuestion(job))
     for (const job of jobs) {
       if (isActive(job)) this.#seen.add(job.id)
       else if (job.status === 'failed' && this.#seen.has(job.id)) this.#failed ??= job

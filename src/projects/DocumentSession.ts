@@ -103,7 +103,9 @@ export abstract class DocumentSession<T> {
     this.#go({ all: steps, at: steps.length - 1 }, shown)
   }
 
-  canStep = (by: -1 | 1): boolean => (by < 0 && this.isMoving) || this.#steps.all[this.#steps.at + by] !== undefined
+  canStep(by: -1 | 1): boolean {
+    return (by < 0 && this.isMoving) || this.#steps.all[this.#steps.at + by] !== undefined
+  }
 
   /** One step back or forth. The first thing to take back is a change that still goes on. */
   step(by: -1 | 1): void {

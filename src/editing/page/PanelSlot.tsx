@@ -1,6 +1,7 @@
 import { type ReactNode, Suspense, use, useEffect } from 'react'
 import { toolNameFor } from '@/app/features'
-import { nameOpenTool } from '@/app/logging/eventContext'
+import { setUserPropertyEverywhere } from '@/app/logging/analytics'
+import { nameOpenTool, setCurrentFeature } from '@/app/logging/eventContext'
 import type { MenuTool } from '@/app/tools'
 import styles from '@/editing/page/EditingPage.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -19,7 +20,15 @@ export const PanelSlot = ({ label, children }: { label: string; children: ReactN
 
 /** The open tool's own controls, loaded with their first use. */
 export function ToolPanelSlot({ tool: { kind, panel } }: { tool: MenuTool }) {
-  useEffect(() => nameOpenTool(kind), [kind])
+  useEffect(() => {
+    const stopNaming = nameOpenTool(kind)
+    setCurrentFeature(kind)
+    setUserPropertyEverywhere('last_feat', kind)
+    return () => {
+      stopNaming()
+      setCurrentFeature(null)
+    }
+  }, [kind])
   if (!panel) return null
   return (
     <PanelSlot label={toolNameFor(kind)}>

@@ -1,5 +1,4 @@
 import { type FormEvent, useCallback, useEffect, useState } from 'react'
-import { authService } from '@/accounts/authService'
 import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { platform } from '@/app/environment'
 import { CloudFunctionException } from '@/app/errors'
@@ -15,7 +14,7 @@ import {
   isValidReferralCode,
   maxRedemptions,
   redeemReferralCode,
-  refusalText,
+  tellRefusal,
 } from '@/engagement/referrals/referrals'
 import { redeemPendingReferral, showReferralGiftDialog } from '@/engagement/referrals/rewardDialogs'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
@@ -137,17 +136,6 @@ async function shareCode(code: string, texts: TextSet<'common'>): Promise<void> 
   await platform().handover.share({ title: texts.appReferral({ appName: flavour.productName }), text })
 }
 
-/** Only a person whose mailbox is known can be a friend. */
-async function askForMailbox(texts: TextSet<'common'>): Promise<string> {
-  try {
-    await authService().sendVerificationEmail()
-    return texts.verificationLinkSent({ email: currentUser().value?.email ?? '' })
-  } catch (error) {
-    logWarning('No link for the redemption went out', error)
-    return texts.couldNotSendVerificationEmail
-  }
-}
-
 function RedeemCard() {
   const texts = useTexts('common')
   const [text, setText] = useState('')
@@ -166,7 +154,7 @@ function RedeemCard() {
     } catch (cause) {
       const code = (cause instanceof CloudFunctionException && cause.code) || 'unknown'
       if (code !== 'not-found') logAnalyticsEvent('refer_redeem_fail', { reason: code })
-      setError(code === 'unverified-email' ? await askForMailbox(texts) : refusalText(code))
+      setError(await tellRefusal(code))
     } finally {
       setBusy(false)
     }

@@ -1,9 +1,10 @@
+import { authService } from '@/accounts/authService'
 import { callCloudFunction } from '@/app/cloudFunctions'
 import { CloudFunctionException } from '@/app/errors'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
-import { registeredUser } from '@/app/session'
+import { currentUser, registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { creditDocument } from '@/credits/wallet'
@@ -58,9 +59,10 @@ export async function autoRedeemReferral(): Promise<Redemption | null> {
   }
 }
 
-/** Why a code earned nothing, as people read it. */
-export function refusalText(code: string): string {
+/** Why a code earned nothing, as people read it. Whoever has to show their mailbox first is sent a link. */
+export async function tellRefusal(code: string): Promise<string> {
   const texts = textsOf('common')
+  if (code === 'unverified-email') return askForMailbox()
   const known: Readonly<Record<string, string>> = {
     'already-exists': texts.alreadyRedeemedReferralCode,
     'invalid-argument': texts.referralCodeNotFound,
@@ -69,6 +71,18 @@ export function refusalText(code: string): string {
     timeout: texts.networkError,
   }
   return known[code] ?? generalErrorText()
+}
+
+/** Only a person whose mailbox is known can be a friend. */
+async function askForMailbox(): Promise<string> {
+  const texts = textsOf('common')
+  try {
+    await authService().sendVerificationEmail()
+    return texts.verificationLinkSent({ email: currentUser().value?.email ?? '' })
+  } catch (error) {
+    logWarning('No link for the redemption went out', error)
+    return texts.couldNotSendVerificationEmail
+  }
 }
 
 /** Tells from now on when friends have redeemed the code of whoever is signed in, also while the app was closed. */

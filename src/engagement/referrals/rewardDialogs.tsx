@@ -2,7 +2,7 @@ import { runSignInGate } from '@/accounts/sheet/accountGate'
 import { flavour } from '@/app/flavour'
 import { pushPage } from '@/app/routing/pages'
 import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
-import { autoRedeemReferral, canRedeemCodes, refusalText, startReferralWatcher } from '@/engagement/referrals/referrals'
+import { autoRedeemReferral, canRedeemCodes, startReferralWatcher, tellRefusal } from '@/engagement/referrals/referrals'
 import styles from '@/engagement/referrals/rewardDialogs.module.css'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -77,7 +77,7 @@ export async function redeemPendingReferral({ atStart = false } = {}): Promise<v
   // Nobody has asked for it just now, and the next start tries it again.
   if (atStart && !outcome.isFinal) return
   await untilNothingAsks()
-  await showMessageBar(refusalText(outcome.refusal))
+  await showMessageBar(await tellRefusal(outcome.refusal))
 }
 
 /** Asks somebody who came by a friend's link to sign up, which earns credits for both. */

@@ -96,10 +96,12 @@ export function Placing({ view }: { view: TimelineView }) {
       const { left, top, width, height } = overlay!.getBoundingClientRect()
       const at = { x: (event.clientX - left) / width, y: (event.clientY - top) / height }
       const { value: now } = session.shown
-      const met = grasped(now, session.playhead.value, at, session.selected.value)
-      // A tool works on what is chosen, and on nothing else.
-      const own = isWorking && met?.item.clipId !== chosen?.item.clipId ? undefined : met
-      const ground = isWorking ? undefined : thingsUnder(now, session.playhead.value, at).at(-1)
+      const under = thingsUnder(now, session.playhead.value, at)
+      // A tool works on what is chosen, also below others, and on nothing else.
+      const own = isWorking
+        ? under.find(({ item }) => item.clipId === chosen?.item.clipId)
+        : grasped(now, session.playhead.value, at, session.selected.value)
+      const ground = isWorking ? undefined : under.at(-1)
       hold(own ?? chosen ?? ground, !own)
     }
     gesture.down(event)

@@ -47,15 +47,17 @@ export function ClipTool({ inWindow = false, children }: ClipToolProps) {
   if (job) return <InWork clipId={item.clipId} job={job} />
 
   const shown = shownPart(item)
-  const isLong = inWindow && secondsOf(shown) > longestPart
   const begin = range ? fileSecond(item, range.from * item.durationSec) : shown.from
-  const part = isLong ? windowAt(shown, begin) : shown
+  const part = inWindow ? windowAt(shown, begin) : shown
+  const isLong = part !== shown
+  // Nobody pays for a few frames more.
+  const seconds = inWindow ? Math.min(longestPart, secondsOf(part)) : secondsOf(part)
   const start: ClipToChange['start'] = (wish) =>
     void runWithBusyIndicator(async () => changes.start(item, part, await wish))
   return (
     <div className={styles.tool}>
       {isLong && <PartBar key={item.clipId} item={item} part={part} />}
-      {children({ item, part, seconds: secondsOf(part), start })}
+      {children({ item, part, seconds, start })}
     </div>
   )
 }

@@ -229,3 +229,15 @@ test('what is sent is as sharp as Full HD, and as it was filmed', async () => {
   const [sent] = filmOfPart(clip(session), { from: 6, to: 14 }).videoClips
   expect(sent).toMatchObject({ trimStartSec: 6, durationSec: 8, speedFactor: 1, speedSegments: [] })
 })
+
+test.each([
+  [8.1, 0, 0, 8.1],
+  [20, 0.1, 0, 8],
+  [20, 5, 5, 13],
+  [20, 11.9, 12, 20],
+])(
+  'of %f seconds, those from %f on change together with a few frames that would be left',
+  (length, second, from, to) => {
+    expect(windowAt({ from: 0, to: length }, second)).toEqual({ from, to })
+  },
+)

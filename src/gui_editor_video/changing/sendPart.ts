@@ -25,10 +25,16 @@ export const shownPart = (item: TimelineItem): FilePart => ({
 
 export const secondsOf = ({ from, to }: FilePart): number => to - from
 
-/** So much of a part as may be changed at once, from a second on, as far as there is enough behind it. */
+/**
+ * So much of a part as may be changed at once, from a second on, as far as there is enough behind it. It begins and ends with
+ * the part where only a few frames lie between: left as they were, they would flash.
+ */
 export function windowAt(part: FilePart, second: number): FilePart {
-  const from = clamp(second, part.from, Math.max(part.from, part.to - longestPart))
-  return { from, to: Math.min(part.to, from + longestPart) }
+  const last = part.to - longestPart
+  if (last - part.from <= leastCut) return part
+  const wanted = clamp(second, part.from, last)
+  const from = [part.from, last].find((edge) => Math.abs(wanted - edge) <= leastCut) ?? wanted
+  return { from, to: from + longestPart }
 }
 
 /** As large as a picture may be sent, in the even sides that encoders take; null for one that stays as it is. */

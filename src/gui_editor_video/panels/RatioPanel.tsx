@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import styles from '@/editing/panels/panels.module.css'
 import { type CanvasShape, canvasShapes, shapeOf, sizeInShape } from '@/gui_editor_video/film/canvasShapes'
 import { setCanvas } from '@/gui_editor_video/film/edits/canvas'
+import { clipAt } from '@/gui_editor_video/film/timeline'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
 import { useGlide } from '@/gui_editor_video/session/useGlide'
 import { lerp } from '@/gui_widgets/animated/curves'
@@ -27,6 +28,13 @@ export function Panel() {
   const shape = useOf(({ shown }) => shapeOf(shown.value))
   /** On its way there the film passes other shapes. */
   const [heading, setHeading] = useState<CanvasShape | null>(null)
+  // Fingers place the clip anew in the shape that it gets.
+  useEffect(() => {
+    session.selected.value = clipAt(session.shown.value, session.playhead.value)?.clipId ?? null
+    return () => {
+      session.selected.value = null
+    }
+  }, [session])
   const choose = (next: CanvasShape) => {
     const { canvasWidth, canvasHeight } = session.shown.value
     const { width, height } = sizeInShape(session.kept, next)

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { logWarning } from '@/app/logging/log'
 import type { MediaItem } from '@/content/catalogue'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
@@ -7,6 +7,7 @@ import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
 import { endOf } from '@/engine/film/times'
 import { setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
 import { SoundTile } from '@/gui_editor_video/panels/SoundTile'
+import type { FilmEdit } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { makeEffectFile } from '@/gui_editor_video/sound/effectFiles'
 import { useListening } from '@/gui_editor_video/sound/useListening'
@@ -25,7 +26,19 @@ export function Panel() {
   const content = useValue(voiceEffectList())
   const item = useSelectedItem()
   const [coming, setComing] = useState<MediaItem | null>(null)
-  const last = useRef<MediaItem | null>(null)
+  /** Nothing once the tool was left without keeping what it does. */
+  const last = useRef<MediaItem | null | undefined>(null)
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    const drops = session.drops.listen(() => {
+      last.current = undefined
+    })
+    return () => {
+      isOpen.current = false
+      drops()
+    }
+  }, [session])
   if (!content) return <ProgressRing size={32} className={panels.waiting} />
   if (!item?.originalAudioFilePath) return null
 
@@ -47,9 +60,11 @@ export function Panel() {
         setComing((now) => (now === wanted ? null : now))
       }
     }
-    // Another one was tapped meanwhile, or the tool was left.
-    if (last.current !== wanted || session.state.value.tool?.kind !== 'audioFilter') return
-    session.preview((film) => setVoiceEffect(film, item.clipId, effect))
+    if (last.current !== wanted || session.operations.over.aborted) return
+    const edit: FilmEdit = (film) => setVoiceEffect(film, item.clipId, effect)
+    // Whoever has confirmed it already gets it now.
+    if (!isOpen.current) return session.change(edit)
+    session.preview(edit)
     if (effect) listen()
   }
   const items = content.sections.flatMap(({ mediaItems }) => mediaItems)

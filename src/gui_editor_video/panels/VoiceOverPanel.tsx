@@ -67,8 +67,8 @@ export function Panel() {
         <IconButton
           icon={icon('undoProcess')}
           label={texts.takeBackVoice}
-          disabled={state !== 'idle' || !takes.length}
-          onClick={() => recorder.takeBack()}
+          disabled={state === 'idle' ? !takes.length : !isRecording}
+          onClick={() => (isRecording ? void recorder.cancel() : recorder.takeBack())}
         />
         <button
           type="button"

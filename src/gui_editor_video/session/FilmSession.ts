@@ -17,6 +17,7 @@ import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/proje
 import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
+import { partFrom } from '@/gui_editor_video/range/range'
 import { arrivalNote, isNote, isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
@@ -102,6 +103,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** What still glides to its end: it is there before the film is kept. */
   readonly gliding = new Set<{ arrive(): void; stop(): void }>()
   #ended: ToolSettings['ended']
+  /** The step at which the open tool began. */
+  #openedAt = 0
   /** Where the playhead was before a stretch of the film was shown. */
   #back: number | null = null
   #thumbnail = ''
@@ -195,6 +198,12 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const edits = [tried.tool, tried.placed].filter((edit) => edit !== null)
     this.show(edits.reduce((film, edit) => this.#done(edit)(film), this.kept))
     this.#tried = tried
+  }
+
+  /** While a tool is open, only what came since then can be taken back: else it would work on something that is gone. */
+  override canStep(by: -1 | 1): boolean {
+    const isOwn = by < 0 && (this.isMoving || this.steps.at > this.#openedAt)
+    return super.canStep(by) && (isOwn || !this.#tool.value.tool)
   }
 
   override keep(): void {
@@ -291,8 +300,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
     this.alone.value = alone ?? null
     const { from, to } = this.span
-    this.range.value = hasRange ? { from: (this.playhead.value - from) / (to - from), to: 1 } : null
+    this.range.value = hasRange ? partFrom(this.playhead.value - from, to - from) : null
     this.#tried = nothingTried
+    this.#openedAt = this.steps.at
     this.#tool.value = { tool: { kind, previews: false } }
   }
 

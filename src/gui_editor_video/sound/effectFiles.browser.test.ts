@@ -5,9 +5,11 @@ import { withClips } from '@/gui_editor_video/film/edits/add'
 import { replaceSound } from '@/gui_editor_video/film/edits/replace'
 import { addSound, setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
+import { removeNoise } from '@/gui_editor_video/sound/removeNoise'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 let session: FilmSession
@@ -34,6 +36,14 @@ test('an effect whose file is missing is made again, also for a sound that was r
       outPath: `${session.procFolder}audio_filtered/audio_0_${name}_robot.wav`,
       effect: 'robot',
     })),
+  )
+})
+
+test('a voice without noise is there with its effect before it is heard', async () => {
+  const edit = await removeNoise(session, find(session.kept, 'audio_0')!)
+  const [sound] = edit!(session.kept).audioClips
+  expect(run.mock.calls.map(([job]) => job.outPath)).toEqual(
+    [sound!.originalAudioFilePath, sound!.audioFilePath].map((path) => session.procFolder + path),
   )
 })
 

@@ -5,6 +5,7 @@ import { withVersion } from '@/gui_editor_video/film/edits/replace'
 import { setSoundFile } from '@/gui_editor_video/film/edits/sound'
 import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { makeEffectFile } from '@/gui_editor_video/sound/effectFiles'
 import { soundBitrate } from '@/gui_editor_video/sound/soundActions'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
@@ -36,6 +37,9 @@ export async function removeNoise(session: FilmSession, found: Found): Promise<F
     const job = { op: 'denoise', inPath, outPath, hasVideo: !isSound, bitrate: soundBitrate } as const
     return await session.operations.waitFor(async (watch) => {
       await engine().runAudioJob(job, watch)
+      // What is heard of a voice with an effect is a file of its own.
+      if (isSound && item.audioFilter)
+        await makeEffectFile(session, { ...item, originalAudioFilePath: path }, item.audioFilter)
       return edit
     })
   } catch (error) {

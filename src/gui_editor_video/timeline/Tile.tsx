@@ -28,6 +28,8 @@ function movedByKey(film: VideoProjectDocument, { item, list }: Found, key: stri
     | 1
   )[]
   const id = item.clipId
+  // Captions stand where their words are.
+  if (item.captionCues) return film
   if (list === 'videoClips')
     return across ? moveClip(film, id, film.videoClips.findIndex(({ clipId }) => clipId === id) + across) : film
   const now = film[list].find(({ clipId }) => clipId === id)!

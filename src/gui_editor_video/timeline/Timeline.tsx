@@ -128,6 +128,8 @@ function SectionHead({ section: { list, icon, adding }, stage, isEmpty }: Sectio
         onClick={() => {
           view.letGo()
           view.open.value = isOpen ? null : list
+          // Its tools come along.
+          if (!isOpen && adding && !view.isWorking) view.group.value = { kind: adding.group }
         }}
       />
       {isEmpty && adding && (

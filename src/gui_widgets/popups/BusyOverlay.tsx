@@ -1,10 +1,13 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { Button } from '@/gui_widgets/controls/Button'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import styles from '@/gui_widgets/popups/BusyOverlay.module.css'
 import { busyState, busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+
+/** What takes longer is put into words, too: a ring alone leaves people guessing. */
+const wordsAfterMs = 1000
 
 /** Covers the screen, or one element of it, while something runs that a person waits for. Nothing else can be started. */
 export function BusyOverlay() {
@@ -23,7 +26,15 @@ export function BusyOverlay() {
     return () => document.removeEventListener('keydown', swallow, true)
   }, [busy])
 
+  const [lasts, setLasts] = useState(false)
+  useEffect(() => {
+    if (!busy) return setLasts(false)
+    const timer = setTimeout(() => setLasts(true), wordsAfterMs)
+    return () => clearTimeout(timer)
+  }, [busy])
+
   if (!busy) return null
+  const hasWords = Boolean(step || work || lasts)
   const label = step?.label ?? (step?.share === undefined ? (work ?? texts.pleaseWait) : texts.uploading)
   const place = anchor?.isConnected ? anchor.getBoundingClientRect() : null
   const cover = place && {
@@ -38,9 +49,9 @@ export function BusyOverlay() {
     // A press would take the focus from where the person goes on afterwards.
     <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.cover} style={cover ?? undefined}>
-        <span className={`${styles.card} ${step || work ? styles.step : ''}`}>
+        <span className={`${styles.card} ${hasWords ? styles.step : ''}`}>
           <ProgressRing size={40} stroke={3} share={step?.share} label={label} />
-          {(step || work) && <span>{label}</span>}
+          {hasWords && <span>{label}</span>}
           {step && (
             <Button size="small" icon="cancel" onClick={step.cancel}>
               {texts.cancel}

@@ -3,7 +3,7 @@ import { logError, logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { trimVideoRange } from '@/engine/oneOff'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { nextTimeMs } from '@/platform/files'
 
@@ -41,21 +41,22 @@ export async function trimVideoToMax(path: string, maxSeconds: number): Promise<
 }
 
 /**
- * Writes a part of a video as an MP4 file; null when it cannot be done, which the person is told. Like everything that was
+ * Writes a part of a video as an MP4 file; null when the person gives it up, or when it fails, which they are told. Like everything that was
  * picked it stays for a day: whoever needs it copies it.
  */
 export async function cutVideo(path: string, startSec: number, endSec: number): Promise<string | null> {
   const outPath = `picked/${nextTimeMs()}/trim.mp4`
-  const done = await runWithBusyIndicator(async () => {
-    try {
-      await trimVideoRange(platform().files, { inPath: path, outPath, startSec, endSec })
-      return true
-    } catch (error) {
-      logError(`Cutting ${path} failed`, error)
-      return false
-    }
-  })
-  if (done) return outPath
-  void showMessageBar(textsOf('common').couldNotPrepareYourClip)
-  return null
+  const job = { inPath: path, outPath, startSec, endSec }
+  const cut = () =>
+    unlessGivenUp(
+      (signal, onProgress) => trimVideoRange(platform().files, job, { signal, onProgress }),
+      textsOf('io').workingOnYourVideo,
+    )
+  try {
+    return (await runWithBusyIndicator(cut, { rethrow: true })) ? outPath : null
+  } catch (error) {
+    logError(`Cutting ${path} failed`, error)
+    void showMessageBar(textsOf('common').couldNotPrepareYourClip)
+    return null
+  }
 }
