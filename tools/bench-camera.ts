@@ -45,8 +45,8 @@ try {
     .click()
   await page.locator('#vin_camera_shutter:enabled').waitFor()
   await page.waitForTimeout(5000)
-  const { rate, width, height } = await page.evaluate(countFrames)
-  console.log(`viewfinder: ${rate.toFixed(1)} frames a second of ${width} × ${height}`)
+  const { shown, came, width, height } = await page.evaluate(countFrames)
+  console.log(`viewfinder: ${shown} of ${came} frames a second, drawn in ${width} × ${height}`)
   for (let count = 0; count < photos; count++) {
     const { answered, stored } = await page.evaluate(takePhoto)
     console.log(
@@ -60,20 +60,22 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 
-/** How many pictures the viewfinder gets within four seconds. */
+/** How many pictures a second the camera gives, and how many of them the viewfinder shows. */
 async function countFrames() {
-  const canvas = document.querySelector('canvas')!
-  const context = canvas.getContext('2d')!
-  const draw = context.drawImage.bind(context) as (...args: unknown[]) => void
-  let frames = 0
-  Object.assign(context, {
-    drawImage(...args: unknown[]) {
-      frames++
-      draw(...args)
-    },
-  })
+  const counts = { came: 0, shown: 0 }
+  const counted = (type: { prototype: object }, name: string, what: keyof typeof counts) => {
+    const prototype = type.prototype as Record<string, (...args: unknown[]) => unknown>
+    const own = prototype[name]!
+    prototype[name] = function (...args) {
+      counts[what]++
+      return own.apply(this, args)
+    }
+  }
+  counted(HTMLVideoElement, 'requestVideoFrameCallback', 'came')
+  counted(ImageBitmapRenderingContext, 'transferFromImageBitmap', 'shown')
   await new Promise((resolve) => setTimeout(resolve, 4000))
-  return { rate: frames / 4, width: canvas.width, height: canvas.height }
+  const { width, height } = document.querySelector('canvas')!
+  return { came: Math.round(counts.came / 4), shown: Math.round(counts.shown / 4), width, height }
 }
 
 /** From the tap until the screen answers, and until the gallery has the file. */

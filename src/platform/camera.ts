@@ -21,8 +21,8 @@ export interface Camera extends Picture {
   close(): Promise<void> // finishes a running recording first
 }
 /**
- * Makes of a frame what the camera shows, such as the same with a look. The frame is closed afterwards. A front lens is a
- * mirror: its frames come as the lens saw them, and are to be shown the other way round.
+ * Makes of a frame what the camera shows, such as the same with a look. The frame is closed afterwards, and so is a bitmap
+ * that comes back. A front lens is a mirror: its frames come as the lens saw them, and are to be shown the other way round.
  */
 export type DrawFrame = (frame: VideoFrame, mirrored: boolean) => CanvasImageSource | Promise<CanvasImageSource>
 export interface Cameras {

@@ -127,8 +127,16 @@ const expectedAt = (seconds: number): Seen => {
 describe('a film that is written', () => {
   test('has every frame where it belongs, and its sound in step', async () => {
     const shares: number[] = []
-    await engine.writeFilm(twoClips, folder, 'out/film.mp4', settings, { onProgress: (share) => shares.push(share) })
+    const takenAt = new Date('2004-05-06T07:08:09Z')
+    await engine.writeFilm(
+      twoClips,
+      folder,
+      'out/film.mp4',
+      { ...settings, takenAt },
+      { onProgress: (share) => shares.push(share) },
+    )
     expect(shares.at(-1)).toBe(1)
+    expect((await engine.probe('out/film.mp4'))?.takenAt).toEqual(takenAt)
     expect(files.has('out/film.mp4')).toBe(true)
     await withMedia('out/film.mp4', async (input) => {
       const seen: Seen[] = []

@@ -54,4 +54,6 @@ export interface ExportSettings {
   /** Bits a second. */
   readonly bitrate: number
   readonly audioBitrate: number
+  /** When it was filmed, for a file that is still that film; now without it. */
+  readonly takenAt?: Date
 }

@@ -27,7 +27,6 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
   const worker = new Worker(new URL('./viewfinderWorker.ts', import.meta.url), { type: 'module' })
   const calls = callsTo<ViewfinderWorker>(worker)
   const seen = new SteadyFaces()
-  let last: ImageBitmap | null = null
   let lastDrawing: Promise<unknown> = Promise.resolve()
   let glancedMs = 0
   let isGlancing = false
@@ -77,8 +76,6 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
       const { picture, small } = await drawing
       keepPace(performance.now() - now)
       if (small) void glance(small)
-      last?.close()
-      last = picture
       return picture
     },
     show(next) {

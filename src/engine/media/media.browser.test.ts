@@ -12,6 +12,8 @@ import { sumOf } from '@/platform/numbers'
 let files: Files
 let engine: Engine
 
+const filmedAt = new Date('2004-05-06T07:08:09Z')
+
 /** Two seconds, the first red, the second blue, with the given sound. */
 async function clip(sound: (seconds: number) => number): Promise<Uint8Array> {
   const output = new Output({ format: new Mp4OutputFormat(), target: new BufferTarget() })
@@ -21,6 +23,7 @@ async function clip(sound: (seconds: number) => number): Promise<Uint8Array> {
   const audio = new AudioSampleSource({ codec: await soundCodec(), quality: bitrate(128_000) })
   output.addVideoTrack(video, { frameRate: 25 })
   output.addAudioTrack(audio)
+  output.setMetadataTags({ creationTime: filmedAt })
   await output.start()
   for (let frame = 0; frame < 50; frame++) {
     context.fillStyle = frame < 25 ? '#f00' : '#00f'
@@ -123,6 +126,7 @@ describe('one-off exports', () => {
     // Encoders want even sides of at least 128.
     expect([probe.width, probe.height, probe.fps]).toEqual([228, 128, 25])
     expect(Math.abs(probe.videoDuration! - 1)).toBeLessThanOrEqual(0.04)
+    expect(probe.takenAt).toEqual(filmedAt)
     expect([await colorAt(0.3, 'out/cut.mp4'), await colorAt(0.5, 'out/cut.mp4')]).toEqual(['red', 'blue'])
     expect(shares.at(-1)).toBe(1)
   })

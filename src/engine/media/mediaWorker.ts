@@ -74,7 +74,7 @@ const handlers = {
 
   async trim({ inPath, outPath, startSec, endSec, size }: TrimJob, port: MessagePort): Promise<void> {
     await withMedia(inPath, async (input) => {
-      const { width = 0, height = 0, fps = 30 } = await probed(input)
+      const { width = 0, height = 0, fps = 30, takenAt } = await probed(input)
       const frame = encodableSize(size ?? { width, height })
       if (!frame) throw new PlatformError('bad-media', `"${inPath}" has no picture to cut`)
       const quality = bitrate(frame.width * frame.height * fps * bitsPerPixel)
@@ -86,6 +86,8 @@ const handlers = {
           trim: { start: startSec, end: endSec },
           video: { ...frame, frameRate: fps, fit: 'fill', codec, quality, allowTransformationMetadata: false },
           audio: { codec: await soundCodec(), quality: bitrate(soundBitrate) },
+          // It shows what it showed, when it was filmed.
+          tags: (own) => ({ ...own, creationTime: takenAt }),
         },
         watchOver(port),
       )

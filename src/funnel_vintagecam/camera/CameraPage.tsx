@@ -88,11 +88,16 @@ export function CameraPage() {
   const [fresh, setFresh] = useState<{ id: string; url: string } | null>(null)
   const viewfinder = useRef<HTMLDivElement>(null)
   const notice = useNotice()
-  const isWorking = useRef(false)
+  /** Tapped, and not running yet; a second tap ends it as soon as it runs. */
+  const [isStarting, setStarting] = useState(false)
+  const endsAtOnce = useRef(false)
+  const isOpen = useRef(true)
 
   useEffect(() => {
     logScreenView('vin_camera')
     void service.open()
+    // The first sound of a page takes a while to come: that is not the shutter's.
+    platform().device.playSound(new Float32Array(1))
     let awake = () => {}
     let gone = false
     void platform()
@@ -105,8 +110,10 @@ export function CameraPage() {
       // It is in the gallery all the same.
       (item) => void showMessageBar(textsOf('vintagecam').recordingStopped, { success: item !== null }),
     )
+    isOpen.current = true
     return () => {
       gone = true
+      isOpen.current = false
       awake()
       void service.close().finally(stop)
     }
@@ -134,34 +141,44 @@ export function CameraPage() {
     device.playSound(sound)
     device.vibrate('medium')
     setBlinks((count) => count + 1)
-    const url = smallPicture(viewfinder.current)
-    if (url) setFresh({ id, url })
+    const seen = smallPicture(viewfinder.current).then((url) => url && setFresh({ id, url }))
     plan.renew()
-    service.takePhoto({ id, capturedAt: new Date(), firstEdit }).catch((error) => {
+    service.takePhoto({ id, capturedAt: new Date(), firstEdit }).catch(async (error) => {
+      await seen
       setFresh(null)
       present(error)
     })
   }
   const countdown = useCountdown(takePhoto)
+  const { cancel } = countdown
+  // Whoever hides the app while it counts wants no photo of what comes next.
+  useEffect(() => {
+    if (!camera) cancel()
+  }, [camera, cancel])
   const stopRecording = async () => {
-    const url = smallPicture(viewfinder.current)
+    const seen = smallPicture(viewfinder.current)
     const item = await service.stopRecording().catch(present)
+    const url = await seen
     if (item && url) setFresh({ id: item.id, url })
   }
+  const { renew } = plan
+  // What one sees stays the same throughout a recording.
+  useEffect(() => (recording ? renew : undefined), [recording, renew])
   const clock = useRecordingClock(recording, () => void stopRecording())
   const record = async () => {
-    if (isWorking.current) return
-    isWorking.current = true
+    platform().device.vibrate('medium')
+    if (service.recording.value) return stopRecording()
+    endsAtOnce.current = isStarting
+    if (isStarting) return
+    setStarting(true)
     try {
-      platform().device.vibrate('medium')
-      if (service.recording.value) return await stopRecording()
       const hears = await service.startRecording({ id, capturedAt: new Date(), firstEdit })
       if (!hears) notice.show(texts.noSoundWithoutMicrophone, 3500)
-      plan.renew()
+      if (endsAtOnce.current) await stopRecording()
     } catch (error) {
       present(error)
     } finally {
-      isWorking.current = false
+      setStarting(false)
     }
   }
   const tapShutter = () => {
@@ -192,14 +209,15 @@ export function CameraPage() {
     if (picked) setSettings((old) => ({ ...old, cameraIds: { ...old.cameraIds, [mode]: picked }, lookStrength: 100 }))
   }
   const browse = async () => {
-    await service.close()
+    void service.close()
     await openGallery()
     setFresh(null)
-    void service.open()
+    // Both may have been left at once.
+    if (isOpen.current) void service.open()
   }
   const changeMode = (next: CameraMode) => set({ mode: next })
 
-  const isBusy = recording || countdown.left !== null
+  const isBusy = recording || isStarting || countdown.left !== null
   const latestBusy = useLatest(isBusy)
   return (
     <div className={funnel.room} data-theme="dark">
@@ -231,6 +249,7 @@ export function CameraPage() {
           <AppSlider
             value={lookStrength}
             startValue={100}
+            disabled={recording || isStarting}
             label={texts.lookStrength}
             activeColor="#c0c0c0"
             inactiveColor="rgb(192 192 192 / 40%)"
@@ -241,7 +260,7 @@ export function CameraPage() {
         </div>
         <CameraBottomBar
           mode={mode}
-          isRecording={recording}
+          isRecording={recording || isStarting}
           isBusy={isBusy}
           canShoot={camera !== null}
           share={clock / longestClipSec}
@@ -256,13 +275,16 @@ export function CameraPage() {
   )
 }
 
-/** What the viewfinder shows, for the corner where the shot will lie. */
-function smallPicture(host: HTMLElement | null): string | null {
+/** What the viewfinder shows now, for the corner where the shot will lie. The shutter does not wait for it. */
+async function smallPicture(host: HTMLElement | null): Promise<string | null> {
   const picture = host?.querySelector('canvas')
   if (!picture?.width) return null
-  const canvas = document.createElement('canvas')
   const scale = 160 / Math.min(picture.width, picture.height)
-  Object.assign(canvas, { width: picture.width * scale, height: picture.height * scale })
-  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const [width, height] = [Math.round(picture.width * scale), Math.round(picture.height * scale)]
+  const small = await createImageBitmap(picture, { resizeWidth: width, resizeHeight: height }).catch(() => null)
+  if (!small) return null
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  canvas.getContext('2d')!.drawImage(small, 0, 0)
+  small.close()
   return canvas.toDataURL('image/jpeg', 0.8)
 }

@@ -29,6 +29,8 @@ class CameraFailure extends UserFacingError {
     cause?: unknown,
   ) {
     super(`The camera failed: ${text}`, { cause })
+    // A person reads one sentence; why it was said stands in the log.
+    logError(this.message, cause)
   }
   get userMessage(): string {
     if (this.cause instanceof UserFacingError) return this.cause.userMessage
@@ -69,6 +71,8 @@ export class DeviceCameraService {
   #flash = false
   #exposure = 0
   #running: RunningRecording | null = null
+  /** A recording that ended is still written for a moment; the next one waits for that. */
+  #finishing: Promise<unknown> = Promise.resolve()
 
   constructor() {
     platform().device.lifecycle.listen((state) => {
@@ -137,6 +141,7 @@ export class DeviceCameraService {
   /** Answers whether the recording has sound. */
   async startRecording(plan: ShotPlan): Promise<boolean> {
     const camera = this.#present()
+    await this.#finishing
     const release = (await claimRecordings()) ?? (async () => {})
     try {
       const hears = await camera.openSound().then(
@@ -163,8 +168,10 @@ export class DeviceCameraService {
     const camera = this.camera.value
     if (!this.#running || !camera) return null
     const running = this.#takeRunning()!
+    const finishing = camera.stopRecording()
+    this.#finishing = finishing.catch(() => {})
     try {
-      await camera.stopRecording()
+      await finishing
       if (this.#flash) void camera.setFlash('always').catch(() => {})
       return await this.#keep(running)
     } catch (error) {

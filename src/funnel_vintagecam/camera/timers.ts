@@ -15,7 +15,7 @@ export function useCountdown(act: () => void) {
     }, 1000)
     return () => clearTimeout(timer)
   }, [left, latest])
-  return { left, start: setLeft, cancel: () => setLeft(null) }
+  return { left, start: setLeft, cancel: useCallback(() => setLeft(null), []) }
 }
 
 /** A few words over the picture that go by themselves. */

@@ -72,6 +72,7 @@ function EditPage({ item }: { item: GalleryItem }) {
     logAnalyticsEvent('vin_look_pick', { look_id: look?.id ?? 'none', kind: item.kind })
     void editor.commit(working)
   }
+  const isTrimming = working.trimStart !== committed.trimStart || working.trimEnd !== committed.trimEnd
   const shape = shot ? shapeOf(shot, shown, isCropping) : 1
   return (
     <div className={funnel.room} data-theme="dark">
@@ -101,7 +102,7 @@ function EditPage({ item }: { item: GalleryItem }) {
       ) : !shot ? (
         <ProgressRing size={32} className={styles.waiting} />
       ) : (
-        <div className={styles.body} data-wide={(width > height && width >= 900) || undefined}>
+        <div className={styles.body} data-wide={(width > height && width >= 600) || undefined}>
           <div className={styles.stage}>
             <div className={styles.frame} style={{ '--shape': shape } as CSSProperties}>
               {shot.kind === 'photo' ? (
@@ -127,7 +128,7 @@ function EditPage({ item }: { item: GalleryItem }) {
             )}
             {(tool || editor.hasChanged) && (
               <ConfirmCancelBar
-                prefix={tool === 'lightLeak' ? 'vin_edit_light_leak' : `vin_edit_${tool ?? 'look'}`}
+                prefix={`vin_edit_${tool === 'lightLeak' ? 'light_leak' : (tool ?? (isTrimming ? 'trim' : 'look'))}`}
                 onCancel={editor.cancel}
                 onConfirm={() =>
                   lookIdOf(working, item.kind) === lookIdOf(committed, item.kind)

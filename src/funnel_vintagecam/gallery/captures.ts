@@ -62,6 +62,7 @@ export async function keepClip(path: string, plan: Partial<ShotPlan> & { moves?:
   if (poster) await files.write(poster, frame)
   try {
     const item = await addGalleryItem({
+      capturedAt: probe?.takenAt,
       ...plan,
       path,
       kind: 'video',

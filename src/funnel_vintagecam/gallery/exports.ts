@@ -34,7 +34,9 @@ export async function finishedFile(item: GalleryItem, watch: Watch = {}): Promis
   const fps = Math.min(60, Math.max(12, Math.round(facts.fps)))
   const bitrate = clip.width * clip.height * fps * bitsPerPixel
   const { width, height } = clip
-  await engine().writeClip(clip, path, { width, height, fps, bitrate, audioBitrate }, watch)
+  // Without its date it would lie among today's films wherever it is taken to.
+  const settings = { width, height, fps, bitrate, audioBitrate, takenAt: item.capturedAt }
+  await engine().writeClip(clip, path, settings, watch)
   return path
 }
 

@@ -1,4 +1,3 @@
-import { engine } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { longestClipSec } from '@/funnel_vintagecam/camera/captureSettings'
@@ -27,14 +26,10 @@ export async function importShot(): Promise<GalleryItem | null> {
   }
   const kind = mediaKindOf(picked) === 'video' ? 'video' : 'photo'
   logAnalyticsEvent('vin_import_pick', { outcome: 'picked', kind })
-  // A part of a film that is written anew has forgotten when it was taken.
-  const filmedAt = kind === 'video' ? (await engine().probe(picked))?.takenAt : undefined
   const clip = kind === 'video' ? await trimVideoToMax(picked, longestClipSec) : null
   if (kind === 'video' && !clip) return null
   const item = await runWithBusyIndicator(async () =>
-    clip
-      ? keepClip(clip.path, { ...(filmedAt && { capturedAt: filmedAt }) })
-      : addGalleryItem({ path: picked, kind: 'photo', capturedAt: await takenAt(picked) }),
+    clip ? keepClip(clip.path, {}) : addGalleryItem({ path: picked, kind: 'photo', capturedAt: await takenAt(picked) }),
   )
   if (item) logAnalyticsEvent('vin_import_done', { item_id: item.id, kind })
   return item ?? null

@@ -96,6 +96,8 @@ export async function openCamera(
     else if (on && state.value.lens.facing === 'front') darken = lightScreen(wholeScreen)
   }
   const applyFlash = () => light(flash === 'torch')
+  /** One shot after the other: the lamp of the first must not go out over the second. */
+  let lastShot: Promise<unknown> = Promise.resolve()
 
   const applyExposure = async () => {
     if (ownExposure && abilities().exposureCompensation) await apply({ exposureCompensation: ev })
@@ -120,6 +122,22 @@ export async function openCamera(
     context.fillStyle = `rgb(${grey} ${grey} ${grey})`
     context.fillRect(0, 0, width, height)
     return canvas
+  }
+
+  async function takeFrame(): Promise<ImageBitmap> {
+    const isLit = flash === 'always'
+    try {
+      if (isLit) {
+        await light(true, true)
+        await new Promise((resolve) => setTimeout(resolve, lampMs))
+      }
+      if (kept !== video) await view!.now()
+      return await createImageBitmap(kept === video ? frameNow() : kept)
+    } catch (cause) {
+      throw new PlatformError('failed', 'The camera delivers no picture', { cause })
+    } finally {
+      if (isLit) await light(false)
+    }
   }
 
   const camera: Camera = {
@@ -160,15 +178,9 @@ export async function openCamera(
       await applyExposure()
     },
     async takePhoto() {
-      if (flash === 'always') {
-        await light(true, true)
-        await new Promise((resolve) => setTimeout(resolve, lampMs))
-      }
-      if (kept !== video) await view!.now()
-      const frame = await createImageBitmap(kept === video ? frameNow() : kept).catch((cause) => {
-        throw new PlatformError('failed', 'The camera delivers no picture', { cause })
-      })
-      if (flash === 'always') await light(false)
+      const taken = lastShot.then(takeFrame)
+      lastShot = taken.catch(() => {})
+      const frame = await taken
       const path = `${recordingsFolder}/${nextTimeMs()}.jpg`
       await files.write(path, await encodeImage(frame, 'jpeg', photoQuality))
       frame.close()
@@ -213,6 +225,7 @@ export async function openCamera(
       if (closed) return
       closed = true
       try {
+        await lastShot
         if (recording) await camera.stopRecording()
       } finally {
         darken()

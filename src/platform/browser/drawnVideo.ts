@@ -4,7 +4,8 @@ import { Notifier } from '@/platform/notifier'
 /** A canvas with what `draw` makes of the frames that `next` finds. */
 export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource, isMirrored: () => boolean) {
   const element = document.createElement('canvas')
-  const context = element.getContext('2d')!
+  // Takes pictures over where they lie. A 2D canvas would fetch each from the graphics card and paint it anew.
+  const context = element.getContext('bitmaprenderer')!
   /** Called after each new picture. */
   const changes = new Notifier()
   let drawing: Promise<void> | null = null
@@ -13,21 +14,22 @@ export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource, i
   const drawNext = async () => {
     const frame = new VideoFrame(frameNow(), { timestamp: Math.round(performance.now() * 1000) })
     try {
-      show(await draw(frame, isMirrored()))
+      await show(await draw(frame, isMirrored()))
     } catch (error) {
       // A look that fails must not blind the camera.
       if (!failed) console.error('The camera shows its frames as they come', error)
       failed = true
-      show(frame)
+      await show(frame)
     } finally {
       frame.close()
     }
     changes.notify()
   }
-  const show = (picture: CanvasImageSource) => {
-    const size = sizeOf(picture)
-    if (element.width !== size.width || element.height !== size.height) Object.assign(element, size)
-    context.drawImage(picture, 0, 0)
+  const show = async (picture: CanvasImageSource) => {
+    const bitmap = picture instanceof ImageBitmap ? picture : await createImageBitmap(picture)
+    const { width, height } = bitmap
+    if (element.width !== width || element.height !== height) Object.assign(element, { width, height })
+    context.transferFromImageBitmap(bitmap)
   }
   const next = (): Promise<void> => {
     drawing ??= drawNext().finally(() => {

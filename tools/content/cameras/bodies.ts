@@ -72,15 +72,15 @@ export const bodies: Readonly<Record<string, () => string>> = {
         text(262, 290, 24, '#fff', '27'),
       318,
     ),
-  // Grey plastic of the eighties, with its cover pushed aside.
+  // Brick-red plastic of the seventies, with its cover pushed aside.
   'compact-nine': () =>
     cameraSvg(
-      block([26, 118, 348, 186], '#6a6d74', 34) +
-        block([26, 118, 226, 186], '#4c4f56', 34) +
+      block([26, 118, 348, 186], '#c25a33', 34) +
+        block([26, 118, 226, 186], '#7c3420', 34) +
         flash([286, 138, 62, 36], 4) +
         window([184, 140, 44, 26], '#9aa6b4') +
         lens(174, 226, 60, { barrel: '#2e3035', glass: '#6b74a6' }) +
-        stripe('M262,226H366', '#e2553b', 7) +
+        stripe('M262,226H366', '#5d2416', 7) +
         stripe('M262,240H366', '#f0a03a', 7) +
         stripe('M262,254H366', '#f2dc9a', 7) +
         dot(322, 116, 12, '#d94a35'),
@@ -166,7 +166,7 @@ export const bodies: Readonly<Record<string, () => string>> = {
   // Seen from its side: lens, belt for the hand, finder.
   'handycam-retro': () =>
     cameraSvg(
-      block([92, 130, 226, 148], '#8b8f98', 24) +
+      block([92, 130, 226, 148], '#4a76b0', 24) +
         block([112, 96, 180, 42], '#5d6169', 14) +
         block([292, 100, 76, 46], '#34363c', 12) +
         block([354, 108, 22, 32], '#17181b', 8) +

@@ -70,6 +70,17 @@ function skinShare(colour: Seen): number {
   )
 }
 
+/**
+ * Dyes take light away: a colour is strong or light, never both, and green and turquoise are the weakest. Without it they
+ * would shine like a screen. Yellow is light by nature.
+ */
+function heldByDyes(strength: number, lightness: number, hue: number): number {
+  const paler = 0.5 * smoothStep(lightness, 0.6, 1.05) * (1 - near(hue, 100, 50))
+  const most = (0.25 - 0.1 * near(hue, 180, 110)) * (1 - paler)
+  const free = 0.55 * most
+  return strength <= free ? strength : free + (most - free) * (1 - Math.exp((free - strength) / (most - free)))
+}
+
 /** What a film makes of a colour. All channels are signals from 0 to 1. */
 export function filmed(colour: Colour, film: Film): Colour {
   const light = each(colour, linear)
@@ -84,7 +95,7 @@ export function filmed(colour: Colour, film: Film): Colour {
     fuller *= 1 + more * share
   }
   const hue = ((hueOf(made) + turned) * Math.PI) / 180
-  const strength = strengthOf(made) * fuller
+  const strength = heldByDyes(strengthOf(made) * fuller, made.light, (hue * 180) / Math.PI)
   let [red, yellow] = [strength * Math.cos(hue), strength * Math.sin(hue)]
   // Yellow is light by nature.
   const darker = (film.rich ?? 0) * strength * (1 - skin) * (1 - 0.85 * near((hue * 180) / Math.PI, 100, 50))

@@ -17,8 +17,8 @@ export interface OldCamera {
   readonly halo?: { readonly amount: number; readonly width: number; readonly colour: Triple }
   /** `colour` is how much of it each layer has for itself. */
   readonly grain?: { readonly amount: number; readonly size: number; readonly colour: number }
-  /** Lines of a tape's picture, and how many colours have room beside each other in one. */
-  readonly tape?: { readonly lines: number; readonly colours: number }
+  /** Lines of a tape's picture, and how many dots and how many colours have room beside each other in one. */
+  readonly tape?: { readonly lines: number; readonly dots: number; readonly colours: number }
   /** Pixels along the longer side of an early sensor, and how loud they are in the dark. */
   readonly sensor?: { readonly pixels: number; readonly noise: number }
   /** What lies on the film or on the print. Moving film has other dust at each moment. */
@@ -37,7 +37,7 @@ const red = [1, 0.3, 0.08] as const
 
 const tape: OldCamera = {
   blur: { width: 0.0036, middle: 0.1, corners: 0.1 },
-  tape: { lines: 400, colours: 40 },
+  tape: { lines: 400, dots: 560, colours: 40 },
   glow: { amount: 0.2, width: 0.012 },
   date: 'tape',
 }
@@ -76,9 +76,9 @@ export const oldCameras: Readonly<Record<string, OldCamera>> = {
     frame: 'print',
   },
   'flash-square': {
-    blur: { width: 0.003, middle: 0.1, corners: 1 },
-    fringe: 0.0022,
-    vignette: 1.2,
+    blur: { width: 0.0036, middle: 0.15, corners: 1 },
+    fringe: 0.003,
+    vignette: 1.7,
     glow: { amount: 0.12, width: 0.02 },
     grain: { amount: 0.04, size: 1 / 900, colour: 0.4 },
     leaks: { chance: 0.75, amount: 0.7 },
@@ -122,7 +122,7 @@ export const oldCameras: Readonly<Record<string, OldCamera>> = {
     frame: 'gate',
     leaks: { chance: 0.5, amount: 0.55 },
   },
-  'vhs-wave': { ...tape, tape: { lines: 260, colours: 28 } },
+  'vhs-wave': { ...tape, tape: { lines: 260, dots: 400, colours: 26 } },
   'cinema-pro': {
     glow: { amount: 0.18, width: 0.03 },
     halo: { amount: 2.4, width: 0.009, colour: [1, 0.2, 0.05] },

@@ -29,6 +29,9 @@ void main() {
   vec2 middle = opening.xy + 0.5 * opening.zw; float round = edges.x * side;
   vec2 off = abs(place - middle) - 0.5 * opening.zw + round;
   float away = length(max(off, 0.0)) + min(max(off.x, off.y), 0.0) - round;
+  vec4 c = texture(image, (place - start) / inner);
+  // Within the opening there is nothing to draw.
+  if (away < -1.0 - 2.0 * edges.y * side) { color = c; return; }
   vec3 paper = ground.rgb * (1.0 + ground.a * noiseAt(place / side * 420.0).g + 0.5 * ground.a * noiseAt(place / side * 9.0).r);
   // The paper of a card is pressed down along the picture.
   if (ground.a > 0.0) paper *= 1.0 - 0.10 * exp(-max(away, 0.0) / (0.0022 * side));
@@ -36,7 +39,6 @@ void main() {
   float outer = min(min(place.x, place.y), min(whole.x - place.x, whole.y - place.y));
   if (edges.y > 0.002) paper *= 1.0 - 0.16 * smoothstep(edges.y * side * (0.55 + 0.45 * noiseAt(place / side * 60.0).b), 0.0, outer);
   else away += edges.y * side * noiseAt(place / side * 90.0).b;
-  vec4 c = texture(image, (place - start) / inner);
   color = vec4(mix(paper, c.rgb, clamp(0.5 - away, 0.0, 1.0)), 1.0);
 }`
 

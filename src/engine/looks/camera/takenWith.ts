@@ -1,6 +1,7 @@
 import { type Layer, passFront } from '@/engine/gpu/gpu'
 import { longerSide, type Passes, type Size } from '@/engine/gpu/passes'
 import { type OldCamera, oldCameras } from '@/engine/looks/camera/cameras'
+import { chance } from '@/engine/looks/camera/chance'
 import { boxNumbers } from '@/engine/looks/camera/leak'
 import { drawnMarks } from '@/engine/looks/camera/marks'
 import { noiseText, noiseTile } from '@/engine/looks/camera/noise'
@@ -8,8 +9,9 @@ import type { FaceBox, Taken } from '@/engine/looks/looks'
 
 /** Film runs at this pace: grain and dust change with each of its pictures. */
 const filmFps = 18
-/** Light that spreads needs no more pixels than these. */
+/** Light that spreads needs no more pixels than these, and what only gets darker towards the corners still fewer. */
 const lightSide = 256
+const shadeSide = 160
 /** No larger than this are marks drawn that change all the time. */
 const movingMarksSide = 1000
 
@@ -20,20 +22,23 @@ void main() {
   color = vec4(c * smoothstep(0.45, 0.95, dot(c, vec3(0.2126, 0.7152, 0.0722))), 1.0);
 }`
 
-/** Nine looks, each between pixels, make a soft blur of about one pixel. */
+/** A soft blur in one pass: looks between pixels, as far as they matter. */
 const spreadText = `${passFront}
-uniform vec2 step; uniform float deviation;
+uniform vec2 step; uniform float deviation; uniform float looks;
 void main() {
-  vec4 sum = vec4(0.0); float whole = 0.0;
-  for (int at = 0; at < 9; at++) {
-    vec2 away = 1.3 * vec2(at % 3 - 1, at / 3 - 1);
+  vec4 sum = vec4(0.0); float whole = 0.0; float half0 = 0.5 * (looks - 1.0);
+  for (float y = -half0; y <= half0; y++) for (float x = -half0; x <= half0; x++) {
+    vec2 away = 2.0 * vec2(x, y);
     float weight = exp(-0.5 * dot(away, away) / (deviation * deviation));
     sum += weight * texture(image, uv + away * step);
     whole += weight;
   }
   color = sum / whole;
 }`
-const spreadPixels = 1.2
+/** What is as soft as this many pixels needs no more of them. */
+const spreadPixels = 0.8
+/** Beyond it a smaller copy is spread: the looks would be too many. */
+const widestSpread = 14
 
 /** The mean of a picture, in one pixel. */
 const meanText = `${passFront}
@@ -43,28 +48,70 @@ void main() {
   color = vec4(sum / 256.0, 1.0);
 }`
 
+/** Places are in pixels of the whole picture, of which `frame` has the size. */
 const front = `${passFront}
 precision highp sampler3D;
-uniform vec4 frame; uniform vec2 size; uniform float strength; uniform sampler3D lut;
-uniform vec4 faces[8]; uniform float faceCount; uniform vec2 shift;
+uniform vec4 frame; uniform vec2 size;
 float lightOf(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
 // Near enough to the curve of a screen, and far cheaper at each pixel of each frame.
 vec3 toLight(vec3 c) { return c * c; }
 vec3 toSignal(vec3 c) { return sqrt(clamp(c, 0.0, 1.0)); }
-// How much a place belongs to a face, with what is around it and without.
-vec2 onFace(vec2 at) {
-  vec2 rest = vec2(1.0);
+float fromMiddle(vec2 place) { return length(place - 0.5 * frame.zw) / (0.5 * length(frame.zw)); }`
+
+/** How much brighter than by night the scene is. */
+const dayText = 'float day = 1.25 * lightOf(toLight(texelFetch(scene, ivec2(0), 0).rgb));'
+
+/** The weakest light that the shade below can hold. */
+const leastShade = 1 / 8
+
+/**
+ * What changes slowly from place to place, once for many pixels: how much a place belongs to a face, with what is around it
+ * and without; who stands in the light of a flash, which are faces and what is below them, or without a face the middle; and
+ * how much light is left there.
+ */
+const shadeText = (camera: OldCamera): string => `${front}
+uniform vec4 faces[8]; uniform float faceCount; uniform float vignette; uniform float flash; uniform sampler2D scene;
+void main() {
+  vec2 place = frame.xy + uv * size; vec2 at = place / frame.zw;
+  vec2 rest = vec2(1.0); float dark = 1.0;
   for (int n = 0; n < 8; n++) {
-    if (float(n) >= faceCount) break;
-    rest *= smoothstep(vec2(0.55, 0.36), vec2(1.1, 0.66), vec2(length((at - faces[n].xy) / faces[n].zw - 0.5)));
+    if (float(n) >= max(1.0, faceCount)) break;
+    vec4 face = faceCount > 0.5 ? faces[n] : vec4(0.35, 0.25, 0.3, 0.35);
+    if (faceCount > 0.5) rest *= smoothstep(vec2(0.55, 0.36), vec2(1.1, 0.66), vec2(length((at - face.xy) / face.zw - 0.5)));
+    vec2 away = (at - face.xy - 0.5 * face.zw) / (face.zw * vec2(2.4, at.y > face.y + 0.5 * face.w ? 7.0 : 2.0));
+    dark *= 1.0 - exp(-dot(away, away));
   }
-  return 1.0 - rest;
-}
-vec3 mapped(vec3 c) {
-  float steps = float(textureSize(lut, 0).x);
-  return texture(lut, (clamp(c, 0.0, 1.0) * (steps - 1.0) + 0.5) / steps).rgb;
-}
-${noiseText}`
+  vec2 faced = 1.0 - rest;
+  float stops = vignette * smoothstep(0.25, 1.1, fromMiddle(place)) * (1.0 - 0.6 * faced.x);
+  float near = 0.0;
+  ${
+    camera.flash
+      ? `${dayText}
+  float seen = flash * (1.0 - 0.7 * smoothstep(0.05, 0.18, day));
+  near = 0.5 * seen * (1.0 - dark); stops += 0.9 * seen * dark;`
+      : ''
+  }
+  color = vec4(faced, near, max(0.0, (exp2(-stops) - ${leastShade}) / ${1 - leastShade}));
+}`
+
+/** The light that lamps add around them. It is as small as what it is made of. */
+const spilledText = ({ glow, halo }: OldCamera): string => `${front}
+uniform sampler2D wide; uniform sampler2D close; uniform sampler2D around; uniform sampler2D scene;
+uniform float glow; uniform vec4 halo;
+void main() {
+  vec3 more = vec3(0.0);
+  ${glow ? 'more += glow * texture(wide, uv).rgb;' : ''}
+  ${
+    halo
+      ? `${dayText}
+  // A wide white sky is no lamp: only what stands out from dark surroundings burns through.
+  float near = lightOf(texture(around, uv).rgb);
+  float burnt = max(0.0, lightOf(texture(close, uv).rgb) - 0.8 * near) * (1.0 - 0.8 * smoothstep(0.05, 0.3, near));
+  more += 2.0 * halo.w * (1.0 - 0.75 * smoothstep(0.06, 0.22, day)) * burnt * halo.rgb;`
+      : ''
+  }
+  color = vec4(exp(-more), 1.0);
+}`
 
 /** In a face nothing gets colder or greener than it was, nor much more colourful: no table can tell dark skin from a shadow. */
 const kindText = `
@@ -79,41 +126,29 @@ vec3 kind(vec3 own, vec3 made, float face) {
   return grey + (made - grey) * kept;
 }`
 
-/** Who stands in the light of a flash: faces and what is below them; without a face, the middle. */
-const flashText = `
-float nearFlash(vec2 at) {
-  float dark = 1.0;
-  for (int n = 0; n < 8; n++) {
-    if (float(n) >= max(1.0, faceCount)) break;
-    vec4 face = faceCount > 0.5 ? faces[n] : vec4(0.35, 0.25, 0.3, 0.35);
-    vec2 away = (at - face.xy - 0.5 * face.zw) / (face.zw * vec2(2.4, at.y > face.y + 0.5 * face.w ? 7.0 : 2.0));
-    dark *= 1.0 - exp(-dot(away, away));
-  }
-  return 1.0 - dark;
-}`
-
 /** The steps of one camera, written out: each pixel runs only through what this camera does. */
 function shaderOf(camera: OldCamera, isMarked: boolean): string {
-  const { blur, fringe, vignette, flash, glow, halo, grain, tape, sensor, dust } = camera
+  const { blur, fringe, flash, glow, halo, grain, tape, sensor, dust } = camera
   const part = (wanted: unknown, text: string) => (wanted ? text : '')
-  const soft = Boolean(blur)
-  const asks = Boolean(flash || halo)
-  return `${front}${kindText}${part(flash, flashText)}
-${part(soft, 'uniform sampler2D soft; uniform vec2 blur;')}
-${part(fringe, 'uniform float fringe;')} ${part(vignette, 'uniform float vignette;')} ${part(flash, 'uniform float flash;')}
-${part(glow, 'uniform sampler2D wide; uniform float glow;')}
-${part(halo, 'uniform sampler2D close; uniform sampler2D around; uniform vec4 halo;')}
-${part(asks, 'uniform sampler2D scene;')} ${part(grain, 'uniform vec3 grain;')} ${part(tape, 'uniform sampler2D smeared; uniform vec2 lines;')}
-${part(sensor, 'uniform vec2 sensor;')} ${part(isMarked, 'uniform sampler2D marks;')}
+  const spills = glow || halo
+  return `${front}${noiseText}${kindText}
+uniform float strength; uniform sampler3D lut; uniform sampler2D shade; uniform vec2 shift;
+${part(blur, 'uniform sampler2D soft; uniform vec2 blur;')} ${part(fringe, 'uniform float fringe;')}
+${part(spills, 'uniform sampler2D spilled;')} ${part(grain, 'uniform vec3 grain;')}
+${part(tape, 'uniform sampler2D smeared; uniform vec2 lines;')} ${part(sensor, 'uniform vec2 sensor;')}
+${part(isMarked, 'uniform sampler2D marks;')}
+vec3 mapped(vec3 c) {
+  float steps = float(textureSize(lut, 0).x);
+  return texture(lut, (clamp(c, 0.0, 1.0) * (steps - 1.0) + 0.5) / steps).rgb;
+}
 void main() {
-  vec4 source = texture(image, uv);
-  vec2 place = frame.xy + uv * size; vec2 at = place / frame.zw; float side = max(frame.z, frame.w);
-  float away = length(place - 0.5 * frame.zw) / (0.5 * length(frame.zw));
-  vec2 faced = onFace(at); float face = faced.x;
+  vec4 source = texture(image, uv); vec4 shaded = texture(shade, uv);
+  vec2 place = frame.xy + uv * size; float side = max(frame.z, frame.w);
   vec3 c = source.rgb;
   ${part(
-    soft && !tape && !sensor,
-    `float share = mix(blur.x, blur.y, smoothstep(0.35, 0.95, away) * (1.0 - 0.85 * face));
+    blur && !tape && !sensor,
+    `float away = fromMiddle(place);
+  float share = mix(blur.x, blur.y, smoothstep(0.35, 0.95, away) * (1.0 - 0.85 * shaded.r));
   c = mix(c, texture(soft, uv).rgb, share);`,
   )}
   ${part(
@@ -129,34 +164,14 @@ void main() {
   c = bright + 0.75 * (bright - wider) + tint - lightOf(tint);`,
   )}
   ${part(sensor, 'c += clamp(lightOf(c) - lightOf(texture(soft, uv).rgb), -0.1, 0.1);')}
-  c = clamp(c, 0.0, 1.0);
-  vec3 own = c;
-  ${part(asks, 'float day = 1.25 * lightOf(toLight(texelFetch(scene, ivec2(0), 0).rgb));')}
-  ${part(
-    vignette || flash || glow || halo,
-    `vec3 light = toLight(c);
-  ${part(
-    flash,
-    `float seen = flash * (1.0 - 0.7 * smoothstep(0.05, 0.18, day)); float near = nearFlash(at);
+  vec3 light = toLight(clamp(c, 0.0, 1.0));
   // What a flash adds burns no face out: light parts gain less.
-  light = 1.0 - pow(1.0 - min(light, 1.0), vec3(exp2(0.5 * seen * near)));
-  light *= exp2(-0.9 * seen * (1.0 - near));`,
-  )}
-  ${part(vignette, 'light *= exp2(-vignette * smoothstep(0.25, 1.1, away) * (1.0 - 0.6 * face));')}
-  vec3 more = vec3(0.0);
-  ${part(glow, 'more += glow * texture(wide, uv).rgb;')}
-  ${part(
-    halo,
-    `// A wide white sky is no lamp: only what stands out from dark surroundings burns through.
-  float near0 = lightOf(texture(around, uv).rgb);
-  float burnt = max(0.0, lightOf(texture(close, uv).rgb) - 0.8 * near0) * (1.0 - 0.8 * smoothstep(0.05, 0.3, near0));
-  more += 2.0 * halo.w * (1.0 - 0.75 * smoothstep(0.06, 0.22, day)) * burnt * halo.rgb;`,
-  )}
-  c = toSignal(1.0 - (1.0 - min(light, 1.0)) * exp(-more));`,
-  )}
-  vec3 exposed = c;
-  c = mapped(c);
-  ${part(!grain || grain.colour > 0, 'if (faced.y > 0.0) c = kind(exposed, c, faced.y);')}
+  ${part(flash, 'light = 1.0 - pow(1.0 - light, vec3(exp2(shaded.b)));')}
+  light *= ${leastShade} + ${1 - leastShade} * shaded.a;
+  ${part(spills, 'light = 1.0 - (1.0 - light) * texture(spilled, uv).rgb;')}
+  vec3 exposed = toSignal(light);
+  c = mapped(exposed);
+  ${part(!grain || grain.colour > 0, 'if (shaded.g > 0.0) c = kind(exposed, c, shaded.g);')}
   vec2 steps = place / side;
   ${part(
     tape,
@@ -180,7 +195,7 @@ void main() {
   c += grain.x * 2.6 * sqrt(bright0) * (1.0 - bright0) * mix(vec3(grains.g), grains, grain.z);`,
   )}
   c = mix(source.rgb, clamp(c, 0.0, 1.0), strength);
-  ${part(isMarked, `vec4 mark = texture(marks, uv)${dust ? ' * (1.0 - face)' : ''}; c = c * (1.0 - mark.a) + mark.rgb;`)}
+  ${part(isMarked, `vec4 mark = texture(marks, uv)${dust ? ' * (1.0 - shaded.r)' : ''}; c = c * (1.0 - mark.a) + mark.rgb;`)}
   color = vec4(c, 1.0);
 }`
 }
@@ -199,33 +214,41 @@ export function takenWith(passes: Passes, source: Layer, taken: Taken, table: We
     return layer
   }
 
+  const whole = { frame: [0, 0, width, height], size: [width, height] }
   const small = glow || halo || flash ? keep(passes.reduced(source, ...within(source, lightSide))) : null
-  const lamps =
-    small && (glow || halo) ? keep(gpu.draw(lampsText, { image: small }, small.width, small.height, true)!) : null
-  const spread = (share: number) => keep(spreadOut(passes, lamps!, share * longerSide(lamps!)))
-  // A small sensor's picture is as small, whatever the file is.
-  const image = sensor ? keep(passes.reduced(source, ...within(source, sensor.pixels))) : source
+  const scene = flash || halo ? keep(gpu.draw(meanText, { image: small! }, 1, 1)!) : null
+  const faces: readonly FaceBox[] = taken.faces ?? []
+  const shade = gpu.draw(
+    shadeText(camera),
+    {
+      ...whole,
+      ...(scene && { scene }),
+      vignette,
+      flash,
+      faces: boxNumbers(faces),
+      faceCount: Math.min(8, faces.length),
+    },
+    ...within(source, shadeSide),
+  )!
+  keep(shade)
+  // The picture of a small sensor or a tape is as small, whatever the file is.
+  const dots = sensor?.pixels ?? tape?.dots
+  const image = dots ? keep(passes.reduced(source, ...within(source, dots))) : source
   const marks = marksOf(passes, taken, source, seconds)
   const film = Math.floor(seconds * filmFps)
-  const shift = [(taken.seed * 0.618 + film * 37.7) % 251, (taken.seed * 0.414 + film * 91.3) % 241]
-  const faces: readonly FaceBox[] = taken.faces ?? []
   const layer = gpu.draw(
     shaderOf(camera, marks !== null),
     {
+      ...whole,
       image,
-      frame: [0, 0, width, height],
-      size: [width, height],
+      shade,
       strength: taken.strength,
       lut: { table },
-      faces: boxNumbers(faces),
-      faceCount: Math.min(8, faces.length),
-      shift,
+      shift: [(taken.seed * 0.618 + film * 37.7) % 251, (taken.seed * 0.414 + film * 91.3) % 241],
       chances: noiseTile(gpu),
-      ...{ fringe, vignette, flash },
+      fringe,
       ...(blur && { soft: keep(spreadOut(passes, source, blur.width * side)), blur: [blur.middle, blur.corners] }),
-      ...((flash || halo) && { scene: keep(gpu.draw(meanText, { image: small! }, 1, 1)!) }),
-      ...(glow && { wide: spread(glow.width), glow: glow.amount }),
-      ...(halo && { close: spread(halo.width), around: spread(0.05), halo: [...halo.colour, halo.amount] }),
+      ...((glow || halo) && { spilled: keep(spilled(passes, camera, small!, scene)) }),
       // Grain finer than a pixel partly cancels itself out.
       ...(grain && { grain: [grain.amount * Math.min(1, 1.3 * grain.size * side), grain.size, grain.colour] }),
       ...(tape && {
@@ -242,14 +265,41 @@ export function takenWith(passes: Passes, source: Layer, taken: Taken, table: We
   return layer
 }
 
-/** A blur for every frame of a camera: on so few pixels that one pass does it. */
+function spilled(passes: Passes, camera: OldCamera, small: Layer, scene: Layer | null): Layer {
+  const { glow, halo } = camera
+  const { gpu } = passes
+  const { width, height } = small
+  const lamps = gpu.draw(lampsText, { image: small }, width, height, true)!
+  const spread = (share: number) => spreadOut(passes, lamps, share * longerSide(lamps))
+  const [close, wide, around] = [halo && spread(halo.width), glow && spread(glow.width), halo && spread(0.05)]
+  const layers = { ...(close && { close }), ...(wide && { wide }), ...(around && { around }) }
+  const uniforms = {
+    frame: [0, 0, width, height],
+    size: [width, height],
+    ...layers,
+    ...(scene && { scene }),
+    ...(glow && { glow: glow.amount }),
+    ...(halo && { halo: [...halo.colour, halo.amount] }),
+  }
+  const light = gpu.draw(spilledText(camera), uniforms, width, height, true)!
+  for (const layer of [lamps, ...Object.values(layers)]) gpu.release(layer)
+  return light
+}
+
+/** A blur for every frame of a camera: one pass, on as few pixels as it needs. */
 function spreadOut(passes: Passes, layer: Layer, deviation: number): Layer {
-  const scale = Math.min(1, spreadPixels / deviation)
-  const [width, height] = [Math.ceil(layer.width * scale), Math.ceil(layer.height * scale)]
-  const small = passes.reduced(layer, width, height)
-  const uniforms = { image: small, step: [1 / width, 1 / height], deviation: Math.max(0.4, deviation * scale) }
-  const spread = passes.gpu.draw(spreadText, uniforms, width, height, layer.deep)!
-  if (small !== layer) passes.gpu.release(small)
+  const size = (scale: number) => [Math.ceil(layer.width * scale), Math.ceil(layer.height * scale)] as const
+  const first = Math.min(1, widestSpread / deviation)
+  const image = passes.reduced(layer, ...size(first))
+  const own = Math.max(0.6, deviation * first)
+  const uniforms = {
+    image,
+    step: [1 / image.width, 1 / image.height],
+    deviation: own,
+    looks: Math.max(3, Math.ceil(2 * own)),
+  }
+  const spread = passes.gpu.draw(spreadText, uniforms, ...size(Math.min(1, spreadPixels / deviation)), layer.deep)!
+  if (image !== layer) passes.gpu.release(image)
   return spread
 }
 
@@ -267,26 +317,30 @@ function smearedSize(size: Size, { lines, colours }: NonNullable<OldCamera['tape
   ]
 }
 
-interface Marks {
-  readonly name: string
-  readonly layer: Layer
-}
-/** Those of the last picture: a date stays the same for a whole clip. */
-const lastMarks = new WeakMap<Passes, Marks>()
+/** Moving film shows so many different pictures of its dust, in no order: nobody sees one come again. */
+const dustPictures = 10
+
+/** Those of the last shot, by the moment: a date stays the same for a whole clip. */
+const lastMarks = new WeakMap<Passes, { readonly name: string; readonly layers: Map<number, Layer> }>()
 
 function marksOf(passes: Passes, taken: Taken, size: Size, seconds: number): Layer | null {
   const { dust, date, frame } = oldCameras[taken.camera]!
   if (!dust && !date) return null
   // Only the reel runs through its dust; a slide or a print keeps it.
-  const moment = dust && frame === 'gate' ? Math.floor(seconds * filmFps) : 0
+  const moment = dust && frame === 'gate' ? Math.floor(dustPictures * chance(Math.floor(seconds * filmFps))()) : 0
   const [width, height] = seconds > 0 && dust ? within(size, movingMarksSide) : [size.width, size.height]
   const { camera, seed, on, strength } = taken
-  const name = JSON.stringify([camera, seed, on, dust ? strength : 1, moment, width, height])
-  const last = lastMarks.get(passes)
-  if (last?.name === name) return last.layer
+  const name = JSON.stringify([camera, seed, on, dust ? strength : 1, width, height])
+  let last = lastMarks.get(passes)
+  if (last?.name !== name) {
+    for (const layer of last?.layers.values() ?? []) passes.gpu.release(layer)
+    last = { name, layers: new Map() }
+    lastMarks.set(passes, last)
+  }
+  const known = last.layers.get(moment)
+  if (known) return known
   const canvas = drawnMarks(taken, width, height, moment)!
   const layer = passes.gpu.upload(canvas.transferToImageBitmap())
-  if (last) passes.gpu.release(last.layer)
-  lastMarks.set(passes, { name, layer })
+  last.layers.set(moment, layer)
   return layer
 }
