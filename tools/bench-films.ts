@@ -109,7 +109,7 @@ async function exportLayers(page: Page): Promise<void> {
     }
     for (const size of ['720 P', '1080 P']) {
       await page.getByRole('button', { name: 'Export' }).click()
-      const again = page.getByRole('button', { name: 'Export again' })
+      const again = page.getByRole('button', { name: 'Other settings' })
       const choice = page.getByRole('radio', { name: size, exact: true })
       await again.or(choice).first().waitFor()
       if (await again.isVisible()) await again.click()
@@ -120,6 +120,7 @@ async function exportLayers(page: Page): Promise<void> {
       const written = (layeredSeconds * fps * 1000) / (Date.now() - start)
       console.log(`export, ${size}, layers: ${wanted}: ${written.toFixed(1)} frames a second`)
       await page.keyboard.press('Escape')
+      await page.getByRole('dialog').waitFor({ state: 'detached' })
     }
   }
 }
