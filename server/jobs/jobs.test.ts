@@ -313,6 +313,7 @@ describe('jobs', () => {
   })
 
   it('follows a person into another account, and ends with a deleted one', async () => {
+    const begun: string[] = []
     const aborted: string[] = []
     const server = await openTestBackend(
       { workers: 2 },
@@ -320,6 +321,7 @@ describe('jobs', () => {
         estimateSeconds: () => 1,
         async generate({ parameters, outputFolder, signal }) {
           signal.addEventListener('abort', () => aborted.push(String(parameters.prompt)))
+          begun.push(String(parameters.prompt))
           await delay(parameters.prompt === 'endless' ? 60_000 : 300, undefined, { signal })
           const file = join(outputFolder, 'x.png')
           await writeFile(file, 'done')
@@ -333,8 +335,9 @@ describe('jobs', () => {
     await ana.post('/v1/call/user_credit_merge', { anonymousIdToken: guest.idToken })
     expect(await ana.result(await ana.ended(id))).toBe('done')
 
-    const endless = await ana.submit({ prompt: 'endless' })
-    await expect.poll(async () => (await ana.document(`jobs/${endless}`)).status).toBe(103)
+    // A job says that it runs a moment before the generator has it.
+    await ana.submit({ prompt: 'endless' })
+    await expect.poll(() => begun).toEqual(['short', 'endless'])
     expect((await ana.post('/v1/auth/delete')).status).toBe(200)
     await expect.poll(() => aborted).toEqual(['endless'])
     expect((await ana.post('/v1/db/get', { path: `users/${ana.uid}` })).status).toBe(401)
