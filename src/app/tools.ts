@@ -38,7 +38,12 @@ export interface Tool {
   readonly route?: string
   readonly videoRoute?: string
   /** What it does, in a sentence, with a pair of pictures from before and after below "assets/info/". */
-  readonly help?: { readonly text: TextName; readonly pictures: readonly [before: string, after: string] }
+  readonly help?: {
+    readonly text: TextName
+    /** The same of videos, where it changes those, too. */
+    readonly ofVideos?: TextName
+    readonly pictures: readonly [before: string, after: string]
+  }
 }
 
 /** A tool in the tool bar of an editor. Several editors can offer the same tool, each with controls of its own. */

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { isOffered, toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
@@ -10,6 +10,7 @@ import { priceList } from '@/credits/prices'
 import { ConfirmCard } from '@/editing/bar/ConfirmCard'
 import { ToolBar } from '@/editing/bar/ToolBar'
 import { helpOn } from '@/editing/bar/ToolHelp'
+import type { Way } from '@/editing/bar/ways'
 import { useStage } from '@/editing/canvas/stage'
 import { touchedThings } from '@/editing/marking/touchedThings'
 import { EditingPage } from '@/editing/page/EditingPage'
@@ -27,7 +28,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose, useRoute } from '@/gui_widgets/routeContext'
 import { textsOf, useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
+import { useValue, ValueNotifier } from '@/platform/notifier'
 import { useProjectPage } from '@/projects/projectPage'
 
 interface EditorPageProps {
@@ -49,6 +50,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const tools = toolsIn(menu)
   const open = tools.find(({ kind }) => kind === state.tool?.kind) ?? null
   const close = useClose<string>()
+  const [way] = useState(() => new ValueNotifier<Way>([]))
 
   useProjectPage(session)
   useEffect(() => logScreenView('editor'), [])
@@ -114,7 +116,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
             ? { feature: 'edit', prepare: () => session.export(), price: session.dueAtEnd }
             : undefined
         }
-        tools={<ToolBar menu={menu} open={open?.kind ?? null} onTool={(tool) => void tap(tool)} />}
+        tools={<ToolBar menu={menu} open={open?.kind ?? null} onTool={(tool) => void tap(tool)} way={way} />}
         panel={open && <ToolPanelSlot key={open.kind} tool={open} />}
         confirm={
           open &&

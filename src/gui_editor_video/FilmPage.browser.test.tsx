@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { updateScreenMetrics } from '@/app/screen'
 import type { Engine } from '@/engine/engine'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
@@ -149,10 +150,34 @@ test('tools act on what shows; a film keeps its last clip', async () => {
   await button('Split').click()
   expect([spans().length, session.selected.value]).toEqual([4, 'clip_3'])
   await button('Undo').click()
-  expect([spans().length, session.selected.value]).toEqual([3, null])
+  expect([spans().length, session.selected.value]).toEqual([3, 'clip_0'])
   await button('Delete').click()
   await button('Delete').click()
   await expect.element(button('Delete')).toBeDisabled()
+})
+
+test('what the open tools are for comes forward, also after the phone was turned', async () => {
+  const rows = () => ['Hello', 'Add Audio', 'Add Effect'].filter((name) => button(name).elements().length)
+  const back = () => page.getByRole('navigation').getByRole('button', { name: 'Back' }).click()
+  await expect.poll(rows).toEqual(['Hello', 'Add Audio', 'Add Effect'])
+  await button('Text').click()
+  await expect.poll(rows).toEqual(['Hello'])
+  updateScreenMetrics({ width: 844, height: 390, safe: { top: 0, right: 0, bottom: 0, left: 0 } })
+  await expect.element(button('Stickers')).toBeVisible()
+  updateScreenMetrics({ width: 390, height: 844, safe: { top: 0, right: 0, bottom: 0, left: 0 } })
+  await back()
+  await expect.poll(rows).toEqual(['Hello', 'Add Audio', 'Add Effect'])
+
+  // The tools for clips have the one under the playhead, but while the film plays nobody wants its frame.
+  session.seek(5)
+  await button('Edit').click()
+  expect(session.selected.value).toBe('clip_1')
+  await button('Play').click()
+  expect(session.selected.value).toBeNull()
+  await button('Pause').click()
+  expect(session.selected.value).toBe('clip_1')
+  await back()
+  expect(session.selected.value).toBeNull()
 })
 
 test('an open tool keeps what it works on: only what came since it was opened can be taken back', async () => {

@@ -5,6 +5,7 @@ import { remoteConfig } from '@/app/storage/remoteConfig'
 import { menuOf, toolsIn } from '@/app/tools'
 import { ConfirmCard } from '@/editing/bar/ConfirmCard'
 import { ToolBar } from '@/editing/bar/ToolBar'
+import { helpOn } from '@/editing/bar/ToolHelp'
 import { EditingPage } from '@/editing/page/EditingPage'
 import { ToolPanelSlot } from '@/editing/page/PanelSlot'
 import { useUpright } from '@/editing/page/useUpright'
@@ -15,9 +16,9 @@ import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
-import { clipsEnd, clipToPlace } from '@/gui_editor_video/film/timeline'
+import { clipToPlace } from '@/gui_editor_video/film/timeline'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
-import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
+import { clipMenu, type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
@@ -58,6 +59,7 @@ export function FilmPage({ session }: { session: FilmSession }) {
         storing={session.storing}
         onProjects={() => void changeProject('videoEdit', session.folder)}
         onExport={() => showExport(session)}
+        onInfo={tool && helpOn(tool.kind, 'videos')}
         exported={exported}
         tools={<FilmTools view={view} />}
         panel={
@@ -89,20 +91,26 @@ function heightOf({ isolates, isLow }: FilmTool): string | undefined {
   return isLow ? undefined : styles.tall
 }
 
-/** More clips come to the end of the film, and the playhead to the first of them. */
+/** More clips come to the end of the film, and the playhead to the first one, unless it has gone elsewhere meanwhile. */
 async function addClips(view: TimelineView): Promise<void> {
   const { session } = view
   session.player.pause()
   const picked = await getOriginals()
-  const end = clipsEnd(session.kept)
-  if (picked.length) await session.add(picked)
-  if (clipsEnd(session.kept) > end) view.glideTo(end)
+  if (!picked.length) return
+  const [count, seconds] = [session.kept.videoClips.length, session.playhead.value]
+  const stop = session.changes.listen(() => {
+    const first = session.kept.videoClips[count]
+    if (!first) return
+    stop()
+    if (session.playhead.value === seconds && !view.isWorking) view.glideTo(first.startSec)
+  })
+  await session.add(picked)
+  stop()
 }
 
 /** The tools for what is chosen, or for the film. */
 function FilmTools({ view }: { view: TimelineView }) {
   const { session } = view
-  const group = useValue(view.group)
   useValue(remoteConfig().ready)
   const open = useValue(session.state).tool?.kind ?? null
   const chosen = useOf(({ selectedItem }) => selectedItem && menuNameOf(selectedItem))
@@ -110,11 +118,7 @@ function FilmTools({ view }: { view: TimelineView }) {
   // What an open tool adds is chosen, but its own menu can wait.
   if (!open && list !== chosen) setList(chosen)
   const offered = (menu: typeof filmMenu) => menuOf(menu, ({ kind }) => isOffered(kind))
-  const film = offered(filmMenu)
-  // While there are only tools for clips, they are at hand without a way there and back.
-  const own = list ?? (film.length > 1 ? null : 'videoClips')
-  const menu = own ? offered(itemMenus[own]) : film
-  const leadsBack = list && (film.length > 1 || list !== 'videoClips')
+  const menu = offered(list ? itemMenus[list] : filmMenu)
   const idle = useOf((now) =>
     toolsIn(menu)
       .flatMap(({ kind, isReady }) => (isReady && !isReady(now) ? kind : []))
@@ -132,7 +136,7 @@ function FilmTools({ view }: { view: TimelineView }) {
     const { kept, selected, playhead } = session
     const alone = isolates && clipToPlace(kept, selected.value, playhead.value)?.clipId
     // A tool for a clip stays with it, wherever the playhead goes.
-    if (toolsIn(itemMenus.videoClips).includes(tool)) selected.value = itemAtHand(session)?.item.clipId ?? null
+    if (toolsIn(clipMenu).includes(tool)) selected.value = itemAtHand(session)?.item.clipId ?? null
     session.begin(kind, { alone, hasRange })
   }
   return (
@@ -145,8 +149,8 @@ function FilmTools({ view }: { view: TimelineView }) {
         hasKeyframes: changes?.some((key) => keyed.includes(key)),
       })}
       oneRow
-      group={group}
-      onBack={leadsBack ? () => view.letGo() : undefined}
+      way={view.way}
+      onBack={list ? () => view.choose(null) : undefined}
     />
   )
 }

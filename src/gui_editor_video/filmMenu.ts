@@ -160,9 +160,12 @@ const soundTools: ToolMenu<FilmTool> = [
 const textPanel = () => import('@/gui_editor_video/panels/TextPanel')
 const stickerPanel = () => import('@/gui_editor_video/panels/StickerPanel')
 
-/** What the tool bar offers while nothing is chosen. A group shows once it has a tool. */
+/** What can be done to a clip. */
+export const clipMenu: ToolMenu<FilmTool> = [...clipTools, ...aiTools]
+
+/** What the tool bar offers for the film and its clips. A group shows once it has a tool. */
 export const filmMenu: ToolMenu<FilmTool> = [
-  { kind: 'editGroup', children: [{ kind: 'videoOverlay', act: layOnTop }, ...clipTools] },
+  { kind: 'editGroup', children: [{ kind: 'videoOverlay', act: layOnTop }, ...clipMenu] },
   ...aiTools,
   {
     kind: 'textGroup',
@@ -192,9 +195,8 @@ export const filmMenu: ToolMenu<FilmTool> = [
   },
 ]
 
-/** What it offers for a chosen item. */
-export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<FilmTool> } = {
-  videoClips: [...clipTools, ...aiTools],
+/** What it offers for anything else that is chosen. */
+export const itemMenus: { readonly [list in Exclude<ItemList, 'videoClips'> | 'stickers']: ToolMenu<FilmTool> } = {
   videoOverlayClips: [
     split,
     replace,
@@ -236,8 +238,11 @@ export const itemMenus: { readonly [list in ItemList | 'stickers']: ToolMenu<Fil
   stickers: [{ kind: 'editSticker', panel: stickerPanel, places: true }, duplicate, remove],
 }
 
-/** The menu for an item: stickers lie among the texts. */
-export const menuNameOf = ({ item, list }: Found): keyof typeof itemMenus => (item.stickerAssetPath ? 'stickers' : list)
+/** The menu for an item, where it has one of its own: stickers lie among the texts. */
+export function menuNameOf({ item, list }: Found): keyof typeof itemMenus | null {
+  if (list === 'videoClips') return null
+  return item.stickerAssetPath ? 'stickers' : list
+}
 
 /** Tools that open from elsewhere: a cut opens its transition, a keyframe its easing. */
 export const otherTools: readonly FilmTool[] = [

@@ -47,7 +47,6 @@ export function deleteItem(session: FilmSession): void {
   const found = itemAtHand(session)
   if (!found || !canRemove(session.kept, found)) return
   session.change((film) => remove(film, found.item.clipId))
-  session.selected.value = null
 }
 
 /** Looks have no medium of their own: another one comes from their catalogue. */

@@ -128,6 +128,16 @@ it('closes a sheet with a tap beside it, unless its guard says no', async () => 
   expect(await answer).toBeUndefined()
 })
 
+it('keeps a sheet that was opened with a double tap; what stays there takes both', async () => {
+  await page.getByRole('button', { name: 'Second' }).dblClick()
+  expect(onTap).toHaveBeenCalledTimes(2)
+  onTap.mockImplementationOnce(() => void showSheet(<p>Sizes</p>))
+  await page.getByRole('button', { name: 'First' }).dblClick()
+  expect([onTap.mock.calls.length, navigator().top?.kind]).toEqual([3, 'sheet'])
+  await userEvent.click(document.body, { position: { x: 300, y: 40 } })
+  await expect.poll(() => navigator().top?.kind).toBe('page')
+})
+
 it('takes neither touch nor key while the app is busy', async () => {
   await page.getByRole('button', { name: 'First' }).click()
   expect(onTap).toHaveBeenCalledTimes(1)

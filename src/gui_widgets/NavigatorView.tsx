@@ -12,6 +12,7 @@ import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { RenderGuard } from '@/gui_widgets/RenderGuard'
 import { RouteContext } from '@/gui_widgets/routeContext'
 import { SheetHandle } from '@/gui_widgets/SheetHandle'
+import { watchSecondTaps } from '@/gui_widgets/secondTaps'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -40,6 +41,7 @@ export function NavigatorView() {
     document.addEventListener('keydown', onKeyDown)
     return () => document.removeEventListener('keydown', onKeyDown)
   }, [])
+  useEffect(watchSecondTaps, [])
 
   // Keys grow along the stack, so a route on its way out keeps its place.
   const drawn = [...routes, ...leaving].sort((a, b) => a.key - b.key)

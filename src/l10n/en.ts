@@ -955,6 +955,12 @@ export const en = {
     clipsCannotBeUsed: '<names> cannot be used: they are damaged or have no picture.',
     clipsNotStored: 'Some clips had not been stored yet when Tavimo was closed. Please add them again.',
 
+    // What tools do
+    eraserHelp: 'Erase objects from your videos',
+    textEraserHelp: 'Erase texts from your videos',
+    faceBlurHelp: 'Blur faces in your videos',
+    colorizeHelp: 'Colorize your B&W videos',
+
     // The export
     aboutSize: 'About <size>',
     exportGoesOn: 'You can go on editing. Just keep this page open until your video is finished.',

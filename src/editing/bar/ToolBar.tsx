@@ -3,13 +3,15 @@ import { toolMenuIconFor, toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { isToolGroup, type MenuTool, type ToolbarGroup, type ToolGroup, type ToolMenu } from '@/app/tools'
 import styles from '@/editing/bar/ToolBar.module.css'
-import { groupsAlong, wayTo } from '@/editing/bar/ways'
+import { groupsAlong, onlyToolOf, type Way, wayTo } from '@/editing/bar/ways'
 import { useUpright } from '@/editing/page/useUpright'
 import { useChosenInMiddle } from '@/editing/panels/middle'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { useTexts } from '@/l10n/useTexts'
+import { useValue, ValueNotifier } from '@/platform/notifier'
 
 /** What there is to say of a tool just now. */
 export interface ToolState {
@@ -26,28 +28,34 @@ interface ToolBarProps<T extends MenuTool> {
   stateOf?: (tool: T) => ToolState
   /** Groups never stand above their tools: the bar is equally high for every menu. */
   oneRow?: boolean
-  /** A group that was asked for elsewhere: each new record opens it. */
-  group?: { readonly kind: ToolbarGroup } | null
+  /** The open groups. A page that holds them finds them again when the phone was turned, and can open others. */
+  way?: ValueNotifier<Way>
   /** Leads back to the menu that this one has replaced, as that of something selected does. */
   onBack?: () => void
-}
-
-/** A group that holds a single tool is that tool: nobody taps twice for it. */
-function onlyToolOf<T extends MenuTool>({ children }: ToolGroup<T>): T | null {
-  const [only, ...others] = children
-  return only && !others.length && !isToolGroup(only) ? only : null
 }
 
 /**
  * The tools of an editor. Where a menu has nothing but groups, they stand above their tools, all in sight. Else a group
  * takes the place of the menu that it stands in, with a way back.
  */
-export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, oneRow, group, onBack }: ToolBarProps<T>) {
+export function ToolBar<T extends MenuTool>({
+  menu,
+  open,
+  onTool,
+  stateOf,
+  oneRow,
+  onBack,
+  ...given
+}: ToolBarProps<T>) {
   const { back } = useTexts('common')
   const upright = useUpright()
-  const [way, setWay] = useState<readonly ToolbarGroup[]>([])
+  const [own] = useState(() => new ValueNotifier<Way>([]))
+  const way = given.way ?? own
+  const setWay = (next: Way) => {
+    way.value = next
+  }
   const tabs = !oneRow && menu.every(isToolGroup) ? menu : []
-  const path = groupsAlong(menu, way)
+  const path = groupsAlong(menu, useValue(way))
   if (!path.length && tabs[0]) path.push(tabs[0])
   if (!tabs.length && path.length && onlyToolOf(path.at(-1)!)) path.pop()
   const items = path.at(-1)?.children ?? menu
@@ -56,11 +64,8 @@ export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, oneRo
   const tools = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: wherever a tool was opened from, the bar shows it
   useEffect(() => {
-    if (open) setWay(wayTo(menu, open) ?? way)
+    if (open && !items.some(({ kind }) => kind === open)) setWay(wayTo(menu, open) ?? way.value)
   }, [open])
-  useEffect(() => {
-    if (group) setWay([group.kind])
-  }, [group])
   const place = path.map(({ kind }) => kind).join()
   useChosenInMiddle(tools, `${open} ${place}`)
 
@@ -68,7 +73,7 @@ export function ToolBar<T extends MenuTool>({ menu, open, onTool, stateOf, oneRo
     <nav
       id="editorTools"
       // The second tap of a double one would close what the first has opened.
-      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+      onClickCapture={(event) => isSecondTap(event.nativeEvent) && event.stopPropagation()}
       className={`${styles.bar} ${upright ? styles.upright : styles.side}`}
     >
       {tabs.length > 1 && (

@@ -205,6 +205,20 @@ describe('a film that is played', () => {
     expect(player.position.value).toBe(4)
   })
 
+  test('opens while another one is written', async () => {
+    const stopper = new AbortController()
+    const hasBegun = new Promise<void>((resolve) => {
+      const watch = { signal: stopper.signal, onProgress: () => resolve() }
+      engine.writeFilm(twoClips, folder, 'out/other.mp4', { ...settings, fps: 240 }, watch).catch(() => {})
+    })
+    await hasBegun
+    const second = await engine.openFilmPlayer()
+    stopper.abort()
+    second.show(twoClips, { folder })
+    await vi.waitFor(() => expect(second.state.value).toBe('ready'), 60_000)
+    await second.close()
+  })
+
   test('follows every change at once', async () => {
     player.show(twoClips, { folder })
     player.seek(1.5)

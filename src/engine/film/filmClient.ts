@@ -119,7 +119,7 @@ async function openPlayer(files: Files) {
     tell(calls.share(isWriting))
   }
   sharing.add(share)
-  if (filmsInWriting) share(true)
+  if (filmsInWriting) tell(calls.share(true))
 
   const player: FilmPlayer & { showClip(clip: LookedClip): void } = {
     mount: picture.mount,

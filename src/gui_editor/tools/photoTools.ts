@@ -4,7 +4,7 @@ import type { Tool } from '@/app/tools'
 export const photoTools: readonly Tool[] = [
   {
     kind: 'eraser',
-    help: { text: 'common.eraseObjectsFromYourPhotos', pictures: ['erase', 'erase-1'] },
+    help: { text: 'common.eraseObjectsFromYourPhotos', ofVideos: 'video.eraserHelp', pictures: ['erase', 'erase-1'] },
     name: 'common.eraser',
     icon: 'inpaint',
     price: 5,
@@ -14,7 +14,11 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'textEraser',
-    help: { text: 'common.eraseTextsFromYourPhotos', pictures: ['text_eraser', 'text_eraser1'] },
+    help: {
+      text: 'common.eraseTextsFromYourPhotos',
+      ofVideos: 'video.textEraserHelp',
+      pictures: ['text_eraser', 'text_eraser1'],
+    },
     name: 'common.textEraser',
     icon: 'inpaintOverlays',
     featureFlagKey: 'inpaint_overlays',
@@ -49,7 +53,7 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'faceBlur',
-    help: { text: 'common.blurFacesInYourPhoto', pictures: ['blur', 'blur1'] },
+    help: { text: 'common.blurFacesInYourPhoto', ofVideos: 'video.faceBlurHelp', pictures: ['blur', 'blur1'] },
     name: 'common.blur',
     featureFlagKey: 'face_blur',
   },
@@ -62,7 +66,11 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'enhance',
-    help: { text: 'common.increaseResolutionDescription', pictures: ['resolution', 'resolution1'] },
+    help: {
+      text: 'common.increaseResolutionDescription',
+      ofVideos: 'common.increaseResolutionDescription',
+      pictures: ['resolution', 'resolution1'],
+    },
     name: 'common.autoEnhance',
     icon: 'enhance2',
     featureFlagKey: 'is_enhance',
@@ -72,7 +80,11 @@ export const photoTools: readonly Tool[] = [
   },
   {
     kind: 'colorize',
-    help: { text: 'common.colorizeYourBlackAndWhitePictures', pictures: ['colorize', 'colorize1'] },
+    help: {
+      text: 'common.colorizeYourBlackAndWhitePictures',
+      ofVideos: 'video.colorizeHelp',
+      pictures: ['colorize', 'colorize1'],
+    },
     name: 'common.colorize',
     featureFlagKey: 'is_colorize',
     price: 10,

@@ -8,10 +8,12 @@ import { filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { filmTool } from '@/gui_editor_video/filmMenu'
 import { easingAt, keyframeNear } from '@/gui_editor_video/items/itemKeyframes'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
+import { followers } from '@/gui_editor_video/timeline/paintRows'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -33,7 +35,8 @@ export function ControlBar({ view }: { view: TimelineView }) {
         icon={isPlaying ? 'pause' : 'play'}
         label={isPlaying ? texts.pause : texts.play}
         size={40}
-        onClick={() => session.togglePlaying()}
+        // It begins a moment later, and whoever taps again meanwhile wants the same.
+        onClick={(event) => isSecondTap(event.nativeEvent) || session.togglePlaying()}
       />
       <div className={styles.part}>
         {filmTool('keyframeEasing') && <EasingButton />}
@@ -59,9 +62,7 @@ function Time() {
 function LinkToggle() {
   const texts = useTexts('video')
   const session = useFilmSession()
-  const hasFollowers = useOf(({ shown: { value } }) =>
-    [value.textClips, value.effectClips, value.filterClips].some((items) => items.length > 0),
-  )
+  const hasFollowers = useOf(({ shown: { value } }) => followers.some((list) => value[list].length > 0))
   const isLinked = useOf(({ shown }) => shown.value.linkMode)
   if (!hasFollowers) return null
   return (

@@ -1,5 +1,6 @@
 import { type ItemList, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
-import { endOf } from '@/engine/film/times'
+import { endOf, overlapsOf } from '@/engine/film/times'
+import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 
 type Film = VideoProjectDocument
 
@@ -54,6 +55,26 @@ export function clipHolding(clips: readonly TimelineItem[], seconds: number): Ti
 /** The same for the playhead, which may rest behind the last clip. */
 export const clipAt = (film: Film, seconds: number): TimelineItem | undefined =>
   clipHolding(film.videoClips, seconds) ?? (seconds > 0 ? film.videoClips.at(-1) : undefined)
+
+/** The moments of an item's first and last picture that show alone, without a clip that comes or goes meanwhile. */
+export function ownSeconds({ videoClips }: Film, item: TimelineItem): { readonly start: number; readonly end: number } {
+  const at = videoClips.indexOf(item)
+  const overlaps = at < 0 ? [] : overlapsOf(videoClips)
+  const start = item.startSec + (overlaps[at - 1] ?? 0)
+  return { start, end: Math.max(start, endOf(item) - (overlaps[at] ?? 0) - (item.fps ? 1 / item.fps : oneFrame)) }
+}
+
+/**
+ * What is chosen once the playhead has moved. A chosen clip makes way for the one that shows, and so does a film on top for
+ * another one there; anything else stays chosen.
+ */
+export function chosenAt(film: VideoProjectDocument, chosen: string | null, seconds: number): string | null {
+  const found = find(film, chosen)
+  if (found?.list === 'videoClips') return clipAt(film, seconds)?.clipId ?? chosen
+  if (found?.list !== 'videoOverlayClips') return chosen
+  const holds = (item: { startSec: number; durationSec: number }) => item.startSec <= seconds && seconds < endOf(item)
+  return holds(found.item) ? chosen : (film.videoOverlayClips.find(holds)?.clipId ?? chosen)
+}
 
 /** What is placed and sized on the canvas: the selected clip or film on top, else the clip that shows. */
 export function clipToPlace(film: Film, selected: string | null, seconds: number): TimelineItem | undefined {

@@ -14,7 +14,7 @@ import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
 import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replace'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
-import { type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { chosenAt, type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
 import { partFrom } from '@/gui_editor_video/range/range'
@@ -204,6 +204,13 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   override canStep(by: -1 | 1): boolean {
     const isOwn = by < 0 && (this.isMoving || this.steps.at > this.#openedAt)
     return super.canStep(by) && (isOwn || !this.#tool.value.tool)
+  }
+
+  /** What was chosen may lie elsewhere now. */
+  override step(by: -1 | 1): void {
+    super.step(by)
+    if (!this.#tool.value.tool)
+      this.selected.value = chosenAt(this.shown.value, this.selected.value, this.playhead.value)
   }
 
   override keep(): void {

@@ -9,6 +9,7 @@ import { TileEdges } from '@/gui_editor_video/timeline/TileEdges'
 import styles from '@/gui_editor_video/timeline/Timeline.module.css'
 import type { TimelineStage } from '@/gui_editor_video/timeline/TimelineStage'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -61,7 +62,7 @@ export const Tile = memo(function Tile({ found, stage }: TileProps) {
         aria-label={itemName(item)}
         aria-pressed={isChosen}
         aria-keyshortcuts="Shift+ArrowLeft Shift+ArrowRight"
-        onClick={() => stage.view.tap(found)}
+        onClick={(event) => isSecondTap(event.nativeEvent) || stage.view.tap(found)}
         onKeyDown={press}
       >
         {isBroken && <AppIcon icon="brokenImage" label={texts.clipCannotBeUsed({ name: itemName(item) })} />}

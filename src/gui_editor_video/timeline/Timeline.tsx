@@ -5,10 +5,18 @@ import { setMuted } from '@/gui_editor_video/film/edits/values'
 import { filmTool } from '@/gui_editor_video/filmMenu'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
 import { followFingers } from '@/gui_editor_video/timeline/fingers'
+import { followToolBar } from '@/gui_editor_video/timeline/followToolBar'
 import { type Section, sections } from '@/gui_editor_video/timeline/sections'
 import { Tile } from '@/gui_editor_video/timeline/Tile'
 import styles from '@/gui_editor_video/timeline/Timeline.module.css'
-import { cutKey, TimelineStage, tracksTop } from '@/gui_editor_video/timeline/TimelineStage'
+import {
+  addingKey,
+  addingWidth,
+  clipHeight,
+  cutKey,
+  TimelineStage,
+  tracksTop,
+} from '@/gui_editor_video/timeline/TimelineStage'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { secondsText } from '@/gui_editor_video/timeline/timeTexts'
 import { useTiles } from '@/gui_editor_video/timeline/useTiles'
@@ -43,13 +51,16 @@ export function Timeline({ view, onAdd }: TimelineProps) {
     [stage, root, canvas, clips, rows],
   )
   useEffect(() => followFingers(root.current!, view), [root, view])
+  const adding = useCallback((element: HTMLElement | null) => stage.put(addingKey, element), [stage])
   useEffect(() => view.follow(), [view])
+  useEffect(() => followToolBar(view), [view])
 
   /** A tap beside all tiles. */
   const tapGround = ({ target, clientX, clientY }: MouseEvent) => {
     if ((target as Element).closest('button')) return
     const { left, top } = root.current!.getBoundingClientRect()
     if (clientY - top < tracksTop) return view.glideTo(view.secondAt(clientX - left))
+    view.hold()
     view.letGo()
   }
   const isClip = ({ list }: (typeof tiles)[number]) => list === 'videoClips'
@@ -91,7 +102,15 @@ export function Timeline({ view, onAdd }: TimelineProps) {
       <span className={styles.playhead} />
       {/* The end of a chosen clip may lie there. */}
       {!isChosen && !isWorking && (
-        <IconButton icon="plus" label={texts.addClips} size={36} className={styles.add} onClick={onAdd} />
+        <IconButton
+          ref={adding}
+          icon="plus"
+          label={texts.addClips}
+          style={{ width: addingWidth, height: clipHeight }}
+          iconSize={20}
+          className={styles.add}
+          onClick={onAdd}
+        />
       )}
     </section>
   )
@@ -111,8 +130,9 @@ interface SectionHeadProps {
 }
 
 /** Stands before the rows of a section, and opens them. An empty one says what belongs there. */
-function SectionHead({ section: { list, icon, adding }, stage, isEmpty }: SectionHeadProps) {
+function SectionHead({ section, stage, isEmpty }: SectionHeadProps) {
   const texts = useTexts('video')
+  const { list, icon, adding } = section
   const { view } = stage
   const isOpen = useValue(view.open) === list
   const put = useCallback((element: HTMLElement | null) => stage.put(list, element), [stage, list])
@@ -125,12 +145,7 @@ function SectionHead({ section: { list, icon, adding }, stage, isEmpty }: Sectio
         size={36}
         iconSize={20}
         disabled={isEmpty}
-        onClick={() => {
-          view.letGo()
-          view.open.value = isOpen ? null : list
-          // Its tools come along.
-          if (!isOpen && adding && !view.isWorking) view.group.value = { kind: adding.group }
-        }}
+        onClick={() => view.toggle(section)}
       />
       {isEmpty && adding && (
         <button type="button" className={styles.hint} onClick={() => view.add(adding)}>

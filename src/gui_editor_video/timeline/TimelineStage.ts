@@ -2,9 +2,19 @@ import type { VideoProjectDocument } from '@/engine/film/film'
 import { filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { voiceEffectList } from '@/gui_editor_video/sound/voiceEffectList'
 import { timeRuler } from '@/gui_editor_video/timeline/painters'
-import { paintTile, type Tile, tileCorner } from '@/gui_editor_video/timeline/paintTile'
+import { paintRows } from '@/gui_editor_video/timeline/paintRows'
+import { paintTile, type Tile } from '@/gui_editor_video/timeline/paintTile'
 import { type Place, placeOnTime, placesInOrder } from '@/gui_editor_video/timeline/places'
-import { type Row, rowHeight, rowsHeight, rowsOf, shiftInRow } from '@/gui_editor_video/timeline/sections'
+import {
+  inLayers,
+  type Row,
+  rowGap,
+  rowHeight,
+  rowsHeight,
+  rowsOf,
+  secondOfName,
+  shiftInRow,
+} from '@/gui_editor_video/timeline/sections'
 import { TimelineStrips } from '@/gui_editor_video/timeline/TimelineStrips'
 import { animate, type TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { rulerStepsAt } from '@/gui_editor_video/timeline/zoom'
@@ -17,7 +27,11 @@ const rulerHeight = 24
 /** All that follows is counted from here. */
 export const tracksTop = 28
 const clipsTop = 4
-const clipHeight = 52
+export const clipHeight = 52
+/** The button that adds clips. */
+export const addingKey = 'add'
+export const addingWidth = 28
+const addingGap = 6
 const rowsTop = clipsTop + clipHeight
 const liftedBy = 3
 const glideMs = 250
@@ -145,13 +159,8 @@ export class TimelineStage {
     // The clips stay in sight while rows are pushed up, where there is room for a row below them.
     const [clipsUp, rowsFrom] = room < rowsTop + rowHeight ? [up, 0] : [0, rowsTop]
     const tiles = this.#tilesOf(film, rows, zoom)
-    this.#showChosen(tiles, room - rowsTop)
+    this.#showChosen(tiles, rows, room - rowsTop)
     const x = Math.round((view.width / 2 - view.middle * zoom) * devicePixelRatio) / devicePixelRatio
-    set(parts.root, '--zoom', String(zoom))
-    set(parts.root, '--rows-from', `${rowsFrom}px`)
-    set(parts.clips, 'translate', `${x}px ${clipsTop - clipsUp}px`)
-    set(parts.rows, 'translate', `${x}px ${rowsTop - rowsFrom - up}px`)
-    this.#place(tiles, rows, x)
     repaint(parts.canvas, (canvas, width, height) => {
       this.#paintRuler(canvas, film, x)
       const look = {
@@ -172,7 +181,7 @@ export class TimelineStage {
       }
       paintBelow(rowsFrom, () => {
         canvas.translate(x, tracksTop + rowsTop - up)
-        for (const row of rows) paintRow(canvas, row, filmEnd(film) * zoom)
+        paintRows(canvas, rows, film, { zoom, top: up - clipsUp + rowGap / 2 })
         for (const tile of tiles) if (tile.list !== 'videoClips') paint(tile)
         const spoken = session.spoken.value
         const top = rows[0]?.top ?? 0
@@ -183,6 +192,12 @@ export class TimelineStage {
         for (const tile of tiles) if (tile.list === 'videoClips') paint(tile)
       })
     })
+    // After the canvas has read its size: else the browser would lay the page out in each frame.
+    set(parts.root, '--zoom', String(zoom))
+    set(parts.root, '--rows-from', `${rowsFrom}px`)
+    set(parts.clips, 'translate', `${x}px ${clipsTop - clipsUp}px`)
+    set(parts.rows, 'translate', `${x}px ${rowsTop - rowsFrom - up}px`)
+    this.#place(tiles, rows, x)
     this.#strips.ask()
   }
 
@@ -200,10 +215,12 @@ export class TimelineStage {
     })
     for (const { list, rowIndex, top } of rows) {
       const items = rowIndex === null ? film[list] : film[list].filter((item) => item.rowIndex === rowIndex)
-      for (const item of items.toSorted((one, other) => one.rowIndex - other.rowIndex)) {
+      const layers = inLayers(items)
+      for (const [layer, item] of layers.entries()) {
         const shift = rowIndex === null ? shiftInRow(item, items) : 0
         const box = this.#onTheWay(item.clipId, { ...placeOnTime(item, zoom), top: top + shift })
-        tiles.push({ item, list, height: rowHeight - shift, ...box })
+        const nameAt = (secondOfName(item, layers.slice(layer + 1)) - item.startSec) * zoom
+        tiles.push({ item, list, nameAt, height: rowHeight - shift, ...box })
       }
     }
     this.#shown = new Map(tiles.map(({ item, left, width, top }) => [item.clipId, { left, width, top }]))
@@ -219,29 +236,35 @@ export class TimelineStage {
     return { left: between('left'), width: between('width'), top: between('top') }
   }
 
-  /** Pushes the rows so far that what was just chosen is in sight. */
-  #showChosen(tiles: readonly Tile[], room: number): void {
-    const { pushedUp, session } = this.view
+  /** Pushes the rows so far that what was just chosen is in sight, or the first row of a section that was just opened. */
+  #showChosen(tiles: readonly Tile[], rows: readonly Row[], room: number): void {
+    const { open, pushedUp, session } = this.view
     const id = session.selected.value
     // A keyboard may have gone since then.
-    const chosen = `${id} ${room}`
+    const chosen = `${id} ${open.value} ${room}`
     if (chosen === this.#chosen) return
     this.#chosen = chosen
-    const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips')
+    const first = open.value && rows[0] && { top: rows[0].top, height: rowHeight }
+    const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips') ?? first
+    // On a phone that lies on its side the clips go up with the rows.
+    const clipsRoom = room < rowHeight ? rowsTop : 0
     if (!tile) {
-      // On a phone that lies on its side the clips go up with the rows.
-      if (room < rowHeight) this.view.pushUp(-pushedUp.value)
+      if (clipsRoom) this.view.pushUp(-pushedUp.value)
       return
     }
-    const [above, below] = [tile.top - pushedUp.value, tile.top + tile.height - pushedUp.value - room]
+    const top = tile.top - pushedUp.value
+    const [above, below] = [top + clipsRoom, top + tile.height - room]
     if (above < 0 || below > 0) this.view.pushUp(above < 0 ? above : below)
   }
   #chosen = ''
 
   #place(tiles: readonly Tile[], rows: readonly Row[], x: number): void {
-    const here = new Set<string>()
+    const here = new Set([addingKey])
     const chosen = this.view.session.selected.value
     const clips = tiles.filter(({ list }) => list === 'videoClips').toSorted((one, other) => one.left - other.left)
+    const last = clips.at(-1)
+    const edge = this.view.width - x - (this.#elements.has(addingKey) ? addingWidth : 0)
+    this.#placeAdding(x + (last ? last.left + last.width : 0) + addingGap)
     for (const [at, { item, left, width }] of clips.slice(0, -1).entries()) {
       const element = this.#elements.get(cutKey(item.clipId))
       const next = clips[at + 1]!
@@ -252,14 +275,21 @@ export class TimelineStage {
       here.add(cutKey(item.clipId))
       const overlap = left + width - next.left
       const wide = item.transition ? Math.max(Math.min(smallestTransition, room / 2), overlap) : cutWidth
-      set(element, 'translate', `${(left + width - (item.transition ? wide : wide / 2)).toFixed(2)}px`)
+      const cut = left + width
+      // After a first clip of 3 s it would lie under the button that adds clips: it goes there more slowly, and fades.
+      const late = Math.max(0, cut - (edge - cutWidth)) / 2
+      const covered = item.transition ? 0 : Math.max(0, cut - late + cutWidth / 2 - edge)
+      set(element, '--seen', String(Math.max(0, 1 - (2 * covered) / cutWidth)))
+      set(element, 'translate', `${(cut - (item.transition ? wide : wide / 2 + late)).toFixed(2)}px`)
       set(element, 'width', `${wide}px`)
     }
-    for (const { item, left, width, top, height } of tiles)
+    for (const [layer, { item, list, left, width, top, height }] of tiles.entries())
       for (const key of [item.clipId, `${item.clipId} edges`]) {
         const element = this.#elements.get(key)
         if (!element) continue
         here.add(key)
+        // A finger meets what it sees. The buttons at cuts lie over all clips.
+        if (list !== 'videoClips') set(element, 'z-index', String(layer + 1))
         set(element, 'translate', `${left.toFixed(2)}px ${top}px`)
         set(element, 'width', `${width.toFixed(2)}px`)
         set(element, 'height', `${height}px`)
@@ -275,6 +305,15 @@ export class TimelineStage {
     for (const [key, element] of this.#elements) set(element, 'visibility', here.has(key) ? 'visible' : 'hidden')
   }
 
+  /** Behind the last clip, or at the edge of the screen while that is further on. */
+  #placeAdding(behind: number): void {
+    const element = this.#elements.get(addingKey)
+    if (!element) return
+    const edge = this.view.width - addingWidth
+    set(element, 'translate', `${Math.min(behind, edge).toFixed(2)}px`)
+    set(element, '--outer', behind < edge ? 'var(--radius-small)' : '0px')
+  }
+
   #paintRuler(canvas: CanvasRenderingContext2D, film: VideoProjectDocument, x: number): void {
     const { view } = this
     if (view.lifted.value) return
@@ -286,13 +325,6 @@ export class TimelineStage {
     timeRuler(canvas, { from, to, zoom, ...steps, height: rulerHeight }, cssColor(rootColorScheme().inkMuted))
     canvas.restore()
   }
-}
-
-function paintRow(canvas: CanvasRenderingContext2D, { top }: Row, width: number): void {
-  canvas.beginPath()
-  canvas.roundRect(0, top, width, rowHeight, tileCorner)
-  canvas.fillStyle = cssColor(rootColorScheme().surface1)
-  canvas.fill()
 }
 
 /** What is not changed is not written: the browser would lay the page out again. */

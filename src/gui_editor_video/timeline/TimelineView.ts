@@ -1,11 +1,11 @@
 import type { ToolbarGroup } from '@/app/tools'
-import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import type { Way } from '@/editing/bar/ways'
+import type { TimelineItem } from '@/engine/film/film'
 import { endOf } from '@/engine/film/times'
-import { clipAt, type Found, find } from '@/gui_editor_video/film/timeline'
-import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
+import { chosenAt, clipAt, type Found, find, ownSeconds } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { Lifted } from '@/gui_editor_video/timeline/places'
-import type { Adding, SectionList } from '@/gui_editor_video/timeline/sections'
+import type { Adding, Section, SectionList } from '@/gui_editor_video/timeline/sections'
 import { restingZoom, zoomWithin } from '@/gui_editor_video/timeline/zoom'
 import { onStep } from '@/gui_widgets/animated/frames'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
@@ -16,6 +16,9 @@ const glideMs = 250
 const throwMs = 325
 /** In pixels a millisecond. Slower ones stand still. */
 const slowest = 0.02
+
+/** Groups of tools that change clips. */
+const clipGroups: readonly (ToolbarGroup | undefined)[] = ['editGroup', 'photoAiEdit']
 
 /** Playing: after so long without news the film stands still. */
 const longestGapMs = 120
@@ -49,8 +52,8 @@ export class TimelineView {
   readonly lifted = new ValueNotifier<Lifted | null>(null)
   /** The section whose rows show one by one. */
   readonly open = new ValueNotifier<SectionList | null>(null)
-  /** The tools that somebody has asked for on the timeline; a new record for each time. */
-  readonly group = new ValueNotifier<{ readonly kind: ToolbarGroup } | null>(null)
+  /** The open groups of the tool bar: what they are for comes forward here. */
+  readonly way = new ValueNotifier<Way>([])
   /** All items show their keyframes. */
   readonly inspects = new ValueNotifier(false)
   /** How far the rows below the clips are pushed up. */
@@ -171,8 +174,9 @@ export class TimelineView {
   }
 
   /** The same after a trim: the playhead stays in what was trimmed, and the picture at the cut when that is nearest. */
-  settleIn({ startSec, durationSec }: TimelineItem): void {
-    this.glideTo(clamp(this.middle, startSec, Math.max(startSec, startSec + durationSec - oneFrame)))
+  settleIn(item: TimelineItem): void {
+    const { start, end } = ownSeconds(this.session.shown.value, item)
+    this.glideTo(clamp(this.middle, start, end))
   }
 
   /** Zooms so that a second comes to a place, in pixels from the timeline's left. */
@@ -189,13 +193,35 @@ export class TimelineView {
     if (to !== from) this.#moving = animate(glideMs, (share) => this.zoomTo(from + (to - from) * share, second, x))
   }
 
+  get isForClips(): boolean {
+    return clipGroups.includes(this.way.value[0])
+  }
+
+  /** Chooses the clip under the playhead while the open tools are for clips and nothing else is chosen. */
+  chooseClip(): void {
+    const { selected, shown, playhead, player } = this.session
+    if (!this.isForClips || selected.value || this.isWorking || player.state.value === 'playing') return
+    selected.value = clipAt(shown.value, playhead.value)?.clipId ?? null
+  }
+
   /** Nothing is chosen any more, and all sections show. Answers whether anything was. */
   letGo(): boolean {
     if (this.isWorking) return false
-    const wasChosen = this.session.selected.value !== null || this.open.value !== null
+    const wasOpen = this.session.selected.value !== null || this.open.value !== null || this.way.value.length > 0
+    this.way.value = []
     this.choose(null)
     this.open.value = null
-    return wasChosen
+    return wasOpen
+  }
+
+  /** Shows the rows of a section one by one, with its tools, or all sections again. */
+  toggle({ list, adding }: Section): void {
+    if (this.isWorking) return
+    const isOpen = this.open.value === list
+    this.letGo()
+    if (isOpen) return
+    if (adding) this.way.value = [adding.group]
+    this.open.value = list
   }
 
   /** Opens what fills an empty row. */
@@ -203,7 +229,7 @@ export class TimelineView {
     if (this.isWorking) void this.session.confirm()
     this.letGo()
     if (tool) this.session.begin(tool)
-    else this.group.value = { kind: group }
+    else this.way.value = [group]
   }
 
   pushUp(by: number): void {
@@ -212,7 +238,9 @@ export class TimelineView {
 
   /** A tap on a tile: it is chosen. Another tap lets go of it. */
   tap(found: Found): void {
-    if (!this.isWorking) this.pick(this.session.selected.value === found.item.clipId ? null : found)
+    if (this.isWorking) return
+    this.hold()
+    this.pick(this.session.selected.value === found.item.clipId ? null : found)
   }
 
   /** Chooses an item, and the rows of its section show one by one. */
@@ -225,21 +253,14 @@ export class TimelineView {
   choose(id: string | null): void {
     const { session } = this
     const found = find(session.shown.value, id)
+    // Whoever lets go of a clip is done with its tools.
+    if (!found && session.selectedItem?.list === 'videoClips') this.way.value = []
     session.selected.value = found && id
     if (found?.list === 'videoClips') this.open.value = null
     const { middle } = this
     if (found && !(found.item.startSec <= middle && middle < endOf(found.item))) this.settleIn(found.item)
+    // One that only moves into the picture now would be an empty frame.
+    if (found?.item.text) session.written.value = id
+    if (!found) this.chooseClip()
   }
-}
-
-/**
- * What is chosen once the playhead has moved. A chosen clip makes way for the one that shows, and so does a film on top for
- * another one there; anything else stays chosen.
- */
-export function chosenAt(film: VideoProjectDocument, chosen: string | null, seconds: number): string | null {
-  const found = find(film, chosen)
-  if (found?.list === 'videoClips') return clipAt(film, seconds)?.clipId ?? chosen
-  if (found?.list !== 'videoOverlayClips') return chosen
-  const holds = (item: { startSec: number; durationSec: number }) => item.startSec <= seconds && seconds < endOf(item)
-  return holds(found.item) ? chosen : (film.videoOverlayClips.find(holds)?.clipId ?? chosen)
 }

@@ -1,11 +1,10 @@
 import { platform } from '@/app/environment'
-import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { endOf, overlapsOf } from '@/engine/film/times'
+import type { VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
 import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { edgesOf, snap, snapPixels, snapSpan } from '@/gui_editor_video/film/snapping'
-import { find } from '@/gui_editor_video/film/timeline'
-import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
+import { find, ownSeconds } from '@/gui_editor_video/film/timeline'
 import { EdgePush } from '@/gui_editor_video/timeline/EdgePush'
 import { orderOf, pushWithin } from '@/gui_editor_video/timeline/places'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
@@ -31,14 +30,6 @@ function catching(): (mark: number | null) => void {
   }
 }
 
-/** The moment that tells where an item was cut: its first or last picture that shows alone. */
-function cutSecond({ videoClips }: VideoProjectDocument, item: TimelineItem, edge: Edge): number {
-  const at = videoClips.indexOf(item)
-  const overlaps = at < 0 ? [] : overlapsOf(videoClips)
-  if (edge === 'start') return item.startSec + (overlaps[at - 1] ?? 0)
-  return Math.max(item.startSec, endOf(item) - (overlaps[at] ?? 0) - (item.fps ? 1 / item.fps : oneFrame))
-}
-
 /** A finger on one end of an item. The picture shows where the cut is. */
 export function trimming(view: TimelineView, id: string, edge: Edge): Drag {
   const { session } = view
@@ -60,7 +51,7 @@ export function trimming(view: TimelineView, id: string, edge: Edge): Drag {
     // A clip begins where the one before it ends: its start is under the finger when the timeline moves instead.
     const shift = isClip && edge === 'start' ? endOf(now) - endOf(item) : 0
     view.lead.value = pushed / zoom + shift
-    session.player.seek(cutSecond(session.shown.value, now, edge))
+    session.player.seek(ownSeconds(session.shown.value, now)[edge])
   }
   const edgePush = new EdgePush((pixels) => {
     pushed += pixels
@@ -172,6 +163,9 @@ export function ordering(view: TimelineView, id: string, x: number): Drag {
       drop()
       session.change((film) => moveClip(film, id, orderOf(lifted, clips.length)))
       view.choose(id)
+      // One wants to see the clip that was moved, not what comes behind it.
+      const { start, end } = ownSeconds(session.kept, find(session.kept, id)!.item)
+      if (session.playhead.value >= end) view.glideTo(start)
     },
     cancel: drop,
   }

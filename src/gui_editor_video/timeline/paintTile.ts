@@ -19,6 +19,8 @@ export interface Tile extends Place {
   readonly list: ItemList
   readonly top: number
   readonly height: number
+  /** How far from its left edge others cover it. */
+  readonly nameAt?: number
 }
 
 interface TileLook {
@@ -36,7 +38,7 @@ export function paintTile(
   tile: Tile,
   { strips, levels, visible, keyframesBut }: TileLook,
 ) {
-  const { item, list, left, width, top, height } = tile
+  const { item, list, left, width, top, height, nameAt = 0 } = tile
   if (left > visible.to || left + width < visible.from) return
   const ground = rootColorScheme()
   canvas.save()
@@ -58,7 +60,7 @@ export function paintTile(
     if (list === 'audioClips') paintSound(canvas, tile, { strips, levels, visible }, secondWidth)
     const sticker = item.stickerAssetPath && strips.picture(item.stickerAssetPath)
     // What has begun to the left of the screen is still called by its name.
-    const start = Math.max(left, visible.from) + 8
+    const start = Math.max(left + nameAt, visible.from) + 8
     if (sticker) {
       const scale = Math.min(1, (height - 6) / sticker.height)
       canvas.drawImage(sticker, start, top + 3, sticker.width * scale, sticker.height * scale)

@@ -45,8 +45,11 @@ export function tileText(
   { font = 'Lexend', size = 12 } = {},
 ): void {
   const face = `400 ${size}px ${font}, Lexend, sans-serif`
-  Object.assign(canvas, { fillStyle: '#fff', font: face, textBaseline: 'middle' })
+  // Waves of a sound are nearly as light.
+  const shadow = { shadowColor: 'rgb(0 0 0 / 80%)', shadowBlur: 4 }
+  Object.assign(canvas, { fillStyle: '#fff', font: face, textBaseline: 'middle', ...shadow })
   canvas.fillText(text, x, y)
+  canvas.shadowColor = 'transparent'
 }
 
 interface Box {
@@ -84,6 +87,20 @@ export function animationBand(
   Object.assign(canvas, { fillStyle: '#fff', font: labelFont, textBaseline: 'middle' })
   // Below the button at the cut.
   canvas.fillText(secondsText(to - from), start + 6, top + height - 7)
+}
+
+/** A line with round corners about the left side of its place: from the film's start, and to the rows below. */
+export function linkBracket(canvas: CanvasRenderingContext2D, { left, width, top, height }: Box, color: string): void {
+  const corner = 4
+  if (height < 2 * corner) return
+  const [x, from, to] = [left + 0.5, top + 0.5, top + height - 0.5]
+  canvas.beginPath()
+  canvas.moveTo(0, from)
+  canvas.arcTo(x, from, x, to, corner)
+  canvas.arcTo(x, to, left + width, to, corner)
+  canvas.lineTo(left + width, to)
+  Object.assign(canvas, { strokeStyle: color, lineWidth: 1, lineCap: 'round' })
+  canvas.stroke()
 }
 
 export function keyframeMark(canvas: CanvasRenderingContext2D, x: number, y: number): void {

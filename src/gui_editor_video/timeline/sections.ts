@@ -1,6 +1,7 @@
 import type { JobKind } from '@/app/jobKind'
 import { isToolGroup, type ToolbarGroup } from '@/app/tools'
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
 import { sameMoment } from '@/gui_editor_video/film/timeline'
 import { filmMenu } from '@/gui_editor_video/filmMenu'
 import type { TextName } from '@/l10n/textSet'
@@ -60,7 +61,7 @@ export const colorOf = (list: SectionList, item: TimelineItem): string =>
   item.captionCues ? captionColor : sections.find((section) => section.list === list)!.color
 
 export const rowHeight = 36
-const rowGap = 5
+export const rowGap = 5
 
 /** A row of the timeline below the clips, with its place from their lower edge. */
 export interface Row {
@@ -97,6 +98,22 @@ export function rowsOf(film: VideoProjectDocument, chosen: ItemList | null, open
 
 /** How far down the rows reach. */
 export const rowsHeight = (rows: readonly Row[]): number => (rows.length ? rows.at(-1)!.top + rowHeight + rowGap : 0)
+
+/** From below to above: where one row stands for all, a long sound would hide a short one. */
+export const inLayers = (items: readonly TimelineItem[]): TimelineItem[] =>
+  items.toSorted((one, other) => {
+    const longer = other.durationSec - one.durationSec
+    return Math.abs(longer) < sameMoment ? one.rowIndex - other.rowIndex : longer
+  })
+
+/** Where the name of an item can be read: the first second of it that nothing above covers. */
+export function secondOfName(item: TimelineItem, above: readonly TimelineItem[]): number {
+  let seconds = item.startSec
+  const isCovered = (other: TimelineItem) =>
+    other.startSec < seconds + sameMoment && endOf(other) > seconds + sameMoment
+  for (let cover = above.find(isCovered); cover; cover = above.find(isCovered)) seconds = endOf(cover)
+  return seconds < endOf(item) - sameMoment ? seconds : item.startSec
+}
 
 /** In one row for all, an item that lies exactly over a lower one shows a little further down: else nobody would see both. */
 export function shiftInRow(item: TimelineItem, items: readonly TimelineItem[]): number {

@@ -3,6 +3,7 @@ import { newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
 import { trimEnd } from '@/gui_editor_video/film/edits/trim'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { chosenAt } from '@/gui_editor_video/film/timeline'
 import { pictureSlots, pictureStep } from '@/gui_editor_video/timeline/pictureSlots'
 import {
   type Lifted,
@@ -12,8 +13,7 @@ import {
   pushWithin,
   tileWidth,
 } from '@/gui_editor_video/timeline/places'
-import { rowsHeight, rowsOf, type SectionList } from '@/gui_editor_video/timeline/sections'
-import { chosenAt } from '@/gui_editor_video/timeline/TimelineView'
+import { inLayers, rowsHeight, rowsOf, type SectionList, secondOfName } from '@/gui_editor_video/timeline/sections'
 import { rulerTime, timeCode } from '@/gui_editor_video/timeline/timeTexts'
 import { tilesOf } from '@/gui_editor_video/timeline/useTiles'
 import { restingZoom, rulerStepsAt, zoomWithin } from '@/gui_editor_video/timeline/zoom'
@@ -94,6 +94,19 @@ test('rows: one for each section, those of an open one one by one, and fewer bes
   expect(rows('textClips', 'textClips')).toEqual(['textClips 0', 'textClips 1'])
   expect(rows('videoClips', null)).toEqual(['videoOverlayClips null'])
   expect(rowsHeight(rowsOf(film, null, null))).toBe(5 + 5 * 41)
+})
+
+test('one row for all hides no short sound behind a long one, and names both', () => {
+  let film = filmOf(20)
+  for (const [from, to] of [
+    [0, 3],
+    [0, 20],
+    [2, 5],
+  ] as const)
+    film = lying(film, 'audioClips', from, to)
+  const layers = inLayers(film.audioClips)
+  expect(layers.map(({ durationSec }) => durationSec)).toEqual([20, 3, 3])
+  expect(layers.map((item, at) => secondOfName(item, layers.slice(at + 1)))).toEqual([5, 0, 2])
 })
 
 test('a chosen clip makes way for the one under the playhead, a text does not', () => {
