@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { updateScreenMetrics } from '@/app/screen'
 import type { Engine } from '@/engine/engine'
@@ -11,7 +11,9 @@ import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { videoTools } from '@/gui_editor_video/videoTools'
+import type { Metrics } from '@/platform/device'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import type { ValueNotifier } from '@/platform/notifier'
 
 let session: FilmSession
 let player: ReturnType<typeof fakePlayer>
@@ -95,6 +97,14 @@ test('a held clip is put elsewhere in the order; a mere movement scrolls', async
   touch('pointerup', 250 + 58)
   expect(spans()).toEqual(['clip_1 0-4', 'clip_0 4-4', 'clip_2 8-4'])
   expect([session.selected.value, session.playhead.value]).toEqual(['clip_0', 4])
+})
+
+test('the tools make way for a keyboard that lies over the page', async () => {
+  const metrics = platform().device.metrics as ValueNotifier<Metrics>
+  const bottom = () => page.getByRole('navigation').element().getBoundingClientRect().bottom
+  const before = bottom()
+  metrics.value = { ...metrics.value, keyboard: 300 }
+  await expect.poll(bottom).toBe(before - 300)
 })
 
 test('two fingers zoom around the place where they are', async () => {

@@ -3,6 +3,7 @@ import { logError, logInfo } from '@/app/logging/log'
 import { milestones } from '@/app/milestones'
 import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
+import { showEmoji } from '@/gui_widgets/theme/showEmoji'
 import { followDeviceFields } from '@/messaging/deviceFields'
 import { cancelRelatedNotifications } from '@/messaging/notificationBasket'
 import { offerNoticesWhileWaiting } from '@/messaging/notificationFlyer'
@@ -18,6 +19,7 @@ export async function startStatic(): Promise<void> {
   await enterExportSteps()
   await milestones().ioBackground.settled()
   void import('@/engagement/referrals/rewardDialogs').then(({ runReferralStartupStep }) => runReferralStartupStep())
+  showEmoji()
   protectScreenshots()
   offerNoticesWhileWaiting()
   void followDeviceFields()

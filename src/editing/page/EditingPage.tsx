@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react'
+import { platform } from '@/app/environment'
 import { StageContext } from '@/editing/canvas/stage'
 import { ColouredSafeArea } from '@/editing/page/ColouredSafeArea'
 import styles from '@/editing/page/EditingPage.module.css'
@@ -7,7 +8,7 @@ import { useUpright } from '@/editing/page/useUpright'
 import { ResultAppBar, type ResultAppBarProps } from '@/gui_widgets/bars/ResultAppBar'
 import type { StepHistory } from '@/gui_widgets/bars/resultActions'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
-import type { Value } from '@/platform/notifier'
+import { useValue, type Value } from '@/platform/notifier'
 
 interface EditingPageProps extends Omit<ResultAppBarProps, 'title' | 'histories'> {
   /** Shows where the bar at the top has room for it. */
@@ -38,6 +39,7 @@ export function EditingPage(props: EditingPageProps) {
   const { title, history, onEscape, storing, tools, panel, confirm, dock, children, ...bar } = props
   const upright = useUpright()
   const hasRoom = useLasting(Boolean(panel))
+  const keyboard = useKeyboard()
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   const [stage, setStage] = useState<HTMLElement | null>(null)
   const [zoom] = useState(() => new PanZoomController())
@@ -48,7 +50,10 @@ export function EditingPage(props: EditingPageProps) {
   return (
     <StageContext value={{ overlay, setOverlay, stage, zoom, histories, setOwnHistory }}>
       <ColouredSafeArea color="var(--background)">
-        <div className={`${styles.page} ${upright ? styles.upright : ''} ${dock ? styles.docked : ''}`}>
+        <div
+          className={`${styles.page} ${upright ? styles.upright : ''} ${dock ? styles.docked : ''}`}
+          style={{ '--keyboard': `${keyboard}px` } as CSSProperties}
+        >
           <ResultAppBar
             {...bar}
             // While a tool is open, the next thing to do is to end it.
@@ -84,6 +89,15 @@ export function EditingPage(props: EditingPageProps) {
       </ColouredSafeArea>
     </StageContext>
   )
+}
+
+/** How much of the page a keyboard covers: some browsers lay it over the page, and push that up to show the field. */
+function useKeyboard(): number {
+  const { keyboard } = useValue(platform().device.metrics)
+  useEffect(() => {
+    if (keyboard) scrollTo(0, 0)
+  }, [keyboard])
+  return keyboard
 }
 
 /** Between two tools there is a moment without any, in which the picture must not move. */

@@ -1,6 +1,8 @@
+import { emoji, emojiFont, hasEmoji } from '@/engine/text/emoji'
 import { scriptOf, writerOf } from '@/engine/text/scripts'
 
 const folder = 'packages/gui_editor/assets/text_overlay/fonts/'
+export const fontPath = (family: string): string => `${folder}${family}.ttf`
 
 /** What draws the letters that a chosen family lacks. */
 const fallbackFonts: readonly (readonly [family: string, letters: RegExp])[] = [
@@ -17,12 +19,16 @@ const fallbackFonts: readonly (readonly [family: string, letters: RegExp])[] = [
   ['NotoSansKR-Regular', /\p{Script=Hangul}/u],
 ]
 
-/** All fonts that a text needs to be drawn in a family: that one, who writes for it in another script, and for both. */
+/**
+ * All fonts that a text needs to be drawn in a family: that one, who writes for it in another script, and for both. The
+ * writer comes first, or the spaces between its words would be as wide as the family's.
+ */
 function fontsFor(text: string, family: string | null): string[] {
   const script = scriptOf(text)
   const writer = script && family && writerOf(script, family)
   const others = fallbackFonts.flatMap(([name, letters]) => (letters.test(text) ? name : []))
-  return [...new Set([family, writer, ...others].flatMap((name) => name || []))]
+  const pictures = emoji.test(text) && !hasEmoji() && emojiFont
+  return [...new Set([writer, family, ...others, pictures].flatMap((name) => name || []))]
 }
 
 /**
@@ -57,7 +63,7 @@ export class Fonts {
 
   async #load(family: string): Promise<void> {
     try {
-      this.set.add(await new FontFace(family, await this.read(`${folder}${family}.ttf`)).load())
+      this.set.add(await new FontFace(family, await this.read(fontPath(family))).load())
     } catch (error) {
       this.failed(family, error)
     }

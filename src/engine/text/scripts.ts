@@ -1,11 +1,15 @@
 /** Scripts that most families of the text tools have no letters for. */
-export type Script = 'cyrillic' | 'arabic' | 'devanagari' | 'korean' | 'japanese' | 'chinese' | 'traditional'
+export type Script =
+  'cyrillic' | 'greek' | 'arabic' | 'hebrew' | 'devanagari' | 'thai' | 'korean' | 'japanese' | 'chinese' | 'traditional'
 
 /** A few letters of each, to show how a font writes it. */
 export const sampleOf: Readonly<Record<Script, string>> = {
   cyrillic: 'Жж',
+  greek: 'Ωω',
   arabic: 'أب',
+  hebrew: 'אב',
   devanagari: 'अब',
+  thai: 'กข',
   korean: '가나',
   japanese: 'あア',
   chinese: '文字',
@@ -14,8 +18,11 @@ export const sampleOf: Readonly<Record<Script, string>> = {
 
 const letters: readonly (readonly [Script, RegExp])[] = [
   ['arabic', /\p{Script=Arabic}/u],
+  ['hebrew', /\p{Script=Hebrew}/u],
   ['devanagari', /\p{Script=Devanagari}/u],
+  ['thai', /\p{Script=Thai}/u],
   ['cyrillic', /\p{Script=Cyrillic}/u],
+  ['greek', /\p{Script=Greek}/u],
   ['korean', /\p{Script=Hangul}/u],
   ['japanese', /[\p{Script=Hiragana}\p{Script=Katakana}]/u],
 ]
@@ -50,57 +57,70 @@ function simplified(): ReadonlySet<string> {
 interface Manner {
   readonly families: readonly string[]
   readonly fonts: Readonly<Partial<Record<Script, string>>>
+  /** The letters of a word hang together, so that nobody can read it in capitals. */
+  readonly joins?: boolean
 }
 
 const manners: readonly Manner[] = [
   {
     families: ['Anton', 'Bangers', 'BebasNeue', 'Shrikhand'],
     fonts: {
-      ...{ cyrillic: 'RussoOne', arabic: 'Lalezar', devanagari: 'Modak' },
+      ...{ cyrillic: 'RussoOne', greek: 'SofiaSansExtraCondensed', arabic: 'Lalezar', hebrew: 'Rubik' },
+      ...{ devanagari: 'Modak', thai: 'Kanit' },
       ...{ korean: 'BlackHanSans', japanese: 'DelaGothicOne', chinese: 'ZCOOLQingKeHuangYou' },
     },
   },
   {
     families: ['DancingScript', 'GreatVibes', 'Lobster', 'Pacifico', 'Satisfy'],
+    joins: true,
     fonts: {
-      ...{ cyrillic: 'MarckScript', arabic: 'ArefRuqaa', devanagari: 'Amita', korean: 'NanumBrushScript' },
-      ...{ japanese: 'Yomogi', chinese: 'MaShanZheng', traditional: 'LXGWWenKaiTC' },
+      ...{ cyrillic: 'MarckScript', greek: 'Mynerve', arabic: 'Lemonada', hebrew: 'GveretLevin' },
+      ...{ devanagari: 'Amita', thai: 'Charm' },
+      ...{ korean: 'NanumBrushScript', japanese: 'Yomogi', chinese: 'MaShanZheng', traditional: 'LXGWWenKaiTC' },
     },
   },
   {
     families: ['AmaticSC', 'Caveat', 'PermanentMarker'],
     fonts: {
-      ...{ cyrillic: 'Caveat', arabic: 'Lemonada', devanagari: 'Kalam', korean: 'NanumBrushScript' },
-      ...{ japanese: 'Yomogi', chinese: 'MaShanZheng', traditional: 'LXGWWenKaiTC' },
+      ...{ cyrillic: 'Caveat', greek: 'Mansalva', arabic: 'Lemonada', hebrew: 'AmaticSC' },
+      ...{ devanagari: 'Kalam', thai: 'Mali' },
+      ...{ korean: 'NanumBrushScript', japanese: 'Yomogi', chinese: 'MaShanZheng', traditional: 'LXGWWenKaiTC' },
     },
   },
   {
     families: ['AbrilFatface', 'Cinzel', 'PlayfairDisplay', 'SpecialElite'],
     fonts: {
-      ...{ cyrillic: 'PlayfairDisplay', arabic: 'Amiri', devanagari: 'RozhaOne', korean: 'NanumMyeongjo' },
-      ...{ japanese: 'ShipporiMincho', chinese: 'ZCOOLXiaoWei', traditional: 'LXGWWenKaiTC' },
+      ...{ cyrillic: 'PlayfairDisplay', greek: 'GFSDidot', arabic: 'Amiri', hebrew: 'FrankRuhlLibre' },
+      ...{ devanagari: 'RozhaOne', thai: 'Trirong' },
+      ...{ korean: 'NanumMyeongjo', japanese: 'ShipporiMincho', chinese: 'ZCOOLXiaoWei', traditional: 'LXGWWenKaiTC' },
     },
   },
   {
-    families: ['Baloo2', 'Comfortaa', 'Fredoka'],
+    families: ['Baloo2', 'Comfortaa', 'Fredoka', 'Righteous'],
     fonts: {
-      ...{ cyrillic: 'Comfortaa', arabic: 'BalooBhaijaan2', devanagari: 'Baloo2' },
+      ...{ cyrillic: 'Comfortaa', greek: 'Comfortaa', arabic: 'BalooBhaijaan2', hebrew: 'Fredoka' },
+      ...{ devanagari: 'Baloo2', thai: 'Mitr' },
       ...{ korean: 'Jua', japanese: 'MochiyPopOne', chinese: 'ZCOOLKuaiLe' },
     },
   },
   {
-    families: ['Monoton', 'PressStart2P', 'Righteous'],
+    families: ['Monoton', 'PressStart2P'],
     fonts: {
-      ...{ cyrillic: 'PressStart2P', arabic: 'ReemKufi', devanagari: 'Khand' },
+      ...{ cyrillic: 'PressStart2P', greek: 'PressStart2P', arabic: 'Lalezar', hebrew: 'Handjet' },
+      ...{ devanagari: 'Khand', thai: 'ChakraPetch' },
       ...{ korean: 'Gugi', japanese: 'DotGothic16', chinese: 'ZCOOLQingKeHuangYou' },
     },
   },
 ]
+
+const mannerOf = (family: string) => manners.find(({ families }) => families.includes(family))
+
+export const isJoined = (family: string): boolean => mannerOf(family)?.joins === true
 
 const withCyrillic = new Set(['AmaticSC', 'Caveat', 'Comfortaa', 'GreatVibes', 'Lobster', 'Oswald', 'Pacifico'])
 
 /** The font that writes a script in the manner of a family; null where the plain one does. */
 export function writerOf(script: Script, family: string): string | null {
   if (script === 'cyrillic' && withCyrillic.has(family)) return family
-  return manners.find(({ families }) => families.includes(family))?.fonts[script] ?? null
+  return mannerOf(family)?.fonts[script] ?? null
 }

@@ -105,6 +105,7 @@ test('whoever cancels keeps the words and nothing else', async () => {
   expect(session.shown.value.textClips[0]!.text).toEqual(changed)
   await end('abort')
   expect(texts()).toEqual([{ assetPath: `${moving}/neon.json`, customText: 'Goodbye' }])
+  expect([session.playhead.value, session.written.value]).toEqual([0, session.selected.value])
 })
 
 test('undo takes back what was tried, also in the panel', async () => {

@@ -1,6 +1,7 @@
 import type { TextOverlayStyle } from '@/engine/film/film'
 import { readsBackwards } from '@/engine/film/texts/layout'
 import type { Preset, TextLook } from '@/engine/film/texts/preset'
+import { isJoined } from '@/engine/text/scripts'
 
 type Colour = readonly number[]
 
@@ -34,7 +35,7 @@ export const lookOf = ({ layers }: Preset): TextLook => layers.find(({ t }) => t
 export function chosen(preset: Preset, text: string, { fontFamily, color, justify }: TextOverlayStyle): Preset {
   const coloured = color === undefined ? preset : inColour(preset, color)
   const changes: Partial<TextLook> = {
-    ...(fontFamily && { f: fontFamily }),
+    ...(fontFamily && { f: fontFamily, ...(isJoined(fontFamily) && { ca: 0 }) }),
     ...(justify !== undefined && { j: alignmentOf(text, justify) }),
   }
   const layers = coloured.layers.map((layer) =>

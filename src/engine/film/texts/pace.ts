@@ -41,7 +41,8 @@ export class Pace {
 
   /** The frames that have passed by a second, whatever the preset makes of them. */
   passed(seconds: number): number {
-    return Math.min(seconds, this.stillFrom) * this.#speed * this.preset.fr
+    // A hair more, so that rounding never leaves it before its last frame.
+    return Math.min(seconds, this.stillFrom) * this.#speed * this.preset.fr + 0.001
   }
 
   /** The preset's own frame at that time. */

@@ -1,7 +1,7 @@
-import type { CanvasTransform, ParamKey, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import type { CanvasTransform, ItemList, ParamKey, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { ownValue, valueAt, withOwnValue } from '@/engine/film/keyframes'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
-import type { Found } from '@/gui_editor_video/film/timeline'
+import { type Found, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, oneFrame, withKeyframe } from '@/gui_editor_video/items/itemKeyframes'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 
@@ -62,7 +62,19 @@ export function setValues(film: Film, id: string, values: Values, seconds: numbe
       keyed,
     )
   })
-  return edited(film, next, `${changes.map(([key]) => key).join(' ')} ${id}`)
+  if (next === film) return film
+  const [before, after] = [find(film, id)!, find(next, id)!]
+  const isKeyed = before.item.keyframes !== after.item.keyframes
+  const keys = Object.keys(values)
+  return edited(film, next, `${isKeyed ? `keyframe ${keys.join(' ')}` : nameOf(keys[0]!, before.list)} ${id}`)
+}
+
+/** What a change of a value is called in the history. */
+function nameOf(key: string, list: ItemList): string {
+  if (key === 'intensity') return 'filter intensity'
+  if (key === 'audioVolume') return list === 'audioClips' ? 'audio volume' : 'video clip volume'
+  if (list === 'filterClips') return key.startsWith('color') ? 'colors clip' : 'tune clip'
+  return key.startsWith('canvas') ? 'canvas transform' : key
 }
 
 /** Places a clip anew as a whole, as after a change of the canvas. Keyframes that held the old place come along. */

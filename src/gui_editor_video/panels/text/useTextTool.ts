@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { TextOverlayStyle, TimelineItem } from '@/engine/film/film'
-import { endOf } from '@/engine/film/times'
+import { endOf, isAt } from '@/engine/film/times'
 import { addText, setText } from '@/gui_editor_video/film/edits/texts'
 import { find } from '@/gui_editor_video/film/timeline'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
@@ -86,10 +86,10 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
       const { customText } = latest.current
       // Whoever goes back loses no words, only what they looked like.
       if (opened.id && customText.trim()) session.change((film) => setText(film, opened.id!, { customText }))
-      const added = find(session.kept, made.current)?.item
-      if (!opened.id) session.selected.value = added?.clipId ?? null
+      const item = find(session.kept, opened.id ?? made.current)?.item
+      if (!opened.id) session.selected.value = item?.clipId ?? null
       // At its first moment there is nothing of it yet: it stands there until the film goes on.
-      if (added) standAt(session, added, opened.seconds)
+      if (item && (!opened.id || isAt(item, opened.seconds))) standAt(session, item, opened.seconds)
       else session.seek(opened.seconds)
     },
     [session, player, opened],
