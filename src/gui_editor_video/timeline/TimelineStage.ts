@@ -1,5 +1,6 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { voiceEffectList } from '@/gui_editor_video/sound/voiceEffectList'
 import { timeRuler } from '@/gui_editor_video/timeline/painters'
 import { paintTile, type Tile, tileCorner } from '@/gui_editor_video/timeline/paintTile'
@@ -134,7 +135,7 @@ export class TimelineStage {
     const [view, parts] = [this.view, this.#parts]
     if (!parts || !view.width) return
     const { session } = view
-    const film = session.shown.value
+    const film = withSpoken(session)
     const zoom = session.zoom.value
     const chosen = find(film, session.selected.value)?.list ?? null
     const rows = view.lifted.value ? [] : rowsOf(film, chosen, view.open.value)
@@ -174,9 +175,6 @@ export class TimelineStage {
         canvas.translate(x, tracksTop + rowsTop - up)
         for (const row of rows) paintRow(canvas, row, filmEnd(film) * zoom)
         for (const tile of tiles) if (tile.list !== 'videoClips') paint(tile)
-        const spoken = session.spoken.value
-        const top = rows[0]?.top ?? 0
-        if (spoken) paint({ item: spoken, list: 'audioClips', ...placeOnTime(spoken, zoom), top, height: rowHeight })
       })
       paintBelow(0, () => {
         canvas.translate(x, tracksTop + clipsTop - clipsUp)
@@ -219,21 +217,23 @@ export class TimelineStage {
     return { left: between('left'), width: between('width'), top: between('top') }
   }
 
-  /** Pushes the rows so far that what was just chosen is in sight. */
+  /** Pushes the rows so far that what was just chosen, or is being spoken, is in sight. */
   #showChosen(tiles: readonly Tile[], room: number): void {
     const { pushedUp, session } = this.view
-    const id = session.selected.value
+    const id = session.spoken.value?.clipId ?? session.selected.value
     // A keyboard may have gone since then.
     const chosen = `${id} ${room}`
     if (chosen === this.#chosen) return
     this.#chosen = chosen
     const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips')
+    // On a phone that lies on its side the clips go up with the rows, which then have their place, too.
+    const clipsGo = room < rowHeight
     if (!tile) {
-      // On a phone that lies on its side the clips go up with the rows.
-      if (room < rowHeight) this.view.pushUp(-pushedUp.value)
+      if (clipsGo) this.view.pushUp(-pushedUp.value)
       return
     }
-    const [above, below] = [tile.top - pushedUp.value, tile.top + tile.height - pushedUp.value - room]
+    const top = tile.top - pushedUp.value
+    const [above, below] = [top + (clipsGo ? rowsTop : 0), top + tile.height - room]
     if (above < 0 || below > 0) this.view.pushUp(above < 0 ? above : below)
   }
   #chosen = ''
@@ -286,6 +286,11 @@ export class TimelineStage {
     timeRuler(canvas, { from, to, zoom, ...steps, height: rulerHeight }, cssColor(rootColorScheme().inkMuted))
     canvas.restore()
   }
+}
+
+/** What is being spoken lies among the sounds already. */
+function withSpoken({ shown: { value: film }, spoken: { value: spoken } }: FilmSession): VideoProjectDocument {
+  return spoken ? { ...film, audioClips: [...film.audioClips, spoken] } : film
 }
 
 function paintRow(canvas: CanvasRenderingContext2D, { top }: Row, width: number): void {
