@@ -7,6 +7,7 @@ import { updateScreenMetrics } from '@/app/screen'
 import type { Engine } from '@/engine/engine'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { addSound } from '@/gui_editor_video/film/edits/sound'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
@@ -288,6 +289,16 @@ test('a value changes for the whole clip, or at the keyframe that the playhead i
   await button('Apply').click()
   expect(session.kept.videoClips[0]!.keyframes.opacity!.map(({ value }) => value)).toEqual([40, 20, 90])
   expect(session.kept.videoClips[0]!.opacity).toBe(40)
+})
+
+test('a sound fades at both ends, whichever was set last', async () => {
+  session.change((film) => addSound(film, { path: 'audio/song.mp3', label: 'Song', durationSec: 8 }, 0))
+  session.selected.value = 'audio_0'
+  session.begin('audioFade')
+  await slider('Fade In').fill('20')
+  await slider('Fade Out').fill('30')
+  await button('Apply').click()
+  expect(session.kept.audioClips[0]).toMatchObject({ audioFadeInSec: 2, audioFadeOutSec: 3 })
 })
 
 test('a tune that is tried lies on the timeline; without values, or cancelled, there is none', async () => {

@@ -152,7 +152,7 @@ const clipTools: ToolMenu<FilmTool> = [
 
 const soundTools: ToolMenu<FilmTool> = [
   { kind: 'addAudio', panel: () => import('@/gui_editor_video/panels/MusicPanel') },
-  { kind: 'voiceOver', panel: () => import('@/gui_editor_video/panels/VoiceOverPanel') },
+  { kind: 'voiceOver', panel: () => import('@/gui_editor_video/panels/VoiceOverPanel'), isLow: true },
   { kind: 'uploadAudio', act: uploadSound },
   { kind: 'extractAudio', act: extractSound },
 ]

@@ -48,8 +48,12 @@ export function gate(rate: number, below: number, most = 30): Blocks {
   return following(rate, { rise: 1, fall: 30 }, (level) => (level < limit ? Math.max(least, (level / limit) ** 2) : 1))
 }
 
-/** As a small amplifier that is turned up too far. */
-export const driven = (by: number): Blocks => each(() => (sample) => Math.tanh(sample * by) / Math.sqrt(by))
+/** As a small amplifier that is turned up too far. A voice swings further to one side: cut on both, it has a new middle. */
+export const driven = (rate: number, by: number): Blocks =>
+  each(() => {
+    const centred = equalizer('above', 60, rate)
+    return (sample) => centred(Math.tanh(sample * by) / Math.sqrt(by))
+  })
 
 /** Takes sharpness out of an "s", and leaves all other sounds. */
 export const deesser = (rate: number): Blocks =>

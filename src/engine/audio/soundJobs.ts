@@ -63,6 +63,9 @@ async function* blocksOf(track: InputAudioTrack, { signal, onProgress }: Watch):
   }
 }
 
+/** What still echoes when a recording is over fades: cut off, it is heard as a knock. */
+const endSec = 0.05
+
 /** Effects work on any recording alike: it is brought to the loudness that they are made for, and afterwards back. */
 async function applyEffect(track: InputAudioTrack, name: VoiceEffectName, path: string, watch: Watch): Promise<void> {
   const { effectLoudness, effectRate, voiceEffects } = await import('@/engine/audio/voiceEffects')
@@ -71,9 +74,13 @@ async function applyEffect(track: InputAudioTrack, name: VoiceEffectName, path: 
   const onProgress = (from: number) => (share: number) => watch.onProgress?.(from + share / 2)
 
   const meter = loudnessMeter(rate)
-  // A single channel is heard from both sides.
-  for await (const channels of blocksOf(track, { ...watch, onProgress: onProgress(0) }))
+  let samples = 0
+  for await (const channels of blocksOf(track, { ...watch, onProgress: onProgress(0) })) {
+    // A single channel is heard from both sides.
     meter.add(channels.length === 1 ? [channels[0]!, channels[0]!] : channels)
+    samples += channels[0]!.length
+  }
+  const end = Math.round((samples * effectRate) / rate)
   const own = meter.value() ?? effectLoudness
   const louder = gainOf(effectLoudness - own)
   const back = gainOf((endsAt ?? own) - effectLoudness + lost)
@@ -81,10 +88,11 @@ async function applyEffect(track: InputAudioTrack, name: VoiceEffectName, path: 
   const file = await createFile(path)
   try {
     const wav = wavWriter(file, effectRate)
-    let [steps, taken, written] = [null as Blocks | null, 0, 0]
-    const write = (channels: Float32Array[], upTo: number) => {
-      const length = Math.min(channels[0]?.length ?? 0, upTo - written)
-      wav.write(channels.map((samples) => samples.subarray(0, length)))
+    let [steps, written] = [null as Blocks | null, 0]
+    const write = (channels: Float32Array[]) => {
+      const length = Math.min(channels[0]?.length ?? 0, end - written)
+      const shareAt = (at: number) => Math.min(1, (end - written - at) / (endSec * effectRate))
+      wav.write(channels.map((samples) => samples.subarray(0, length).map((sample, at) => sample * shareAt(at))))
       written += length
     }
     const gain = (by: number) => (channels: readonly Float32Array[] | null) =>
@@ -95,12 +103,11 @@ async function applyEffect(track: InputAudioTrack, name: VoiceEffectName, path: 
         gain(louder),
         await make(Math.min(2, channels.length)),
         gain(back),
-        limiter({ limit: 0.97, attack: 0.005 * effectRate, release: 0.05 * effectRate }),
+        limiter(effectRate),
       )
-      write(steps(stereo(channels)), Number.POSITIVE_INFINITY)
-      taken += channels[0]!.length
+      write(steps(stereo(channels)))
     }
-    write(steps?.(null) ?? [], Math.round((taken * effectRate) / rate))
+    write(steps?.(null) ?? [])
     wav.finish()
   } catch (error) {
     await file.discard()

@@ -30,8 +30,8 @@ function fourier(real: Float64Array, imaginary: Float64Array, back: boolean): vo
 
 /**
  * Takes the melody out of a voice and leaves its words: of each short piece only the loudness of its waves stays, and
- * `phaseOf` says where each of them begins. All at 0 make a pulse for each piece, so that the voice hums at the rate of the
- * pieces; any at random make a breath.
+ * `phaseOf` says where each of them begins. Begun alike they make a pulse for each piece, so that the voice hums at the rate
+ * of the pieces; begun at random they make a breath.
  */
 export function voiceless(window: number, step: number, phaseOf: () => number): Blocks {
   const shape = Float64Array.from({ length: window }, (_, at) => Math.sin((Math.PI * (at + 0.5)) / window) ** 2)
@@ -56,7 +56,7 @@ export function voiceless(window: number, step: number, phaseOf: () => number): 
       imaginary[mirrored] = -imaginary[wave]!
     }
     fourier(real, imaginary, true)
-    // Waves that all begin at 0 meet there: it belongs into the middle of the piece.
+    // Waves that begin alike meet there: it belongs into the middle of the piece.
     for (let at = 0; at < window; at++)
       sum[from + at]! += (real[(at + window / 2) % window]! / window) * Math.sqrt(shape[at]!) * loud
   }

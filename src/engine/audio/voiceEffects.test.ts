@@ -34,6 +34,8 @@ test.each(Object.keys(voiceEffects) as VoiceEffectName[])(
     // Where a block ends must not be heard.
     const furthest = whole[0]!.reduce((most, sample, at) => Math.max(most, Math.abs(sample - pieces[0]![at]!)), 0)
     expect(furthest).toBeLessThan(1e-4)
+    // It swings about its middle line.
+    expect(Math.abs(whole[0]!.reduce((sum, sample) => sum + sample, 0) / voice.length)).toBeLessThan(1e-3)
     const loudness = (channels: Float32Array[]) => {
       const meter = loudnessMeter(effectRate)
       meter.add([channels[0]!, channels[1] ?? channels[0]!])

@@ -114,18 +114,19 @@ const effects = {
   robot: {
     make: () =>
       inOrder(
-        voiceless(1024, 436, () => 0),
+        // Pulses that swing up as far as down.
+        voiceless(1024, 436, () => Math.PI / 2),
         each(() => echo(rate, 7, 0.5, 0.5)),
       ),
     lost: 2.6,
   },
-  telephone: { make: () => inOrder(band(320, 3300), compressor(rate, -26, 4), driven(3)), lost: 4.3 },
+  telephone: { make: () => inOrder(band(320, 3300), compressor(rate, -26, 4), driven(rate, 3)), lost: 4.3 },
   megaphone: {
     make: () =>
       inOrder(
         band(480, 4200),
         bent('bell', 1900, 9),
-        driven(9),
+        driven(rate, 9),
         each(() => echo(rate, 85, 0.2, 0.3)),
       ),
     lost: -5.5,
@@ -135,7 +136,8 @@ const effects = {
     lost: 7.2,
   },
   walkieTalkie: {
-    make: () => inOrder(band(650, 2700), compressor(rate, -24, 6), driven(8), each(radioKey), steep('below', 3000)),
+    make: () =>
+      inOrder(band(650, 2700), compressor(rate, -24, 6), driven(rate, 8), each(radioKey), steep('below', 3000)),
     lost: 1.6,
   },
   muffled: { make: () => inOrder(steep('below', 480), inRoom(rate, 0.5, 0.2)), lost: 2.8 },
@@ -169,7 +171,8 @@ const effects = {
       ),
   },
   amRadio: {
-    make: () => inOrder(bent('bell', 1400, 5), compressor(rate, -28, 5), driven(3), each(farStation), band(350, 3400)),
+    make: () =>
+      inOrder(bent('bell', 1400, 5), compressor(rate, -28, 5), driven(rate, 3), each(farStation), band(350, 3400)),
     lost: 9.3,
   },
   deesser: { make: () => deesser(rate) },

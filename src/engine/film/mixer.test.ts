@@ -2,6 +2,7 @@ import { ALL_FORMATS, BlobSource, Input } from 'mediabunny'
 import { beforeAll, expect, test } from 'vitest'
 import { inOrder } from '@/engine/audio/blocks'
 import { equalizer } from '@/engine/audio/equalizer'
+import { loudestPeak } from '@/engine/audio/limiter'
 import { joined } from '@/engine/audio/resampler'
 import { voiceEffects } from '@/engine/audio/voiceEffects'
 import { wavWriter } from '@/engine/audio/wav'
@@ -103,8 +104,7 @@ test('a film of two minutes with music, a voice and its effects has no click, fi
       quiet = 0
     }
   }
-  expect(loudest).toBeGreaterThan(0.9)
-  expect(loudest).toBeLessThanOrEqual(1)
+  expect(loudest).toBeCloseTo(loudestPeak, 3)
   expect(sharpest).toBeLessThan(0.03)
   expect(begins).toHaveLength(minutes * 60)
   const late = begins.map((begin, second) => begin - second)

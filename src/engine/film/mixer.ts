@@ -25,7 +25,7 @@ export async function* mixed(
   rate: number,
   files: SceneFiles,
 ): AsyncGenerator<Float32Array<ArrayBuffer>> {
-  const limit = limiter({ limit: 0.97, attack: 0.005 * rate, release: 0.05 * rate })
+  const limit = limiter(rate)
   const whole = ([left, right]: Float32Array[]) => joined(left, right!) as Float32Array<ArrayBuffer>
   for await (const block of summed(voices, fromSec, toSec, rate, files)) {
     const made = limit(block)

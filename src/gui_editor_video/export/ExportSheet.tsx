@@ -12,6 +12,7 @@ import {
   usualChoice,
 } from '@/gui_editor_video/export/exportSettings'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { effectsMade } from '@/gui_editor_video/sound/effectFiles'
 import { Button } from '@/gui_widgets/controls/Button'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -52,7 +53,8 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
     <ExportSettingsPanel
       session={session}
       failure={job?.status === 'failed' && job.id !== oldFailure ? jobFailureText(job) : undefined}
-      onExport={(choice) => {
+      onExport={async (choice) => {
+        if (!(await session.operations.waitFor(effectsMade))) return
         setChoosesAnew(false)
         void exportFilm(session.folder, session.kept, choice)
       }}

@@ -55,8 +55,8 @@ export function computeExportSize(film: Film, resolution: number): Size {
   return ratio >= 1 ? { width: even(side * ratio), height: side } : { width: side, height: even(side / ratio) }
 }
 
-/** Who takes care of the picture hears the difference, too. */
-const audioBitrateFor = (mbps: number): number => (mbps <= 10 ? 96 : mbps <= 20 ? 128 : mbps <= 50 ? 192 : 256) * 1000
+/** Who takes care of the picture hears the difference, too. With less than 128 kbit/s, drums are cut off. */
+const audioBitrateFor = (mbps: number): number => (mbps <= 20 ? 128 : mbps <= 50 ? 192 : 256) * 1000
 
 export const exportSettingsFor = (film: Film, { resolution, fps, mbps }: ExportChoice): ExportSettings => ({
   ...computeExportSize(film, resolution),

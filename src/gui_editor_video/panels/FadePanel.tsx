@@ -3,7 +3,8 @@ import panels from '@/editing/panels/panels.module.css'
 import { fadesOf } from '@/engine/film/times'
 import { setFades } from '@/gui_editor_video/film/edits/sound'
 import styles from '@/gui_editor_video/panels/sound.module.css'
-import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
+import { useEdits } from '@/gui_editor_video/session/useEdits'
+import { useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Sliders count in tenths of a second. */
@@ -13,7 +14,7 @@ const longestSec = 5
 /** How long a sound takes to grow loud at its start and quiet at its end. */
 export function Panel() {
   const texts = useTexts('editor')
-  const session = useFilmSession()
+  const show = useEdits()
   const item = useSelectedItem()
   if (!item) return null
   const fades = fadesOf(item)
@@ -26,7 +27,7 @@ export function Panel() {
           value={Math.round(fades[end] * tenth)}
           max={longestSec * tenth}
           text={fades[end].toFixed(1)}
-          onChange={(value) => session.preview((film) => setFades(film, item.clipId, { [end]: value / tenth }))}
+          onChange={(value) => show(end, (film) => setFades(film, item.clipId, { [end]: value / tenth }))}
         />
       ))}
     </div>

@@ -83,19 +83,19 @@ export function Panel() {
         >
           <Level recorder={recorder} />
           {state === 'opening' || state === 'ending' ? (
-            <ProgressRing size={28} stroke={3} />
+            <ProgressRing size={24} stroke={3} />
           ) : state === 'counting' ? (
             <span key={count} className={styles.count}>
               {count}
             </span>
           ) : (
-            <AppIcon icon={icon('microphone')} size={28} label="" />
+            <AppIcon icon={icon('microphone')} size={24} label="" />
           )}
         </button>
+        <p role="status" className={styles.hint}>
+          {isRecording ? texts.tapToStop : state === 'counting' ? texts.startsIn({ count }) : tapOrHoldToRecord}
+        </p>
       </div>
-      <p role="status" className={styles.hint}>
-        {isRecording ? texts.tapToStop : state === 'counting' ? texts.startsIn({ count }) : tapOrHoldToRecord}
-      </p>
     </div>
   )
 }

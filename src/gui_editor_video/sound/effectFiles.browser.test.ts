@@ -8,7 +8,7 @@ import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
-import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
+import { effectsMade, keepEffectFiles, makeEffectFile } from '@/gui_editor_video/sound/effectFiles'
 import { removeNoise } from '@/gui_editor_video/sound/removeNoise'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -45,6 +45,25 @@ test('a voice without noise is there with its effect before it is heard', async 
   expect(run.mock.calls.map(([job]) => job.outPath)).toEqual(
     [sound!.originalAudioFilePath, sound!.audioFilePath].map((path) => session.procFolder + path),
   )
+})
+
+test('who needs all effects waits for one that is on its way, and for the film that gets it', async () => {
+  let finish = () => {}
+  run.mockImplementation(
+    () =>
+      new Promise((done) => {
+        finish = done
+      }),
+  )
+  const [sound] = session.kept.audioClips
+  const told: string[] = []
+  const heard = makeEffectFile(session, sound!, 'cave').then(() => told.push('heard'))
+  const all = effectsMade().then(() => told.push('all'))
+  await new Promise((done) => setTimeout(done, 20))
+  expect(told).toEqual([])
+  finish()
+  await Promise.all([heard, all])
+  expect(told).toEqual(['heard', 'all'])
 })
 
 test('a film that is closed ends the work on its sounds first', async () => {

@@ -29,6 +29,14 @@ export async function makeEffectFile(
   }
 }
 
+/** Ends once no effect is on its way any more, also none that was confirmed before it was there. */
+export async function effectsMade(): Promise<true> {
+  while (making.size) await Promise.allSettled(making.values())
+  // Whoever waits for an effect puts it into the film first.
+  await new Promise((done) => setTimeout(done))
+  return true
+}
+
 /** A replaced sound, and one whose file was lost, gets its effect again. */
 export function keepEffectFiles(session: FilmSession): Stop {
   const tried = new Set<string>()

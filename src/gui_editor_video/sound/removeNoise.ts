@@ -6,11 +6,8 @@ import { setSoundFile } from '@/gui_editor_video/film/edits/sound'
 import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { makeEffectFile } from '@/gui_editor_video/sound/effectFiles'
-import { soundBitrate } from '@/gui_editor_video/sound/soundActions'
+import { clipSoundFailureText, soundBitrate } from '@/gui_editor_video/sound/soundActions'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { textsOf } from '@/l10n/useTexts'
-import { mediaFailureText } from '@/media/pick/mediaPicker'
-import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
 
 /** Where the same without noise belongs, and what puts it into the film. */
@@ -44,8 +41,7 @@ export async function removeNoise(session: FilmSession, found: Found): Promise<F
     })
   } catch (error) {
     logWarning(`The noise of ${item.clipId} stays`, error)
-    const isSilent = error instanceof PlatformError && error.code === 'bad-media'
-    void showMessageBar(isSilent ? textsOf('video').noSoundHere : mediaFailureText(error))
+    void showMessageBar(clipSoundFailureText(error))
     return null
   }
 }

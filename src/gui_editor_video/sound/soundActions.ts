@@ -4,6 +4,7 @@ import { replaceSound } from '@/gui_editor_video/film/edits/replace'
 import { addSound, type NewSound } from '@/gui_editor_video/film/edits/sound'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
 import { getSound, getVideo, mediaFailureText } from '@/media/pick/mediaPicker'
 import { PlatformError, type Watch } from '@/platform/errors'
 import { nameOf } from '@/platform/filePaths'
@@ -12,12 +13,17 @@ import { nextTimeMs } from '@/platform/files'
 /** Bits a second. */
 export const soundBitrate = 128_000
 
+/** What a person is told of a clip whose sound is of no use. */
+export const clipSoundFailureText = (error: unknown): string =>
+  error instanceof PlatformError && error.code === 'bad-media' ? textsOf('video').noSoundHere : mediaFailureText(error)
+
 /** Puts a sound into the film's folder. Null when it is of no use, which the person is told, or was given up. */
 async function takeSound(
   { procFolder, operations }: FilmSession,
   path: string,
   source: string,
   bring: (target: string, watch: Watch) => Promise<void>,
+  failureText = mediaFailureText,
 ): Promise<NewSound | null> {
   const { files } = platform()
   const target = procFolder + path
@@ -31,7 +37,7 @@ async function takeSound(
   } catch (error) {
     logWarning(`The sound of ${source} cannot be used`, error)
     await files.remove(target)
-    void showMessageBar(mediaFailureText(error))
+    void showMessageBar(failureText(error))
     return null
   }
 }
@@ -64,5 +70,5 @@ export async function extractSound(session: FilmSession): Promise<void> {
   if (!inPath) return
   const bring = (outPath: string, watch: Watch) =>
     engine().runAudioJob({ op: 'extract', inPath, outPath, bitrate: soundBitrate }, watch)
-  put(session, await takeSound(session, `audio/extracted_${nextTimeMs()}.m4a`, inPath, bring))
+  put(session, await takeSound(session, `audio/extracted_${nextTimeMs()}.m4a`, inPath, bring, clipSoundFailureText))
 }

@@ -24,7 +24,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { textNamed, useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
+import { useValue, type Value } from '@/platform/notifier'
 
 interface TimelineProps {
   view: TimelineView
@@ -38,7 +38,8 @@ export function Timeline({ view, onAdd }: TimelineProps) {
   const tiles = useTiles(session)
   const isChosen = useValue(session.selected) !== null
   const isWorking = useValue(session.state).tool !== null
-  const isOrdering = useOrdering(view)
+  const isOrdering = useIsThere(view.lifted)
+  const isSpeaking = useIsThere(session.spoken)
   const [stage] = useState(() => new TimelineStage(view))
   const [root, canvas, clips, rows] = [
     useRef<HTMLElement>(null),
@@ -83,7 +84,9 @@ export function Timeline({ view, onAdd }: TimelineProps) {
                 key={section.list}
                 section={section}
                 stage={stage}
-                isEmpty={!tiles.some(({ list }) => list === section.list)}
+                isEmpty={
+                  !tiles.some(({ list }) => list === section.list) && !(isSpeaking && section.list === 'audioClips')
+                }
               />
             ))}
             {tiles.filter((tile) => !isClip(tile)).map(tileOf)}
@@ -116,11 +119,11 @@ export function Timeline({ view, onAdd }: TimelineProps) {
   )
 }
 
-/** Whether clips are being put in order: drawn anew only when that begins and ends. */
-const useOrdering = ({ lifted }: TimelineView): boolean =>
+/** Whether there is a lifted clip or a spoken sound: drawn anew only when it comes and goes. */
+const useIsThere = (value: Value<unknown>): boolean =>
   useSyncExternalStore(
-    (changed) => lifted.listen(changed),
-    () => lifted.value !== null,
+    (changed) => value.listen(changed),
+    () => value.value !== null,
   )
 
 interface SectionHeadProps {

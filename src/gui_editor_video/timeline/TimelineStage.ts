@@ -1,5 +1,6 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { voiceEffectList } from '@/gui_editor_video/sound/voiceEffectList'
 import { timeRuler } from '@/gui_editor_video/timeline/painters'
 import { paintRows } from '@/gui_editor_video/timeline/paintRows'
@@ -148,7 +149,7 @@ export class TimelineStage {
     const [view, parts] = [this.view, this.#parts]
     if (!parts || !view.width) return
     const { session } = view
-    const film = session.shown.value
+    const film = withSpoken(session)
     const zoom = session.zoom.value
     const chosen = find(film, session.selected.value)?.list ?? null
     const rows = view.lifted.value ? [] : rowsOf(film, chosen, view.open.value)
@@ -183,9 +184,6 @@ export class TimelineStage {
         canvas.translate(x, tracksTop + rowsTop - up)
         paintRows(canvas, rows, film, { zoom, top: up - clipsUp + rowGap / 2 })
         for (const tile of tiles) if (tile.list !== 'videoClips') paint(tile)
-        const spoken = session.spoken.value
-        const top = rows[0]?.top ?? 0
-        if (spoken) paint({ item: spoken, list: 'audioClips', ...placeOnTime(spoken, zoom), top, height: rowHeight })
       })
       paintBelow(0, () => {
         canvas.translate(x, tracksTop + clipsTop - clipsUp)
@@ -236,10 +234,10 @@ export class TimelineStage {
     return { left: between('left'), width: between('width'), top: between('top') }
   }
 
-  /** Pushes the rows so far that what was just chosen is in sight, or the first row of a section that was just opened. */
+  /** Brings what was just chosen or is being spoken into sight, or the first row of a section that was just opened. */
   #showChosen(tiles: readonly Tile[], rows: readonly Row[], room: number): void {
     const { open, pushedUp, session } = this.view
-    const id = session.selected.value
+    const id = session.spoken.value?.clipId ?? session.selected.value
     // A keyboard may have gone since then.
     const chosen = `${id} ${open.value} ${room}`
     if (chosen === this.#chosen) return
@@ -325,6 +323,11 @@ export class TimelineStage {
     timeRuler(canvas, { from, to, zoom, ...steps, height: rulerHeight }, cssColor(rootColorScheme().inkMuted))
     canvas.restore()
   }
+}
+
+/** What is being spoken lies among the sounds already. */
+function withSpoken({ shown: { value: film }, spoken: { value: spoken } }: FilmSession): VideoProjectDocument {
+  return spoken ? { ...film, audioClips: [...film.audioClips, spoken] } : film
 }
 
 /** What is not changed is not written: the browser would lay the page out again. */
