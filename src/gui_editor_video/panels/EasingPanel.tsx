@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
 import type { MediaItem } from '@/content/catalogue'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import styles from '@/editing/panels/panels.module.css'
@@ -30,6 +31,7 @@ export function Panel() {
   const choose = (chosen: MediaItem) => {
     const easing = easingOf(chosen)
     if (!easing) return
+    logAnalyticsEvent('ctlbar_kfease_tap', { easing })
     session.preview((film) => setEasing(film, item.clipId, seconds, easing))
     const next = item.keyframeTimes.find((time) => item.startSec + time > seconds + oneFrame)
     session.glimpse(seconds, next === undefined ? Math.min(endOf(item), seconds + longestShown) : item.startSec + next)
