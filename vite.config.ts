@@ -8,7 +8,6 @@ import { keepOldCode } from './tools/keepOldCode.ts'
 import { languages } from './tools/languages.ts'
 import { logSources } from './tools/logSources.ts'
 import { serviceWorker } from './tools/serviceWorker.ts'
-import { placedTransitions } from './tools/transitions.ts'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -17,7 +16,6 @@ const backend = `http://127.0.0.1:${process.env.TAVIMO_PORT ?? 4180}`
 
 export default defineConfig({
   plugins: [
-    placedTransitions(here('./public')),
     logSources(),
     react(),
     homeCode(here('./src')),

@@ -54,7 +54,7 @@ try {
   console.log(`seeking: the exact frame after ${times[times.length >> 1]} ms, at most ${times.at(-1)} ms`)
 
   await page.getByRole('region', { name: 'Timeline' }).hover()
-  await page.mouse.wheel(0, -100_000)
+  await page.mouse.wheel(-100_000, 0)
   await page.waitForTimeout(1000)
   await page.keyboard.press('Space')
   await page.waitForTimeout(1000)
@@ -75,6 +75,7 @@ try {
   console.log(`export, only cut: ${written.toFixed(0)} frames a second, the encoder alone ${encoder.toFixed(0)}`)
 
   await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
   for (let clips = 1; clips < 50; clips++) await page.getByRole('button', { name: 'Duplicate' }).click()
   await page.waitForTimeout(3000)
   const frames = await page.evaluate(dragTimeline)
@@ -134,7 +135,7 @@ async function seek(page: Page): Promise<number[]> {
     await page.waitForTimeout(500)
     const asked = page.evaluate(waitForFrame, second * fps)
     // 50 pixels are a second.
-    await page.mouse.wheel(0, (second - at) * 50)
+    await page.mouse.wheel((second - at) * 50, 0)
     times.push(await asked)
     at = second
   }

@@ -3,8 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { keyframeEasings } from '@/engine/film/film'
 import { ownSeconds } from '@/engine/film/moving/animations'
 import { sectionsOf, texts, updatedAt, writeJson } from './content/catalogue'
-import { animations, easingFamilies, easingWays, movingEffects } from './content/movingLooks'
-import { transitions } from './content/transitions'
+import { animations, easingFamilies, easingWays, type Group, movingEffects, transitions } from './content/movingLooks'
 import { mends, voices, voiceTile } from './content/voiceEffects'
 
 const folder = 'public/packages/gui_editor_video/assets'
@@ -20,12 +19,14 @@ const cardsOf = <T>(entries: Readonly<Record<string, T>>, card: (entry: T, file:
 const write = (name: string, sections: Record<string, { title: string; cards: Cards }>) =>
   writeJson(`${folder}/${name}/config.json`, { updatedAt, ...sectionsOf(sections) })
 
-write('video_transitions', {
-  All: {
-    title: 'All',
-    cards: cardsOf(transitions, ({ name, seconds }) => ({ name: texts(name), defaultDurationSec: seconds })),
-  },
-})
+/** Entries whose texts tell how long they take. */
+const timedCards = (catalogue: string, { names }: Group): Cards =>
+  cardsOf(names, (name, file) => ({
+    name: texts(name),
+    defaultDurationSec: ownSeconds(readFileSync(`${folder}/${catalogue}/glsl/${file}`, 'utf8')),
+  }))
+
+write('video_transitions', { All: { title: transitions.title, cards: timedCards('video_transitions', transitions) } })
 
 write(
   'effects',
@@ -40,15 +41,9 @@ write(
 write(
   'animations',
   Object.fromEntries(
-    Object.entries(animations).map(([slot, { title, names }]) => [
+    Object.entries(animations).map(([slot, group]) => [
       slot,
-      {
-        title,
-        cards: cardsOf(names, (name, file) => ({
-          name: texts(name),
-          defaultDurationSec: ownSeconds(readFileSync(`${folder}/animations/glsl/${file}`, 'utf8')),
-        })),
-      },
+      { title: group.title, cards: timedCards('animations', group) },
     ]),
   ),
 )

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
@@ -363,4 +363,15 @@ test('a cut becomes a transition and a cut again', async () => {
   expect(spans()[1]).toBe('clip_1 3-4')
   await button('None').click()
   expect(spans()[1]).toBe('clip_1 4-4')
+
+  // One that cannot be read, as without a connection, is taken back.
+  const { files } = platform()
+  const read = files.blob.bind(files)
+  vi.spyOn(files, 'blob').mockImplementation((path) =>
+    path.endsWith('/cards.glsl') ? Promise.reject(new Error('offline')) : read(path),
+  )
+  await page.getByRole('button', { name: 'Push up' }).click()
+  await page.getByRole('button', { name: 'Cards' }).click()
+  await expect.poll(() => spans()[1]).toBe('clip_1 3.5-4')
+  expect(session.shown.value.videoClips[0]!.transition?.shaderPath).toContain('push_up')
 })

@@ -1,7 +1,48 @@
-interface Group {
+export interface Group {
   title: string
   /** By the names of their files, which stored films know. */
   names: Readonly<Record<string, string>>
+}
+
+/** From one clip to the next, in the order in which they are shown. */
+export const transitions: Group = {
+  title: 'All',
+  names: {
+    fade: 'Fade',
+    blur: 'Blur',
+    soft_wipe: 'Soft wipe',
+    mist: 'Mist (transition)',
+    through_black: 'Through black',
+    memory: 'Memory',
+    push_left: 'Push left',
+    push_up: 'Push up',
+    whip_pan: 'Whip pan',
+    swipe: 'Swipe',
+    cards: 'Cards',
+    split: 'Split',
+    stretch: 'Stretch',
+    zoom_in: 'Zoom in (transition)',
+    zoom_out: 'Zoom out (transition)',
+    zoom_blur: 'Zoom blur',
+    spin: 'Spin',
+    cube: 'Cube',
+    swing_away: 'Swing away',
+    light_leak: 'Light leak (transition)',
+    reel_end: 'Reel end',
+    burn: 'Burn',
+    flash: 'Flash',
+    glow: 'Glow (transition)',
+    glitch: 'Glitch (transition)',
+    shake: 'Shake',
+    color_split: 'Color split',
+    flicker: 'Flicker',
+    pixels: 'Pixels (transition)',
+    melt: 'Melt',
+    circle: 'Circle (transition)',
+    heart: 'Heart (transition)',
+    curtain: 'Curtain',
+    page_turn: 'Page turn',
+  },
 }
 
 /** Effects that need time. The lists of the photo editor's stand beside these. */

@@ -11,7 +11,7 @@ import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
 import { boxAt, clipPlaceAt } from '@/engine/film/place'
 import type { Animation, CutOut, Drawn, Loudness, Medium, Moment, Scene, Shown, Voice } from '@/engine/film/scene'
-import { endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
+import { animationsWithin, endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
 import { clamp } from '@/platform/numbers'
@@ -199,15 +199,12 @@ function behindOf({ replaceKind, replaceColor, replaceImagePath }: StoredCutOut,
   return replaceColor === undefined ? null : { color: replaceColor }
 }
 
-/** The one at the start and the one at the end take half of an item at most. */
 function animationsAt(settings: AnimationSettings, durationSec: number, seconds: number): Animation[] {
-  const half = durationSec / 2
-  const [start, end] = [clamp(settings.startDurationSec, 0, half), clamp(settings.endDurationSec, 0, half)]
-  const [from, to] = [clamp(settings.comboStartSec, 0, durationSec), clamp(settings.comboEndSec, 0, durationSec)]
+  const { startFilePath, endFilePath, comboFilePath, ...times } = animationsWithin(settings, durationSec)
   const spans = [
-    { path: settings.startFilePath, from: 0, to: start, repeats: false },
-    { path: settings.endFilePath, from: durationSec - end, to: durationSec, repeats: false },
-    { path: settings.comboFilePath, from, to, repeats: true },
+    { path: startFilePath, from: 0, to: times.startDurationSec, repeats: false },
+    { path: endFilePath, from: durationSec - times.endDurationSec, to: durationSec, repeats: false },
+    { path: comboFilePath, from: times.comboStartSec, to: times.comboEndSec, repeats: true },
   ]
   return spans.flatMap(({ path, from, to, repeats }) =>
     path && from <= seconds && seconds < to ? [{ path, seconds: seconds - from, of: to - from, repeats }] : [],

@@ -1,4 +1,10 @@
-import { itemLists, type SpeedSegment, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import {
+  type AnimationSettings,
+  itemLists,
+  type SpeedSegment,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 
 type Timed = Pick<TimelineItem, 'durationSec' | 'speedFactor' | 'speedSegments'>
 
@@ -73,6 +79,19 @@ export const endOf = ({ startSec, durationSec }: Pick<TimelineItem, 'startSec' |
 export function fadesOf({ durationSec, audioFadeInSec, audioFadeOutSec }: TimelineItem): { in: number; out: number } {
   const share = Math.min(1, durationSec / (audioFadeInSec + audioFadeOutSec || 1))
   return { in: audioFadeInSec * share, out: audioFadeOutSec * share }
+}
+
+/** The animations of an item of this length. Those at its start and at its end find room beside each other. */
+export function animationsWithin(animations: AnimationSettings, durationSec: number): AnimationSettings {
+  const { startDurationSec, endDurationSec, comboStartSec, comboEndSec } = animations
+  const share = Math.min(1, durationSec / (startDurationSec + endDurationSec || 1))
+  return {
+    ...animations,
+    startDurationSec: startDurationSec * share,
+    endDurationSec: endDurationSec * share,
+    comboStartSec: Math.min(comboStartSec, durationSec),
+    comboEndSec: Math.min(comboEndSec, durationSec),
+  }
 }
 
 /** When the last thing of a film ends. */

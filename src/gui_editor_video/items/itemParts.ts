@@ -1,23 +1,7 @@
 import type { AnimationSettings, TimelineItem } from '@/engine/film/film'
-import { secondsUntil, sourceAfter, speedsBetween } from '@/engine/film/times'
+import { animationsWithin, secondsUntil, sourceAfter, speedsBetween } from '@/engine/film/times'
 import { withKeyframesBetween, withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { clamp } from '@/platform/numbers'
-
-/** Both animations of a clip find room in it, and one that repeats ends with it. */
-export function animationsWithin(
-  animations: AnimationSettings | undefined,
-  durationSec: number,
-): AnimationSettings | undefined {
-  if (!animations) return undefined
-  const { startDurationSec, endDurationSec, comboStartSec, comboEndSec } = animations
-  return {
-    ...animations,
-    startDurationSec: Math.min(startDurationSec, durationSec / 2),
-    endDurationSec: Math.min(endDurationSec, durationSec / 2),
-    comboStartSec: Math.min(comboStartSec, durationSec),
-    comboEndSec: Math.min(comboEndSec, durationSec),
-  }
-}
 
 /**
  * What shows of an item from one moment to another, both counted from its start. They may lie outside of it: then more of
@@ -32,11 +16,11 @@ export function partOf(item: TimelineItem, from: number, to: number): TimelineIt
     durationSec,
     trimStartSec: item.trimStartSec + source,
     speedSegments: speedsBetween(item.speedSegments, source, sourceAfter(item, to)),
-    animations: animationsWithin(item.animations, durationSec),
+    animations: item.animations && animationsWithin(item.animations, durationSec),
   }
 }
 
-/** The same part of the source with other speeds: keyframes stay on the moment that they were put on. */
+/** The same part of the source with other speeds: keyframes, and what repeats, stay on the moment that they were put on. */
 export function withSpeeds(
   item: TimelineItem,
   { speedFactor, speedSegments }: Pick<TimelineItem, 'speedFactor' | 'speedSegments'>,
@@ -44,9 +28,15 @@ export function withSpeeds(
 ): TimelineItem {
   const next = { ...item, speedFactor, speedSegments: speedsBetween(speedSegments, 0, source) }
   const durationSec = secondsUntil(next, source)
+  const moved = (seconds: number) => secondsUntil(next, sourceAfter(item, seconds))
+  const animations = item.animations && {
+    ...item.animations,
+    comboStartSec: moved(item.animations.comboStartSec),
+    comboEndSec: moved(item.animations.comboEndSec),
+  }
   return withKeyframesMoved(
-    { ...next, durationSec, animations: animationsWithin(item.animations, durationSec) },
-    (seconds) => secondsUntil(next, sourceAfter(item, seconds)),
+    { ...next, durationSec, animations: animations && animationsWithin(animations, durationSec) },
+    moved,
   )
 }
 
@@ -68,7 +58,7 @@ export function animationsOfHalves(
   const end = { ...none, ...(endFilePath && { endFilePath, endDurationSec }), ...combo(first, second) }
   const halves = [animationsWithin(start, first), animationsWithin(end, second)] as const
   const [a, b] = halves.map((half) =>
-    (half?.startFilePath ?? half?.endFilePath ?? half?.comboFilePath) ? half : undefined,
+    (half.startFilePath ?? half.endFilePath ?? half.comboFilePath) ? half : undefined,
   )
   return [a, b]
 }

@@ -1,5 +1,5 @@
 import type { TimelineItem } from '@/engine/film/film'
-import type { AnimationSlot, SlotAnimation } from '@/gui_editor_video/film/edits/animations'
+import { type AnimationSlot, animationIn, type SlotAnimation } from '@/gui_editor_video/film/edits/animations'
 import styles from '@/gui_editor_video/panels/panels.module.css'
 import { bothEdges, type RangeEdge, withEdge } from '@/gui_editor_video/range/range'
 import { SpanBar } from '@/gui_editor_video/range/SpanBar'
@@ -26,9 +26,10 @@ interface AnimationTimesProps {
 export function AnimationTimes({ item, slot, animation, onChange, onEnd }: AnimationTimesProps) {
   const { durationSec } = item
   const part = { from: animation.from / durationSec, to: animation.to / durationSec }
+  /** One at the other end can become short, but never goes. */
+  const least = animationIn(item, slot === 'start' ? 'end' : 'start') ? shortest / durationSec : 0
   const change = (edge: RangeEdge, share: number) => {
-    // Each of the two has half of the item at most, or they would meet.
-    const within = slot === 'start' ? Math.min(share, 0.5) : slot === 'end' ? Math.max(share, 0.5) : share
+    const within = slot === 'start' ? Math.min(share, 1 - least) : slot === 'end' ? Math.max(share, least) : share
     const { from, to } = withEdge(part, edge, within, durationSec, shortest)
     onChange({ ...animation, from: from * durationSec, to: to * durationSec })
   }
@@ -38,7 +39,8 @@ export function AnimationTimes({ item, slot, animation, onChange, onEnd }: Anima
         part={part}
         seconds={durationSec}
         edges={edgesOf[slot]}
-        label={(seconds) => secondsText(seconds, 1)}
+        // One that ends with the item tells how long it takes, too.
+        label={(seconds) => secondsText(slot === 'end' ? durationSec - seconds : seconds, 1)}
         onChange={change}
         onEnd={onEnd}
       />

@@ -11,7 +11,7 @@ import {
   timeOfNew,
 } from '@/gui_editor_video/film/edits/animations'
 import { AnimationTimes } from '@/gui_editor_video/panels/AnimationTimes'
-import { itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { checkChosen, itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
 import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { useEdits } from '@/gui_editor_video/session/useEdits'
@@ -51,6 +51,7 @@ export function Panel() {
     const isSet = there && before && Math.abs(lengthOf(there) - lengthOf(ownTime(before))) > 0.01
     put({ ...(isSet ? there : ownTime(chosen)), path: chosen.filePath })
     play()
+    void checkChosen(session, chosen, () => put(there))
   }
   const animation = animationIn(item, slot)
   return (

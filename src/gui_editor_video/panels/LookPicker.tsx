@@ -7,7 +7,7 @@ import { endOf } from '@/engine/film/times'
 import { addLook } from '@/gui_editor_video/film/edits/looks'
 import { replaceLook } from '@/gui_editor_video/film/edits/replace'
 import { newItemIn } from '@/gui_editor_video/film/timeline'
-import { itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { checkChosen, itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
 import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
@@ -40,6 +40,7 @@ export function LookPicker({ list, configs }: LookPickerProps) {
     }
     session.selected.value = replaced ?? newItemIn(session.shown.value, session.kept)
     const found = session.selectedItem?.item
+    if (item) void checkChosen(session, item, () => choose(null))
     if (item && found && list === 'effectClips')
       session.glimpse(found.startSec, Math.min(endOf(found), found.startSec + shownSeconds))
   }

@@ -7,7 +7,7 @@ import styles from '@/editing/panels/panels.module.css'
 import type { TransitionConfig } from '@/engine/film/film'
 import { endOf, shortestTransition } from '@/engine/film/times'
 import { mostTransition, setTransition } from '@/gui_editor_video/film/edits/transitions'
-import { itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { checkChosen, itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
 import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { SecondsSlider } from '@/gui_editor_video/panels/SecondsSlider'
@@ -62,11 +62,13 @@ export function Panel() {
     const durationSec = clamp(item.metadata.defaultDurationSec ?? usualSeconds, shortestTransition, longest)
     put({ shaderPath: item.filePath, durationSec, uniforms: {} })
     play()
+    void checkChosen(session, item, () => put(transition))
     logAnalyticsEvent('trans_type_pick', { name: itemName(item, 'en') })
   }
   const clear = () => {
     if (!transition) return
     put(undefined)
+    play()
     logAnalyticsEvent('trans_clear_tap')
   }
   const settle = (durationSec: number) => {

@@ -9,6 +9,7 @@ import { useLoaded } from '@/gui_widgets/useLoaded'
 import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
 import { smallPicture } from '@/media/views/thumbnails'
 
+/** The longer side of a picture; frames have 150 pixels along their shorter one. Tiles need no more. */
 const side = 320
 
 /** A moment of an item, in seconds from its start. */
@@ -34,11 +35,28 @@ export const useClipPictures = (momentsOf = underPlayhead): readonly ImageBitmap
   }, [session])
 }
 
+/** So far from its moment a frame still tells what a clip shows, in seconds. */
+const farthest = 12
+/** Each look finds what lies within 0.4 seconds. */
+const step = 0.8
+
+/** The nearest frame that the timeline has: reading another one takes longer than a person wants to wait. */
+function shownAbout(path: string, item: TimelineItem, seconds: number): ImageBitmap | null {
+  for (let away = 0; away <= farthest; away += step)
+    for (const moment of [seconds - away, seconds + away]) {
+      const isWithin = moment >= 0 && moment <= item.durationSec
+      const image = isWithin && thumbnailPlayer().nearest(path, fileSecond(item, moment))
+      if (image) return image
+    }
+  return null
+}
+
 async function pictureOf({ item, seconds }: ItemMoment, folder: string): Promise<ImageBitmap | null> {
   const path = filmFilePath(folder, mediumOf(item))
   const isFilm = !item.isImage && item.isVideoOverlay !== false
   try {
-    return await (isFilm ? thumbnailPlayer().frame(path, fileSecond(item, seconds), side) : smallPicture(path, side))
+    if (!isFilm) return await smallPicture(path, side)
+    return shownAbout(path, item, seconds) ?? (await thumbnailPlayer().frame(path, fileSecond(item, seconds)))
   } catch (error) {
     logWarning('Tiles have no picture of the film', error)
     return null

@@ -74,7 +74,10 @@ export function SpanBar({ part, seconds, position, edges = bothEdges, label, onC
     >
       <Painting
         paint={trimTimeline(
-          { duration: seconds, start: part.from * seconds, end: part.to * seconds, position },
+          {
+            ...{ duration: seconds, start: part.from * seconds, end: part.to * seconds, position },
+            marks: edges.map((edge) => part[edge] * seconds),
+          },
           { track, range, text },
           label,
         )}

@@ -198,6 +198,8 @@ export interface TrimTimeline {
   duration: number
   start: number
   end: number
+  /** Times that are written below, the most important first. */
+  marks: readonly number[]
   position?: number
 }
 interface BarColors {
@@ -208,16 +210,19 @@ interface BarColors {
 
 /** What is kept of a clip, and where it plays. All times in seconds. */
 export const trimTimeline =
-  ({ duration, start, end, position }: TrimTimeline, colors: BarColors, label: (seconds: number) => string): Painter =>
+  (
+    { duration, start, end, marks, position }: TrimTimeline,
+    colors: BarColors,
+    label: (seconds: number) => string,
+  ): Painter =>
   (canvas, width) => {
     const x = (seconds: number) => (duration > 0 ? clamp(seconds / duration) * width : 0)
     bar(canvas, 0, width, 12.5, 6, colors.track)
     bar(canvas, x(start), x(end), 12.5, 6, colors.range)
     if (position !== undefined) playhead(canvas, x(position))
-    const marks = new Set([start, end, 0, duration])
     times(
       canvas,
-      [...marks].map((seconds) => [label(seconds), x(seconds)] as const),
+      [...new Set([...marks, 0, duration])].map((seconds) => [label(seconds), x(seconds)] as const),
       width,
       colors.text,
     )

@@ -32,7 +32,7 @@ export function timeOfNew({ durationSec }: TimelineItem, slot: AnimationSlot, ow
 
 const none: AnimationSettings = { startDurationSec: 0, endDurationSec: 0, comboStartSec: 0, comboEndSec: 0 }
 
-/** Gives an item another animation in one of its slots; null for none. */
+/** Gives an item another animation in one of its slots; null for none. The one at the other end gives way to it. */
 export function setAnimation(
   film: VideoProjectDocument,
   id: string,
@@ -43,6 +43,8 @@ export function setAnimation(
     const { path, from, to } = animation ?? { path: undefined, from: 0, to: 0 }
     const times = slot === 'combo' ? { comboStartSec: from, comboEndSec: to } : { [`${slot}DurationSec`]: to - from }
     const animations = { ...none, ...item.animations, [`${slot}FilePath`]: path, ...times }
+    const givesWay = slot === 'start' ? 'endDurationSec' : 'startDurationSec'
+    if (slot !== 'combo') animations[givesWay] = Math.min(animations[givesWay], item.durationSec - (to - from))
     const isAny = animationSlots.some((one) => animations[`${one}FilePath`])
     return { ...item, animations: isAny ? animations : undefined }
   })

@@ -122,7 +122,7 @@ describe('split', () => {
         {
           animations: {
             startFilePath: 'in',
-            startDurationSec: 1,
+            startDurationSec: 1.5,
             endDurationSec: 0,
             comboFilePath: 'shake',
             comboStartSec: 1,
@@ -676,6 +676,17 @@ test('an animation takes its own time, half of its clip at most; without any the
   const moving = setAnimation(film, 'clip_0', 'end', out)
   expect(animationIn(item(moving, 'clip_0'), 'end')).toEqual({ ...out, from: expect.closeTo(0.7) })
   expect(item(setAnimation(moving, 'clip_0', 'end', null), 'clip_0').animations).toBeUndefined()
+})
+
+test('animations at both ends of a clip give way to each other', () => {
+  const moving = setAnimation(filmOf(10), 'clip_0', 'end', { path: 'sink.glsl', from: 7, to: 10 })
+  const timesOf = (film: Film) => {
+    const { startDurationSec, endDurationSec } = item(film, 'clip_0').animations!
+    return [startDurationSec, endDurationSec]
+  }
+  const longer = setAnimation(moving, 'clip_0', 'start', { path: 'rise.glsl', from: 0, to: 8 })
+  expect(timesOf(longer)).toEqual([8, 2])
+  expect(timesOf(setSpeed(longer, 'clip_0', 2))).toEqual([4, 1])
 })
 
 test('the chosen part of a clip stays chosen when its speed changes the length', () => {

@@ -1,9 +1,9 @@
 // One nail gives way: it swings round the other corner, then falls.
 #define seconds 0.8
 vec4 animate(vec2 uv) {
-  // It hangs still when its middle is below the nail.
-  float swing = min(time / 0.6, 1.0), fall = max(time - 0.5, 0.0) / 0.5, hanging = atan(ratio);
-  float angle = hanging * (1.0 - pow(1.0 - swing, 1.5) * cos(6.5 * swing)) + 0.4 * fall * fall, shift = randomAt(gl_FragCoord.xy);
+  // It hangs still when its middle is below the nail; a wide one would be out of sight by then.
+  float swing = min(time / 0.6, 1.0), fall = max(time - 0.5, 0.0) / 0.5, hanging = min(atan(ratio), 0.5);
+  float angle = hanging * (1.0 - exp(-2.2 * swing) * (cos(6.5 * swing) + 0.34 * sin(6.5 * swing))) + 0.4 * fall * fall, shift = randomAt(gl_FragCoord.xy);
   stray(abs(angle));
   vec4 sum = vec4(0.0);
   for (float n = 0.0; n < 8.0; n++) {

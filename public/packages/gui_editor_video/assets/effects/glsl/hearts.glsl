@@ -9,6 +9,8 @@ void main() {
   ivec2 at = ivec2(gl_GlobalInvocationID.xy);
   vec2 place = placeOf(at);
   vec4 color = imageLoad(inputImage, at);
+  // What is near and soft passes at the sides: in the middle it would lie on faces like a stain.
+  float aside = smoothstep(0.16, 0.36, abs(place.x / pictureSize().x - 0.5));
   vec3 made = color.rgb * vec3(1.02, 0.98, 0.99);
   for (float layer = 0.0; layer < 5.0; layer++) {
     float near = layer / 4.0, size = mix(0.13, 0.46, near * near);
@@ -27,7 +29,7 @@ void main() {
     float heart = (1.0 - smoothstep(-blur, blur, shape)) * step(0.62, randomAt(cell + 4.0));
     vec3 tint = mix(vec3(0.93, 0.1, 0.26), vec3(1.0, 0.5, 0.64), randomAt(cell + 5.0));
     tint += 0.3 * exp(-14.0 * dot(away - vec2(-0.3, -0.75), away - vec2(-0.3, -0.75))) * (1.0 - near);
-    made = mix(made, tint, heart * mix(0.95, 0.6, near));
+    made = mix(made, tint, heart * mix(0.95, 0.6 * aside, near));
   }
   imageStore(outputImage, at, vec4(mix(color.rgb, clamp(made, 0.0, 1.0), uIntensity), color.a));
 }

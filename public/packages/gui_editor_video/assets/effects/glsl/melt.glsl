@@ -17,7 +17,7 @@ void main() {
   vec2 from = place; float will = 0.45 * (randomAt(block * 34.0 + seed) - 0.5);
   if (age > 0.0) for (float step = 0.0; step < 8.0; step++) {
     float angle = 11.0 * noiseAt(from * 2.6 + seed + 20.0) + will;
-    from -= 0.012 * age * vec2(cos(angle), sin(angle));
+    from -= 0.008 * age * vec2(cos(angle), sin(angle));
   }
   vec3 made = mirroredAt(from).rgb;
   // Coarse colours, as long as too little is sent.

@@ -1,4 +1,5 @@
 // One nail gives way: the first clip swings round the other and drops out of the picture.
+#define seconds 0.9
 vec4 transition(vec2 uv) {
   float angle = 1.9 * progress * progress * (1.0 + 0.12 * sin(12.0 * progress)), fall = max(progress - 0.45, 0.0) / 0.55;
   vec2 away = (uv - vec2(0.0, 1.0 - 1.9 * fall * fall)) * vec2(ratio, 1.0);

@@ -1,8 +1,5 @@
 // Both clips step back a little and pass by like photos on a phone.
-float cardAt(vec2 p, float corner) {
-  vec2 away = abs((p - 0.5) * vec2(ratio, 1.0)) - vec2(ratio, 1.0) * 0.5 + corner;
-  return length(max(away, 0.0)) + min(max(away.x, away.y), 0.0) - corner;
-}
+#define seconds 0.8
 vec4 transition(vec2 uv) {
   float back = smoothstep(0.0, 0.3, progress) * (1.0 - smoothstep(0.7, 1.0, progress)), edge = fwidth(uv.y);
   float share = clamp((progress - 0.12) / 0.76, 0.0, 1.0), way = share * share * share * (share * (6.0 * share - 15.0) + 10.0);

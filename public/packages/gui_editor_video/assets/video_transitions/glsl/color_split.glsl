@@ -1,4 +1,5 @@
 // Red, green and blue change clips one after the other.
+#define seconds 0.6
 vec3 pushedAt(vec2 uv, float late) {
   float t = clamp((progress - late) / 0.84, 0.0, 1.0), now = rushing(t), before = rushing(max(t - 0.04, 0.0)), shift = randomAt(gl_FragCoord.xy);
   vec3 sum = vec3(0.0);

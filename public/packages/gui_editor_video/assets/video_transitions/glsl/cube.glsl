@@ -1,4 +1,5 @@
 // Both clips are sides of a cube that turns.
+#define seconds 0.8
 // Where a ray through this pixel meets the side that is turned by `angle`, and how far that is.
 vec3 sideAt(vec2 pixel, float angle, float away) {
   const float eye = 1.6;

@@ -1,4 +1,5 @@
 // All that is bright begins to glow, until the next clip comes out of the light.
+#define seconds 0.9
 vec4 transition(vec2 uv) {
   float most = sin(3.14159265 * progress), next = smoothstep(0.35, 0.65, progress), turn = 6.28 * randomAt(gl_FragCoord.xy);
   vec3 light = vec3(0.0);

@@ -1,4 +1,5 @@
 // A warm, uneven band of light crosses the picture; the clips change while it is brightest.
+#define seconds 1.2
 vec4 transition(vec2 uv) {
   vec3 c = mix(getFromColor(uv), getToColor(uv), smoothstep(0.35, 0.65, progress)).rgb;
   float strength = sin(3.14159265 * progress), x = uv.x - 1.6 * progress + 0.3 + 0.25 * (uv.y - 0.5);

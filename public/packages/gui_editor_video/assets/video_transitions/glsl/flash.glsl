@@ -1,4 +1,5 @@
 // A photo is taken: the picture burns out at once, and the next one comes back slowly.
+#define seconds 0.5
 vec4 transition(vec2 uv) {
   bool next = progress > 0.25;
   float light = next ? pow((1.0 - progress) / 0.75, 2.2) : pow(progress / 0.25, 2.0);

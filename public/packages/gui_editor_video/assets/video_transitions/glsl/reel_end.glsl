@@ -1,4 +1,5 @@
 // The end of a reel: light eats in from the edges, frame by frame, and takes the whole picture for a moment.
+#define seconds 1
 vec4 transition(vec2 uv) {
   float most = sin(3.14159265 * progress), tick = floor(progress * 22.0);
   vec2 p = (uv - 0.5) * (1.0 - 0.03 * most) + 0.5 + 0.012 * most * (vec2(randomAt(vec2(tick, 1.0)), randomAt(vec2(tick, 2.0))) - 0.5);

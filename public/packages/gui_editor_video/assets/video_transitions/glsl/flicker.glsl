@@ -1,4 +1,5 @@
 // The next clip breaks through twice before it stays, each time a little nearer.
+#define seconds 0.9
 vec4 transition(vec2 uv) {
   bool next = (progress > 0.3 && progress < 0.42) || (progress > 0.6 && progress < 0.76) || progress > 0.86;
   float start = progress > 0.86 ? 0.86 : progress > 0.76 ? 0.76 : progress > 0.6 ? 0.6 : progress > 0.42 ? 0.42 : progress > 0.3 ? 0.3 : -1.0;

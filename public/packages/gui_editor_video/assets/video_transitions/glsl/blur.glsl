@@ -1,4 +1,5 @@
 // The lens loses the first clip and finds the next one; lamps grow to discs.
+#define seconds 0.7
 vec4 transition(vec2 uv) {
   float far = sin(3.14159265 * progress), next = smoothstep(0.3, 0.7, progress), turn = 6.28 * randomAt(gl_FragCoord.xy);
   vec3 sum = vec3(0.0); float whole = 0.0;

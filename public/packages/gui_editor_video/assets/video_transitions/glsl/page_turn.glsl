@@ -1,4 +1,5 @@
 // The first clip is a sheet of paper that rolls up from its right edge.
+#define seconds 1.1
 vec4 transition(vec2 uv) {
   const float round_ = 0.11, pi = 3.14159265;
   vec2 way = normalize(vec2(1.0, -0.22)), p = uv * vec2(ratio, 1.0);

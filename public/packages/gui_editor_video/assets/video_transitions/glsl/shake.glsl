@@ -1,4 +1,5 @@
 // Jolts grow up to the cut and fade after it; red and blue lag behind.
+#define seconds 0.5
 vec4 transition(vec2 uv) {
   float force = pow(1.0 - abs(2.0 * progress - 1.0), 2.0);
   vec2 jolt = vec2(sin(progress * 61.0), cos(progress * 47.0)) * 0.06 * force;

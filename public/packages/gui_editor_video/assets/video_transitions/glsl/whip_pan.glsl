@@ -1,4 +1,5 @@
 // The camera swings past two picture widths and smears what it passes.
+#define seconds 0.5
 vec4 transition(vec2 uv) {
   float way = 2.0 * rushing(progress), smear = 2.2 * (rushing(min(progress + 0.02, 1.0)) - rushing(max(progress - 0.02, 0.0)));
   float shift = randomAt(gl_FragCoord.xy);

@@ -1,8 +1,5 @@
 // The next clip slides over the first like a card, which steps back into the dark.
-float cardAt(vec2 p, float corner) {
-  vec2 away = abs((p - 0.5) * vec2(ratio, 1.0)) - vec2(ratio, 1.0) * 0.5 + corner;
-  return length(max(away, 0.0)) + min(max(away.x, away.y), 0.0) - corner;
-}
+#define seconds 0.6
 vec4 transition(vec2 uv) {
   float left = 1.0 - smoothstep(0.0, 1.0, progress), now = 1.0 - left * left, corner = 0.05 * sin(3.14159 * pow(progress, 0.5)), edge = fwidth(uv.y);
   vec2 behind = (uv - 0.5) / (1.0 - 0.12 * now) + 0.5, front = uv + vec2(0.0, 1.0 - now);

@@ -1,0 +1,3 @@
+// Flies back out of the picture, and arrives in the next one.
+#define seconds 0.6
+vec4 transition(vec2 uv) { return zoomed(uv, -2.0); }
