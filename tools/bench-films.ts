@@ -133,10 +133,11 @@ async function seek(page: Page): Promise<number[]> {
   let at = 0
   for (const second of [7, 2, 9, 4, 1, 8, 3, 6, 0.5, 5]) {
     await page.waitForTimeout(500)
-    const asked = page.evaluate(waitForFrame, second * fps)
-    // 50 pixels are a second.
+    // Listens before the wheel turns: a busy page takes what a hand does before what it is asked.
+    await page.evaluate(expectFrame, second * fps)
+    // Sideways: up and down it may move the rows. 50 pixels are a second.
     await page.mouse.wheel((second - at) * 50, 0)
-    times.push(await asked)
+    times.push(await (await page.waitForFunction(() => watch.tookMs)).jsonValue())
     at = second
   }
   return times.sort((one, other) => one - other)
@@ -146,12 +147,13 @@ interface Watch {
   opened: { timeline: number; picture: number } | null
   numbers: Set<number>
   number: number
+  tookMs: number
 }
 declare const watch: Watch
 
 /** Looks at each drawn frame of the editor, and notes its number and when the first one came. */
 function watchPicture(bits: number): void {
-  const own: Watch = { opened: null, numbers: new Set(), number: -1 }
+  const own: Watch = { opened: null, numbers: new Set(), number: -1, tookMs: 0 }
   Object.assign(window, { watch: own })
   let [chosen, timeline] = [0, 0]
   addEventListener('change', () => (chosen ||= performance.now()), true)
@@ -175,22 +177,18 @@ function watchPicture(bits: number): void {
   look()
 }
 
-/** Milliseconds from the next turn of the wheel until this frame shows. */
-function waitForFrame(number: number): Promise<number> {
-  return new Promise((resolve) => {
-    addEventListener(
-      'wheel',
-      () => {
-        const start = performance.now()
-        const look = () =>
-          Math.abs(watch.number - number) <= 1
-            ? resolve(Math.round(performance.now() - start))
-            : requestAnimationFrame(look)
-        look()
-      },
-      { once: true, capture: true },
-    )
-  })
+/** Notes how many milliseconds it takes from the next turn of the wheel until this frame shows. */
+function expectFrame(number: number): void {
+  watch.tookMs = 0
+  const begin = () => {
+    const start = performance.now()
+    const look = () => {
+      if (Math.abs(watch.number - number) > 1) requestAnimationFrame(look)
+      else watch.tookMs = Math.max(1, Math.round(performance.now() - start))
+    }
+    look()
+  }
+  addEventListener('wheel', begin, { once: true, capture: true })
 }
 
 /** Moves a finger over the timeline, a little with each frame of the screen. Answers the time between them. */

@@ -152,6 +152,11 @@ test('keys play, step, choose, trim, move and delete', async () => {
   await expect.poll(() => session.kept.videoClips[2]!.durationSec).toBeCloseTo(4 - 30 * 0.034)
   await userEvent.keyboard('{Delete}')
   expect(spans()).toHaveLength(2)
+  // The button that was clicked has the focus, but the key is meant for the film.
+  await button('Undo').click()
+  const { at } = session.steps
+  await userEvent.keyboard(' ')
+  expect([player.state.value, session.steps.at]).toEqual(['playing', at])
 })
 
 test('tools act on what shows; a film keeps its last clip', async () => {

@@ -19,6 +19,7 @@ import styles from '@/gui_editor_video/FilmPage.module.css'
 import { clipToPlace } from '@/gui_editor_video/film/timeline'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
 import { clipMenu, type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
+import { animatedKeys } from '@/gui_editor_video/items/itemKeyframes'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
@@ -124,7 +125,10 @@ function FilmTools({ view }: { view: TimelineView }) {
       .flatMap(({ kind, isReady }) => (isReady && !isReady(now) ? kind : []))
       .join(' '),
   ).split(' ')
-  const keyed = useOf((now) => Object.keys(itemAtHand(now)?.item.keyframes ?? {}).join(' ')).split(' ')
+  const keyed = useOf((now) => {
+    const found = itemAtHand(now)
+    return found ? animatedKeys(found.item).join(' ') : ''
+  }).split(' ')
   const tap = (tool: FilmTool) => {
     const { kind, act, isolates, hasRange } = tool
     // Where the tools stand beside the picture they can be tapped while one is open.

@@ -35,8 +35,20 @@ describe('a moment of a film', () => {
       ['high', 'picture'],
       ['text', 'sticker'],
     ])
-    expect(at(5).clips).toEqual([])
-    expect(seconds).toBe(9)
+    expect(seconds).toBe(4)
+  })
+
+  test('ends with the last clip: a longer sound is faded there, and nothing comes behind it', () => {
+    const audioFilePath = 'audio/song.m4a'
+    const { voices, seconds, at } = scene({
+      videoClips: [item('a', 0, 4)],
+      audioClips: [item('song', 2, 9, { audioFilePath, audioFadeOutSec: 1 }), item('late', 5, 1, { audioFilePath })],
+      videoOverlayClips: [item('top', 0, 9, { isVideoOverlay: true }), item('later', 5, 1, { isVideoOverlay: true })],
+    })
+    expect(seconds).toBe(4)
+    expect(voices.map(({ endSec }) => endSec)).toEqual([4, 4, 4])
+    expect(loudnessAt(voices.at(-1)!, 3.5)).toBeCloseTo(Math.SQRT1_2)
+    expect(at(3.9)).toMatchObject({ above: [{ id: 'top' }], next: [] })
   })
 
   test('mixes two clips where they overlap, and tells what comes soon', () => {

@@ -2,6 +2,7 @@ import { coversFile, facesFile } from '@/engine/film/faces/covers'
 import {
   type AnimationSettings,
   type FaceBlurConfig,
+  itemLists,
   plainTransform,
   type CutOut as StoredCutOut,
   type TimelineItem,
@@ -35,13 +36,22 @@ export function sceneOf(
     return sceneOf(item ? alone(film, item) : { ...film, ...nothing }, { folder })
   }
   const ids = sharedIds(film.videoClips)
+  const whole = withEnds(film)
   return {
     width: film.canvasWidth,
     height: film.canvasHeight,
     seconds: filmEnd(film),
-    voices: voicesOf(film, folder),
-    at: (seconds) => momentOf(film, seconds, folder, ids),
+    voices: voicesOf(whole, folder),
+    at: (seconds) => momentOf(whole, seconds, folder, ids),
   }
+}
+
+/** What reaches past the last clip ends with it, faded and animated as it would have been at its own end. */
+function withEnds(film: VideoProjectDocument): VideoProjectDocument {
+  const end = filmEnd(film)
+  const until = (item: TimelineItem) => (endOf(item) > end ? { ...item, durationSec: end - item.startSec } : item)
+  const lists = itemLists.map((list) => [list, film[list].filter(({ startSec }) => startSec < end).map(until)])
+  return { ...film, ...Object.fromEntries(lists) }
 }
 
 /** The same with a text that does not move: it shows as it is once it has come. */

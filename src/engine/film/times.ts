@@ -1,10 +1,4 @@
-import {
-  type AnimationSettings,
-  itemLists,
-  type SpeedSegment,
-  type TimelineItem,
-  type VideoProjectDocument,
-} from '@/engine/film/film'
+import type { AnimationSettings, SpeedSegment, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 
 type Timed = Pick<TimelineItem, 'durationSec' | 'speedFactor' | 'speedSegments'>
 
@@ -94,9 +88,9 @@ export function animationsWithin(animations: AnimationSettings, durationSec: num
   }
 }
 
-/** When the last thing of a film ends. */
-export const filmEnd = (film: VideoProjectDocument): number =>
-  Math.max(0, ...itemLists.flatMap((list) => film[list].map(endOf)))
+/** A film ends with its last clip: whatever lies on or beside the clips would go on over black. */
+export const filmEnd = ({ videoClips }: Pick<VideoProjectDocument, 'videoClips'>): number =>
+  videoClips.length ? endOf(videoClips.at(-1)!) : 0
 
 /** An item is there from its start on, and no longer at its end. */
 export const isAt = (item: TimelineItem, seconds: number): boolean => item.startSec <= seconds && seconds < endOf(item)

@@ -1,4 +1,5 @@
 import { engine, platform } from '@/app/environment'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import type { Borders } from '@/engine/vision/visionEngine'
@@ -32,7 +33,10 @@ export async function writeFrame(
   const frame = isPicture(item) ? medium : `${path}.jpg`
   if (frame !== medium) {
     const bytes = await thumbnailPlayer().encodedFrame(medium, second)
-    if (!bytes) throw new PlatformError('bad-media', `${medium} has no frame at ${second} s`)
+    if (!bytes) {
+      logAnalyticsEvent('vid_frame_fail', { reason: 'extract_null', frameIndex: Math.floor(second * item.fps) })
+      throw new PlatformError('bad-media', `${medium} has no frame at ${second} s`)
+    }
     await files.write(frame, bytes)
   }
   await withVision(async (vision) => {

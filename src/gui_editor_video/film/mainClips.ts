@@ -1,6 +1,6 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { endOf, fileSecond, laidOut, secondsUntil } from '@/engine/film/times'
-import { clipHolding, clipsEnd, sameMoment, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import { clipHolding, filmEnd, sameMoment, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
 import { oneFrame, withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { clamp } from '@/platform/numbers'
@@ -22,7 +22,7 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
   const changed = (list: 'textClips' | 'effectClips' | 'filterClips'): Clips => {
     const items = film[list].flatMap((item) => {
       if (follow) return follow(item) ?? []
-      return itemKinds[list].endsWithClips ? (endingAt(clipsEnd(next), item) ?? []) : item
+      return itemKinds[list].endsWithClips ? (endingAt(filmEnd(next), item) ?? []) : item
     })
     if (items.length < film[list].length) return withoutEmptyRows(items)
     return items.some((item, at) => item !== film[list][at]) ? items : film[list]
@@ -30,7 +30,7 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
   return {
     ...next,
     textClips: changed('textClips'),
-    audioClips: soundsEndingWith(film, clipsEnd(next)),
+    audioClips: soundsEndingWith(film, filmEnd(next)),
     effectClips: changed('effectClips'),
     filterClips: changed('filterClips'),
   }
@@ -38,7 +38,7 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
 
 /** A sound that ended with the clips still does, as far as it goes: else the film would go on with black. */
 function soundsEndingWith(film: Film, end: number): Clips {
-  const before = clipsEnd(film)
+  const before = filmEnd(film)
   if (Math.abs(end - before) < sameMoment) return film.audioClips
   return film.audioClips.map((item) => {
     if (Math.abs(endOf(item) - before) > sameMoment || item.startSec > end - shortestSound) return item

@@ -36,9 +36,6 @@ export const itemOnPicture = (film: Film, overlayId: string): TimelineItem | und
     (item) => item.overlayId === overlayId || item.captionCues?.some((cue) => cue.overlayId === overlayId),
   )
 
-/** Where the last clip ends. */
-export const clipsEnd = ({ videoClips }: Film): number => (videoClips.length ? endOf(videoClips.at(-1)!) : 0)
-
 export { filmEnd } from '@/engine/film/times'
 
 /**

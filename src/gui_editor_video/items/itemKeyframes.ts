@@ -1,5 +1,5 @@
 import type { Keyframe, KeyframeEasing, Keyframes, ParamKey, TimelineItem } from '@/engine/film/film'
-import { between, putKeyframe, valueAt } from '@/engine/film/keyframes'
+import { between, ownValue, putKeyframe, valueAt } from '@/engine/film/keyframes'
 import { clamp } from '@/platform/numbers'
 
 /** About as long as a frame shows. Keyframes that are nearer are one, and no cut leaves less of an item. */
@@ -19,6 +19,12 @@ export function keyframeNear({ keyframeTimes }: TimelineItem, seconds: number, r
 }
 
 export const tracksOf = ({ keyframes }: TimelineItem) => Object.entries(keyframes) as [ParamKey, Keyframes][]
+
+/** The values that really change: a keyframe alone holds what the item has anyway. */
+export const animatedKeys = (item: TimelineItem): ParamKey[] =>
+  tracksOf(item).flatMap(([key, frames]) =>
+    frames.some(({ value }) => Math.abs(value - ownValue(item, key)) > 1e-6) ? key : [],
+  )
 
 /** The shape of the way that begins at a keyframe, so many seconds after the item's start. */
 export function easingAt(item: TimelineItem, seconds: number): KeyframeEasing {

@@ -34,7 +34,8 @@ async function openBackend({ auth, documents, server }: FakeCloud): Promise<void
   documents.add = async (collection, data, id) => {
     const added = await add(collection, data, id)
     const info = await described(server.file(`${auth.user.value!.uid}/remote/video.mp4`)!)
-    if (info) server.finishJob(id!, film('converted', { ...info, codec: 'avc' }), 'mp4')
+    const saved = info?.codec === 'cut' ? { duration: 2 } : {}
+    if (info) server.finishJob(id!, film('converted', { ...info, ...saved, codec: 'avc' }), 'mp4')
     else server.failJob(id!, 415, 'bad_media')
     return added
   }
@@ -69,7 +70,7 @@ test('a film opens with the first clip that is ready; each one comes into its pl
   slow = ready.promise
   const session = (await begin(
     film('a', { codec: 'slow' }),
-    film('b', { duration: 0 }),
+    film('b', { height: 0 }),
     film('c'),
     film('d', { width: 0 }),
   ))!
@@ -106,12 +107,12 @@ test('a clip that the app has made becomes a film of its own, and stays where it
   expect(platform().files.has(made)).toBe(true)
 })
 
-test('a film that this browser cannot even open is converted; only what the backend cannot read either is damaged', async () => {
+test('what this browser cannot open, or not to its end, is converted; only what the backend cannot read is damaged', async () => {
   const untyped = new File([film('old.mpg', { codec: 'old' })], 'old.mpg')
-  const session = (await begin(untyped, film('broken.avi', null)))!
-  expect(clipsOf(session)).toEqual(['clip_0'])
+  const session = (await begin(untyped, film('broken.avi', null), film('cut.mp4', { codec: 'cut', duration: 0 })))!
+  await expect.poll(() => clipsOf(session)).toEqual(['clip_0', 'clip_2'])
   await expect.poll(said).toEqual([expect.stringMatching(/^“broken.avi” cannot be used/)])
-  await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4'])
+  await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
 })
 
 test('without a clip that can be used nothing is left of a film', async () => {

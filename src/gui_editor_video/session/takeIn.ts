@@ -175,8 +175,9 @@ async function takeFilm(
   }
   let info = await engine().probe(path)
   if (!info && !isSaid) throw refuse('probe')
-  if (info && !(info.width && info.height && info.duration)) throw refuse('invalid')
-  if (!info?.isDecodable) {
+  if (info && !(info.width && info.height)) throw refuse('invalid')
+  // One that breaks off has no length here, but the backend saves what there is of it.
+  if (!info?.isDecodable || !info.duration) {
     await copying
     try {
       await convertClip(path, tell)
@@ -186,7 +187,7 @@ async function takeFilm(
       throw error
     }
     info = await engine().probe(path)
-    if (!info?.isDecodable) throw refuse('invalid')
+    if (!info?.isDecodable || !info.duration) throw refuse('invalid')
   }
   if (lose)
     // It shows already: the person learns later that there was no room for it.

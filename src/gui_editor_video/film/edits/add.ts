@@ -1,6 +1,6 @@
 import { type ItemList, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
-import { clipsEnd, freeRow } from '@/gui_editor_video/film/timeline'
+import { filmEnd, freeRow } from '@/gui_editor_video/film/timeline'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -91,7 +91,7 @@ export function spanOfNew(
   seconds: number,
   longest = pictureSeconds,
 ): Pick<TimelineItem, 'startSec' | 'durationSec'> {
-  const end = clipsEnd(film) || Number.POSITIVE_INFINITY
+  const end = filmEnd(film) || Number.POSITIVE_INFINITY
   const startSec = clamp(seconds, 0, end - Math.min(pictureSeconds, longest, end))
   return { startSec, durationSec: Math.min(longest, end - startSec) }
 }

@@ -1,13 +1,18 @@
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
 import { type Found, find } from '@/gui_editor_video/film/timeline'
 import { itemKinds, nextId } from '@/gui_editor_video/items/itemKinds'
 
 type Film = VideoProjectDocument
 
-/** A film that an edit has changed, with the name of the edit. One that changed nothing leaves no step. */
-export const edited = (before: Film, after: Film, description: string): Film =>
-  after === before ? before : { ...after, description, createdAt: new Date().toISOString() }
+/** A film that an edit has changed, with the name of the edit. One that changed nothing, or all of it back, is no step. */
+export const edited = (before: Film, after: Film, description: string): Film => {
+  const { description: last, createdAt } = before
+  return isSame({ ...after, description: last, createdAt }, before)
+    ? before
+    : { ...after, description, createdAt: new Date().toISOString() }
+}
 
 /** Other items in a list; after main clips are others, what lies on them follows. */
 export const withItems = (film: Film, list: ItemList, items: readonly TimelineItem[]): Film =>

@@ -14,7 +14,7 @@ import { addItem, newClip, placeClip, withClips } from '@/gui_editor_video/film/
 import { animationIn, setAnimation, timeOfNew } from '@/gui_editor_video/film/edits/animations'
 import { mirror, setCanvas, setCrop, turn } from '@/gui_editor_video/film/edits/canvas'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
-import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
+import { edited, withGrownCounters } from '@/gui_editor_video/film/edits/edited'
 import { addKeyframe, moveKeyframe, removeKeyframe, setEasing } from '@/gui_editor_video/film/edits/keyframes'
 import { addLook } from '@/gui_editor_video/film/edits/looks'
 import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
@@ -29,6 +29,7 @@ import { setTransform, setValues } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { snap, snapSpan } from '@/gui_editor_video/film/snapping'
 import { clipAt, find } from '@/gui_editor_video/film/timeline'
+import { animatedKeys } from '@/gui_editor_video/items/itemKeyframes'
 
 type Film = VideoProjectDocument
 type AttachedList = Parameters<typeof addItem>[1]
@@ -187,6 +188,13 @@ describe('split', () => {
 })
 
 describe('trim', () => {
+  test('what goes back to where it was is no step', () => {
+    const film = lying(filmOf(5), 'textClips', 1, 2)
+    const moved = moveItem(film, 'overlay_0', 2)
+    expect(moveItem(film, 'overlay_0', 9).textClips[0]!.startSec).toBe(4.8)
+    expect(edited(film, { ...moveItem(moved, 'overlay_0', 1), linkMode: film.linkMode }, 'move')).toBe(film)
+  })
+
   test('a finger that goes back and forth loses nothing, and stays within the source', () => {
     const kept = withChange(filmOf(10, 5), 'clip_0', { keyframeTimes: [1, 8], keyframes: {} })
     expect(item(trimEnd(kept, 'clip_0', 4), 'clip_0').keyframeTimes).toEqual([1])
@@ -473,6 +481,10 @@ describe('values', () => {
       [5, 50],
     ])
     expect(addKeyframe(lying(still, 'effectClips', 0, 3), 'effect_0', 1).effectClips[0]!.keyframeTimes).toEqual([])
+    expect([addKeyframe(still, 'clip_0', 1), moving].map((film) => animatedKeys(item(film, 'clip_0')))).toEqual([
+      [],
+      ['opacity'],
+    ])
   })
 
   test('keyframes go, move and change their easing', () => {

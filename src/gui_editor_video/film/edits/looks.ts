@@ -1,7 +1,7 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { addItem, longestPicture } from '@/gui_editor_video/film/edits/add'
 import { shortestItem } from '@/gui_editor_video/film/edits/trim'
-import { clipAt, clipsEnd } from '@/gui_editor_video/film/timeline'
+import { clipAt, filmEnd } from '@/gui_editor_video/film/timeline'
 
 type Film = VideoProjectDocument
 type LookList = 'effectClips' | 'filterClips'
@@ -13,7 +13,7 @@ function spanOfLook(film: Film, list: LookList, seconds: number): Pick<TimelineI
   const clip = clipAt(film, seconds)
   if (!clip) return { startSec: seconds, durationSec: effectSeconds }
   if (list === 'filterClips') return clip
-  const end = clipsEnd(film)
+  const end = filmEnd(film)
   // At the end, where the playhead rests after playing, there would be nothing left to change.
   const startSec = end - seconds < shortestItem ? Math.max(0, end - effectSeconds) : seconds
   return { startSec, durationSec: Math.min(effectSeconds, end - startSec) }

@@ -1,6 +1,7 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { edited, withItem, withItems } from '@/gui_editor_video/film/edits/edited'
-import { clipsEnd, find, freeRow, isFree, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import { shortestItem } from '@/gui_editor_video/film/edits/trim'
+import { filmEnd, find, freeRow, isFree, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { clamp } from '@/platform/numbers'
 
@@ -19,7 +20,9 @@ export function moveClip(film: Film, id: string, index: number): Film {
 export function moveItem(film: Film, id: string, seconds: number, rowIndex?: number): Film {
   const next = withItem(film, id, (item, { list }) => {
     if (list === 'videoClips') return item
-    const latest = itemKinds[list].endsWithClips ? clipsEnd(film) - item.durationSec : Number.POSITIVE_INFINITY
+    // Something of it always shows.
+    const shown = itemKinds[list].endsWithClips ? item.durationSec : Math.min(item.durationSec, shortestItem)
+    const latest = filmEnd(film) - shown
     const startSec = Math.max(item.minStartSec, Math.min(seconds, Math.max(latest, 0)))
     const row = rowIndex ?? item.rowIndex
     return startSec === item.startSec && row === item.rowIndex ? item : { ...item, startSec, rowIndex: row }

@@ -3,7 +3,7 @@ import type { VideoProjectDocument } from '@/engine/film/film'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { addItem } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
-import { clipsEnd } from '@/gui_editor_video/film/timeline'
+import { filmEnd } from '@/gui_editor_video/film/timeline'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -23,7 +23,7 @@ export interface NewSound {
 
 /** A sound under the film from a second on. One that is longer ends with the film. */
 export function addSound(film: Film, { path, label, durationSec }: NewSound, seconds: number): Film {
-  const end = clipsEnd(film)
+  const end = filmEnd(film)
   const startSec = end - seconds < nearEndSec ? 0 : seconds
   const length = Math.min(durationSec, end - startSec || durationSec)
   return addItem(film, 'audioClips', {

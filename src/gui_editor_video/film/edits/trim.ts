@@ -2,7 +2,7 @@ import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { endOf, secondsUntil } from '@/engine/film/times'
 import { longestPicture } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
-import { clipsEnd, type Found, sameMoment } from '@/gui_editor_video/film/timeline'
+import { type Found, filmEnd, sameMoment } from '@/gui_editor_video/film/timeline'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { partOf } from '@/gui_editor_video/items/itemParts'
 import { clamp } from '@/platform/numbers'
@@ -25,12 +25,12 @@ function neighboursOf(film: Film, { item, list }: Found, { passesOthers }: Limit
 /** Lets an item end at another second: not behind its source, nor over the next one of its row. */
 export function trimEnd(film: Film, id: string, seconds: number, limits: Limits = {}): Film {
   const next = withItem(film, id, (item, found) => {
-    const { endsWithClips, plays } = itemKinds[found.list]
+    const { plays } = itemKinds[found.list]
     const end = endOf(item)
     const source = item.contentDurationSec - item.trimStartSec
     const latest = Math.min(
       item.startSec + (plays(item) ? secondsUntil(item, source) : longestPicture),
-      endsWithClips ? clipsEnd(film) : Number.POSITIVE_INFINITY,
+      found.list === 'videoClips' ? Number.POSITIVE_INFINITY : filmEnd(film),
       ...neighboursOf(film, found, limits).flatMap(({ startSec }) => (startSec > end - sameMoment ? startSec : [])),
     )
     const earliest = Math.min(end, item.startSec + shortestItem)
