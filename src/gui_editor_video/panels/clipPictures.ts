@@ -1,13 +1,11 @@
 import { logWarning } from '@/app/logging/log'
 import type { TimelineItem } from '@/engine/film/film'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
+import { shownFrame } from '@/gui_editor_video/faces/hiddenPictures'
 import { clipAt } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { useLoaded } from '@/gui_widgets/useLoaded'
-import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
-import { smallPicture } from '@/media/views/thumbnails'
 
 const side = 320
 
@@ -35,10 +33,8 @@ export const useClipPictures = (momentsOf = underPlayhead): readonly ImageBitmap
 }
 
 async function pictureOf({ item, seconds }: ItemMoment, folder: string): Promise<ImageBitmap | null> {
-  const path = filmFilePath(folder, mediumOf(item))
-  const isFilm = !item.isImage && item.isVideoOverlay !== false
   try {
-    return await (isFilm ? thumbnailPlayer().frame(path, fileSecond(item, seconds), side) : smallPicture(path, side))
+    return await shownFrame(item, folder, fileSecond(item, seconds), side)
   } catch (error) {
     logWarning('Tiles have no picture of the film', error)
     return null
