@@ -1,7 +1,6 @@
 import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
 import { type ItemList, type ParamKey, paramKeys } from '@/engine/film/film'
-import { canCutOut } from '@/gui_editor_video/cutting/canCutOut'
 import type { Found } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
@@ -128,7 +127,7 @@ const faceBlur: FilmTool = {
 const background: FilmTool = {
   kind: 'backgroundImage',
   panel: () => import('@/gui_editor_video/panels/BackgroundPanel'),
-  isReady: canCutOut,
+  isReady: canChange,
   isolates: true,
   hasRange: true,
 }

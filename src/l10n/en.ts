@@ -1007,7 +1007,7 @@ export const en = {
     cutNotFetched: 'The result could not be fetched. It is paid for already.',
 
     // Hidden faces
-    tapFacesToHide: 'Tap all pictures of those whom nobody should recognize.',
+    tapFacesToHide: 'Tap everybody whom nobody should recognize.',
     lookingForFaces: 'Looking for faces…',
     followingFaces: 'Following faces. You can go on meanwhile.',
     watchBeforeSharing: 'Watch the clip once before you share it, above all after cuts and where people cross.',

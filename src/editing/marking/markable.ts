@@ -7,6 +7,8 @@ import type { Value } from '@/platform/notifier'
 export interface Markable {
   /** What shows of it. */
   readonly shown: Value<{ readonly image: ImageBitmap; readonly width: number; readonly height: number } | null>
+  /** The picture as it was taken, where somebody is hidden in what shows: things are found in that. */
+  readonly taken?: ImageBitmap
   /** While it is the same object, what was found in the picture counts. */
   readonly looked: object
   /** People are marked more easily from close by. */

@@ -17,11 +17,11 @@ class TouchedThings {
   #looking: Promise<void> = Promise.resolve()
 
   /** Looks at a picture, unless that has been done. */
-  study({ looked, shown: { value: shown } }: Markable): Promise<void> {
+  study({ looked, taken, shown: { value: shown } }: Markable): Promise<void> {
     if (!shown || looked === this.#picture) return this.#looking
     this.#picture = looked
     this.ready.value = false
-    this.#looking = this.#look(looked, shown.image)
+    this.#looking = this.#look(looked, taken ?? shown.image)
     return this.#looking
   }
 

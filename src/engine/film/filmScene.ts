@@ -1,7 +1,6 @@
 import { coversFile, facesFile } from '@/engine/film/faces/covers'
 import {
   type AnimationSettings,
-  type FaceBlurConfig,
   itemLists,
   plainTransform,
   type CutOut as StoredCutOut,
@@ -11,7 +10,18 @@ import {
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
 import { boxAt, clipPlaceAt } from '@/engine/film/place'
-import type { Animation, CutOut, Drawn, Loudness, Medium, Moment, Scene, Shown, Voice } from '@/engine/film/scene'
+import type {
+  Animation,
+  CutOut,
+  Drawn,
+  HiddenFaces,
+  Loudness,
+  Medium,
+  Moment,
+  Scene,
+  Shown,
+  Voice,
+} from '@/engine/film/scene'
 import { animationsWithin, endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
@@ -177,17 +187,23 @@ function sharedAt(item: TimelineItem, id: string, seconds: number, folder: strin
     medium,
     opacity: opacityAt(item, seconds),
     ...(cutOut && { cutOut }),
-    ...(item.faceBlurConfig && hiddenIn(item, item.faceBlurConfig, folder)),
+    ...hiddenPart(item, folder),
     ...(item.animations && { animations: animationsAt(item.animations, item.durationSec, seconds) }),
   }
 }
 
-function hiddenIn(item: TimelineItem, config: FaceBlurConfig, folder: string): Pick<Shown, 'hidden'> {
-  const { blurRadius, targetFaces, startTime = 0, endTime = Number.POSITIVE_INFINITY } = config
-  if (!(blurRadius > 0) || !targetFaces.length) return {}
+function hiddenPart(item: TimelineItem, folder: string): Pick<Shown, 'hidden'> {
+  const hidden = hiddenIn(item, folder)
+  return hidden ? { hidden } : {}
+}
+
+/** The faces of an item that nobody may recognise; null while there are none. */
+export function hiddenIn(item: TimelineItem, folder: string): HiddenFaces | null {
+  const { blurRadius = 0, targetFaces = [], startTime = 0, endTime } = item.faceBlurConfig ?? {}
+  if (!(blurRadius > 0) || !targetFaces.length) return null
   const faces = targetFaces.map((face) => ({ face, path: filmFilePath(folder, coversFile(item, face)) }))
   const known = filmFilePath(folder, facesFile(item))
-  return { hidden: { faces, known, strength: clamp(blurRadius / 100), from: startTime, to: endTime } }
+  return { faces, known, strength: clamp(blurRadius / 100), from: startTime, to: endTime ?? Number.POSITIVE_INFINITY }
 }
 
 const opacityAt = (item: TimelineItem, seconds: number): number => clamp(valueAt(item, 'opacity', seconds) / 100)

@@ -9,33 +9,55 @@ import type { Passes } from '@/engine/gpu/passes'
 export type CutBy = { readonly green: readonly number[] } | ((corners: Corners) => MatteUniforms)
 
 const screenText = `${greennessText}
-float isBehind(vec3 c) {
+float isMeant(vec3 c) {
   return smoothstep(0.5, 0.75, greenness(turned(c)) / max(greenness(turned(green)), 0.01));
 }`
 const roomText = `${matteText}
-float isBehind(vec3 c) { return 1.0 - smoothstep(0.0, 0.1, matteAt()); }`
+float isMeant(vec3 c) { return 1.0 - smoothstep(0.0, 0.1, matteAt()); }`
+const frontText = `${matteText}
+float isMeant(vec3 c) { return smoothstep(0.9, 1.0, matteAt()); }`
 const mainText = `
 void main() {
   vec3 c = sourceAt().rgb;
-  color = vec4(c, 1.0) * isBehind(c);
+  color = vec4(c, 1.0) * isMeant(c);
 }`
 
 const seen = { width: 256, height: 144 }
 const kept = { width: 64, height: 36 }
-/** How far it is known what is behind somebody, in pixels of the small copy. */
-const spread = 3
+/** How far it is known what is behind somebody, and what they look like themselves, in pixels of the small copy. */
+const [behindSpread, frontSpread] = [3, 1.5]
 const whole: Corners = { start: [0, 0], across: [1, 0], down: [0, 1] }
 
+/** The colours on both sides of an edge. Each is small, soft and upright, and belongs to whoever asked for it. */
+export interface Plates {
+  readonly plate: Layer
+  /** What is cut out; only a matte tells that. */
+  readonly front?: Layer
+}
+
 /**
- * What is behind somebody, without them: upright, small and soft. Its colour is taken out of edges and hair. No screen is lit
- * evenly, and no room has one colour: what counts is the colour beside each place.
+ * What is behind somebody, without them. Its colour is taken out of edges and hair. No screen is lit evenly, and no room has
+ * one colour: what counts is the colour beside each place.
  */
-export function plateBehind(passes: Passes, { source, rotation }: Picture, by: CutBy): Layer {
+export function platesOf(passes: Passes, picture: Picture, by: CutBy): Plates {
+  if (typeof by !== 'function') return { plate: plateOf(passes, picture, screenText, by, behindSpread) }
+  return {
+    plate: plateOf(passes, picture, roomText, by(whole), behindSpread),
+    front: plateOf(passes, picture, frontText, by(whole), frontSpread),
+  }
+}
+
+function plateOf(
+  passes: Passes,
+  { source, rotation }: Picture,
+  meant: string,
+  by: MatteUniforms | { readonly green: readonly number[] },
+  spread: number,
+): Layer {
   const { gpu } = passes
-  const isMatte = typeof by === 'function'
-  const text = `${passFront}${sourceText(source)}${isMatte ? roomText : screenText}${mainText}`
+  const text = `${passFront}${sourceText(source)}${meant}${mainText}`
   const image = sourceUniforms(source, cornersInFile(whole, wholeCrop, false, rotation))
-  const sharp = gpu.draw(text, { ...image, ...(isMatte ? by(whole) : by) }, seen.width, seen.height)!
+  const sharp = gpu.draw(text, { ...image, ...by }, seen.width, seen.height)!
   const small = passes.reduced(sharp, kept.width, kept.height)
   const soft = passes.blurred(small, spread)
   for (const layer of [sharp, small]) gpu.release(layer)

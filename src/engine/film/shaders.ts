@@ -21,16 +21,15 @@ uniform vec3 green;
 vec3 turned(vec3 c) { return green.b > green.g ? c.rbg : c; }
 float greenness(vec3 c) { return c.g - max(c.r, c.b); }`
 
-/** Takes the colour of a screen out of the picture, and what of it shines on edges. */
 /** The colour of what is behind, beside this place, and how surely that is known. */
 const plateText = `
 uniform sampler2D plate; uniform vec2 plateStart; uniform vec2 plateAcross; uniform vec2 plateDown;
-vec4 plateAt() { return texture(plate, plateStart + uv.x * plateAcross + uv.y * plateDown); }`
+vec4 plateAt(sampler2D plate) { return texture(plate, plateStart + uv.x * plateAcross + uv.y * plateDown); }`
 
 /** Takes the colour of a screen out of the picture, and what of it shines on edges. */
 const withoutGreenText = `${greennessText}${plateText}
 vec4 withoutGreen(vec4 c) {
-  vec4 near = plateAt();
+  vec4 near = plateAt(plate);
   vec3 key = turned((near.rgb + 0.03 * green) / (near.a + 0.03));
   vec3 own = turned(c.rgb);
   float alpha = 1.0 - clamp((greenness(own) / max(greenness(key), 0.01) - 0.06) / 0.84, 0.0, 1.0);
@@ -42,21 +41,36 @@ vec4 withoutGreen(vec4 c) {
 
 export const matteText = `
 uniform sampler2D matte; uniform vec2 matteStart; uniform vec2 matteAcross; uniform vec2 matteDown; uniform vec2 matteLevels;
-float matteAt() {
-  float grey = texture(matte, matteStart + uv.x * matteAcross + uv.y * matteDown).r;
+float matteAt(vec2 aside) {
+  float grey = texture(matte, matteStart + uv.x * matteAcross + uv.y * matteDown + aside).r;
   return clamp((grey - matteLevels.x) * matteLevels.y, 0.0, 1.0);
-}`
+}
+float matteAt() { return matteAt(vec2(0.0)); }`
 export type MatteUniforms = Readonly<
   Record<'matte' | 'matteStart' | 'matteAcross' | 'matteDown' | 'matteLevels', Layer | readonly number[]>
 >
 
-/** Cuts by a matte. Where that is half open the old room shines through, and a light one would leave a rim. */
+/**
+ * Cuts by a matte. Near its edge the colours know better how much of the old room shines through, wherever that differs from
+ * somebody's own; and what does is replaced by the colour beside it, or a light room would leave a rim.
+ */
 const cutText = `${matteText}${plateText}
+uniform sampler2D front;
 vec4 cut(vec4 c) {
-  float alpha = matteAt();
-  vec4 near = plateAt();
-  vec3 own = clamp((c.rgb - (1.0 - alpha) * near.rgb / max(near.a, 0.01)) / max(alpha, 0.25), 0.0, 1.0);
-  return vec4(mix(c.rgb, own, smoothstep(0.02, 0.1, near.a)), c.a * alpha);
+  float known = matteAt();
+  vec2 size = vec2(textureSize(matte, 0));
+  float around = 0.0;
+  for (float at = 0.0; at < 8.0; at++)
+    around += matteAt(0.006 * max(size.x, size.y) / size * vec2(cos(at * 0.7854), sin(at * 0.7854))) / 8.0;
+  vec4 behind = plateAt(plate); vec4 before = plateAt(front);
+  vec3 room = behind.rgb / max(behind.a, 0.01);
+  vec3 way = before.rgb / max(before.a, 0.01) - room;
+  float near = smoothstep(0.02, 0.1, behind.a) * smoothstep(0.02, 0.1, before.a);
+  float far = dot(way, way);
+  float own = min(known, clamp(dot(c.rgb - room, way) / max(far, 0.001), 0.0, 1.0));
+  float telling = near * smoothstep(0.06, 0.25, far) * smoothstep(0.0, 0.4, 1.0 - around);
+  float alpha = mix(known, min(known, smoothstep(0.1, 0.9, own)), telling);
+  return vec4(clamp(c.rgb + near * (1.0 - mix(known, own, telling)) * way, 0.0, 1.0), c.a * alpha);
 }`
 
 /** A picture in its place, with edges as soft as a pixel. */

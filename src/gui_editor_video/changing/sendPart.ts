@@ -6,6 +6,7 @@ import { fileSecond } from '@/engine/film/times'
 import type { Size } from '@/engine/media/frameSize'
 import { type FilePart, fileEnd } from '@/gui_editor_video/film/edits/changePart'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { clamp } from '@/platform/numbers'
 
@@ -44,9 +45,6 @@ export function evenFitSize({ width, height }: Size, side: number): Size | null 
   const even = (length: number) => Math.floor(length * scale + 1e-9) & ~1
   return { width: even(width), height: even(height) }
 }
-
-export const isPicture = (item: TimelineItem): boolean =>
-  item.isImage === true || (item.mediaOverlayPath !== undefined && !item.isVideoOverlay)
 
 /** Whether the file can be sent as it is. */
 export function isSentWhole(item: TimelineItem, part: FilePart): boolean {

@@ -3,13 +3,13 @@ import { OverStage } from '@/editing/canvas/OverPicture'
 import { StageContext, useStage } from '@/editing/canvas/stage'
 import { type Markable, MarkableContext } from '@/editing/marking/markable'
 import type { TimelineItem } from '@/engine/film/film'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import styles from '@/gui_editor_video/cutting/cutting.module.css'
+import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
+import { frameOf } from '@/gui_editor_video/items/itemFrame'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { useLoaded } from '@/gui_widgets/useLoaded'
-import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
 import { ValueNotifier } from '@/platform/notifier'
 
 /** As sharp as a phone shows it. */
@@ -31,15 +31,24 @@ export function StillFrame({ item, second, hidden, children }: StillFrameProps) 
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   const [zoom] = useState(() => new PanZoomController())
   const own = useMemo(() => ({ ...stage, overlay, setOverlay, zoom }), [stage, overlay, zoom])
-  const path = filmFilePath(procFolder, mediumOf(item))
-  const image = useLoaded(() => thumbnailPlayer().frame(path, second, frameSide), [path, second])
-  const picture = useMemo(() => stillOf(image ?? null), [image])
-  useEffect(() => () => image?.close(), [image])
+  const load = async () => {
+    const taken = await frameOf(item, procFolder, second, frameSide)
+    return taken && { taken, image: await withFacesHidden(item, procFolder, taken, second) }
+  }
+  const frame = useLoaded(load, [item.activeVersion, second])
+  const picture = useMemo(() => stillOf(frame), [frame])
+  useEffect(
+    () => () => {
+      frame?.taken.close()
+      frame?.image.close()
+    },
+    [frame],
+  )
   return (
     <StageContext value={own}>
       <MarkableContext value={picture}>
         <OverStage>
-          <div className={styles.still} hidden={hidden || !image}>
+          <div className={styles.still} hidden={hidden || !frame}>
             <EditorCanvas session={picture} controller={zoom} onOverlay={setOverlay} />
           </div>
         </OverStage>
@@ -49,10 +58,19 @@ export function StillFrame({ item, second, hidden, children }: StillFrameProps) 
   )
 }
 
-const stillOf = (image: ImageBitmap | null): Markable & ComponentProps<typeof EditorCanvas>['session'] => ({
-  shown: new ValueNotifier(image && { image, width: image.width, height: image.height, path: null }),
+interface Frame {
+  readonly taken: ImageBitmap
+  /** What shows of it. */
+  readonly image: ImageBitmap
+}
+
+const stillOf = (frame?: Frame | null): Markable & ComponentProps<typeof EditorCanvas>['session'] => ({
+  shown: new ValueNotifier(
+    frame ? { image: frame.image, width: frame.image.width, height: frame.image.height, path: null } : null,
+  ),
   compared: new ValueNotifier(null),
   live: new ValueNotifier(null),
-  looked: image ?? {},
+  taken: frame?.taken,
+  looked: frame ?? {},
   findFaces: async () => [],
 })

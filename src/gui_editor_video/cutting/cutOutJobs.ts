@@ -177,8 +177,13 @@ export class CutOutJobs {
     platform().files.write(path, JSON.stringify(record))
 
   async #read(path: string): Promise<CutRecord | null> {
-    if (!platform().files.has(path)) return null
-    const json: unknown = JSON.parse(new TextDecoder().decode(await platform().files.read(path)))
+    const { files } = platform()
+    if (!files.has(path)) return null
+    const bytes = await files.read(path).catch((error) => {
+      // It goes when the person cancels.
+      if (files.has(path)) throw error
+    })
+    const json: unknown = bytes && JSON.parse(new TextDecoder().decode(bytes))
     const isWhole = isJsonObject(json) && typeof json.clipId === 'string' && Array.isArray(json.marks)
     return isWhole ? (json as unknown as CutRecord) : null
   }

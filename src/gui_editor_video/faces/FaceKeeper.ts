@@ -51,7 +51,10 @@ export class FaceKeeper {
         this.progress.value = share
       }
       try {
-        return await operations.run((signal) => engine().followFaces(job, { signal, onProgress }))
+        const faces = await operations.run((signal) => engine().followFaces(job, { signal, onProgress }))
+        // Its tile shows somebody who is hidden, too.
+        if (job.covers.length) await this.session.writeThumbnail()
+        return faces
       } finally {
         if (this.#queue.pending === 1) this.progress.value = null
       }

@@ -1,12 +1,10 @@
 import type { ChosenFace } from '@/engine/film/faces/covers'
 import type { TimelineItem } from '@/engine/film/film'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import styles from '@/gui_editor_video/faces/faces.module.css'
+import { frameOf } from '@/gui_editor_video/items/itemFrame'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { Painting } from '@/gui_widgets/animated/Painting'
 import { useLoaded } from '@/gui_widgets/useLoaded'
-import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
-import { smallPicture } from '@/media/views/thumbnails'
 
 interface FaceTileProps {
   item: TimelineItem
@@ -24,12 +22,8 @@ const around = 1.9
 /** A small picture of a face in a clip. */
 export function FaceTile({ item, face, label, isChosen, onTap }: FaceTileProps) {
   const { procFolder } = useFilmSession()
-  const path = filmFilePath(procFolder, mediumOf(item))
   const { cx, cy, w, t = 0 } = face
-  const frame = useLoaded(
-    () => (item.isImage ? smallPicture(path, frameSide) : thumbnailPlayer().frame(path, t, frameSide)),
-    [path, t],
-  )
+  const frame = useLoaded(() => frameOf(item, procFolder, t, frameSide), [item.activeVersion, t])
   return (
     <button type="button" className={styles.tile} aria-label={label} aria-pressed={isChosen} onClick={onTap}>
       {frame && (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FilmFaces, Track } from '@/engine/film/faces/faceTracks'
 import { newItem } from '@/engine/film/film'
-import { peopleIn, toggled, trackOf } from '@/gui_editor_video/faces/people'
+import { peopleIn, toggled, trackOf, withEverybody, withSamePerson } from '@/gui_editor_video/faces/people'
 import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
 
 const [red, blue] = [Array(9).fill(0.8), Array(9).fill(1.6)]
@@ -43,6 +43,24 @@ test('whoever comes later and looks like the chosen one is hidden as well, and c
   expect(chosenIn(targets)).toEqual([0, 2, 4])
   const third = peopleIn(faces).find(({ track }) => track === 2)!
   expect(chosenIn(toggled(faces, targets, third))).toEqual([0, 4])
+})
+
+test('after a cut everybody is hidden who is not clearly somebody else', () => {
+  const [dim, stranger] = [Array(9).fill(1), Array(9).fill(0.2)]
+  const cut: FilmFaces = {
+    ...faces,
+    tracks: [
+      ...[track(0, 20, 40, red), track(0, 20, 160, blue)],
+      ...[track(40, 20, 40, dim), track(40, 20, 160, blue)],
+      track(40, 3, 100, stranger, [], 0.6),
+    ],
+  }
+  const hidden = (one: number) => withSamePerson(cut, one)
+  expect(hidden(0)).toEqual([0, 2])
+  expect(hidden(1)).toEqual([1, 3])
+  // Nobody else is known there.
+  expect(withSamePerson({ ...cut, tracks: [cut.tracks[0]!, cut.tracks[3]!] }, 0)).toEqual([0, 1])
+  expect(withEverybody(cut, [])).toHaveLength(5)
 })
 
 test('a chosen part stays at its seconds of the file when the clip is trimmed', () => {

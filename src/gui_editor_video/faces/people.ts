@@ -1,16 +1,14 @@
-import { frameAt, trackAt } from '@/engine/film/faces/cover'
+import { frameAt, isHardlySeen, trackAt } from '@/engine/film/faces/cover'
 import type { ChosenFace } from '@/engine/film/faces/covers'
 import type { Seen } from '@/engine/film/faces/faceLooks'
 import { difference, type FilmFaces, type Track } from '@/engine/film/faces/faceTracks'
 
 // A film's faces as a person chooses them. A track has the same place in all lists.
 
-/** A face that shows so shortly or faintly is mostly none. */
-const [fewestFrames, faintest] = [5, 0.75]
-/** Hair and clothes of one person differ by so much at most, in one scene and from one to the next. */
-const [sameScene, otherScene] = [0.25, 0.1]
-
-const seenFrames = ({ seen }: Track): number => seen.filter((one) => one).length
+/** How much hair and clothes differ: of surely one person, of two who look alike, of one person in another light. */
+const [same, alike, akin] = [0.1, 0.15, 0.3]
+/** Whoever is somebody else looks so much more like them than like the chosen one. */
+const clearly = 0.6
 
 /** Where the face shows best. */
 function bestFrame({ from, seen }: Track): number {
@@ -40,33 +38,44 @@ export function trackOf(faces: FilmFaces, { cx, cy, t = 0 }: ChosenFace): number
 
 /** The faces that a person can choose from, each where it shows best: in the order in which they come. */
 export function peopleIn(faces: FilmFaces): { track: number; face: ChosenFace }[] {
-  return faces.tracks.flatMap((one, track) => {
-    const best = Math.max(...one.seen.map((seen) => seen?.score ?? 0))
-    const isFace = best >= faintest && seenFrames(one) >= Math.min(fewestFrames, faces.seconds.length)
-    return isFace ? { track, face: faceOf(faces, track, bestFrame(one)) } : []
-  })
+  return faces.tracks.flatMap((one, track) =>
+    isHardlySeen(one, faces) ? [] : { track, face: faceOf(faces, track, bestFrame(one)) },
+  )
 }
 
 /**
- * A chosen face together with all that could be the same person: who comes after a crossing, comes back, or wears the same
- * in another scene. Too many are hidden rather than too few.
+ * A chosen face together with everybody who could be the same person: all but those who are clearly somebody else. Too many
+ * are hidden rather than too few.
  */
 export function withSamePerson(faces: FilmFaces, chosen: number): number[] {
-  const { tracks, cuts } = faces
-  const { colours, from } = tracks[chosen]!
-  const isLike = (track: number, most: number) => difference(tracks[track]!.colours, colours) < most
-  const found = new Set([chosen])
-  for (const track of found)
-    for (const [other, { after }] of tracks.entries())
-      if (after.includes(track) && isLike(other, sameScene)) found.add(other)
-  const scene = (frame: number) => cuts.filter((cut) => cut <= frame).length
-  return peopleIn(faces).flatMap(({ track }) => {
-    const comesLater = scene(tracks[track]!.from) !== scene(from) && isLike(track, otherScene)
-    return found.has(track) || comesLater ? track : []
-  })
+  const { tracks } = faces
+  const all = [...tracks.keys()]
+  const people = new Set(peopleIn(faces).map(({ track }) => track))
+  const differ = (one: number, other: number) => difference(tracks[one]!.colours, tracks[other]!.colours)
+  const isBeside = (track: number, other: number) =>
+    all.some((one) => differ(one, other) < same && showTogether(tracks, one, track))
+  const others = new Set(
+    all.filter(
+      (track) => showTogether(tracks, chosen, track) || (differ(track, chosen) > alike && isBeside(track, chosen)),
+    ),
+  )
+  // Each that is told apart tells others: in another light somebody looks most like they did a moment ago.
+  for (const other of others)
+    for (const track of people.has(other) ? all : []) {
+      const unlike = differ(track, other)
+      const isOther = unlike < akin && unlike < clearly * differ(track, chosen) && !isBeside(track, other)
+      if (track !== chosen && isOther) others.add(track)
+    }
+  return all.filter((track) => !others.has(track) && (people.has(track) || differ(track, chosen) < alike))
 }
 
-/** Chooses a face, or shows it again. `seen` is where the person tapped it. */
+/** Whether two faces are seen side by side on some frame: then they are two people. */
+function showTogether(tracks: readonly Track[], one: number, other: number): boolean {
+  const [a, b] = [tracks[one]!, tracks[other]!]
+  return one !== other && a.seen.some((seen, at) => seen && b.seen[a.from + at - b.from])
+}
+
+/** Chooses a face with all that could be the same person, or shows it alone again. */
 export function toggled(
   faces: FilmFaces,
   targets: readonly ChosenFace[],
@@ -74,7 +83,15 @@ export function toggled(
 ): ChosenFace[] {
   const isChosen = targets.some((target) => trackOf(faces, target) === track)
   if (isChosen) return targets.filter((target) => trackOf(faces, target) !== track)
+  return withTracks(faces, [...targets, face], withSamePerson(faces, track))
+}
+
+/** Chooses all faces, also those that are hardly seen. */
+export const withEverybody = (faces: FilmFaces, targets: readonly ChosenFace[]): ChosenFace[] =>
+  withTracks(faces, targets, [...faces.tracks.keys()])
+
+function withTracks(faces: FilmFaces, targets: readonly ChosenFace[], tracks: readonly number[]): ChosenFace[] {
   const known = new Set(targets.map((target) => trackOf(faces, target)))
-  const others = withSamePerson(faces, track).filter((one) => one !== track && !known.has(one))
-  return [...targets, face, ...others.map((one) => faceOf(faces, one, bestFrame(faces.tracks[one]!)))]
+  const missing = tracks.filter((track) => !known.has(track))
+  return [...targets, ...missing.map((one) => faceOf(faces, one, bestFrame(faces.tracks[one]!)))]
 }

@@ -5,22 +5,25 @@ import { MarkupPanel } from '@/editing/marking/MarkupPanel'
 import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
 import panels from '@/editing/panels/panels.module.css'
 import type { TimelineItem } from '@/engine/film/film'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { screenColorIn } from '@/engine/film/screenColor'
 import { fileSecond } from '@/engine/film/times'
 import { BehindOptions } from '@/gui_editor_video/cutting/Behind'
 import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
 import styles from '@/gui_editor_video/cutting/cutting.module.css'
 import { pixelsAround } from '@/gui_editor_video/cutting/framePixels'
+import { cutOutOfPhoto } from '@/gui_editor_video/cutting/photoCut'
 import { StillFrame } from '@/gui_editor_video/cutting/StillFrame'
 import { useMarkedSecond } from '@/gui_editor_video/cutting/useMarkedSecond'
 import { asFilmed, isCut, setCut, withoutScreen, withRange } from '@/gui_editor_video/film/edits/cutOut'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
 import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { Button } from '@/gui_widgets/controls/Button'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -53,9 +56,8 @@ function BackgroundOf({ item }: { item: TimelineItem }) {
 
   /** A clip filmed before a screen needs no cutting. */
   async function findScreen(at?: { x: number; y: number }): Promise<void> {
-    const path = filmFilePath(session.procFolder, mediumOf(item))
     const second = fileSecond(item, session.playhead.value - item.startSec)
-    const pixels = await pixelsAround(path, second, at)
+    const pixels = await pixelsAround(item, session.procFolder, second, at)
     const color = pixels && screenColorIn(pixels, at !== undefined)
     if (color !== null && session.state.value.tool?.kind === 'backgroundImage')
       session.preview((film) => setCut(film, item.clipId, withoutScreen(item, color)))
@@ -90,23 +92,30 @@ function Cutting({ job: { id, status, progress }, clipId }: { job: JobRecord; cl
 function Marking({ item }: { item: TimelineItem }) {
   const session = useFilmSession()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
+  const isPhoto = isPicture(item)
   const price = usePriceText({ kind: 'backgroundImage' })
   const [isMarked, setMarked] = useState(false)
   const { second, isElsewhere } = useMarkedSecond(item, isMarked)
+  const range = () => rangeInFile(item, session.range.value ?? { from: 0, to: 1 })
+  const cutPhoto = async (mask: Blob | null, signal: AbortSignal) => {
+    if (!(await cutOutOfPhoto(session, item, mask, range(), signal))) void showMessageBar(texts.nobodyToCut)
+  }
   const cut = async (mask: Blob | null) => {
     const jobs = cutOutJobs(session)
     const before = mask ? await jobs.marksOf(item) : []
     const marks = mask ? [...before.filter((one) => one.second !== second), { second, mask }] : []
-    await jobs.start(item, marks, rangeInFile(item, session.range.value ?? { from: 0, to: 1 }))
+    await jobs.start(item, marks, range())
   }
+  const cutEverybody = () => (isPhoto ? unlessGivenUp((signal) => cutPhoto(null, signal), texts.cuttingOut) : cut(null))
   return (
     <StillFrame item={item} second={second} hidden={isElsewhere}>
       <MarkupPanel
         key={second}
         action={texts.cutOut}
-        price={price}
-        onDone={cut}
-        unmarked={isCut(item) ? undefined : { action: common.removeBackground, onDone: () => cut(null) }}
+        price={isPhoto ? undefined : price}
+        working={isPhoto ? texts.cuttingOut : undefined}
+        onDone={isPhoto ? cutPhoto : cut}
+        unmarked={isCut(item) ? undefined : { action: common.removeBackground, onDone: cutEverybody }}
         onChange={(mask) => setMarked(mask !== null)}
       />
     </StillFrame>
@@ -160,7 +169,9 @@ function Alone({ item, onTap, onMark }: AloneProps) {
           else session.preview((film) => setCut(film, item.clipId, asFilmed))
         }}
       />
-      <p className={styles.note}>{isKeyed ? texts.tapScreenColor : texts.markHere}</p>
+      {(isKeyed || !isPicture(item)) && (
+        <p className={styles.note}>{isKeyed ? texts.tapScreenColor : texts.markHere}</p>
+      )}
     </div>
   )
 }

@@ -8,7 +8,7 @@ import { fileSecond } from '@/engine/film/times'
 import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import { FaceTile } from '@/gui_editor_video/faces/FaceTile'
 import styles from '@/gui_editor_video/faces/faces.module.css'
-import { facesAt, peopleIn, toggled, trackOf } from '@/gui_editor_video/faces/people'
+import { facesAt, peopleIn, toggled, trackOf, withEverybody } from '@/gui_editor_video/faces/people'
 import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
 import { useFilmSession, useOf, useSelectedItem } from '@/gui_editor_video/session/useFilm'
@@ -80,11 +80,11 @@ function FacesOf({ item }: { item: TimelineItem }) {
       </p>
     )
   const chosen = new Set(config.targetFaces.map((target) => trackOf(faces, target)))
-  const toggle = (one: { track: number; face: ChosenFace }) => {
-    const targetFaces = toggled(faces, config.targetFaces, one)
+  const choose = (targetFaces: ChosenFace[]) =>
     // Whoever chooses a face wants to hide it.
     change({ targetFaces, blurRadius: config.targetFaces.length ? config.blurRadius : config.blurRadius || 100 })
-  }
+  const toggle = (one: { track: number; face: ChosenFace }) => choose(toggled(faces, config.targetFaces, one))
+  const isEverybody = people.every(({ track }) => chosen.has(track))
   const show = (one: { track: number; face: ChosenFace }) => {
     toggle(one)
     const seconds = partOf(item, { from: one.face.t }).from * item.durationSec
@@ -107,6 +107,16 @@ function FacesOf({ item }: { item: TimelineItem }) {
       </OverPicture>
       <OptionSlider label={common.blur} value={config.blurRadius} onChange={(blurRadius) => change({ blurRadius })} />
       <div className={styles.people}>
+        {people.length > 1 && (
+          <button
+            type="button"
+            className={`${styles.tile} ${styles.all}`}
+            aria-pressed={isEverybody}
+            onClick={() => choose(isEverybody ? [] : withEverybody(faces, config.targetFaces))}
+          >
+            {common.all}
+          </button>
+        )}
         {people.map((one, at) => (
           <FaceTile
             key={one.track}

@@ -1,18 +1,15 @@
 import { useState } from 'react'
 import panels from '@/editing/panels/panels.module.css'
-import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
 import { flowRequest } from '@/gui_editor/tools/ai/requests'
 import { WiderFrame } from '@/gui_editor/tools/outPaint/WiderFrame'
 import type { ClipWish } from '@/gui_editor_video/changing/ClipChanges'
 import { type ClipToChange, ClipTool } from '@/gui_editor_video/changing/ClipTool'
-import { isPicture } from '@/gui_editor_video/changing/sendPart'
+import { shownFrame } from '@/gui_editor_video/faces/hiddenPictures'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
-import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
-import { smallPicture } from '@/media/views/thumbnails'
 
 /** Makes a clip go on beyond its edges. */
 export const Panel = () => <ClipTool>{(clip) => <Wider key={clip.item.clipId} clip={clip} />}</ClipTool>
@@ -24,10 +21,7 @@ function Wider({ clip: { item, start } }: { clip: ClipToChange }) {
   const { procFolder, playhead } = useFilmSession()
   const { widerClipHint } = useTexts('video')
   const [second] = useState(() => fileSecond(item, Math.max(0, playhead.value - item.startSec)))
-  const path = filmFilePath(procFolder, mediumOf(item))
-  const load = () =>
-    isPicture(item) ? smallPicture(path, frameSide) : thumbnailPlayer().frame(path, second, frameSide)
-  const image = useLoaded(load, [path])
+  const image = useLoaded(() => shownFrame(item, procFolder, second, frameSide), [item.activeVersion])
   if (!image) return <ProgressRing size={32} className={panels.waiting} />
   return (
     <WiderFrame

@@ -2,12 +2,13 @@ import { logWarning } from '@/app/logging/log'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
+import { shownFrame, withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
 import { clipAt } from '@/gui_editor_video/film/timeline'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { thumbnailPlayer } from '@/media/views/thumbnailPlayer'
-import { smallPicture } from '@/media/views/thumbnails'
 
 /** The longer side of a picture; frames have 150 pixels along their shorter one. Tiles need no more. */
 const side = 320
@@ -52,11 +53,10 @@ function shownAbout(path: string, item: TimelineItem, seconds: number): ImageBit
 }
 
 async function pictureOf({ item, seconds }: ItemMoment, folder: string): Promise<ImageBitmap | null> {
-  const path = filmFilePath(folder, mediumOf(item))
-  const isFilm = !item.isImage && item.isVideoOverlay !== false
   try {
-    if (!isFilm) return await smallPicture(path, side)
-    return shownAbout(path, item, seconds) ?? (await thumbnailPlayer().frame(path, fileSecond(item, seconds)))
+    const near = isPicture(item) ? null : shownAbout(filmFilePath(folder, mediumOf(item)), item, seconds)
+    if (near) return await withFacesHidden(item, folder, near, thumbnailPlayer().secondOf(near))
+    return await shownFrame(item, folder, fileSecond(item, seconds), side)
   } catch (error) {
     logWarning('Tiles have no picture of the film', error)
     return null

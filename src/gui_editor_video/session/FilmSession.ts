@@ -1,13 +1,16 @@
-import { engine, platform } from '@/app/environment'
+import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
+import { newestOnly } from '@/app/logging/serialQueue'
 import type { ToolSession } from '@/editing/toolSession'
+import { coversFile } from '@/engine/film/faces/covers'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import { versionFolder } from '@/engine/film/filmFiles'
 import { endOf } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
 import { filmInWriting } from '@/gui_editor_video/export/exportFilm'
+import { shownFrame } from '@/gui_editor_video/faces/hiddenPictures'
 import { newClip, type Order, placeClip } from '@/gui_editor_video/film/edits/add'
 import { withGrownCounters, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
 import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
@@ -22,7 +25,6 @@ import { arrivalNote, isNote, isStillNeeded, projectStatePath } from '@/gui_edit
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
-import { smallPicture } from '@/media/views/thumbnails'
 import { folderOf, nameOf } from '@/platform/filePaths'
 import { Notifier, type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
@@ -432,30 +434,37 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
 
   protected async write(steps: Steps<VideoProjectDocument>): Promise<void> {
     await platform().files.write(projectStatePath(this.folder), writeProjectHistory(steps))
-    void this.#writeThumbnail()
+    void this.writeThumbnail()
   }
 
   /** The tile of the project shows the first frame of its first clip. */
-  async #writeThumbnail(): Promise<void> {
+  readonly writeThumbnail = newestOnly<void>(async () => {
     const clip = this.kept.videoClips[0]
-    const key = clip ? `${clip.mediaClipId ?? clip.clipId}:${clip.thumbnailVersion}:${clip.trimStartSec}` : ''
-    if (!clip || key === this.#thumbnail) return
+    if (!clip) return
+    const { mediaClipId = clip.clipId, thumbnailVersion, trimStartSec, faceBlurConfig } = clip
+    // Whoever is hidden there is hidden better once they were followed.
+    const followed = faceBlurConfig?.targetFaces.filter((face) =>
+      platform().files.has(this.procFolder + coversFile(clip, face)),
+    )
+    const key = JSON.stringify([mediaClipId, thumbnailVersion, trimStartSec, faceBlurConfig, followed?.length])
+    if (key === this.#thumbnail) return
     this.#thumbnail = key
     try {
-      const image = await firstFrame(this.procFolder, clip)
+      const image = await shownFrame(clip, this.procFolder, clip.contentOffsetSec + trimStartSec, thumbnailSide)
       if (image && this.project.exists)
         await platform().files.write(`${this.procFolder}0.png`, await platform().codec.encode(image, 'png'))
       image?.close()
     } catch (error) {
       logWarning('Project thumbnail refresh failed', error)
     }
-  }
+  })
 
   protected override async leave(): Promise<void> {
     this.#isLeft = true
     clearTimeout(this.#resting)
     this.levels.close()
-    await Promise.all([this.operations.close(), this.player.close()])
+    // Whoever was hidden a moment ago must not stay on the project's tile.
+    await Promise.all([this.operations.close(), this.player.close(), this.writeThumbnail()])
     if (!this.project.exists) return
     try {
       await this.#notePlayhead()
@@ -488,13 +497,4 @@ function withoutClip(film: VideoProjectDocument, clipId: string): VideoProjectDo
   const isThere = ({ mediaClipId, clipId: own }: TimelineItem) => (mediaClipId ?? own) !== clipId
   const next = withItems(film, 'videoClips', film.videoClips.filter(isThere))
   return { ...next, videoOverlayClips: next.videoOverlayClips.filter(isThere) }
-}
-
-async function firstFrame(folder: string, clip: TimelineItem): Promise<ImageBitmap | null> {
-  const path = filmFilePath(folder, mediumOf(clip))
-  if (clip.isImage) return smallPicture(path, thumbnailSide)
-  const video = await engine().openThumb(path)
-  const image = (await video?.request(clip.contentOffsetSec + clip.trimStartSec, thumbnailSide)) ?? null
-  video?.close()
-  return image
 }

@@ -1,6 +1,7 @@
 import { platform } from '@/app/environment'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import { HiddenPictures } from '@/gui_editor_video/faces/hiddenPictures'
 import { pictureSlots, pictureStep, pictureWidth } from '@/gui_editor_video/timeline/pictureSlots'
 import type { Place } from '@/gui_editor_video/timeline/places'
 import { drawCovering } from '@/gui_widgets/video/drawCovering'
@@ -37,12 +38,14 @@ export class TimelineStrips {
   #wanted = new Map<string, number[]>()
   /** The seconds that were asked for and did not come. */
   readonly #requests = new Map<string, { seconds: Set<number>; stop: Stop }>()
+  readonly #hidden: HiddenPictures
   readonly #stopListening: Stop
 
   constructor(
     readonly folder: string,
     readonly changed: () => void,
   ) {
+    this.#hidden = new HiddenPictures(folder, changed)
     this.#stopListening = platform().files.changes.listen((changes) => {
       // What could not be read before is worth another try.
       for (const { path } of changes) if (this.#requests.delete(path)) changed()
@@ -53,13 +56,15 @@ export class TimelineStrips {
   draw(canvas: CanvasRenderingContext2D, item: TimelineItem, place: Place, box: StripBox): void {
     const path = filmFilePath(this.folder, mediumOf({ ...item, activeVersion: item.thumbnailVersion }))
     const isPicture = item.isImage || item.isVideoOverlay === false
-    if (isPicture) this.#drawPicture(canvas, path, place, box)
+    if (isPicture) this.#drawPicture(canvas, path, item, place, box)
     else this.#drawFilm(canvas, path, item, place, box)
   }
 
-  #drawPicture(canvas: CanvasRenderingContext2D, path: string, { left, width }: Place, box: StripBox): void {
-    const image = this.picture(path)
-    if (!image) return
+  #drawPicture(canvas: CanvasRenderingContext2D, path: string, item: TimelineItem, place: Place, box: StripBox): void {
+    const { left, width } = place
+    const picture = this.picture(path)
+    if (!picture) return
+    const image = this.#hidden.of(item, picture, 0)
     const first = left + Math.max(0, Math.floor((box.from - left) / pictureWidth)) * pictureWidth
     for (let at = first; at < Math.min(box.to, left + width); at += pictureWidth)
       drawCovering(canvas, image, [at, box.top, pictureWidth, box.height])
@@ -75,7 +80,9 @@ export class TimelineStrips {
       if (!exact) missing.push(seconds)
       // Until it comes, the picture beside it is nearer to the truth than none.
       shown = exact ?? coarser(path, seconds, step) ?? shown
-      if (shown) drawCovering(canvas, shown, [left, box.top, width, box.height])
+      if (!shown) continue
+      const image = this.#hidden.of(item, shown, thumbnailPlayer().secondOf(shown))
+      drawCovering(canvas, image, [left, box.top, width, box.height])
     }
   }
 
@@ -119,6 +126,7 @@ export class TimelineStrips {
 
   close(): void {
     this.#stopListening()
+    this.#hidden.close()
     for (const { stop } of this.#requests.values()) stop()
     for (const image of this.#pictures.values()) image?.close()
   }

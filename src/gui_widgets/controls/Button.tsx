@@ -37,6 +37,7 @@ export function Button({
     <button
       {...rest}
       type={type}
+      data-kind={kind}
       disabled={disabled && !busy}
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}

@@ -35,6 +35,7 @@ class ThumbnailWorkerPlayer implements FrameSource {
   #workers = 0
   /** In the order of their last use. */
   readonly #frames = new Map<string, ImageBitmap>()
+  readonly #seconds = new WeakMap<ImageBitmap, number>()
   readonly #failures = new Map<string, number>()
   /** Videos that were read while they were still being stored: their frames stay when all of them is there. */
   readonly #early = new Set<string>()
@@ -83,6 +84,11 @@ class ThumbnailWorkerPlayer implements FrameSource {
       if (image) return image
     }
     return null
+  }
+
+  /** The moment that one of these frames shows. */
+  secondOf(image: ImageBitmap): number {
+    return this.#seconds.get(image) ?? 0
   }
 
   /** One frame; null for a video that cannot be read. */
@@ -145,8 +151,10 @@ class ThumbnailWorkerPlayer implements FrameSource {
         } catch (error) {
           logWarning(`ThumbnailWorkerPlayer: no frame of ${source}`, error)
         }
-        if (image) this.#keep(key, image)
-        else this.#countFailure(source)
+        if (image) {
+          this.#seconds.set(image, seconds)
+          this.#keep(key, image)
+        } else this.#countFailure(source)
       }
       if (image && !call.cancelled) onFrame(seconds, image)
     }

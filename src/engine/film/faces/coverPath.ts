@@ -1,7 +1,7 @@
-import { type Cover, coverOf, seenOn, trackAt } from '@/engine/film/faces/cover'
+import { type Cover, coverOf, holdOf, seenOn, shotAround, trackAt } from '@/engine/film/faces/cover'
 import { apart, type Seen } from '@/engine/film/faces/faceLooks'
 import type { FilmFaces, Track } from '@/engine/film/faces/faceTracks'
-import { type Around, HeadFollower, type HeadModels, type Spot } from '@/engine/film/faces/headFollower'
+import { type Around, HeadFollower, type HeadModels, type Spot, touching } from '@/engine/film/faces/headFollower'
 import type { Pixels } from '@/platform/codec'
 
 /** Reads the looked-at frames of a film again. */
@@ -12,10 +12,6 @@ export interface FrameReader {
 
 /** Weaker answers are looked at again, together with the body. */
 const sureScore = 0.7
-/** So many frames a head is followed that nobody sees; longer only if it is known to come back. */
-const hold = 45
-/** Two heads so close to each other can be taken for each other. */
-const touching = 1.5
 
 /** What hides a face on every frame on which it could be seen. `start` is where the person saw it. */
 export async function coverPath(
@@ -25,13 +21,11 @@ export async function coverPath(
   models: HeadModels,
   onProgress: (share: number) => void = () => {},
 ): Promise<Cover[][]> {
-  const { tracks, cuts, seconds } = faces
+  const { tracks, seconds } = faces
   const chosen = trackAt(faces, start.frame, start.seen.x, start.seen.y)
   const own: Track = tracks[chosen] ?? { from: start.frame, seen: [start.seen], colours: [], after: [] }
-  const shot = {
-    start: cuts.findLast((cut) => cut <= start.frame) ?? 0,
-    end: cuts.find((cut) => cut > start.frame) ?? seconds.length,
-  }
+  const shot = shotAround(faces, start.frame)
+  const hold = holdOf(tracks[chosen], faces)
   const later = tracks.filter(({ after }) => after.includes(chosen))
   const others = tracks.filter(
     (track) => track !== own && !later.includes(track) && track.seen.filter((seen) => seen).length >= 4,

@@ -1,7 +1,8 @@
-import { type Cover, coverOf, frameAt, trackAt } from '@/engine/film/faces/cover'
+import { type Cover, coverOf, frameAt, holdOf, shotAround, trackAt } from '@/engine/film/faces/cover'
 import type { FilmFaces } from '@/engine/film/faces/faceTracks'
 import type { FaceBlurConfig, TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import type { HiddenFaces } from '@/engine/film/scene'
 import { clamp, mix } from '@/platform/numbers'
 
 /** A face that was chosen: its middle and size in shares of the picture, and the second of the file in which it was seen. */
@@ -93,8 +94,11 @@ const coversIn = (numbers: readonly number[] = []): Cover[] =>
 
 const sameFrame = 0.02
 
-/** So many frames around its sights a face is hidden where it was last seen, each time a little more. */
-const [roughFrames, roughGrowth] = [22, 0.02]
+/**
+ * Around its sights a face is hidden where it would be if it went on as it did, with each frame a little more. Its speed is
+ * taken from so many frames.
+ */
+const [roughGrowth, speedFrames] = [0.03, 5]
 
 /**
  * What hides a face until it is followed: where it was seen, with room around. Null for one that was not found among the
@@ -104,16 +108,58 @@ export function roughCovers(faces: FilmFaces, { cx, cy, t = 0 }: ChosenFace): St
   const track = faces.tracks[trackAt(faces, frameAt(faces, t), cx * faces.width, cy * faces.height)]
   if (!track) return null
   const path: Cover[][] = faces.seconds.map(() => [])
+  const last = track.seen.length - 1
+  const shot = shotAround(faces, track.from)
+  const hold = holdOf(track, faces)
   for (const [at, seen] of track.seen.entries()) {
     if (!seen) continue
-    const isAlone = !track.seen[at - 1] || !track.seen[at + 1]
-    const reach = isAlone ? roughFrames : 0
-    for (let away = -reach; away <= reach; away++)
-      path[track.from + at + away]?.push(coverOf({ ...seen, room: 1.15 + Math.abs(away) * roughGrowth }))
+    for (const step of [-1, 1]) {
+      const before = track.seen[clamp(at - step * speedFrames, 0, last)] ?? seen
+      for (let away = 1; away <= hold && !track.seen[at + step * away]; away++) {
+        const [x, y] = [seen.x - before.x, seen.y - before.y].map((way) => (way / speedFrames) * away) as [
+          number,
+          number,
+        ]
+        const room = 1.15 + away * roughGrowth
+        path[track.from + at + step * away]?.push(coverOf({ ...seen, x: seen.x + x, y: seen.y + y, room }))
+      }
+    }
+    path[track.from + at]!.push(coverOf({ ...seen, room: 1.15 }))
   }
-  return storedCovers(path, faces.seconds, faces)
+  const inShot = path.map((covers, frame) => (frame >= shot.start && frame < shot.end ? covers : []))
+  return storedCovers(inShot, faces.seconds, faces)
 }
 
 /** Until a face is followed, one knows where it is only on the frame on which it was chosen. */
-export const coversWhereChosen = ({ cx, cy, w, t = 0 }: ChosenFace, second: number): Cover[] | null =>
+const coversWhereChosen = ({ cx, cy, w, t = 0 }: ChosenFace, second: number): Cover[] | null =>
   Math.abs(second - t) < sameFrame ? [{ x: cx, y: cy, across: 0.8 * w, down: 0.95 * w, angle: 0 }] : null
+
+/**
+ * All that is known of how to hide a face: its whole way, else where it was seen, else nothing. `read` answers null for a
+ * file that is not there yet.
+ */
+export async function knownCovers(
+  { face, path }: HiddenFaces['faces'][number],
+  known: string,
+  read: <T>(path: string) => Promise<T | null>,
+): Promise<StoredCovers | null> {
+  const followed = await read<StoredCovers>(path)
+  const all = followed ? null : await read<FilmFaces>(known)
+  return followed ?? (all && roughCovers(all, face))
+}
+
+/** A frame that begins earlier still shows then. */
+const longestFrame = 0.1
+
+/** What hides the chosen faces at a second of the file; "all" while nobody knows where one of them is. */
+export function hidingAt(
+  { faces, from, to }: HiddenFaces,
+  covers: readonly (StoredCovers | null)[],
+  second: number,
+): readonly Cover[] | 'all' {
+  if (second < from - longestFrame || second > to) return []
+  const each = faces.map(({ face }, at) =>
+    covers[at] ? coversAt(covers[at], second) : coversWhereChosen(face, second),
+  )
+  return each.includes(null) ? 'all' : each.flatMap((one) => one!)
+}

@@ -4,7 +4,7 @@ import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { type Cover, trackAt } from '@/engine/film/faces/cover'
 import { coverPath, type FrameReader } from '@/engine/film/faces/coverPath'
-import { coversAt, coversWhereChosen, storedCovers } from '@/engine/film/faces/covers'
+import { coversAt, hidingAt, storedCovers } from '@/engine/film/faces/covers'
 import { FaceTracker } from '@/engine/film/faces/faceTracks'
 import type { HeadModels } from '@/engine/film/faces/headFollower'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
@@ -112,6 +112,8 @@ test('whoever comes back where a face was lost could be the same', async () => {
 
 test('before a face is followed it is known only where it was chosen', () => {
   const face = { cx: 0.5, cy: 0.4, w: 0.1, h: 0.2, t: 2 }
-  expect(coversWhereChosen(face, 2)).toMatchObject([{ x: 0.5, y: 0.4 }])
-  expect(coversWhereChosen(face, 2.1)).toBeNull()
+  const hidden = { faces: [{ face, path: '' }], known: '', strength: 1, from: 1, to: 3 }
+  expect(hidingAt(hidden, [null], 2)).toMatchObject([{ x: 0.5, y: 0.4 }])
+  expect(hidingAt(hidden, [null], 2.1)).toBe('all')
+  expect(hidingAt(hidden, [null], 3.1)).toEqual([])
 })

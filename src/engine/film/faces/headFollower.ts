@@ -28,6 +28,8 @@ export interface Around {
 const growth = 0.04
 const mostRoom = 1.5
 const faceScore = 0.6
+/** Two heads so close to each other can be taken for each other. */
+export const touching = 1.5
 const faceOnBody = 0.3
 const leastLikeness = 0.55
 /** Above this the picture counts more than the body. */
@@ -92,7 +94,10 @@ export class HeadFollower {
         (!body || apart(seen, { ...body.head, size: before.size }) < 0.6),
     )
     const next = this.#spotOf(face, body, to)
-    this.blind = next.by === 'motion' ? this.blind + (likeness < leastLikeness ? 1.5 : 1) : 0
+    // A body right beside somebody who is seen is mostly theirs, and would lead on for ever.
+    const isBorrowed = next.by === 'body' && others.some((other) => apart(other, next) < touching)
+    if (next.by === 'motion') this.blind += likeness < leastLikeness ? 1.5 : 1
+    else this.blind = isBorrowed ? this.blind + 1 : 0
     const kept = next.by === 'motion' ? 0.85 : 1
     this.speed = { x: (kept * (speed.x + next.x - before.x)) / 2, y: (kept * (speed.y + next.y - before.y)) / 2 }
     // Who goes over the edge often comes back there: the cover waits on it.
