@@ -24,6 +24,7 @@ export async function longestSeconds(
 export const readSeconds: SecondsOf = async (file) => {
   const input = new Input({ source: new FilePathSource(file), formats: ALL_FORMATS })
   try {
+    if (!(await input.canRead())) return await countedSeconds(file)
     const video = await input.getPrimaryVideoTrack()
     return await (video ?? input).computeDuration()
   } catch (error) {
@@ -31,4 +32,25 @@ export const readSeconds: SecondsOf = async (file) => {
   } finally {
     input.dispose()
   }
+}
+
+/** Old containers such as AVI: what they say of their length may be wrong, so their frames are counted through. */
+async function countedSeconds(file: string): Promise<number> {
+  // The codecs are native code, which the server itself does without.
+  const { openClip, packetsOf } = await import('@server/generator/video/clipFile')
+  const { input, picture } = await openClip(file)
+  let [first, last] = [Number.POSITIVE_INFINITY, 0]
+  try {
+    for await (const packet of packetsOf(input, picture)) {
+      if (!packet) break
+      const { num, den } = packet.timeBase
+      const begin = (Number(packet.dts) * num) / den
+      first = Math.min(first, begin)
+      last = Math.max(last, begin + (Number(packet.duration) * num) / den)
+      packet.free()
+    }
+  } finally {
+    await input.close()
+  }
+  return Math.max(0, last - first)
 }

@@ -23,6 +23,9 @@ const longestLookMs = 10_000
 const patience = { picture: 5, film: 15 }
 type Work = keyof typeof patience
 
+/** Tells the C library to give large pieces of memory back as soon as they are free: frames are nothing else. */
+const freesAtOnce = { MALLOC_MMAP_THRESHOLD_: String(2 ** 20) }
+
 class GeneratorCrash extends Error {}
 
 /**
@@ -98,6 +101,7 @@ export class GeneratorPool {
     const worker = fork(fileURLToPath(this.#entry), [generatorArgument, this.#generator ?? ''], {
       serialization: 'advanced',
       execArgv: [...process.execArgv, '--expose-gc'],
+      env: { ...process.env, ...freesAtOnce },
     })
     this.#all.set(worker, work)
     if (worker.pid) setPriority(worker.pid, patience[work]) // its threads, which begin later, do the same

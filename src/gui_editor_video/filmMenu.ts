@@ -103,8 +103,8 @@ const aiTools: ToolMenu<FilmTool> = [
         isReady: canChange,
         isolates: true,
       },
-      { kind: 'eraser', panel: erasePanel, isReady: isPlayed, isolates: true },
-      { kind: 'textEraser', panel: erasePanel, isReady: isPlayed, isolates: true },
+      { kind: 'eraser', panel: erasePanel, isReady: isPlayed, isolates: true, hasRange: true },
+      { kind: 'textEraser', panel: erasePanel, isReady: isPlayed, isolates: true, hasRange: true },
       { kind: 'enhance', panel: changePanel, isReady: canChange, isolates: true },
       { kind: 'colorize', panel: changePanel, isReady: canChange, isolates: true },
       {

@@ -126,11 +126,12 @@ export const giant: Template = {
     pasted(place, shot.cutOut(seconds - 0.12), {
       from,
       to: { x: clamp(from.x + side * width * 0.24, width * 0.2, width * 0.8), y: height * 0.05 },
-      scale: clamp((height * 2.5) / box.height, 1.5, 3.4),
+      // Of somebody who fills the picture only a forehead would be seen.
+      scale: clamp(Math.min((height * 2.5) / box.height, width / box.width), 1.3, 3.4),
       mirrored: true,
       strength: 0.9 * arriving(seconds / 0.6),
       dye: (ink, x, y) => {
-        const light = smoothStep(lightOf(ink), 0, 0.62)
+        const light = smoothStep(lightOf(ink), 0.04, 0.9)
         towards(ink, [0.24, 0.08, 0.42], 1)
         towards(ink, [1, 0.5, 0.42], smoothStep(dotAt(x, y, 8 * u, 0.72 * Math.sqrt(light)), 0.1, -0.1))
       },
@@ -143,6 +144,7 @@ const petals = 8
 
 /** Eight of them turn as a flower. */
 export const flower: Template = {
+  needs: { room: true },
   reach: { back: 0.13 },
   draw(shot, seconds) {
     const { width, height, unit: u } = shot

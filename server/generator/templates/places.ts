@@ -7,7 +7,7 @@ import { blurred, curveOf, luminanceOf, onCurve } from '@server/generator/pixels
 import { dim, each, pasted, towards } from '@server/generator/templates/drawing'
 import type { Shot } from '@server/generator/templates/shot'
 import { feetOf, inFront, letters, noise, shapesOn, type Template } from '@server/generator/templates/template'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 /** The filmed place gives way to the drawn one, first next to the people and then further out. */
 function spreading(shot: Shot, seconds: number): Picture {
@@ -21,7 +21,21 @@ function spreading(shot: Shot, seconds: number): Picture {
   return blended(place, shot.frame(seconds), filmed)
 }
 
-const drawnAs = (look: Look) => (filmed: Picture) => looked(filmed, look, 3)
+/** In a drawing the brighter half of a place is at least so bright. */
+const leastBright = 0.42
+
+/** Drawn as dark as it was filmed, a room in the evening would be a black sheet. */
+function litUp(filmed: Picture): Picture {
+  const sorted = luminanceOf(filmed)
+    .filter((_, at) => at % 97 === 0)
+    .sort()
+  const bright = clamp(sorted[Math.floor(sorted.length * 0.7)]!, 0.02, 0.98)
+  if (bright >= leastBright) return filmed
+  const curve = curveOf((value) => value ** Math.max(0.4, Math.log(leastBright) / Math.log(bright)))
+  return mapPlanes(filmed, (plane) => plane.map((value) => onCurve(curve, value)))
+}
+
+const drawnAs = (look: Look) => (filmed: Picture) => looked(litUp(filmed), look, 3)
 
 /** The street turns into a comic, and they stay real. */
 export const comic: Template = {

@@ -143,18 +143,23 @@ function meanHead(people: FilmedPeople, seconds: number, scale: number): { x: nu
   const { seconds: times, boxes } = people
   const [first, last] = [frameIndex(times, seconds - 0.2), frameIndex(times, seconds + 0.2)]
   const heads = boxes.slice(first, last + 1).flatMap((box, at) => (box ? headIn(people, first + at, box) : []))
-  const mean = (axis: 'x' | 'y') =>
-    (heads.reduce((sum, head) => sum + head[axis], 0) / Math.max(1, heads.length)) * scale
+  // Of several people now one and now another is the highest: between them there is nobody.
+  const usual = heads.map(({ x }) => x).sort((one, other) => one - other)[heads.length >> 1] ?? 0
+  const same = heads.filter(({ x }) => Math.abs(x - usual) < people.width * headWidth)
+  const mean = (axis: 'x' | 'y') => (same.reduce((sum, head) => sum + head[axis], 0) / Math.max(1, same.length)) * scale
   return { x: mean('x'), y: mean('y') }
 }
 
-/** The middle of the uppermost twentieth of the people. */
+/** Who stands further away than this, in shares of the frame's width, is somebody else. */
+const headWidth = 0.08
+
+/** The middle of the uppermost twentieth of the people, or of whoever is the highest. */
 function headIn({ masks, width, height }: FilmedPeople, index: number, box: Box): { x: number; y: number } {
   const start = index * width * height
   let [sum, count] = [0, 0]
   for (let y = box.y; y < Math.min(height, box.y + Math.max(3, box.height * 0.05)); y++)
     for (let x = box.x; x < Math.min(width, box.x + box.width); x++)
-      if (masks[start + y * width + x]! > 150) {
+      if (masks[start + y * width + x]! > 150 && (!count || Math.abs(x - sum / count) < width * headWidth)) {
         sum += x
         count++
       }

@@ -10,7 +10,7 @@ import type { Size } from '@server/generator/video/clipFile'
 import { expectShort } from '@server/generator/video/everybody'
 import { type Film, type FilmFrame, openFilm, writeFilm } from '@server/generator/video/film'
 import { type FilmedPeople, filmedPeople, glanceAt } from '@server/generator/video/filmedPeople'
-import { FrameThreads, madeFrames } from '@server/generator/video/frameThreads'
+import { madeFrames, peopleFinders, threadsFor } from '@server/generator/video/frameThreads'
 import { sizeWithin } from '@server/generator/video/sizes'
 import {
   GenerationError,
@@ -62,7 +62,7 @@ export async function clipRefusals(
   video: string,
 ): Promise<Partial<Record<ClipTemplate, GenerationErrorCode>>> {
   const film = await openFilm(video, request.outputFolder)
-  const finders = new FrameThreads({ kind: 'people' })
+  const finders = peopleFinders()
   try {
     expectShort([0, film.seconds])
     const glance = await glanceAt(film, finders, request, { pause: film.seconds / 5 })
@@ -80,7 +80,7 @@ export async function clipRefusals(
 }
 
 async function peopleIn(film: Film, id: ClipTemplate, { signal, onProgress }: Required<Watch>): Promise<FilmedPeople> {
-  const finders = new FrameThreads({ kind: 'people' })
+  const finders = peopleFinders()
   try {
     // A few frames tell whether it is worth the work.
     const refusal = refusalOf(
@@ -112,13 +112,14 @@ async function* drawnFrames(
     for await (const frame of film.frames(size.width, size.height)) yield { ...frame, index: index++ }
   }
   const outlined = async function* () {
-    for await (const { frame, input } of madeFrames({ kind: 'outline', people }, frames(), signal, 3))
+    for await (const { frame, input } of madeFrames({ kind: 'outline', people }, frames(), signal, 2))
       yield { ...input, mask: frame.data }
   }
   for await (const { frame, input } of madeFrames(
     { kind: 'template', template, plan },
     reel.windows(outlined()),
     signal,
+    threadsFor(size),
   )) {
     reel.drawn(input.seconds)
     onProgress(Math.min(1, input.seconds / Math.max(0.1, film.seconds)))

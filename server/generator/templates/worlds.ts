@@ -114,7 +114,7 @@ export const redSun: Template = {
     // Whoever hides it wholly gets it beside them, on the free side.
     const middle = box.x + box.width / 2
     const aside = (box.width / 2) * smoothStep(box.width, radius * 1.2, radius * 2.2)
-    const x0 = middle > width / 2 ? middle - aside : middle + aside
+    const x0 = clamp(middle > width / 2 ? middle - aside : middle + aside, radius * 0.95, width - radius * 0.95)
     const y0 = mix(height + radius, Math.max(radius * 1.05, box.y + box.height * 0.3), arriving(seconds / 0.9))
     const grain = shot.once('paper', () => {
       const values = new Float32Array(width * height)

@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { type Film, openFilm, writeFilm } from '@server/generator/video/film'
+import { withShadows } from '@server/generator/video/shadows'
+import { readSeconds } from '@server/jobs/clipSeconds'
 import type { GenerationRequest } from '@server/jobs/generator'
 import { Encoder, Frame, Muxer, Rational } from 'node-av'
 import { AV_PIX_FMT_YUV420P, FF_ENCODER_MPEG4 } from 'node-av/constants'
@@ -86,6 +88,7 @@ test('an old film becomes one that browsers show, in its own size and pace', asy
   await muxer.close()
   encoder.close()
 
+  expect(await readSeconds(at('old.avi'))).toBeCloseTo(1, 1)
   const film = await openFilm(await made('/video/convert', { video: at('old.avi') }), folder)
   expect([film.width, film.height, film.fps]).toEqual([96, 64, 20])
   const seen: number[] = []
@@ -123,4 +126,58 @@ test('what is marked once is found on its way: cut out, and taken away with the 
     const [red, green] = await colourIn(erased, seconds, place)
     expect([red! - wall * 0.8, green! - wall].every((off) => Math.abs(off) < 40)).toBe(true)
   }
+})
+
+const drawnFilm = async (name: string, colourAt: (x: number, y: number, index: number) => number[]) => {
+  const frames = async function* () {
+    for (let index = 0; index < 8; index++) {
+      const data = new Uint8ClampedArray(width * height * 4).fill(255)
+      for (let place = 0; place < width * height; place++)
+        data.set(colourAt(place % width, Math.floor(place / width), index), place * 4)
+      yield { seconds: index / rate, duration: 1 / rate, pixels: { width, height, data } }
+    }
+  }
+  await writeFilm(at(name), frames(), null)
+  return openFilm(at(name), folder)
+}
+
+test('a thing goes with the shadow that runs along at its foot', async () => {
+  const isIn = (x: number, y: number, [left, top, right, bottom]: readonly number[]) =>
+    x >= left! && x < right! && y >= top! && y < bottom!
+  const thingAt = (index: number) => [60 + index * 8, 40, 100 + index * 8, 130]
+  const film = await drawnFilm('shadow.mp4', (x, y, index) => {
+    const ground = 170 + 20 * noise(x / 9, y / 9)
+    if (isIn(x, y, thingAt(index))) return [190, 40, 30]
+    return new Array(3).fill(isIn(x, y, [80 + index * 8, 124, 160 + index * 8, 140]) ? ground * 0.55 : ground)
+  })
+  const seconds = Float64Array.from({ length: 8 }, (_, index) => index / rate)
+  const masks = new Uint8Array(width * height * 8)
+  for (let place = 0; place < masks.length; place++) {
+    const index = Math.floor(place / (width * height))
+    const within = place % (width * height)
+    if (isIn(within % width, Math.floor(within / width), thingAt(index))) masks[place] = 255
+  }
+  const boxes = Array.from(seconds, (_, index) => ({ x: 60 + index * 8, y: 40, width: 40, height: 90 }))
+  const things = { width, height, masks, seconds, boxes }
+  const { masks: both } = await withShadows(film, things, [0, 1], new AbortController().signal)
+  const maskAt = (index: number, x: number, y: number) => both[(index * height + y) * width + x]
+  for (const index of [0, 3, 7]) {
+    expect([maskAt(index, 130 + index * 8, 132), maskAt(index, 80 + index * 8, 80)]).toEqual([255, 255])
+    expect([maskAt(index, 30 + index * 8, 132), maskAt(index, 130 + index * 8, 80)]).toEqual([0, 0])
+  }
+})
+
+test('of a title that stands on a film only the letters go', async () => {
+  const isLetter = (x: number, y: number) => x > 100 && x < 220 && y > 60 && y < 84 && x % 16 < 3
+  // A dark post stands between two letters.
+  const isPost = (x: number) => x >= 152 && x < 156
+  await drawnFilm('title.mp4', (x, y) =>
+    isLetter(x, y) ? [250, 250, 250] : isPost(x) ? [50, 60, 90] : [110, 120, 100],
+  )
+  const brushed = `<svg width="${width}" height="${height}"><rect width="100%" height="100%"/><rect x="90" y="50" width="140" height="44" fill="#fff"/></svg>`
+  await sharp(Buffer.from(brushed)).png().toFile(at('title.png'))
+  const film = await openFilm(await made('/video/erase', { video: at('title.mp4'), mask: at('title.png') }), folder)
+  const [letter] = await colourIn(film, 0.4, { x: 129, y: 72 })
+  const [post] = await colourIn(film, 0.4, { x: 154, y: 72 })
+  expect([letter! < 150, post! < 80]).toEqual([true, true])
 })

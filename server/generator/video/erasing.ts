@@ -12,8 +12,6 @@ import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
 import { clamp } from '@/platform/numbers'
 
-/** What is taken away reaches so far beyond its mask, in shares of the frame's longer side: blur, hair and rims go too. */
-const rim = 0.016
 /** Of 255: what may belong to it goes as well. */
 const leastMark = 40
 /** So often a finished frame becomes the one that the next ones are filled from. */
@@ -30,6 +28,16 @@ const crumb = 0.0004
 /** A camera that moves less, in shares of the frame's width, stands: then nothing has to be sampled anew. */
 const standing = 0.00012
 
+/** So far around a hole, in shares of the frame's longer side, codecs smear the thing's colours: they tell nothing of light. */
+const hazeReach = 0.006
+/** Less light than this, of 255, is noise. From frame to frame it would add up to a stain. */
+const leastLight = 1.5
+
+/** What goes, and how far beyond its mask. */
+interface Gone extends FilmedPeople {
+  rim: number
+}
+
 interface Seen {
   pixels: Pixels
   lights: Lights
@@ -45,7 +53,7 @@ interface Seen {
 export async function* erasedFrames(
   film: Film,
   size: { width: number; height: number },
-  gone: FilmedPeople,
+  gone: Gone,
   [from, until]: Part,
   { signal, onProgress }: Required<Watch>,
 ): AsyncGenerator<FilmFrame> {
@@ -178,14 +186,14 @@ function shiftsFor(gone: FilmedPeople): number[] {
 }
 
 /** Everything within the rim of a mask, with a soft end. A quick hand leaves a blur where it was and will be. */
-function holeIn(gone: FilmedPeople, index: number): Values {
+function holeIn(gone: Gone, index: number): Values {
   const { width, height } = gone
   const inside = new Float32Array(width * height)
   for (const near of [index - 1, index, index + 1]) {
     const start = clamp(near, 0, gone.seconds.length - 1) * inside.length
     for (let at = 0; at < inside.length; at++) if (gone.masks[start + at]! > leastMark) inside[at] = 1
   }
-  const reach = Math.max(2, Math.round(Math.max(width, height) * rim))
+  const reach = Math.max(2, Math.round(Math.max(width, height) * gone.rim))
   const wide = windowMeans(inside, width, height, reach).map((share) => (share > 0.001 ? 1 : 0))
   return blurred(wide, width, height, 1)
 }
@@ -271,9 +279,10 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
   const { width, height, data } = to.small
   const weights = new Float32Array(width * height)
   const off = [0, 1, 2].map(() => new Float32Array(width * height))
+  const haze = blurred(to.hole, width, height, Math.max(width, height) * hazeReach)
   for (let y = 0, at = 0; y < height; y++)
     for (let x = 0; x < width; x++, at++) {
-      if (to.hole[at]) continue
+      if (haze[at]! > 0.01) continue
       const [u, v] = [x / width, y / width]
       const column = Math.round((way[0] * u + way[1] * v + way[2]) * width)
       const row = Math.round((way[3] * u + way[4] * v + way[5]) * width)
@@ -290,7 +299,10 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
   const sums = blurred(weights, width, height, reach)
   const light = off.map((values) => {
     const soft = blurred(values, width, height, reach)
-    for (let at = 0; at < soft.length; at++) soft[at]! /= sums[at]! + 0.02
+    for (let at = 0; at < soft.length; at++) {
+      const value = soft[at]! / (sums[at]! + 0.02)
+      soft[at] = Math.sign(value) * Math.max(0, Math.abs(value) - leastLight)
+    }
     return soft
   })
   // Around the hole, beyond what the light alone explains.

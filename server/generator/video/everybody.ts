@@ -1,6 +1,6 @@
 import type { Film } from '@server/generator/video/film'
 import { type FilmedPeople, filmedPeople, glanceAt, type Part } from '@server/generator/video/filmedPeople'
-import { FrameThreads } from '@server/generator/video/frameThreads'
+import { peopleFinders } from '@server/generator/video/frameThreads'
 import { GenerationError } from '@server/jobs/generator'
 import type { Watch } from '@/platform/errors'
 
@@ -19,7 +19,7 @@ export async function everybodyIn(
   { signal, onProgress }: Required<Watch>,
 ): Promise<FilmedPeople> {
   expectShort(part)
-  const finders = new FrameThreads({ kind: 'people' })
+  const finders = peopleFinders()
   try {
     const glance = await glanceAt(film, finders, { signal, onProgress: (share) => onProgress(share * 0.25) }, { part })
     const onward = (share: number) => onProgress(0.25 + share * 0.75)

@@ -44,7 +44,7 @@ export async function openFilm(file: string, folder: string): Promise<Film> {
   const clip = await openClip(file)
   const { width, height, seconds, fps } = clip
   await clip.input.close()
-  const sound = clip.sound ? await openSound(file).catch(() => null) : null
+  const sound = clip.sound ? await openSound(file).catch(() => oldSound(file)) : null
   return {
     ...{ width, height, seconds, fps },
     hasSound: sound !== null,
@@ -114,6 +114,29 @@ export async function openSound(file: string): Promise<{ samples(): AsyncGenerat
     throw new GenerationError(415, 'bad_media', 'The sound cannot be read; send an M4A, MP3 or WAV file.', error)
   }
 }
+
+/** The sound of films in old containers, which only the codecs' own library opens. */
+const oldSound = (file: string): Awaited<ReturnType<typeof openSound>> => ({
+  async *samples() {
+    const { input, sound } = await openClip(file)
+    const decoder = await Decoder.create(sound!, { exitOnError: false })
+    const filter = FilterAPI.create('aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo|mono', {})
+    try {
+      for await (const frame of filter.frames(decoder.frames(packetsOf(input, sound!)))) {
+        if (!frame) break
+        const timestamp = (Number(frame.pts) * frame.timeBase.num) / frame.timeBase.den
+        const [data, numberOfChannels] = [frame.toBuffer(), frame.channels]
+        frame.free()
+        yield new AudioSample({ data, format: 'f32', numberOfChannels, sampleRate: 48_000, timestamp })
+      }
+    } finally {
+      filter.close()
+      decoder.close()
+      await input.close()
+    }
+  },
+  close: () => {},
+})
 
 export interface FilmFrame {
   seconds: number

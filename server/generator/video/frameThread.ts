@@ -14,6 +14,8 @@ if (parentPort && work && content) {
     try {
       const frame = await make(input)
       port.postMessage({ frame }, [frame.data.buffer as ArrayBuffer])
+      // What a large frame was made with is hundreds of megabytes, which a thread would keep for long.
+      globalThis.gc?.()
     } catch (error) {
       port.postMessage({ failure: error instanceof Error ? (error.stack ?? error.message) : String(error) })
     }

@@ -1,11 +1,17 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import { contentFolder } from '@server/generator/contentFolder'
+import type { Size } from '@server/generator/video/clipFile'
 import { type FrameInput, type FrameMaker, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
 import type { Pixels } from '@/platform/codec'
 
 /** One core stays free for the server itself. */
 const mostThreads = Math.max(1, Math.min(7, availableParallelism() - 1))
+
+/** Each thread holds several frames as they are drawn: of large ones fewer are in work at once. */
+const largeFrame = 1_300_000
+const mostOfLarge = 4
+export const threadsFor = ({ width, height }: Size): number => (width * height > largeFrame ? mostOfLarge : mostThreads)
 
 export interface MadeFrame<I extends FrameInput> {
   frame: Pixels
@@ -94,6 +100,10 @@ export class FrameThreads {
     return frame
   }
 }
+
+/** Each of them loads models of 200 MB. */
+const mostFinders = 4
+export const peopleFinders = (): FrameThreads => new FrameThreads({ kind: 'people' }, mostFinders)
 
 /** The frames of a work that is asked for once. */
 export async function* madeFrames<I extends FrameInput>(

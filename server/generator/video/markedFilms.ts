@@ -9,10 +9,12 @@ import { everybodyIn, expectShort } from '@server/generator/video/everybody'
 import { type Film, openFilm, writeFilm } from '@server/generator/video/film'
 import { boxIn, type FilmedPeople, type Part, smallSize } from '@server/generator/video/filmedPeople'
 import { matteFrames } from '@server/generator/video/matte'
+import { withShadows } from '@server/generator/video/shadows'
 import { sizeWithin } from '@server/generator/video/sizes'
 import { GenerationError, type GenerationRequest, type GenerationResult } from '@server/jobs/generator'
+import { writingIn } from '@/engine/vision/fill/writing'
 import type { Watch } from '@/platform/errors'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix } from '@/platform/numbers'
 
 /** Cuts out what was marked, or else everybody: the answer is a grey film in which white stays. */
 export async function cutOutFilm(request: GenerationRequest, video: string): Promise<GenerationResult> {
@@ -24,6 +26,10 @@ export async function cutOutFilm(request: GenerationRequest, video: string): Pro
     return { frames: matteFrames(film, sizeWithin(film), people, part, watch(0.8, 0.99)), sound: null }
   })
 }
+
+/** What is taken away reaches so far beyond its mask, in shares of the frame's longer side: blur, hair and rims go too. */
+const thingRim = 0.016
+const writingRim = 0.004
 
 /** Takes away what was marked, with its way through the film; a mark without a moment stays at its place. */
 export async function erasedFilm(request: GenerationRequest, video: string): Promise<GenerationResult> {
@@ -37,11 +43,12 @@ export async function erasedFilm(request: GenerationRequest, video: string): Pro
         'Nothing was marked: neither "marks" nor the input "mask" was sent',
       )
     const gone = marks.length
-      ? await followedMarks(film, marks, part, sessions, watch(0, 0.6))
+      ? await withShadows(film, await followedMarks(film, marks, part, sessions, watch(0, 0.6)), part, request.signal)
       : await standingMark(film, part, mask!)
     if (!gone.boxes.some(Boolean))
       throw new GenerationError(404, 'missing_input', 'Nothing was marked: the mask is empty')
-    const frames = erasedFrames(film, sizeWithin(film), gone, part, watch(marks.length ? 0.6 : 0, 0.99))
+    const [rim, begin] = marks.length ? [thingRim, 0.6] : [writingRim, 0]
+    const frames = erasedFrames(film, sizeWithin(film), { ...gone, rim }, part, watch(begin, 0.99))
     return { frames, sound: film.hasSound ? film.sound() : null }
   })
 }
@@ -98,12 +105,23 @@ function marksIn(request: GenerationRequest): Mark[] {
 const maskBytes = async (file: string, width: number, height: number): Promise<Uint8ClampedArray> =>
   toMask(await maskOf(file, width, height))
 
-/** The same mask in every frame, for what stands on the film itself: a logo, a date, a title. */
+/** So many moments tell what stands on a film: in their mean everything else is blurred. */
+const looksForWriting = 8
+
+/** The same mask in every frame, for what stands on the film itself: a logo, a date, a title. Of writing only the letters go. */
 async function standingMark(film: Film, [from, until]: Part, file: string): Promise<FilmedPeople> {
   const { width, height } = smallSize(film)
-  const mask = await maskBytes(file, width, height)
+  const marked = await maskOf(file, width, height)
   const seconds: number[] = []
   for await (const frame of film.frames(16, 16, from, until)) seconds.push(frame.seconds)
+  const mean = new Float32Array(width * height * 4)
+  for (let look = 0; look < looksForWriting; look++)
+    for await (const { pixels } of film.frames(width, height, mix(from, until, look / looksForWriting))) {
+      for (let at = 0; at < mean.length; at++) mean[at]! += pixels.data[at]! / looksForWriting
+      break
+    }
+  const { values } = writingIn({ width, height, data: Uint8ClampedArray.from(mean) }, { width, height, values: marked })
+  const mask = Uint8Array.from(values, (value) => value * 255)
   const masks = new Uint8Array(new SharedArrayBuffer(mask.length * seconds.length))
   for (const index of seconds.keys()) masks.set(mask, index * mask.length)
   const box = boxIn(mask, width, 0)

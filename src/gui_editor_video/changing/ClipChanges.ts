@@ -36,6 +36,7 @@ import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 import { folderOf, nameOf } from '@/platform/filePaths'
 import { ValueNotifier } from '@/platform/notifier'
+import { clamp } from '@/platform/numbers'
 
 /** What statistics hear of a change: the beginning of its events, and what they carry. */
 interface Told {
@@ -57,6 +58,8 @@ export interface ClipWish extends Pick<TrackedJobRequest, 'steps' | 'parameters'
   readonly keepsPictures?: boolean
   /** What goes from the clip. A mark is followed from its second of the file on; without one it stands still, as a title does. */
   readonly marks?: readonly { readonly second?: number; readonly mask: Blob }[]
+  /** Only this part of what is sent changes; without it everything. */
+  readonly within?: FilePart
   /** What is painted around the clip, going on from one of its frames. */
   readonly around?: { readonly borders: Required<Borders>; readonly second: number }
   readonly told?: Told
@@ -115,7 +118,7 @@ export class ClipChanges {
   async start(item: TimelineItem, part: FilePart, wish: ClipWish): Promise<void> {
     const { session } = this
     const { files } = platform()
-    const { kind, template, prompt, isOwnPrompt, keepsPictures, around, marks = [], told, ...request } = wish
+    const { kind, template, prompt, isOwnPrompt, keepsPictures, around, marks = [], within, told, ...request } = wish
     const newVersion = await session.newVersion(item)
     const folder = session.procFolder + versionFolder(item, newVersion)
     const others = [...session.kept.videoClips, ...session.kept.videoOverlayClips].map(({ clipId }) => clipId)
@@ -156,7 +159,12 @@ export class ClipChanges {
         const refusal = await runWithCreditCheck(kind, () => this.#refusalOf(note, template, look), price)
         if (refusal) throw refused(refusal)
       }
-      const parameters = { ...request.parameters, ...followedMarks(marks, isWhole ? 0 : part.from) }
+      const whole = isWhole ? { from: 0, to: fileEnd(item) } : part
+      const parameters = {
+        ...request.parameters,
+        ...followedMarks(marks, whole.from),
+        ...(marks.length > 0 && within && partWithin(whole, within)),
+      }
       await runTrackedJob(kind, { ...request, ...job, parameters, outputPath: folder + resultName(note) })
       if (!isWhole) await files.remove(sent)
     } catch (error) {
@@ -307,6 +315,12 @@ function followedMarks(marks: NonNullable<ClipWish['marks']>, from: number) {
     second === undefined ? [] : { second: Math.max(0, second - from), mask: `user:${maskName(at)}` },
   )
   return followed.length ? { marks: followed } : {}
+}
+
+/** The part that changes, in shares of the file that is sent. */
+function partWithin(whole: FilePart, { from, to }: FilePart) {
+  const share = (second: number) => clamp((second - whole.from) / (whole.to - whole.from))
+  return { start_pos: share(from), end_pos: share(to) }
 }
 
 /** What the backend sends: the new version, or the picture that goes around it. */

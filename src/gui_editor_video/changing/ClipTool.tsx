@@ -47,19 +47,30 @@ export function ClipTool({ inWindow = false, children }: ClipToolProps) {
   if (job) return <InWork clipId={item.clipId} job={job} />
 
   const shown = shownPart(item)
-  const begin = range ? fileSecond(item, range.from * item.durationSec) : shown.from
-  const part = inWindow ? windowAt(shown, begin) : shown
-  const isLong = part !== shown
+  const chosen = range
+    ? { from: fileSecond(item, range.from * item.durationSec), to: fileSecond(item, range.to * item.durationSec) }
+    : shown
+  const part = inWindow ? windowAt(shown, chosen.from) : chosen
+  const isLong = inWindow && part !== shown
   // Nobody pays for a few frames more.
   const seconds = inWindow ? Math.min(longestPart, secondsOf(part)) : secondsOf(part)
   const start: ClipToChange['start'] = (wish) =>
-    void runWithBusyIndicator(async () => changes.start(item, part, await wish))
+    void runWithBusyIndicator(async () => {
+      const asked = await wish
+      await changes.start(item, withMarked(part, asked), { ...asked, within: part })
+    })
   return (
     <div className={styles.tool}>
       {isLong && <PartBar key={item.clipId} item={item} part={part} />}
       {children({ item, part, seconds, start })}
     </div>
   )
+}
+
+/** What is marked on a moment beside the chosen part can only be followed from there. */
+function withMarked({ from, to }: FilePart, { marks = [] }: ClipWish): FilePart {
+  const seconds = marks.flatMap(({ second }) => second ?? [])
+  return { from: Math.min(from, ...seconds), to: Math.max(to, ...seconds) }
 }
 
 /** Which seconds of a long clip change. Playing repeats them. */
@@ -72,6 +83,8 @@ function PartBar({ item, part }: { item: TimelineItem; part: FilePart }) {
     from: shownSecond(item, next.from) / item.durationSec,
     to: shownSecond(item, next.to) / item.durationSec,
   })
+  // Of a clip that runs twice as fast they pass in half the time.
+  const shownLength = (shares(part).to - shares(part).from) * item.durationSec
   // biome-ignore lint/correctness/useExhaustiveDependencies: it begins where the person looks
   useEffect(() => {
     const second = fileSecond(item, Math.min(endOf(item), session.playhead.value) - item.startSec)
@@ -85,7 +98,7 @@ function PartBar({ item, part }: { item: TimelineItem; part: FilePart }) {
   }, [])
   return (
     <>
-      <p className={styles.hint}>{texts.chooseSeconds({ count: longestPart })}</p>
+      <p className={styles.hint}>{texts.chooseSeconds({ count: Math.max(1, Math.round(shownLength)) })}</p>
       <div className={styles.part}>
         <IconButton
           icon={isPlaying ? 'pause' : 'play'}

@@ -152,13 +152,14 @@ test('what is painted around a clip goes behind it, and a film of this clip alon
   expect(videoOverlayClips[0]!.place).toMatchObject({ posX: 0.25 / 1.5, sizeW: 1 / 1.5, posY: 0, sizeH: 1 })
 })
 
-test('marks are told by seconds of what is sent', async () => {
+test('marks, and the part that changes, are told by what is sent', async () => {
   const session = await opened(20)
   const marks = [
     { second: 7, mask: new Blob(['a']) },
     { second: 9.5, mask: new Blob(['b']) },
   ]
-  await clipChanges(session).start(clip(session), { from: 6, to: 14 }, { kind: 'eraser', marks })
+  const wish: ClipWish = { kind: 'eraser', marks, within: { from: 8, to: 14 } }
+  await clipChanges(session).start(clip(session), { from: 6, to: 14 }, wish)
   expect(device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in).toMatchObject({
     route: '/video/erase',
     path_in_mask1: 'remote/mask1.png',
@@ -166,6 +167,8 @@ test('marks are told by seconds of what is sent', async () => {
       { second: 1, mask: 'user:mask' },
       { second: 3.5, mask: 'user:mask1' },
     ],
+    start_pos: 0.25,
+    end_pos: 1,
   })
 })
 

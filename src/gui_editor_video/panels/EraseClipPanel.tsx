@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { usePriceText } from '@/credits/prices'
 import { MarkupPanel } from '@/editing/marking/MarkupPanel'
 import type { MarkTool } from '@/editing/marking/marks'
 import { type ClipToChange, ClipTool } from '@/gui_editor_video/changing/ClipTool'
@@ -18,6 +19,11 @@ function Erase({ clip: { item, start } }: { clip: ClipToChange }) {
   const { eraseMarked } = useTexts('editor')
   const [isWriting] = useState(() => session.state.value.tool?.kind === 'textEraser')
   const [isMarked, setMarked] = useState(false)
+  const price = usePriceText({ kind: 'eraser' })
+  // A thing is marked where it shows best, and goes from the whole clip.
+  useEffect(() => {
+    session.range.value = { from: 0, to: 1 }
+  }, [session])
   const { second, isElsewhere } = useMarkedSecond(item, isMarked)
   return (
     <StillFrame item={item} second={second} hidden={isElsewhere}>
@@ -25,6 +31,7 @@ function Erase({ clip: { item, start } }: { clip: ClipToChange }) {
         key={second}
         tools={isWriting ? toolsForWriting : toolsForThings}
         action={eraseMarked}
+        price={price}
         onDone={async (mask) => start({ kind: 'eraser', marks: [{ mask, second: isWriting ? undefined : second }] })}
         onChange={(mask) => setMarked(mask !== null)}
       />
