@@ -14,20 +14,22 @@ import { repeatJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
-interface JobTileProps {
+export interface JobTileProps {
   job: JobRecord
   /** Width divided by height; a failure with 0 takes only the height that it needs. */
   aspectRatio?: number
   /** What the tile lies on without a card of its own: a dark picture, or the surface of a preview. */
   ground?: 'picture' | 'surface'
+  /** In place of just giving the job up; null where the page has its own way out. */
+  onCancel?: ((job: JobRecord) => void) | null
 }
 
 /** Stands in the place of a result that is still being made, or that did not come. */
-export const JobTile = ({ job, aspectRatio = 1, ground }: JobTileProps) =>
+export const JobTile = ({ job, aspectRatio = 1, ground, onCancel }: JobTileProps) =>
   job.status === 'failed' ? (
     <JobFailedTile job={job} aspectRatio={aspectRatio} />
   ) : (
-    <JobPendingTile job={job} aspectRatio={aspectRatio} ground={ground} />
+    <JobPendingTile job={job} aspectRatio={aspectRatio} ground={ground} onCancel={onCancel} />
   )
 
 const fillAlpha = 0.3
@@ -53,8 +55,11 @@ function pendingColors(colors: AppPalette, ground: JobTileProps['ground']): Tile
   }
 }
 
-function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
+const giveUp = ({ id }: JobRecord) => void backgroundJobs().giveUpJob(id)
+
+function JobPendingTile({ job, aspectRatio, ground, onCancel = giveUp }: JobTileProps) {
   const texts = useTexts('io')
+  const { cancel } = useTexts('common')
   const colors = useColorScheme()
   const { share: progress } = useJobProgress(job)
   const isVideo = mediaKindOf(job.outputPath) === 'video'
@@ -70,6 +75,19 @@ function JobPendingTile({ job, aspectRatio, ground }: JobTileProps) {
           message: isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
           ...pendingColors(colors, ground),
         },
+      }}
+      slots={{
+        cancel: () =>
+          onCancel && (
+            <Button
+              kind={ground === 'surface' ? 'outlined' : 'quiet'}
+              size="small"
+              icon="cancel"
+              onClick={() => onCancel(job)}
+            >
+              {cancel}
+            </Button>
+          ),
       }}
     />
   )

@@ -2,7 +2,7 @@ import { useJobProgress } from '@/generate/jobProgress'
 import styles from '@/generate/ProcessingOverlay.module.css'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
 import { Button } from '@/gui_widgets/controls/Button'
-import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { clamp } from '@/platform/numbers'
 
@@ -38,7 +38,7 @@ interface ProcessingOverlayProps {
 /** Lies over a page's picture while its job runs. */
 export function ProcessingOverlay({
   job,
-  onCancel = () => backgroundJobs().cancelJob(job.id),
+  onCancel = () => backgroundJobs().giveUpJob(job.id),
 }: ProcessingOverlayProps) {
   const texts = useTexts('common')
   const { thisMayTakeAWhile } = useTexts('io')
@@ -46,7 +46,7 @@ export function ProcessingOverlay({
   return (
     <div className={styles.overlay} role="status">
       <ProcessingView progress={share} showBar={job.expectedEnd !== undefined} />
-      {late && <p className={styles.hint}>{thisMayTakeAWhile}</p>}
+      {late && isActive(job) && <p className={styles.hint}>{thisMayTakeAWhile}</p>}
       {onCancel && (
         <Button size="small" icon="cancel" className={styles.cancel} onClick={() => void onCancel()}>
           {texts.cancel}

@@ -1,4 +1,5 @@
 import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import type { Watch } from '@/platform/errors'
 
 /** Long work of the engine on a film (sounds, frames, exports). It ends with the film's session. */
@@ -36,7 +37,7 @@ export class Operations {
     const wait = () =>
       unlessGivenUp(async (given, onProgress) => {
         result = await this.run((over) => work({ signal: AbortSignal.any([given, over]), onProgress }))
-      })
+      }, textsOf('io').workingOnYourVideo)
     return (await runWithBusyIndicator(wait, { rethrow: true })) ? result : null
   }
 

@@ -7,7 +7,7 @@ import { FutureStreamer } from '@/app/logging/serialQueue'
 import { throughLostConnections } from '@/app/logging/waits'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { refreshCreditPrices } from '@/credits/prices'
-import { currentUserId, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
+import { currentUserId, endedBefore, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
 import {
   downloadUrlOf,
   type GenerationJob,
@@ -189,6 +189,14 @@ export class BackgroundJobState extends Notifier {
     await notePendingJobCancelled(id)
     this.#forget(id)
     void this.#endAtBackend(id)
+  }
+
+  /** The same for whoever taps "Cancel": what is finished already is paid for, and comes in. Answers whether it has ended. */
+  async giveUpJob(id: string): Promise<boolean> {
+    const job = this.#jobs.get(id)
+    if (job && !job.onDevice && isActive(job) && (await endedBefore(id))) return false
+    await this.cancelJob(id)
+    return true
   }
 
   async #endAtBackend(id: string): Promise<void> {

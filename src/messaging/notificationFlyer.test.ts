@@ -27,7 +27,7 @@ it('offers a notice to somebody who waits long, for as long as they wait', async
   await start(true)
   expect([await after(3), await after(2)]).toEqual([0, 1])
   backgroundJobs().update('job', { status: 'completed' })
-  expect(await after(2)).toBe(0)
+  expect(await after(0.2)).toBe(0)
 })
 
 it('goes after half a minute, and does not come again for a week', async () => {

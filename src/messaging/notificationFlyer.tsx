@@ -47,14 +47,18 @@ export function offerNoticesWhileWaiting(): void {
 
 /** Stays for as long as the person waits, half a minute at most. */
 async function showNotificationFlyer(): Promise<void> {
-  if (!(await canBeAsked())) return
-  await runtimeStore().writeStored(offeredKey, new Date())
+  if (!(await canBeAsked()) || !isWaiting()) return
+  void runtimeStore().writeStored(offeredKey, new Date())
   showBanner({ content: <Flyer key={flyerKey} />, position: 'top', verticalOffset: 10, horizontalMargin: 16 })
+  const dismiss = () => isFlyerShown() && dismissCurrentNotice()
+  // Nothing may lie over the result.
+  const stop = backgroundJobs().listen(() => !isWaiting() && dismiss())
   for (let seconds = 0; seconds < longestSeconds && isFlyerShown(); seconds++) {
     await wait(1000)
-    if (!isWaiting() || !(await canBeAsked())) break
+    if (!(await canBeAsked())) break
   }
-  if (isFlyerShown()) dismissCurrentNotice()
+  stop()
+  dismiss()
 }
 
 function Flyer() {

@@ -10,12 +10,14 @@ import { JobCover } from '@/generate/JobCover'
 import { StandInNote } from '@/generate/StandInNote'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
+import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { roleColor } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { projectResults } from '@/projects/projectFolder'
@@ -42,12 +44,18 @@ export function CustomMotionResultPage({ projectDir, prompt: first }: CustomMoti
   })
   const { result, prompt, setPrompt, canCreate } = shown
   const job = shown.running.at(-1) ?? shown.failed.at(-1)
+  const counts = useOneTap()
   const recreate = async () => {
+    if (!counts()) return
     const next = await submitCustomMotion(prompt, true)
     if (!next) return
     setProject(next)
     shown.setResult(null)
     shown.setLastPrompt(prompt)
+  }
+  // What was given up can be asked for again.
+  const cancel = async ({ id }: JobRecord) => {
+    if (await backgroundJobs().giveUpJob(id)) shown.setLastPrompt('')
   }
   const media = () => (
     <div className={styles.media}>
@@ -57,7 +65,7 @@ export function CustomMotionResultPage({ projectDir, prompt: first }: CustomMoti
             <MediaImage key={result} src={result} fit="contain" width="100%" height="100%" looping label={yourResult} />
           )}
           <StandInNote path={result} />
-          {job && <JobCover job={job} />}
+          {job && <JobCover job={job} onCancel={cancel} />}
         </div>
       ) : (
         <EmptyState icon="effect" title={texts.yourVideoWillAppearHere} />

@@ -30,7 +30,6 @@ import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
-import { endedBefore } from '@/jobs/documents'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { findResultFile } from '@/jobs/paths'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
@@ -169,9 +168,7 @@ export class EditorJobs {
 
   /** Ends the running job, and the backend gives back what it cost. What is finished already is paid for, and comes in. */
   async cancel(): Promise<void> {
-    const { job } = this
-    if (job && isActive(job) && (await endedBefore(job.id))) return
-    await this.forget()
+    if (!this.job || (await backgroundJobs().giveUpJob(this.job.id))) await this.#drop()
   }
 
   /** Gives up the job whatever has become of it: its result has nowhere to go. */

@@ -258,6 +258,52 @@ it('finishes the last step at the next opening when the page ended right after t
   await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
 })
 
+it.each(['a', 'large'])('finishes a step whose small copy of %s.png was never made', async (photo) => {
+  const session = await EditSession.create(`picked/${photo}.png`)
+  await edited(session, 2)
+  await edited(session, 3)
+  await session.step(-1)
+  await stored(session)
+  await session.begin('tune')
+  let isAsked = false
+  session.keepAtConfirm(() => {
+    // Once it is noted, nothing is heard of this page any more.
+    if (isAsked) return new Promise<Asked>(() => {})
+    isAsked = true
+    return paint(7)
+  })
+  void session.confirm()
+  await expect.poll(() => platform.files.has(`${project()}proc/asked/2/step.json`)).toBe(true)
+
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), pictures(), again.canStep(1)]).toEqual([7, [0, 1, 2], false])
+})
+
+it('takes the price of a step when the page ended as soon as that was in its place', async () => {
+  const tool = { kind: 'eraser', price: 5, charged: 'onConfirm' } as const
+  appRegistry().add({ tools: [tool] })
+  const session = await EditSession.create('picked/a.png')
+  const account = `userCredit/${platform.cloud.auth.user.value!.uid}`
+  platform.cloud.server.documents.patch(account, { pro_gift: 10 })
+  const { move } = platform.files
+  platform.files.move = async (from, to) => {
+    await move.call(platform.files, from, to)
+    if (to.endsWith('proc/1.png')) await new Promise(() => {})
+  }
+  await session.begin('eraser')
+  await session.make(paint(2))
+  void session.confirm()
+  await expect.poll(() => pictures()).toEqual([0, 1])
+
+  platform.files.move = move
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+  appRegistry().add({ tools: [tool] })
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), pictures()]).toEqual([2, [0, 1]])
+  await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
+})
+
 it('pays at the next start what a page has stored and not paid any more, and nothing for somebody else', async () => {
   appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
   const userId = platform.cloud.auth.user.value!.uid

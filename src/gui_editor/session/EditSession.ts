@@ -13,7 +13,7 @@ import { type Looks, needsPeople } from '@/engine/looks/looks'
 import { type FacePlace, mostPixels, type VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import { finishAsked, forgetAsked, noteAsked } from '@/gui_editor/session/askedSteps'
-import { type Debt, pay } from '@/gui_editor/session/debts'
+import { type Debt, owe, pay } from '@/gui_editor/session/debts'
 import {
   canStep,
   closed,
@@ -307,7 +307,7 @@ export class EditSession implements Markable {
     signal?.removeEventListener('abort', stop)
     if (signal?.aborted || !this.state.value.tool || this.#work !== work) return
     const { answer, image, distorted, whole } = made
-    const step: Step = { id, tool: tool.kind, distorted, job, edit: whole ? undefined : edit }
+    const step: Step = { id, tool: tool.kind, distorted, job, edit }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
     this.state.value = {
       ...this.state.value,
@@ -371,16 +371,23 @@ export class EditSession implements Markable {
     if (due > 0) await requireCredits(tool.kind, due)
     const work = this.#work
     const edit = this.#edit
-    if (edit)
-      await this.make(edit).catch((error) => {
-        // It still shows: the next tap tries again.
-        if (this.#work === work) this.#edit = edit
-        throw error
-      })
-    // It was given up meanwhile, or could not be stored, which the person was told.
-    if (!this.state.value.tool || this.#work !== work) return
     const debt = due > 0 ? { kind: tool.kind, name: newDocumentId() } : undefined
-    await this.#commit(this.state.value.tool, { debt })
+    // It was given up meanwhile, or could not be stored, which the person was told.
+    const isOver = () => !this.state.value.tool || this.#work !== work
+    const id = nextId(this.state.value.history)
+    const forget = () => forgetAsked(this.#steps, id)
+    try {
+      // A phone may end the page at any moment from now on.
+      await this.#noteEdits(tool, edit, debt)
+      if (edit && !isOver()) await this.make(edit)
+    } catch (error) {
+      // It still shows: the next tap tries again.
+      if (this.#work === work) this.#edit = edit
+      await forget()
+      throw error
+    }
+    if (isOver()) return forget()
+    await this.#commit(this.state.value.tool!, { debt })
     logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
   }
 
@@ -406,6 +413,7 @@ export class EditSession implements Markable {
       const [from, to] = [work.picture(last.id), steps.picture(step.id)]
       await steps.take(work, last.id, step.id)
       if (this.#wholeBase === from) this.#wholeBase = to
+      if (debt) await owe(debt)
       await forgetAsked(steps, step.id)
       await renumberSteps(this.folder, changes)
       if (isRenumbered) this.#wholeBase = ''
@@ -420,8 +428,6 @@ export class EditSession implements Markable {
     } else {
       // From now on tools read it there: it must not be written again with the others.
       await platform().files.move(work.small(last.id), steps.small(step.id))
-      // The result of a job comes in again by itself.
-      if (!step.job) await this.#noteEdits(tool, step, debt)
       void this.#later(store)
     }
     this.#draftBase = ''
@@ -430,12 +436,16 @@ export class EditSession implements Markable {
     if (isWhole) this.#showStored(steps.picture(shownStep(next).id))
   }
 
-  async #noteEdits({ work }: OpenTool, step: Step, debt?: Debt): Promise<void> {
-    const made = work.steps.slice(1, work.at + 1).map(({ edit }) => edit)
-    // A picture that only grew beyond the screen meanwhile lies in the working folder.
-    if (!made.every((edit) => edit !== undefined)) return
-    const edits = await Promise.all(made.map((edit) => askedFor(edit, this.shown.value!)))
-    await noteAsked(this.#steps, { step, edits, debt })
+  /** Notes what it takes to make the step of a confirm: what the tool has done, and what only shows until now. */
+  async #noteEdits(tool: OpenTool, shows: Edit | null, debt?: Debt): Promise<void> {
+    const step = madeStep(this.state.value.history, tool)
+    const made = tool.work.steps.slice(1, tool.work.at + 1).map(({ edit }) => edit)
+    const edits = [...made, shows].filter((edit) => edit != null)
+    const isThere = !shows && platform().files.has(this.#work.picture(shownStep(tool.work).id))
+    // The result of a job comes in again by itself, and a whole picture that costs nothing only has to be moved.
+    if (step.job || (isThere && !debt)) return
+    const asked = await Promise.all(edits.map((edit) => askedFor(edit, this.shown.value!)))
+    await noteAsked(this.#steps, { step, edits: asked, debt })
   }
 
   /** Copies what the open tool has made to another place, as the step that a confirm would make of it. */
@@ -567,6 +577,8 @@ export class EditSession implements Markable {
   }
 
   async #fallBack(): Promise<void> {
+    // The next opening would make what the person was told is lost.
+    await forgetAsked(this.#steps)
     const history = await loadHistory(this.folder)
     if (!history) return
     this.#endTool()

@@ -1,9 +1,10 @@
 import { platform } from '@/app/environment'
 import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import { type Debt, pay } from '@/gui_editor/session/debts'
+import { type Debt, owe, pay } from '@/gui_editor/session/debts'
 import type { Step } from '@/gui_editor/session/editState'
 import { type Asked, apply } from '@/gui_editor/session/edits'
+import { noteShownStep } from '@/gui_editor/session/projectHistory'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
@@ -22,6 +23,8 @@ export interface AskedStep {
 const parentOf = ({ folder }: StepFiles): string => `${folder}asked/`
 const folderOf = (steps: StepFiles, id: number): string => `${parentOf(steps)}${id}/`
 const notePath = (folder: string): string => `${folder}step.json`
+/** The note while it is finished for the first time. */
+const triedPath = (folder: string): string => `${folder}tried.json`
 
 /** Stands in the note where an edit has a picture or a file, which lies beside the note under this name. */
 interface Kept {
@@ -68,7 +71,9 @@ async function inTurn(values: readonly unknown[], change: (value: unknown) => Pr
   return all
 }
 
-export const forgetAsked = (steps: StepFiles, id: number): Promise<void> => platform().files.remove(folderOf(steps, id))
+/** Without a number all steps are meant. */
+export const forgetAsked = (steps: StepFiles, id?: number): Promise<void> =>
+  platform().files.remove(id === undefined ? parentOf(steps) : folderOf(steps, id))
 
 async function revived(value: unknown, folder: string): Promise<unknown> {
   const { files, codec } = platform()
@@ -98,15 +103,19 @@ export async function finishAsked(project: string): Promise<void> {
       await files.remove(parentOf(steps))
       return files.remove(steps.small(id))
     }
+    await noteShownStep(project, null)
     await files.remove(folder)
   }
 }
 
 async function finish(steps: StepFiles, folder: string, id: number): Promise<void> {
   const { files } = platform()
-  const text = new TextDecoder().decode(await files.read(notePath(folder)))
-  // What has ended the page itself must not do so again at every opening.
-  await files.remove(notePath(folder))
+  const [note, tried] = [notePath(folder), triedPath(folder)]
+  const isFirstTry = files.has(note)
+  if (isFirstTry) await files.move(note, tried)
+  const text = new TextDecoder().decode(await files.read(tried))
+  // People close a page that takes long. What ends it by itself must not do so at every opening.
+  if (!isFirstTry) await files.remove(tried)
   const { step, edits, debt } = JSON.parse(text) as AskedStep
   const asked = (await revived(edits, folder)) as Asked[]
   await withVision(async (vision) => {
@@ -115,10 +124,14 @@ async function finish(steps: StepFiles, folder: string, id: number): Promise<voi
       if (index > 0) await vision.keepOutput(`${folder}whole.png`)
       await apply(edit, vision)
     }
+    const before = await vision.size()
     // What could be redone before is gone.
     for (const old of steps.ids().toReversed()) if (old >= id) await steps.remove(old)
-    await steps.writeRecord(step)
-    await steps.keep(vision, id)
+    const { width, height } = await steps.keep(vision, id)
+    const distorted = step.distorted || width !== before.width || height !== before.height
+    await steps.writeRecord({ ...step, distorted })
   })
-  if (debt) void pay(debt)
+  if (!debt) return
+  await owe(debt)
+  void pay(debt)
 }

@@ -30,10 +30,16 @@ function debts(): (Debt & { userId: string })[] {
 const change = (next: (list: ReturnType<typeof debts>) => ReturnType<typeof debts>): Promise<void> =>
   changes().enqueue(() => runtimeStore().writeStored(key, { list: next(debts()) }))
 
-/** Takes the price of a step. It is noted until then: a page may be killed in between. */
-export async function pay({ kind, name }: Debt): Promise<void> {
+/** Notes what has to be paid: a page may be killed before it is. */
+export function owe({ kind, name }: Debt): Promise<void> {
   const userId = currentUserId() ?? ''
-  await change((list) => [...list.filter((one) => one.name !== name), { kind, name, userId }])
+  return change((list) => [...list.filter((one) => one.name !== name), { kind, name, userId }])
+}
+
+/** Takes the price of a step. */
+export async function pay(debt: Debt): Promise<void> {
+  const { kind, name } = debt
+  await owe(debt)
   await throughLostConnections(() => spendCredits(kind, name)).catch((error) => errorPresenter().present(error))
   await change((list) => list.filter((one) => one.name !== name))
 }

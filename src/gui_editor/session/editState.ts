@@ -10,7 +10,7 @@ export interface Step {
   readonly distorted: boolean
   /** The job whose result it holds: a late result is brought in only once. */
   readonly job?: string
-  /** What an open tool has done to the step before it, while the whole picture is still being made. */
+  /** What an open tool has done to the step before it. */
   readonly edit?: Edit
 }
 

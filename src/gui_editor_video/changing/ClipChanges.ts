@@ -27,7 +27,6 @@ import { changeNote } from '@/gui_editor_video/session/filmFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
-import { endedBefore } from '@/jobs/documents'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { findResultFile } from '@/jobs/paths'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
@@ -195,11 +194,9 @@ export class ClipChanges {
   /** Ends the job of a clip, and the backend gives back what it cost. */
   async cancel(clipId: string): Promise<void> {
     const job = this.jobOf(clipId)
-    // What is finished already is paid for, and comes in.
-    if (!job || (isActive(job) && (await endedBefore(job.id)))) return
+    if (!job || !(await backgroundJobs().giveUpJob(job.id))) return
     const folder = `${folderOf(job.outputPath)}/`
     this.#notes.delete(folder)
-    await backgroundJobs().cancelJob(job.id)
     await platform().files.remove(folder)
   }
 

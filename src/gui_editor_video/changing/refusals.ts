@@ -5,6 +5,7 @@ import { logWarning } from '@/app/logging/log'
 import { unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { type ResultRequest, runJobForResult } from '@/jobs/runJob'
+import { textsOf } from '@/l10n/useTexts'
 
 /** Why templates would spoil a clip, by their ids: the backend's own codes. */
 export type Refusals = Readonly<Record<string, string>>
@@ -17,7 +18,7 @@ export async function askForRefusals(request: ResultRequest & { outputPath: stri
       await runJobForResult('aiEditCommon', request, ({ id }) =>
         signal.addEventListener('abort', () => void backgroundJobs().cancelJob(id)),
       )
-    })
+    }, textsOf('io').workingOnYourVideo)
     if (!isAnswered) throw new JobCancelledException('Nobody waits for the answer')
     const json: unknown = JSON.parse(new TextDecoder().decode(await platform().files.read(outputPath)))
     return isJsonObject(json) && isJsonObject(json.refusals) ? (json.refusals as Refusals) : null

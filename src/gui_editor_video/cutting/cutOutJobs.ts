@@ -123,8 +123,7 @@ export class CutOutJobs {
 
   async cancel(clipId: string): Promise<void> {
     const job = this.running.value.get(clipId)
-    if (!job) return
-    await backgroundJobs().cancelJob(job.id)
+    if (!job || !(await backgroundJobs().giveUpJob(job.id))) return
     await platform().files.remove(recordOf(job.outputPath))
     await this.#look(null)
   }

@@ -1,7 +1,7 @@
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { barServices } from '@/gui_widgets/bars/barServices'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import type { Stop } from '@/platform/notifier'
 
@@ -30,9 +30,18 @@ async function handOn(
 ): Promise<void> {
   if (!canHandOn(media)) return
   logAnalyticsEvent(event, { type: media.feature })
-  const label = textsOf('io').workingOnYourPhoto
-  const path = media.prepare ? await runWithBusyIndicator(media.prepare, { label }) : media.path
+  const path = media.prepare ? await prepared(media.prepare) : media.path
   if (path) await act(media.feature, path)
+}
+
+/** Nothing when the person did not want to wait for it. */
+async function prepared(prepare: () => Promise<string | null>): Promise<string | null> {
+  let path: string | null = null
+  const work = async () => {
+    path = await prepare()
+  }
+  const isDone = await runWithBusyIndicator(() => unlessGivenUp(work, textsOf('io').workingOnYourPhoto))
+  return isDone ? path : null
 }
 
 export const shareResult = (media: ResultMedia): Promise<void> =>

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { AppSlider } from '@/gui_widgets/controls/AppSlider'
+import { Button } from '@/gui_widgets/controls/Button'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { TextField } from '@/gui_widgets/controls/TextField'
@@ -31,6 +32,20 @@ it('reports no change while the last one is still handled, but always the final 
   handled()
   await userEvent.keyboard('{ArrowRight}')
   expect(onChanged).toHaveBeenLastCalledWith(14)
+})
+
+it('starts what costs something once for two quick taps', async () => {
+  const [buy, undo] = [vi.fn(), vi.fn()]
+  await render(
+    <>
+      <Button price={10} onClick={buy}>
+        Generate
+      </Button>
+      <Button onClick={undo}>Undo</Button>
+    </>,
+  )
+  for (const name of ['Generate', 'Undo']) await page.getByRole('button', { name }).dblClick()
+  expect([buy.mock.calls.length, undo.mock.calls.length]).toEqual([1, 2])
 })
 
 describe('a drag of a slider', () => {

@@ -73,7 +73,11 @@ const nearlyOpaque = 250
  * A picture as other apps want it: a photo of high quality, with the date and the camera of the photo that it was made
  * of. One that is see-through stays as it is. Answers the file to hand out, which lives for a day.
  */
-export async function convertImageToPhoto(path: string, photo: string | null): Promise<string> {
+export async function convertImageToPhoto(
+  path: string,
+  photo: string | null,
+  onProgress?: (share: number) => void,
+): Promise<string> {
   const { codec, files } = platform()
   const file = await readMedia(path)
   const { width, height } = await codec.size(file)
@@ -83,7 +87,9 @@ export async function convertImageToPhoto(path: string, photo: string | null): P
   small.close()
   if (!isWhole) return path
   const image = await codec.decode(file)
+  onProgress?.(0.5)
   const jpeg = await codec.encode(image, 'jpeg', 0.95)
+  onProgress?.(0.9)
   image.close()
   const facts = photo && (await photoFactsOf(await readMedia(photo)))
   const target = `picked/${nextTimeMs()}/${withExtension(nameOf(path), '.jpg')}`

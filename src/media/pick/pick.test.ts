@@ -3,7 +3,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { logBook } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
-import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { busyStep, errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { convertedSize, convertImageToPng } from '@/media/pick/convertImage'
 import { toggleFace } from '@/media/pick/FaceChoiceDialog'
 import { pickFeatureInput } from '@/media/pick/featureInput'
@@ -148,6 +148,14 @@ describe('saving and sharing', () => {
     expect(platform.handover.saved).toHaveLength(3)
     expect(platform.files.list('projects/5')).toHaveLength(2)
     expect(seen).toEqual(['edit', 'avatar'])
+  })
+
+  test('saves nothing that a person has given up meanwhile, and says nothing of it', async () => {
+    const present = vi.fn(async () => false)
+    errorPresenter().present = present
+    exportSteps().before.push(async () => busyStep().value?.cancel())
+    expect(await saveMedia('avatar', ['picked/a.jpg'])).toBe(false)
+    expect([platform.handover.saved, present.mock.calls]).toEqual([[], []])
   })
 
   test('stops before anything is written when one file is missing', async () => {

@@ -1,6 +1,6 @@
 import { platform } from '@/app/environment'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { cropAllFaces } from '@/media/faces/faceCrops'
 import { chooseFaces } from '@/media/pick/FaceChoiceDialog'
@@ -31,11 +31,12 @@ export async function pickFaceFromGallery(): Promise<PickedFace | null> {
 /** The same for a photo that is there already. */
 async function pickFaceOf(photo: string): Promise<PickedFace | null> {
   const folder = `${cropsFolder}${nextTimeMs()}/`
-  const faces = await runWithBusyIndicator(async () => {
+  let faces: Awaited<ReturnType<typeof cropAllFaces>> = []
+  const search = async () => {
     await removeOldCrops()
-    return cropAllFaces(photo, folder)
-  })
-  if (!faces) return null
+    faces = await cropAllFaces(photo, folder)
+  }
+  if (!(await runWithBusyIndicator(() => unlessGivenUp(search, textsOf('video').lookingForFaces)))) return null
   if (faces.length === 0) {
     const texts = textsOf('common')
     await showMessageBar(`${texts.noFacesDetected} ${texts.pleaseSelectAnotherImage}`)

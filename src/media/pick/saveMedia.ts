@@ -6,10 +6,11 @@ import { logError, logInfo } from '@/app/logging/log'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { convertImageToPhoto } from '@/media/pick/convertImage'
 import { PlatformError } from '@/platform/errors'
+import type { Handover } from '@/platform/handover'
 import { photoOfResult, uniqueProjectMediaPath } from '@/projects/projectFolder'
 import { copyMediaFile, mediaFileExists } from '@/storage/storedFiles'
 
@@ -45,15 +46,19 @@ const keepsCopies = (feature: FeatureKind): boolean => feature === 'edit'
 const keepsPhoto = (feature: FeatureKind): boolean => feature === 'edit' || feature === 'aiFilters'
 
 /** The file that leaves the app: inside it pictures are kept without loss, which makes them large. */
-async function handedOut(feature: FeatureKind, path: string): Promise<string> {
+async function handedOut(feature: FeatureKind, path: string, onProgress: (share: number) => void): Promise<string> {
   // A logo is a drawing, which has to stay sharp.
   if (feature === 'logoMaker' || pathExtension(path).toLowerCase() !== '.png') return path
-  return convertImageToPhoto(path, keepsPhoto(feature) ? photoOfResult(path) : null)
+  return convertImageToPhoto(path, keepsPhoto(feature) ? photoOfResult(path) : null, onProgress)
 }
 
-/** Puts files into the person's gallery and says so. False when that failed, which the person was told. */
+/** Runs what a person waits for with their files: they see how far it is, and may give it up. */
+const whileSaving = (work: Parameters<typeof unlessGivenUp>[0]): Promise<boolean | undefined> =>
+  runWithBusyIndicator(() => unlessGivenUp(work, textsOf('vintagecam').savingShots))
+
+/** Puts files into the person's gallery and says so. False when that was given up, or failed, which the person was told. */
 export async function saveMedia(feature: FeatureKind, paths: readonly string[]): Promise<boolean> {
-  const saved = await runWithBusyIndicator(async () => {
+  const saved = await whileSaving(async (signal, tell) => {
     for (const path of paths)
       if (!(await mediaFileExists(path))) {
         logError(`Save failed - input file does not exist: ${path}`)
@@ -63,14 +68,17 @@ export async function saveMedia(feature: FeatureKind, paths: readonly string[]):
     try {
       const files: string[] = []
       // One after the other: each large picture takes much memory.
-      for (const path of paths) files.push(await handedOut(feature, path))
+      for (const [at, path] of paths.entries()) {
+        files.push(await handedOut(feature, path, (share) => tell((at + share) / paths.length)))
+        signal.throwIfAborted()
+      }
       await saveToGallery(files)
       await keepCopies(feature, paths)
     } catch (error) {
+      signal.throwIfAborted()
       logError(`Save failed for ${paths.join(', ')}`, error)
       throw new SaveFailed(error)
     }
-    return true
   })
   if (saved) void afterExport(feature, 'after_save', textsOf('common').savedToDownloads)
   return saved ?? false
@@ -95,19 +103,23 @@ async function keepCopies(feature: FeatureKind, paths: readonly string[]): Promi
 
 /** Hands a file to another app. True when it was taken; a person who closes the sheet has not shared. */
 export async function shareMedia(feature: FeatureKind, path: string): Promise<boolean> {
-  const result = await runWithBusyIndicator(async () => {
+  let result: Awaited<ReturnType<Handover['share']>> | undefined
+  await whileSaving(async (signal, tell) => {
     if (!(await mediaFileExists(path))) {
       logError(`Share failed - file does not exist: ${path}`)
       throw new ShareFailed('The file does not exist')
     }
     for (const step of exportSteps().before) await step(feature)
     logInfo(`Sharing file with absolute path: ${path}`)
-    return handedOut(feature, path)
-      .then((file) => platform().handover.share({ files: [file] }))
-      .catch((error) => {
-        logError(`Share failed for ${path}`, error)
-        throw new ShareFailed('The device refused the file')
-      })
+    try {
+      const file = await handedOut(feature, path, tell)
+      signal.throwIfAborted()
+      result = await platform().handover.share({ files: [file] })
+    } catch (error) {
+      signal.throwIfAborted()
+      logError(`Share failed for ${path}`, error)
+      throw new ShareFailed('The device refused the file')
+    }
   })
   if (result === 'dismissed') logInfo(`Share sheet dismissed by user: ${path}`)
   // A device without a share sheet keeps the file instead, and the person must know.

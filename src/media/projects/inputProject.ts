@@ -4,6 +4,7 @@ import { logError } from '@/app/logging/log'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { convertImageToPng } from '@/media/pick/convertImage'
 import type { PickedInput } from '@/media/pick/featureInput'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
@@ -23,17 +24,22 @@ import {
  * size, a video as MP4. Null when that failed, which the person was told; nothing is then left over.
  */
 export async function createProjectFromInput(config: ProjectConfig, input: PickedInput): Promise<string | null> {
-  const folder = await runWithBusyIndicator(async () => {
-    try {
-      const made = await createProject(config, (target) => writeInputs(target, input))
-      await setSelectedProject(made)
-      return made
-    } catch (error) {
-      logError('ProjectManager: Failed to copy the picked media into a new project', error)
-      if (!(error instanceof QuietStop)) void showMessageBar(mediaFailureText(error))
-      return null
-    }
-  })
+  const { workingOnYourVideo, workingOnYourPhoto } = textsOf('io')
+  const label = input.videoPath ? workingOnYourVideo : workingOnYourPhoto
+  const folder = await runWithBusyIndicator(
+    async () => {
+      try {
+        const made = await createProject(config, (target) => writeInputs(target, input))
+        await setSelectedProject(made)
+        return made
+      } catch (error) {
+        logError('ProjectManager: Failed to copy the picked media into a new project', error)
+        if (!(error instanceof QuietStop)) void showMessageBar(mediaFailureText(error))
+        return null
+      }
+    },
+    { label },
+  )
   return folder ?? null
 }
 

@@ -22,11 +22,11 @@ import { probeInputs } from '@/features/create_chat/chat/pickInputs'
 import { type ChatSuggestion, loadSuggestions } from '@/features/create_chat/chat/suggestions'
 import { TranscriptSheet } from '@/features/create_chat/chat/TranscriptSheet'
 import {
+  ActionRow,
   AttachmentStrip,
   MessageBubble,
   PendingReplyRow,
   PromptField,
-  RetryRow,
   SuggestionChips,
 } from '@/features/create_chat/chat/transcriptViews'
 import { acceptWithinLimits, canAdd, canSend, turnOrder } from '@/features/create_chat/chat/turn'
@@ -141,7 +141,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
           <TranscriptSheet
             room={fill === true ? undefined : Math.max(usableHeight - barHeight, 0)}
             hidden={fullView}
-            newest={`${chat.messages.length} ${busy}`}
+            newest={`${chat.messages.length} ${busy} ${chat.jobRunning}`}
             onDragStart={() => setFullView(false)}
           >
             {chat.messages.map((message, index) => (
@@ -158,8 +158,14 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
                 }}
               />
             )}
-            {canRetry(chat) && <RetryRow onTap={() => void session.retry()} />}
-            {busy && <PendingReplyRow isVideo={isVideo(openTurn(chat)?.outputPath ?? '')} />}
+            {canRetry(chat) && <ActionRow icon="refresh" label={common.tryAgain} onTap={() => void session.retry()} />}
+            {busy && (
+              <PendingReplyRow
+                isVideo={isVideo(openTurn(chat)?.outputPath ?? '')}
+                jobOf={() => session.job}
+                onCancel={() => void session.cancel()}
+              />
+            )}
           </TranscriptSheet>
         ),
         inputs: () => (

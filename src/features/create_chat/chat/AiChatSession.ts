@@ -203,6 +203,19 @@ export class AiChatSession {
     await this.#submit('retry')
   }
 
+  /** The job that the open turn waits for. */
+  get job(): JobRecord | undefined {
+    return this.state.value.folder ? this.#jobs().find(isActive) : undefined
+  }
+
+  /** Gives the open turn up. It can be asked for again; a result that was finished before comes all the same. */
+  async cancel(): Promise<void> {
+    const { job } = this
+    if (!job) return
+    this.#change({ type: 'failed', outputPath: job.outputPath, reply: textsOf('io').processCancelled })
+    await backgroundJobs().giveUpJob(job.id)
+  }
+
   /** The place of the result is known before the job is: by it a turn finds its job again after a restart. */
   #newOutputPath(inputs: readonly string[]): string {
     return `${procFolderOf(this.state.value.folder!)}${nextTimeMs()}.${inputs.some(isVideo) ? 'mp4' : 'png'}`

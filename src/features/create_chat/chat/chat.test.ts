@@ -144,6 +144,17 @@ describe('a chat', () => {
     expect(saidBy(session)).toHaveLength(3)
   })
 
+  it('gives up a turn, which can be asked for again', async () => {
+    const session = await chatAboutMe()
+    await session.send('Make me older')
+    await session.cancel()
+    expect([server().documents.read(`jobs/${jobIds()[0]}`)!.status, saidBy(session).slice(1)]).toEqual([
+      499,
+      ['me: Make me older !', `agent: ${textsOf('io').processCancelled}`],
+    ])
+    await until(() => canRetry(session.state.value))
+  })
+
   it('keeps the words of a turn that never reached the backend', async () => {
     const session = await chatAboutMe()
     server().documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 0 })

@@ -2,10 +2,14 @@ import type { Ref } from 'react'
 import type { ChatMessage } from '@/features/create_chat/chat/messages'
 import type { ChatSuggestion } from '@/features/create_chat/chat/suggestions'
 import styles from '@/features/create_chat/chat/transcriptViews.module.css'
+import { jobProgress } from '@/generate/jobProgress'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import type { IconSource } from '@/gui_widgets/images/svgAsset'
+import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import type { JobRecord } from '@/jobs/backgroundJobs'
 import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -28,26 +32,43 @@ export const MessageBubble = ({ message: { isAgent, text, imagePaths } }: { mess
   </div>
 )
 
-/** Stands where the reply will be. */
-export function PendingReplyRow({ isVideo }: { isVideo: boolean }) {
+interface PendingReplyRowProps {
+  isVideo: boolean
+  /** Nothing while the backend has no job yet. */
+  jobOf: () => JobRecord | undefined
+  onCancel: () => void
+}
+
+/** Stands where the reply will be, and tells how far it is. */
+export function PendingReplyRow({ isVideo, jobOf, onCancel }: PendingReplyRowProps) {
   const texts = useTexts('io')
+  const { cancel } = useTexts('common')
+  const now = useSeconds()
+  const job = jobOf()
   return (
-    <div className={`${styles.bubble} ${styles.pending}`}>
-      <ProgressRing size={22} stroke={2} />
-      {isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto}
-    </div>
+    <>
+      <div className={`${styles.bubble} ${styles.pending}`}>
+        <ProgressRing size={22} stroke={2} share={job?.expectedEnd && jobProgress(job, now).share} />
+        {isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto}
+      </div>
+      {job && <ActionRow icon="cancel" label={cancel} onTap={onCancel} />}
+    </>
   )
 }
 
-export function RetryRow({ onTap }: { onTap: () => void }) {
-  const { tryAgain } = useTexts('common')
-  return (
-    <button type="button" className={styles.retry} onClick={onTap}>
-      <AppIcon icon="refresh" size={16} label="" />
-      {tryAgain}
-    </button>
-  )
+interface ActionRowProps {
+  icon: IconSource
+  label: string
+  onTap: () => void
 }
+
+/** What can be done about the last turn. */
+export const ActionRow = ({ icon, label, onTap }: ActionRowProps) => (
+  <button type="button" className={styles.action} onClick={onTap}>
+    <AppIcon icon={icon} size={16} label="" />
+    {label}
+  </button>
+)
 
 interface SuggestionChipsProps {
   suggestions: readonly ChatSuggestion[]

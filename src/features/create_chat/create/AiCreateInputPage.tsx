@@ -15,6 +15,7 @@ import { RecentArtsStrip } from '@/features/create_chat/create/RecentArtsStrip'
 import { useCreateForm } from '@/features/create_chat/create/useCreateForm'
 import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
+import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { withAlpha } from '@/gui_widgets/theme/color'
@@ -55,7 +56,9 @@ export function AiCreateInputPage({ prompt = '', isVideo = false }: { prompt?: s
     })),
   }
 
+  const counts = useOneTap()
   const create = async () => {
+    if (!counts()) return
     const result = await runAiCreateJob({ ...form, styleName })
     if (result) void pushPage('page_result_imgen', { resultImagePath: result, form })
   }

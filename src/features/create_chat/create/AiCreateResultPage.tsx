@@ -22,8 +22,10 @@ import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
+import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -87,12 +89,18 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const selected = results[carousel.index]
 
   const canCreate = form.prompt.trim() !== '' && !isSameForm(form, lastRun)
+  const counts = useOneTap()
   const create = async () => {
+    if (!counts()) return
     setStylesExpanded(false)
     const path = await runAiCreateJob({ ...form, styleName, project, fromResultPage: true })
     if (!path) return
     setLastRun(form)
     setProject(projectOf(path))
+  }
+  // What was given up can be asked for again.
+  const cancel = async ({ id }: JobRecord) => {
+    if (await backgroundJobs().giveUpJob(id)) setLastRun(nothingAsked)
   }
   const openProject = (folder: string) => {
     setProject(folder)
@@ -106,7 +114,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
       portrait={portrait}
       controller={carousel.wheel}
       media={results}
-      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} />)}
+      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} onCancel={cancel} />)}
       onChange={carousel.setIndex}
       previousDisabled={carousel.index === 0}
       nextDisabled={carousel.index + 1 >= count}

@@ -83,8 +83,10 @@ export function ToolDialog(props: ToolDialogProps) {
     close(failed.length ? 'failed' : 'userCancelled')
   }
   /** Unlike leaving, which lets the job go on: it ends, and what it cost comes back. */
-  const cancel = () => {
-    for (const { id } of running) void backgroundJobs().cancelJob(id)
+  const cancel = async () => {
+    const ended = await Promise.all(running.map(({ id }) => backgroundJobs().giveUpJob(id)))
+    // Its result is on its way already.
+    if (ended.includes(false)) return
     if (autoStart) leave()
     // Nothing has come of the project that it was begun in.
     if (!project || projectOf(photo) === project) return
@@ -157,7 +159,7 @@ export function ToolDialog(props: ToolDialogProps) {
           )}
           {job && !result && (
             <div className={styles.waiting}>
-              <JobCover job={job} photo={before} />
+              <JobCover job={job} photo={before} onCancel={null} />
             </div>
           )}
         </div>
@@ -200,7 +202,7 @@ export function ToolDialog(props: ToolDialogProps) {
           )}
         </PopupActions>
       ) : autoStart || running.length > 0 ? (
-        <Button wide onClick={cancel}>
+        <Button wide onClick={() => void cancel()}>
           {texts.cancel}
         </Button>
       ) : (
