@@ -36,7 +36,7 @@ import { planScene, stageOf } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
 import { clipRefusals, templateFilm } from '@server/generator/templates/templateFilm'
 import { isClipTemplate } from '@server/generator/templates/templates'
-import { convertedFilm } from '@server/generator/video/convert'
+import { convertedFilm, convertedSound } from '@server/generator/video/convert'
 import { clipSeconds } from '@server/generator/video/estimates'
 import { cutOutFilm, erasedFilm } from '@server/generator/video/markedFilms'
 import { speechIn } from '@server/generator/video/speech'
@@ -77,7 +77,10 @@ const routes: Record<string, Maker> = {
     return photoFilm(request, [inputOf(request, 'image')], '', {}, { move: isCameraMove(move) ? move : 'zoom_in' })
   },
   '/video/check': check,
-  '/video/convert': (request) => convertedFilm(request, inputOf(request, 'video')),
+  '/video/convert': (request) =>
+    request.inputs.sound
+      ? convertedSound(request, request.inputs.sound)
+      : convertedFilm(request, inputOf(request, 'video')),
   '/video/erase': (request) => erasedFilm(request, inputOf(request, 'video')),
   '/video/enhance': workedFilm,
   '/video/colorize': workedFilm,

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { AppEnvironment, engine, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { Deferred } from '@/app/logging/runner'
 import { updateScreenMetrics } from '@/app/screen'
+import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { Engine } from '@/engine/engine'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
@@ -294,6 +296,36 @@ test('a value changes for the whole clip, or at the keyframe that the playhead i
   await button('Apply').click()
   expect(session.kept.videoClips[0]!.keyframes.opacity!.map(({ value }) => value)).toEqual([40, 20, 90])
   expect(session.kept.videoClips[0]!.opacity).toBe(40)
+})
+
+test('an open tool goes over to whatever is tapped, and keeps what it has set', async () => {
+  session.change((film) => addSound(film, { path: 'audio/song.mp3', label: 'Song', durationSec: 8 }, 0))
+  session.seek(2)
+  session.selected.value = 'clip_0'
+  session.begin('opacity')
+  await slider('Opacity').fill('40')
+  await button('Clip 1').click({ position: { x: 40, y: 20 } })
+  await expect.element(slider('Opacity')).toHaveValue('100')
+  await slider('Opacity').fill('70')
+  await button('Cancel').click()
+  expect(session.kept.videoClips.map(({ opacity }) => opacity)).toEqual([40, 100, 100])
+  // Nobody sees through a sound: it is only chosen.
+  session.begin('opacity')
+  document.querySelector<HTMLElement>('[data-item=audio_0]')!.click()
+  expect([session.selected.value, session.state.value.tool]).toEqual(['audio_0', null])
+})
+
+test('a sound becomes as loud as it can once that is known, also when the tool is left on the way', async () => {
+  const levels = new Deferred<SoundLevels>()
+  Object.assign(engine(), { readSoundLevels: () => levels.promise })
+  session.change((film) => addSound(film, { path: 'audio/song.mp3', label: 'Song', durationSec: 8 }, 0))
+  session.selected.value = 'audio_0'
+  session.begin('audioVolume')
+  await button('Full volume').click()
+  levels.complete({ values: new Uint8Array(), peak: 20_000 })
+  await expect.poll(() => session.shown.value.audioClips[0]!.audioVolume).toBeGreaterThan(100)
+  await session.confirm()
+  expect(session.kept.audioClips[0]!.audioVolume).toBe(163)
 })
 
 test('a sound fades at both ends, whichever was set last', async () => {

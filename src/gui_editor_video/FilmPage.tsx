@@ -16,10 +16,10 @@ import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
-import { clipToPlace } from '@/gui_editor_video/film/timeline'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
-import { clipMenu, type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
-import { animatedKeys } from '@/gui_editor_video/items/itemKeyframes'
+import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
+import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
+import { openTool } from '@/gui_editor_video/openTool'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
@@ -43,7 +43,8 @@ export function FilmPage({ session }: { session: FilmSession }) {
   const history = useMemo(() => historyOf(session), [session])
   const [view] = useState(() => new TimelineView(session))
   const upright = useUpright()
-  const tool = filmTool(useValue(session.state).tool?.kind)
+  const open = useValue(session.state).tool
+  const tool = filmTool(open?.kind)
   const [exported] = useState(() => new ValueNotifier<number | null>(null))
   useProjectPage(session)
   const route = useRoute()
@@ -58,7 +59,10 @@ export function FilmPage({ session }: { session: FilmSession }) {
         history={history}
         onEscape={() => dismissTool(session) || view.letGo()}
         storing={session.storing}
-        onProjects={() => void changeProject('videoEdit', session.folder)}
+        onProjects={() => {
+          session.player.pause()
+          void changeProject('videoEdit', session.folder)
+        }}
         onExport={() => showExport(session)}
         onInfo={tool && helpOn(tool.kind, 'videos')}
         exported={exported}
@@ -67,7 +71,7 @@ export function FilmPage({ session }: { session: FilmSession }) {
           tool && (
             <div className={upright ? heightOf(tool) : undefined}>
               {tool.hasRange && <RangeBar />}
-              <ToolPanelSlot key={tool.kind} tool={tool} />
+              <ToolPanelSlot key={`${tool.kind} ${open?.item}`} tool={tool} />
             </div>
           )
         }
@@ -125,23 +129,14 @@ function FilmTools({ view }: { view: TimelineView }) {
       .flatMap(({ kind, isReady }) => (isReady && !isReady(now) ? kind : []))
       .join(' '),
   ).split(' ')
-  const keyed = useOf((now) => {
+  const moving = useOf((now) => {
     const found = itemAtHand(now)
-    return found ? animatedKeys(found.item).join(' ') : ''
+    return found ? movingKeys(found.item).join(' ') : ''
   }).split(' ')
   const tap = (tool: FilmTool) => {
-    const { kind, act, isolates, hasRange } = tool
     // Where the tools stand beside the picture they can be tapped while one is open.
     if (open) void session.confirm()
-    if (open === kind) return
-    // It is meant for what shows at the tap.
-    session.player.pause()
-    if (act) return act(session)
-    const { kept, selected, playhead } = session
-    const alone = isolates && clipToPlace(kept, selected.value, playhead.value)?.clipId
-    // A tool for a clip stays with it, wherever the playhead goes.
-    if (toolsIn(clipMenu).includes(tool)) selected.value = itemAtHand(session)?.item.clipId ?? null
-    session.begin(kind, { alone, hasRange })
+    if (open !== tool.kind) openTool(session, tool)
   }
   return (
     <ToolBar
@@ -150,7 +145,7 @@ function FilmTools({ view }: { view: TimelineView }) {
       onTool={tap}
       stateOf={({ kind, changes }) => ({
         disabled: idle.includes(kind),
-        hasKeyframes: changes?.some((key) => keyed.includes(key)),
+        hasKeyframes: changes?.some((key) => moving.includes(key)),
       })}
       oneRow
       way={view.way}

@@ -243,6 +243,12 @@ export function menuNameOf({ item, list }: Found): keyof typeof itemMenus | null
   return item.stickerAssetPath ? 'stickers' : list
 }
 
+/** What can be done to an item. */
+export function toolsFor(found: Found): readonly FilmTool[] {
+  const menu = menuNameOf(found)
+  return toolsIn(menu ? itemMenus[menu] : clipMenu)
+}
+
 /** Tools that open from elsewhere: a cut opens its transition, a keyframe its easing. */
 export const otherTools: readonly FilmTool[] = [
   { kind: 'videoTransition', panel: () => import('@/gui_editor_video/panels/TransitionPanel') },

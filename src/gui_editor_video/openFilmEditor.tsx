@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react'
+import { isOffered, jobKindByName } from '@/app/features'
 import type { RouteArguments } from '@/app/routing/pages'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
+import { filmTool } from '@/gui_editor_video/filmMenu'
+import { openTool } from '@/gui_editor_video/openTool'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { createFilm, openPlayer, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -8,11 +11,17 @@ import { getOriginals } from '@/media/pick/mediaPicker'
 import { projectOf, readProjectConfig } from '@/projects/projectFolder'
 import { openForPage } from '@/projects/projectPage'
 
-/** The video editor: with a project, or with a new film of the given clip or of those that the person picks now. */
-export async function openFilmEditor({ projectDir, imagePathIn }: RouteArguments): Promise<ReactNode | null> {
+/**
+ * The video editor: with a project, or with a new film of the given clip or of those that the person picks now. A tool that is
+ * named is open already.
+ */
+export async function openFilmEditor({ projectDir, imagePathIn, appState }: RouteArguments): Promise<ReactNode | null> {
   const given = typeof imagePathIn === 'string' ? imagePathIn : ''
   const project = typeof projectDir === 'string' && projectDir ? `${projectDir}/` : await filmOf(given)
   const session = await (project === null ? beginFilm(given) : openFilm(projectOf(project)))
+  const tool = filmTool(jobKindByName(typeof appState === 'string' ? appState : ''))
+  // Others act at once: a person has to tap them.
+  if (session && tool?.panel && isOffered(tool.kind) && tool.isReady?.(session) !== false) openTool(session, tool)
   return session && <FilmPage session={session} />
 }
 

@@ -58,7 +58,10 @@ export async function replaceItem(session: FilmSession): Promise<void> {
   if (found?.list === 'effectClips') return session.begin('addEffect')
   if (found?.list === 'filterClips') return session.begin('addFilter')
   const [picked] = found ? await getOriginals(1) : []
-  if (found && picked) await runWithBusyIndicator(() => session.replace(found, picked))
+  if (!found || !picked) return
+  await runWithBusyIndicator(() => session.replace(found, picked))
+  // A shorter one may have ended before the playhead, and the person wants to see it.
+  if (session.selected.value === found.item.clipId) session.settle()
 }
 
 /** Lays a film or a picture from the device over the film. */

@@ -1025,6 +1025,7 @@ export const en = {
     coloredClipHint: 'Gives a black and white clip its colors',
     widerClipHint: 'Extends the clip beyond its edges: best where the camera stands still',
     moreFramesHint: 'Twice as many pictures a second: movements get smoother',
+    moreFramesNow: 'Your clip now has <count> pictures a second',
   },
   avatars: {
     // Portraits

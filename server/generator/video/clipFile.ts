@@ -16,11 +16,12 @@ import {
 import { clamp } from '@/platform/numbers'
 
 /**
- * The containers that films come in. Everything else that the codecs' library reads stays closed: some formats are lists
- * that name further files of this machine.
+ * The containers that films and sounds come in. Everything else that the codecs' library reads stays closed: some formats
+ * are lists that name further files of this machine.
  */
 const containers =
-  'mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,asf,flv,live_flv,mpeg,mpegvideo,mpegts,m4v,h264,hevc,ogg,mxf,dv,rm,gif,ivf'
+  'mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,asf,flv,live_flv,mpeg,mpegvideo,mpegts,m4v,h264,hevc,ogg,mxf,dv,rm,gif,ivf' +
+  ',mp3,wav,w64,aiff,flac,aac,ac3,amr'
 
 export interface Size {
   width: number
@@ -36,17 +37,36 @@ export interface ClipFile extends Size {
   fps: number
 }
 
-/** Opens a film. Its size is the one that people see: upright, with square pixels. */
-export async function openClip(file: string): Promise<ClipFile> {
+const openInput = (file: string): Promise<Demuxer> => {
   Log.setLevel(AV_LOG_FATAL)
+  return Demuxer.open(file, { options: { format_whitelist: containers, protocol_whitelist: 'file' } })
+}
+
+/** Phones put a second sound beside the usual one, for which nobody has a decoder. */
+const soundIn = ({ streams }: Demuxer): Stream | undefined =>
+  streams.find(({ codecpar }) => codecpar.codecType === AVMEDIA_TYPE_AUDIO && Codec.findDecoder(codecpar.codecId))
+
+/** Opens whatever has a sound. */
+export async function openSoundOf(file: string): Promise<{ input: Demuxer; sound: Stream }> {
   let input: Demuxer | undefined
   try {
-    input = await Demuxer.open(file, { options: { format_whitelist: containers, protocol_whitelist: 'file' } })
+    input = await openInput(file)
+    const sound = soundIn(input)
+    if (!sound) throw new Error('no sound')
+    return { input, sound }
+  } catch (error) {
+    await input?.close()
+    throw unreadable(error)
+  }
+}
+
+/** Opens a film. Its size is the one that people see: upright, with square pixels. */
+export async function openClip(file: string): Promise<ClipFile> {
+  let input: Demuxer | undefined
+  try {
+    input = await openInput(file)
     const picture = input.video()
-    // Phones put a second sound beside the usual one, for which nobody has a decoder.
-    const sound = input.streams.find(
-      ({ codecpar }) => codecpar.codecType === AVMEDIA_TYPE_AUDIO && Codec.findDecoder(codecpar.codecId),
-    )
+    const sound = soundIn(input)
     if (!picture) throw new Error('no picture')
     const { width, height } = picture.codecpar
     // Pixels that are no squares grow in one direction, so that nothing is lost.
@@ -72,7 +92,7 @@ export async function openClip(file: string): Promise<ClipFile> {
 const shareOf = ({ num, den }: IRational): number => (num > 0 && den > 0 ? num / den : 0)
 
 export const unreadable = (cause: unknown) =>
-  new GenerationError(415, 'bad_media', 'The video cannot be read; send an MP4, MOV or WebM file.', cause)
+  new GenerationError(415, 'bad_media', 'The file cannot be read; send an MP4, MOV or WebM file.', cause)
 
 /** The packets of one track, read as they are asked for; null ends them, as the decoders expect it. */
 export async function* packetsOf(input: Demuxer, track: Stream): AsyncGenerator<Packet | null> {

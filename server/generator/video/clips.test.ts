@@ -3,12 +3,18 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { type Film, openFilm, writeFilm } from '@server/generator/video/film'
+import { type Film, openFilm, openSound, writeFilm } from '@server/generator/video/film'
 import { withShadows } from '@server/generator/video/shadows'
 import { readSeconds } from '@server/jobs/clipSeconds'
 import type { GenerationRequest } from '@server/jobs/generator'
 import { Encoder, Frame, Muxer, Rational } from 'node-av'
-import { AV_PIX_FMT_YUV420P, FF_ENCODER_MPEG4 } from 'node-av/constants'
+import {
+  AV_CHANNEL_LAYOUT_MONO,
+  AV_PIX_FMT_YUV420P,
+  AV_SAMPLE_FMT_FLTP,
+  FF_ENCODER_MPEG4,
+  FF_ENCODER_WMAV2,
+} from 'node-av/constants'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
@@ -96,6 +102,38 @@ test('an old film becomes one that browsers show, in its own size and pace', asy
   expect(seen).toHaveLength(20)
   // Brightness 90 of a film is 86 of a screen.
   expect([seen[0], seen[19]]).toEqual([expect.closeTo(86, -1), expect.closeTo(197, -1)])
+})
+
+test('a sound that browsers cannot play becomes one that they can', async () => {
+  const [rate, nbSamples, count] = [16_000, 2048, 20]
+  const encoder = await Encoder.create(FF_ENCODER_WMAV2, { bitrate: '64k' })
+  const muxer = await Muxer.open(at('old.wma'), { format: 'asf' })
+  const index = muxer.addStream(encoder)
+  const frames = async function* () {
+    const wave = Float32Array.from({ length: nbSamples }, (_, at) => 0.5 * Math.sin(at / 8))
+    for (let index = 0; index < count; index++)
+      yield Frame.fromAudioBuffer(Buffer.from(wave.buffer), {
+        nbSamples,
+        format: AV_SAMPLE_FMT_FLTP,
+        sampleRate: rate,
+        channelLayout: AV_CHANNEL_LAYOUT_MONO,
+        timeBase: new Rational(1, rate),
+        pts: BigInt(index * nbSamples),
+      })
+    yield null
+  }
+  for await (const packet of encoder.packets(frames())) await muxer.writePacket(packet, index)
+  await muxer.close()
+  encoder.close()
+
+  const sound = await openSound(await made('/video/convert', { sound: at('old.wma') }))
+  let heard = 0
+  for await (const sample of sound.samples()) {
+    heard += sample.duration
+    sample.close()
+  }
+  sound.close()
+  expect(heard).toBeCloseTo((count * nbSamples) / rate, 0)
 })
 
 test('a list that names other files of the machine is no film', async () => {

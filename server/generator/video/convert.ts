@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { openClip, packetsOf, unreadable, uprightFilters } from '@server/generator/video/clipFile'
+import { openClip, openSoundOf, packetsOf, unreadable, uprightFilters } from '@server/generator/video/clipFile'
 import { sizeWithin } from '@server/generator/video/sizes'
 import type { GenerationRequest, GenerationResult } from '@server/jobs/generator'
 import { Decoder, type Demuxer, Encoder, FilterAPI, Muxer, type Packet, type Stream } from 'node-av'
@@ -10,65 +10,86 @@ const longestSide = 3840
 /** So that a jump on the timeline finds its frame quickly. */
 const keyFrameSeconds = 1
 
+type Request = Pick<GenerationRequest, 'outputFolder' | 'signal' | 'onProgress'>
+
 /** Makes any film that the codecs read into one that every browser shows, in its own size and pace. */
-export async function convertedFilm(
-  { outputFolder, signal, onProgress }: Pick<GenerationRequest, 'outputFolder' | 'signal' | 'onProgress'>,
-  video: string,
-): Promise<GenerationResult> {
+export async function convertedFilm(request: Request, video: string): Promise<GenerationResult> {
   const clip = await openClip(video)
-  const file = join(outputFolder, 'result.mp4')
-  const open: { close(): unknown }[] = [clip.input]
-  const opened = <T extends { close(): unknown }>(stage: T): T => {
-    open.unshift(stage)
-    return stage
-  }
-  try {
-    const output = opened(
-      await Muxer.open(file, { format: 'mp4', startTime: clip.input.startTime, options: { movflags: '+faststart' } }),
-    )
-    const track = async (input: Demuxer, stream: Stream, filters: string, encoder: Encoder): Promise<Track> => {
-      const decoder = opened(await Decoder.create(stream, { exitOnError: false }))
-      const filter = opened(FilterAPI.create(filters, {}))
-      const packets = encoder.packets(filter.frames(decoder.frames(packetsOf(input, stream))))
-      return { packets, index: output.addStream(opened(encoder)), next: null }
-    }
+  return written('result.mp4', clip.input, request, async (track) => {
     const picture = await track(
-      clip.input,
+      clip,
       clip.picture,
-      await uprightFilters(clip, sizeWithin(clip, longestSide), 'yuv420p', outputFolder),
+      await uprightFilters(clip, sizeWithin(clip, longestSide), 'yuv420p', request.outputFolder),
       await Encoder.create(FF_ENCODER_LIBX264, {
         gopSize: Math.round(clip.fps * keyFrameSeconds),
         options: { preset: 'veryfast', crf: 19 },
       }),
     )
-    const tracks = [picture]
-    if (clip.sound) {
-      // Each track is read for itself, so that none waits for the other.
-      const { input, sound } = await openClip(video)
-      const filters = 'aresample=48000,aformat=channel_layouts=stereo|mono'
-      tracks.push(
-        await track(opened(input), sound!, filters, await Encoder.create(FF_ENCODER_AAC, { bitrate: 192_000 })),
-      )
-    }
-    let frames = 0
+    // Each track is read for itself, so that none waits for the other.
+    return clip.sound ? [picture, await soundTrack(track, await openSoundOf(video))] : [picture]
+  })
+}
+
+/** Makes any sound that the codecs read into one that every browser plays. */
+export async function convertedSound(request: Request, file: string): Promise<GenerationResult> {
+  const opened = await openSoundOf(file)
+  return written('result.m4a', opened.input, request, async (track) => [await soundTrack(track, opened)])
+}
+
+const soundTrack = async (track: MakeTrack, opened: { input: Demuxer; sound: Stream }): Promise<Track> =>
+  track(
+    opened,
+    opened.sound,
+    'aresample=48000,aformat=channel_layouts=stereo|mono',
+    await Encoder.create(FF_ENCODER_AAC, { bitrate: 192_000 }),
+  )
+
+type MakeTrack = (from: { input: Demuxer }, stream: Stream, filters: string, encoder: Encoder) => Promise<Track>
+
+/** Writes tracks into a file, as far as the first one goes. `input` tells when they begin, and how long they are. */
+async function written(
+  name: string,
+  input: Demuxer,
+  { outputFolder, signal, onProgress }: Request,
+  tracksFrom: (track: MakeTrack) => Promise<Track[]>,
+): Promise<GenerationResult> {
+  const file = join(outputFolder, name)
+  const open = new Set<{ close(): unknown }>([input])
+  const opened = <T extends { close(): unknown }>(stage: T): T => {
+    open.add(stage)
+    return stage
+  }
+  try {
+    const output = opened(
+      await Muxer.open(file, { format: 'mp4', startTime: input.startTime, options: { movflags: '+faststart' } }),
+    )
+    const tracks = await tracksFrom(async (from, stream, filters, encoder) => {
+      opened(from.input)
+      const decoder = opened(await Decoder.create(stream, { exitOnError: false }))
+      const filter = opened(FilterAPI.create(filters, {}))
+      const packets = encoder.packets(filter.frames(decoder.frames(packetsOf(from.input, stream))))
+      return { packets, index: output.addStream(opened(encoder)), next: null }
+    })
+    let count = 0
     for await (const { packet, index } of interleaved(tracks)) {
       signal.throwIfAborted()
-      if (index === picture.index) {
-        frames++
-        onProgress(Math.min(0.99, secondOf(packet) / Math.max(0.1, clip.seconds)))
+      if (index === tracks[0]!.index) {
+        count++
+        onProgress(Math.min(0.99, secondOf(packet) / Math.max(0.1, input.duration)))
       }
       await output.writePacket(packet, index)
       packet.free()
     }
     for (const { index } of tracks) await output.writePacket(null, index)
-    if (!frames) throw new Error('not one frame can be decoded')
+    if (!count) throw new Error('nothing of it can be decoded')
     await output.close()
     return { file }
   } catch (error) {
     signal.throwIfAborted()
     throw unreadable(error)
   } finally {
-    for (const stage of open) await stage.close()
+    // What came last uses what came before.
+    for (const stage of [...open].reverse()) await stage.close()
   }
 }
 

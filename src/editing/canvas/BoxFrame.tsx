@@ -7,17 +7,19 @@ import type { Placement } from '@/engine/vision/visionEngine'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
 
-interface BoxFrameProps {
+export interface BoxFrameProps {
   box: Placement
   gesture: ReturnType<typeof useBoxGesture>
   onChange: (box: Placement) => void
+  /** The person has let go. */
   onEnd?: () => void
   /** Takes the thing off the picture. */
   onDelete?: () => void
+  /** The longer side, in shares of the picture's. */
   least?: number
   most?: number
   mayTurn?: boolean
-  /** Whether the frame and the handles show. */
+  /** Whether the frame and the handles show; without them it can still be dragged. */
   selected?: boolean
   label: string
   /** What lies in the box, without touches of its own; it ends where the picture ends. */

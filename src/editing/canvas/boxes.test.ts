@@ -34,6 +34,13 @@ it('holds on to a guide longer than it needs to reach it', () => {
   expect(snapped(away, { ...ground, held: [{ axis: 'x', at: 0.5 }] }).box.x).toBe(0.5)
 })
 
+it('stays straight longer than it needs to become so', () => {
+  const angles = [4, 8, 13].map((degrees) => (degrees * Math.PI) / 180)
+  const turnedFrom = (before: number) => angles.map((angle) => snapped({ ...box, angle }, { ...ground, angle: before }))
+  expect(turnedFrom(0.3).map(({ box }) => box.angle)).toEqual([0, angles[1], angles[2]])
+  expect(turnedFrom(0).map(({ box }) => box.angle)).toEqual([0, 0, angles[2]])
+})
+
 it('grows to an edge without leaving its middle, and not to nothing', () => {
   const grown = snappedSize({ ...box, width: 0.596, height: 0.298 }, ground)
   expect(named(grown.guides)).toEqual(['x0'])

@@ -19,11 +19,18 @@ export interface Ground {
   readonly others?: readonly Placement[]
   /** Where it has snapped already it holds on longer, or it would flicker. */
   readonly held?: readonly Guide[]
+  /** How the box was turned until now. */
+  readonly angle?: number
 }
 
+const degree = Math.PI / 180
 /** Turns this close to a right angle snap to it. */
-const straight = (5 * Math.PI) / 180
+const straight = 5 * degree
+/** What is straight stays so longer: two fingers that scale it never keep quite level. */
+const staysStraight = 12 * degree
 const quarter = Math.PI / 2
+/** Angles that are nearer are one. */
+export const sameAngle = 0.001
 /** Others catch less than the picture itself: there can be many. */
 const reachOfOthers = 0.5
 /** Lines that are nearer are one. */
@@ -59,11 +66,15 @@ function linesAlong(axis: Axis, { shape, reach, others = [], held = [] }: Ground
   return [...[0.5, 0, 1].map((at) => line(at, 1)), ...beside.map((at) => line(at, reachOfOthers))]
 }
 
+function straightened({ angle }: Placement, { angle: before = Number.NaN }: Ground): number {
+  const nearest = Math.round(angle / quarter) * quarter
+  const reach = Math.abs(before - nearest) < sameAngle ? staysStraight : straight
+  return Math.abs(angle - nearest) < reach ? nearest : angle
+}
+
 /** A box that nearly meets a line of the picture or of its neighbours is moved there, and straightened. */
 export function snapped(box: Placement, ground: Ground): { box: Placement; guides: Guide[] } {
-  const nearest = Math.round(box.angle / quarter) * quarter
-  const angle = Math.abs(box.angle - nearest) < straight ? nearest : box.angle
-  let next = { ...box, angle }
+  let next = { ...box, angle: straightened(box, ground) }
   const guides: Guide[] = []
   for (const axis of axes) {
     const half = halfOf(next, axis, ground.shape)
@@ -82,8 +93,7 @@ export function snapped(box: Placement, ground: Ground): { box: Placement; guide
 
 /** The same for a box that grows or shrinks about its middle, which stays. */
 export function snappedSize(box: Placement, ground: Ground): { box: Placement; guides: Guide[] } {
-  const nearest = Math.round(box.angle / quarter) * quarter
-  const turned = { ...box, angle: Math.abs(box.angle - nearest) < straight ? nearest : box.angle }
+  const turned = { ...box, angle: straightened(box, ground) }
   let best: { guide: Guide; away: number; scale: number } | undefined
   for (const axis of axes) {
     const half = halfOf(turned, axis, ground.shape)

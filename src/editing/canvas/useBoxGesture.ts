@@ -1,6 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
-import { type Guide, scaledBox, snapped, snappedSize, twist, withinReach } from '@/editing/canvas/boxes'
+import { type Guide, sameAngle, scaledBox, snapped, snappedSize, twist, withinReach } from '@/editing/canvas/boxes'
 import { useStage } from '@/editing/canvas/stage'
 import type { Placement } from '@/engine/vision/visionEngine'
 import type { Point } from '@/gui_widgets/images/panZoom'
@@ -37,8 +37,6 @@ export function useBoxGesture(gestures: BoxGestures) {
   /** The handle turns and scales the box around its middle, which then is the second finger. */
   const byHandle = useRef(false)
   const touched = useRef<Point | null>(null)
-  /** Whether its angle has snapped. */
-  const wasStraight = useRef(false)
 
   const layer = () => overlay!.getBoundingClientRect()
   const placesFrom = ({ x, y }: Placement): Point[] => {
@@ -81,13 +79,13 @@ export function useBoxGesture(gestures: BoxGestures) {
     const next = { ...scaledBox(moved, by.scale, least, most), angle: from.angle + (mayTurn ? by.angle : 0) }
 
     const shape = width / height
-    const ground = { shape, reach: snapReach / Math.max(width, height), others: others?.(), held: guides }
+    const { angle } = box()
+    const ground = { shape, reach: snapReach / Math.max(width, height), others: others?.(), held: guides, angle }
     const result = (byHandle.current ? snappedSize : snapped)(next, ground)
     const isNew = ({ axis, at }: Guide) => !guides.some((held) => held.axis === axis && held.at === at)
-    const isStraight = result.box.angle !== next.angle
-    if (isStraight && !wasStraight.current) platform().device.vibrate('medium')
+    const isCaught = result.box.angle !== next.angle && Math.abs(result.box.angle - angle) > sameAngle
+    if (isCaught) platform().device.vibrate('medium')
     else if (result.guides.some(isNew)) platform().device.vibrate('light')
-    wasStraight.current = isStraight
     setGuides(result.guides)
     onChange(withinReach(result.box, shape))
   }

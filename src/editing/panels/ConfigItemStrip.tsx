@@ -83,7 +83,7 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture, none, o
             <span className={`${styles.thumb} ${styles.none}`}>
               <AppIcon icon={{ path: 'assets/icons/none.svg', package: 'gui_editor' }} size={28} label="" />
             </span>
-            <KitText mode="fit" minSize={9}>
+            <KitText mode="fit" minSize={9} maxLines={2} className={styles.name}>
               {noneLabel}
             </KitText>
           </button>
@@ -99,7 +99,7 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture, none, o
             <span className={styles.thumb}>
               {picture ? picture(item) : <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />}
             </span>
-            <KitText mode="fit" minSize={9}>
+            <KitText mode="fit" minSize={9} maxLines={2} className={styles.name}>
               {itemName(item)}
             </KitText>
           </button>

@@ -41,6 +41,10 @@ export const itemLists = [
 ] as const
 export type ItemList = (typeof itemLists)[number]
 
+export const noItems = Object.fromEntries(itemLists.map((list) => [list, []])) as unknown as {
+  readonly [list in ItemList]: readonly never[]
+}
+
 /** Anything that lies on the timeline. Each kind uses the fields that it needs. */
 export interface TimelineItem {
   readonly clipId: string

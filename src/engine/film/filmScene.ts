@@ -2,6 +2,7 @@ import { coversFile, facesFile } from '@/engine/film/faces/covers'
 import {
   type AnimationSettings,
   itemLists,
+  noItems,
   plainTransform,
   type CutOut as StoredCutOut,
   type TimelineItem,
@@ -43,7 +44,7 @@ export function sceneOf(
   if (showsCuts) return withVeils(sceneOf(film, { folder, only }))
   if (only !== undefined) {
     const item = [...film.videoClips, ...film.videoOverlayClips].find(({ clipId }) => clipId === only)
-    return sceneOf(item ? alone(film, item) : { ...film, ...nothing }, { folder })
+    return sceneOf(item ? alone(film, item) : { ...film, ...noItems }, { folder })
   }
   const ids = sharedIds(film.videoClips)
   const whole = withEnds(film)
@@ -88,15 +89,6 @@ function withVeils(scene: Scene): Scene {
   }
 }
 
-const nothing = {
-  videoClips: [],
-  textClips: [],
-  effectClips: [],
-  filterClips: [],
-  audioClips: [],
-  videoOverlayClips: [],
-}
-
 /** A film of this item only, in the shape that it was filmed in. */
 function alone(film: VideoProjectDocument, item: TimelineItem): VideoProjectDocument {
   const { audioVolume } = item.keyframes
@@ -110,7 +102,7 @@ function alone(film: VideoProjectDocument, item: TimelineItem): VideoProjectDocu
   }
   const isSized = item.sourceWidth > 0 && item.sourceHeight > 0
   const shape = isSized ? { canvasWidth: item.sourceWidth, canvasHeight: item.sourceHeight } : {}
-  return { ...film, ...nothing, ...shape, videoClips: [clip] }
+  return { ...film, ...noItems, ...shape, videoClips: [clip] }
 }
 
 /** Parts of one clip that still follow each other go on with one decoder: their cut costs nothing. */

@@ -35,7 +35,7 @@ export async function probed(input: Input): Promise<MediaProbe> {
   }
   return video
     ? { ...shared, ...(await pictureOf(video)) }
-    : { ...shared, codec: (await audio?.getCodec()) ?? undefined }
+    : { ...shared, codec: (await audio?.getCodec()) ?? undefined, isDecodable: await audio?.canDecode() }
 }
 
 async function pictureOf(video: InputVideoTrack): Promise<Partial<MediaProbe>> {

@@ -25,6 +25,7 @@ import { newItemIn } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { changeNote } from '@/gui_editor_video/session/filmFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
@@ -282,6 +283,11 @@ export class ClipChanges {
       this.#follow(note.clipId, newItemIn(session.kept, before), version)
       // Only what is written is there also after a killed page.
       await session.store()
+      // Nobody sees that one by one.
+      if (keepsPictures) {
+        const text = textsOf('video').moreFramesNow({ count: Math.round(info.fps ?? 0) })
+        showOverlayToast(text, { type: 'info' })
+      }
     }
     await this.#forget(folder)
     if (note.told) logAnalyticsEvent(`${note.told.event}_done`, note.told.values)

@@ -1,5 +1,5 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
-import { itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { itemLists, noItems, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { isFilmFile, mediumOf, versionFolder } from '@/engine/film/filmFiles'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { readDate, readFilm } from '@/gui_editor_video/film/readFilm'
@@ -11,12 +11,7 @@ type Film = VideoProjectDocument
 
 /** A film before its first clip, which gives it its size. */
 export const emptyFilm = (): Film => ({
-  videoClips: [],
-  textClips: [],
-  effectClips: [],
-  filterClips: [],
-  audioClips: [],
-  videoOverlayClips: [],
+  ...noItems,
   nextOverlayId: 0,
   nextClipId: 0,
   nextEffectId: 0,

@@ -2,6 +2,9 @@ import type { Keyframe, KeyframeEasing, Keyframes, ParamKey, TimelineItem } from
 import { between, ownValue, putKeyframe, valueAt } from '@/engine/film/keyframes'
 import { clamp } from '@/platform/numbers'
 
+/** Whether two values differ by no more than what was lost in computing them. */
+export const isSameValue = (one: number, other: number): boolean => Math.abs(one - other) <= 1e-6
+
 /** About as long as a frame shows. Keyframes that are nearer are one, and no cut leaves less of an item. */
 export const oneFrame = 0.034
 
@@ -20,10 +23,10 @@ export function keyframeNear({ keyframeTimes }: TimelineItem, seconds: number, r
 
 export const tracksOf = ({ keyframes }: TimelineItem) => Object.entries(keyframes) as [ParamKey, Keyframes][]
 
-/** The values that really change: a keyframe alone holds what the item has anyway. */
-export const animatedKeys = (item: TimelineItem): ParamKey[] =>
+/** What of an item changes on its way. A keyframe holds all values, also those that stay as they are. */
+export const movingKeys = (item: TimelineItem): ParamKey[] =>
   tracksOf(item).flatMap(([key, frames]) =>
-    frames.some(({ value }) => Math.abs(value - ownValue(item, key)) > 1e-6) ? key : [],
+    frames.every(({ value }) => isSameValue(value, ownValue(item, key))) ? [] : key,
   )
 
 /** The shape of the way that begins at a keyframe, so many seconds after the item's start. */
@@ -88,7 +91,7 @@ export function withKeyframesBetween(item: TimelineItem, from: number, to: numbe
     for (const time of [0, to - from]) {
       const value = valueAt(item, key, from + time)
       const shown = between(part.keyframes[key], time)
-      if (shown === undefined || Math.abs(shown - value) > 1e-6) part = withKeyframe(part, key, time, value)
+      if (shown === undefined || !isSameValue(shown, value)) part = withKeyframe(part, key, time, value)
     }
   return part
 }

@@ -13,18 +13,27 @@ const hints = {
   fpsIncrease: 'moreFramesHint',
 } as const satisfies { readonly [kind in JobKind]?: string }
 
+/** So many times as many pictures a second. */
+const faster = 2
+
 /** Does one thing to a whole clip. */
 export function Panel() {
   const session = useFilmSession()
   const texts = useTexts('video')
+  const editor = useTexts('editor')
   const [kind] = useState(() => session.state.value.tool?.kind as keyof typeof hints)
   const wish =
-    kind === 'fpsIncrease' ? { kind, keepsPictures: true, parameters: { factor: 2, fps_boost: 'true' } } : { kind }
+    kind === 'fpsIncrease' ? { kind, keepsPictures: true, parameters: { factor: faster, fps_boost: 'true' } } : { kind }
   return (
     <ClipTool>
-      {({ start }) => (
+      {({ item, start }) => (
         <>
           <p className={styles.hint}>{texts[hints[kind]]}</p>
+          {kind === 'fpsIncrease' && (
+            <p className={styles.rates}>
+              <bdi dir="ltr">{`${Math.round(item.fps)} → ${Math.round(item.fps * faster)} ${editor.fps}`}</bdi>
+            </p>
+          )}
           <ApplyButtonBar kind={kind} label={toolNameFor(kind)} onApply={() => start(wish)} />
         </>
       )}

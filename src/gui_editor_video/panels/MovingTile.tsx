@@ -3,9 +3,9 @@ import { engine } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { MediaItem } from '@/content/catalogue'
 import { itemName } from '@/content/itemTitle'
+import styles from '@/editing/panels/panels.module.css'
 import type { MovingSamples } from '@/engine/film/moving/sampleClient'
 import { type Sample, tellingSecond } from '@/engine/film/moving/samples'
-import styles from '@/gui_editor_video/panels/tiles.module.css'
 import { useClock } from '@/gui_widgets/animated/clock'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -48,7 +48,7 @@ export function MovingTile({ kind, item, pictures }: MovingTileProps) {
   })
 
   if (missing) return <span className={styles.missing}>{fileMissing}</span>
-  return <canvas ref={canvas} className={styles.tile} />
+  return <canvas ref={canvas} className={styles.sample} />
 }
 
 /** Sharp enough on every phone, for a tile. */

@@ -46,6 +46,8 @@ const headStartMs = 300
 interface OpenTool {
   readonly kind: JobKind
   readonly previews: boolean
+  /** The item that was chosen when it was opened, by its id. */
+  readonly item: string | null
 }
 
 interface ToolSettings {
@@ -312,7 +314,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.range.value = hasRange ? partFrom(this.playhead.value - from, to - from) : null
     this.#tried = nothingTried
     this.#openedAt = this.steps.at
-    this.#tool.value = { tool: { kind, previews: false } }
+    this.#tool.value = { tool: { kind, previews: false, item: this.selected.value } }
   }
 
   #tellTool(): void {

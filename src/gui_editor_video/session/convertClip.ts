@@ -1,10 +1,10 @@
 import { platform, service } from '@/app/environment'
 import { JobCancelledException } from '@/app/errors'
 import { SharedRuns } from '@/app/logging/serialQueue'
-
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { runTrackedJob } from '@/jobs/runJob'
+import { runJobForResult, runTrackedJob } from '@/jobs/runJob'
+import type { Watch } from '@/platform/errors'
 import { folderOf } from '@/platform/filePaths'
 
 export type TellProgress = (progress: { readonly share?: number; readonly cancel?: () => void }) => void
@@ -24,6 +24,20 @@ export const convertClip = (path: string, tell: TellProgress): Promise<void> =>
     if (!files.has(outputPath)) await runConversion(path, outputPath, tell)
     await files.move(outputPath, path)
   })
+
+/** Makes a sound that this browser cannot play into one that it can. */
+export async function convertSound(path: string, outputPath: string, { signal, onProgress }: Watch): Promise<void> {
+  const jobs = backgroundJobs()
+  let stopListening = () => {}
+  try {
+    await runJobForResult('convert', { uploads: { 'sound.m4a': path }, outputPath, video: true }, ({ id }) => {
+      signal?.addEventListener('abort', () => void jobs.cancelJob(id))
+      stopListening = jobs.listen(() => onProgress?.(jobs.job(id)?.progress ?? 0))
+    })
+  } finally {
+    stopListening()
+  }
+}
 
 async function runConversion(path: string, outputPath: string, tell: TellProgress): Promise<void> {
   const jobs = backgroundJobs()

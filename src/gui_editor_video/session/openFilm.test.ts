@@ -7,6 +7,7 @@ import type { MediaProbe } from '@/engine/media/probe'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer } from '@/gui_editor_video/session/filmForTests'
 import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
+import { uploadSound } from '@/gui_editor_video/sound/soundActions'
 import { videoTools } from '@/gui_editor_video/videoTools'
 import { overlayNotices } from '@/gui_widgets/popups/notices'
 import type { FakeCloud } from '@/platform/fake/fakeCloud'
@@ -23,6 +24,7 @@ const film = (name: string, info: Partial<MediaProbe> | null = {}) =>
     },
   )
 let slow: Promise<unknown>
+let device: ReturnType<typeof fakePlatform<Record<never, never>>>
 
 /** What it says of itself, to those who know its codec. */
 const described = async (bytes: Blob): Promise<Partial<MediaProbe> | null> => JSON.parse(await bytes.text())
@@ -33,7 +35,8 @@ async function openBackend({ auth, documents, server }: FakeCloud): Promise<void
   const add = documents.add.bind(documents)
   documents.add = async (collection, data, id) => {
     const added = await add(collection, data, id)
-    const info = await described(server.file(`${auth.user.value!.uid}/remote/video.mp4`)!)
+    const sent = (name: string) => server.file(`${auth.user.value!.uid}/remote/${name}`)
+    const info = await described((sent('video.mp4') ?? sent('sound.m4a'))!)
     const saved = info?.codec === 'cut' ? { duration: 2 } : {}
     if (info) server.finishJob(id!, film('converted', { ...info, ...saved, codec: 'avc' }), 'mp4')
     else server.failJob(id!, 415, 'bad_media')
@@ -51,7 +54,7 @@ beforeEach(async () => {
     return info?.codec === 'old' ? null : (info as MediaProbe | null)
   }
   const engine = { probe, openFilmPlayer: async () => fakePlayer(), openThumb: async () => null }
-  const device = fakePlatform()
+  device = fakePlatform()
   setEnvironment(new AppEnvironment(device, engine as unknown as Engine))
   appRegistry().add({ tools: videoTools })
   await openBackend(device.cloud)
@@ -113,6 +116,14 @@ test('what this browser cannot open, or not to its end, is converted; only what 
   await expect.poll(() => clipsOf(session)).toEqual(['clip_0', 'clip_2'])
   await expect.poll(said).toEqual([expect.stringMatching(/^“broken.avi” cannot be used/)])
   await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
+})
+
+test('a sound that this browser cannot play is converted, too', async () => {
+  const session = (await begin(film('a')))!
+  await platform().files.write('picked/song.wma', film('song.wma', { codec: 'old', hasAudio: true }))
+  device.picker.answers.push(['picked/song.wma'])
+  await uploadSound(session)
+  expect(session.kept.audioClips).toMatchObject([{ label: 'song', audioFilePath: expect.stringMatching(/\.m4a$/) }])
 })
 
 test('without a clip that can be used nothing is left of a film', async () => {

@@ -101,8 +101,7 @@ function tellFailure(error: unknown, name = ''): void {
   const reason = reasonOf(error)
   logAnalyticsEvent('editor_clip_fail', { reason })
   if (reason === 'storage') {
-    const text = isConnectionError(error) ? textsOf('common').networkError : mediaFailureText(error)
-    showOverlayToast(text, { type: 'error' })
+    showOverlayToast(mediaFailureText(error), { type: 'error' })
     return
   }
   const { names } = refused()

@@ -2,6 +2,7 @@ import { engine, platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { replaceSound } from '@/gui_editor_video/film/edits/replace'
 import { addSound, type NewSound } from '@/gui_editor_video/film/edits/sound'
+import { convertSound } from '@/gui_editor_video/session/convertClip'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
@@ -42,12 +43,15 @@ async function takeSound(
   }
 }
 
-/** A sound of the person's own. */
+/** A sound of the person's own. The backend's codecs know more than a browser's. */
 async function pickSound(session: FilmSession): Promise<NewSound | null> {
   const picked = await getSound()
-  const ending = /\.[^./]*$/.exec(picked ?? '')?.[0] ?? ''
-  const bring = (target: string) => platform().files.move(picked!, target)
-  return picked ? takeSound(session, `audio/upload_${nextTimeMs()}${ending}`, picked, bring) : null
+  if (!picked) return null
+  const isPlayable = (await engine().probe(picked))?.isDecodable
+  const ending = isPlayable ? (/\.[^./]*$/.exec(picked)?.[0] ?? '') : '.m4a'
+  const bring = (target: string, watch: Watch) =>
+    isPlayable ? platform().files.move(picked, target) : convertSound(picked, target, watch)
+  return takeSound(session, `audio/upload_${nextTimeMs()}${ending}`, picked, bring)
 }
 
 function put(session: FilmSession, sound: NewSound | null): void {

@@ -13,6 +13,8 @@ export class LevelStore {
   readonly changes = new Notifier()
   /** Null for a sound that is being read, or that cannot be. */
   readonly #known = new Map<string, SoundLevels | null>()
+  /** Those that were read to their end. */
+  readonly #whole = new Set<string>()
 
   readonly close: Stop
 
@@ -34,6 +36,12 @@ export class LevelStore {
     return null
   }
 
+  /** The largest sample of a sound; null until all of it was read. */
+  peakOf(path: string): number | null {
+    const levels = this.of(path)
+    return levels && this.#whole.has(path) ? levels.peak : null
+  }
+
   /** More is known of a sound, such as one that is being recorded. */
   put(path: string, levels: SoundLevels): void {
     this.#known.set(path, levels)
@@ -43,16 +51,22 @@ export class LevelStore {
   /** What was known of a sound was only its beginning: it is read anew. */
   forget(path: string): void {
     this.#known.delete(path)
+    this.#whole.delete(path)
+  }
+
+  #putWhole(path: string, levels: SoundLevels): void {
+    this.#whole.add(path)
+    this.put(path, levels)
   }
 
   async #read(path: string): Promise<void> {
     const { files } = platform()
     const beside = levelsPath(path)
     try {
-      if (files.has(beside)) return this.put(path, readLevels(await files.read(beside)))
+      if (files.has(beside)) return this.#putWhole(path, readLevels(await files.read(beside)))
       await this.operations.run(async (signal) => {
         const levels = await engine().readSoundLevels(path, (rough) => this.put(path, rough), { signal })
-        this.put(path, levels)
+        this.#putWhole(path, levels)
         await files.write(beside, levelsFile(levels))
       })
     } catch (error) {

@@ -4,7 +4,7 @@ import { clamp } from '@/platform/numbers'
 const loudest = 200
 
 /** How far a sound can be turned up, in percent, before its largest sample would be cut. */
-export const loudestVolume = (peak: number | undefined): number =>
+export const loudestVolume = (peak?: number): number =>
   peak ? clamp(Math.floor((fullScale / peak) * 100), 0, loudest) : loudest
 
 /** Half of the slider goes to the sound as it was recorded, the other half to the loudest that there is. */

@@ -159,6 +159,7 @@ export class TimelineStage {
     const up = view.pushedUp.value
     // The clips stay in sight while rows are pushed up, where there is room for a row below them.
     const [clipsUp, rowsFrom] = room < rowsTop + rowHeight ? [up, 0] : [0, rowsTop]
+    view.rowsFrom = tracksTop + rowsFrom
     const tiles = this.#tilesOf(film, rows, zoom)
     this.#showChosen(tiles, rows, room - rowsTop)
     const x = Math.round((view.width / 2 - view.middle * zoom) * devicePixelRatio) / devicePixelRatio

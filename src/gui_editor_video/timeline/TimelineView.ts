@@ -3,6 +3,7 @@ import type { Way } from '@/editing/bar/ways'
 import type { TimelineItem } from '@/engine/film/film'
 import { endOf } from '@/engine/film/times'
 import { chosenAt, clipAt, type Found, find, ownSeconds } from '@/gui_editor_video/film/timeline'
+import { filmTool, toolsFor } from '@/gui_editor_video/filmMenu'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { Lifted } from '@/gui_editor_video/timeline/places'
 import type { Adding, Section, SectionList } from '@/gui_editor_video/timeline/sections'
@@ -60,6 +61,8 @@ export class TimelineView {
   readonly pushedUp = new ValueNotifier(0)
   /** How far they can be. */
   mostUp = 0
+  /** Where they begin to show, in pixels from the timeline's top. */
+  rowsFrom = 0
   width = 0
   #moving: Stop = () => {}
 
@@ -238,9 +241,27 @@ export class TimelineView {
 
   /** A tap on a tile: it is chosen. Another tap lets go of it. */
   tap(found: Found): void {
-    if (this.isWorking) return
+    if (this.isWorking) {
+      this.#goOverTo(found)
+      return
+    }
     this.hold()
     this.pick(this.session.selected.value === found.item.clipId ? null : found)
+  }
+
+  /**
+   * The open tool keeps what it has set and goes over to another item. Where that has no use for it, it closes. Those that
+   * have the picture for themselves stay where they are.
+   */
+  #goOverTo(found: Found): void {
+    const { session } = this
+    const [open, before] = [filmTool(session.state.value.tool?.kind), session.selectedItem]
+    if (!open || !before || before.item.clipId === found.item.clipId) return
+    if (open.isolates || open.places || !toolsFor(before).includes(open)) return
+    void session.confirm()
+    this.pick(found)
+    const tool = toolsFor(found).find(({ panel }) => panel === open.panel)
+    if (tool && tool.isReady?.(session) !== false) session.begin(tool.kind)
   }
 
   /** Chooses an item, and the rows of its section show one by one. */

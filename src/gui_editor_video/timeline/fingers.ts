@@ -131,7 +131,7 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
 
   const wheel = (event: WheelEvent) => {
     event.preventDefault()
-    const { x } = place(event)
+    const { x, y } = place(event)
     view.rest()
     clearTimeout(zooming)
     if (event.ctrlKey || event.metaKey) {
@@ -139,8 +139,10 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
       zooming = setTimeout(() => view.endZoom(second, x), wheelMs)
       return view.zoomTo(session.zoom.value * Math.exp(-event.deltaY / 200), second, x)
     }
-    const isSideways = event.shiftKey || Math.abs(event.deltaX) > Math.abs(event.deltaY) || view.mostUp === 0
-    if (isSideways) view.scrub(view.middle + (event.deltaX + event.deltaY) / session.zoom.value)
+    const isSideways = event.shiftKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)
+    // Where no rows can move it takes the film along.
+    if (isSideways || view.mostUp === 0 || y < view.rowsFrom)
+      view.scrub(view.middle + (event.deltaX + event.deltaY) / session.zoom.value)
     else view.pushUp(event.deltaY)
   }
 

@@ -1,5 +1,5 @@
 import { platform, service } from '@/app/environment'
-import { ProcessingException } from '@/app/errors'
+import { isConnectionError, JobFailedException, ProcessingException } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
@@ -112,7 +112,10 @@ export function mediaFailureText(error: unknown): string {
   const texts = textsOf('common')
   const code = error instanceof PlatformError ? error.code : undefined
   if (code === 'no-space') return texts.notEnoughSpace
-  if (code === 'bad-media' || code === 'unsupported' || error instanceof ProcessingException)
+  if (isConnectionError(error)) return texts.networkError
+  // The backend could not read it either.
+  const isRefused = error instanceof JobFailedException && error.errorCode === 'bad_media'
+  if (code === 'bad-media' || code === 'unsupported' || isRefused || error instanceof ProcessingException)
     return texts.fileCannotBeUsed
   return generalErrorText()
 }

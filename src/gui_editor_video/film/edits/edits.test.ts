@@ -28,8 +28,8 @@ import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { setTransform, setValues } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { snap, snapSpan } from '@/gui_editor_video/film/snapping'
-import { clipAt, find } from '@/gui_editor_video/film/timeline'
-import { animatedKeys } from '@/gui_editor_video/items/itemKeyframes'
+import { clipAt, filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
 
 type Film = VideoProjectDocument
 type AttachedList = Parameters<typeof addItem>[1]
@@ -428,6 +428,8 @@ describe('another medium', () => {
       audioFilePath: 'audio_filtered/audio_0_new_robot.wav',
       durationSec: 2,
     })
+    const long = replaceSound(sound, 'audio_0', { path: 'audio/long.mp3', durationSec: 60, label: 'long' })
+    expect(filmEnd(long)).toBe(filmEnd(sound))
   })
 })
 
@@ -480,11 +482,8 @@ describe('values', () => {
       [3, 50],
       [5, 50],
     ])
+    expect([marked, moving].map((film) => movingKeys(item(film, 'clip_0')))).toEqual([[], ['opacity']])
     expect(addKeyframe(lying(still, 'effectClips', 0, 3), 'effect_0', 1).effectClips[0]!.keyframeTimes).toEqual([])
-    expect([addKeyframe(still, 'clip_0', 1), moving].map((film) => animatedKeys(item(film, 'clip_0')))).toEqual([
-      [],
-      ['opacity'],
-    ])
   })
 
   test('keyframes go, move and change their easing', () => {

@@ -1,12 +1,12 @@
 import { type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
-import { fileSecond, sourceLength } from '@/engine/film/times'
+import { endOf, fileSecond, sourceLength } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { type ClipSource, longestPicture } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { settled } from '@/gui_editor_video/film/edits/move'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
-import { find } from '@/gui_editor_video/film/timeline'
+import { filmEnd, find } from '@/gui_editor_video/film/timeline'
 import { withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { withSpeeds } from '@/gui_editor_video/items/itemParts'
 
@@ -145,7 +145,7 @@ function withFileTimesFrom(item: TimelineItem, start: number): TimelineItem {
   }
 }
 
-/** Plays another file in a sound's place, with the same voice filter. */
+/** Plays another file in a sound's place, with the same voice filter. The film gets no longer by that. */
 export function replaceSound(
   film: Film,
   id: string,
@@ -153,7 +153,9 @@ export function replaceSound(
 ): Film {
   const next = withItem(film, id, (item) => {
     const source = { ...item, label, originalAudioFilePath: path, trimStartSec: 0, contentOffsetSec: 0 }
-    const sound = { ...source, durationSec, contentDurationSec: durationSec, peakAmplitude: undefined }
+    const room = Math.max(filmEnd(film), endOf(item)) - item.startSec
+    const length = Math.min(durationSec, room)
+    const sound = { ...source, durationSec: length, contentDurationSec: durationSec, peakAmplitude: undefined }
     return withAudioFilter(
       withKeyframesMoved(sound, (seconds) => seconds),
       item.audioFilter,

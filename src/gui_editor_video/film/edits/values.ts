@@ -2,14 +2,11 @@ import type { CanvasTransform, ItemList, ParamKey, TimelineItem, VideoProjectDoc
 import { ownValue, valueAt, withOwnValue } from '@/engine/film/keyframes'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { type Found, find } from '@/gui_editor_video/film/timeline'
-import { keyframeNear, oneFrame, withKeyframe } from '@/gui_editor_video/items/itemKeyframes'
+import { isSameValue, keyframeNear, oneFrame, withKeyframe } from '@/gui_editor_video/items/itemKeyframes'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 
 type Film = VideoProjectDocument
 export type Values = { readonly [key in ParamKey]?: number }
-
-const sameValue = 1e-6
-const isNear = (one: number, other: number): boolean => Math.abs(one - other) <= sameValue
 
 /** Changes the item's own value, and with it the keyframes that hold the old one. */
 function withStillValue(item: TimelineItem, key: ParamKey, value: number): TimelineItem {
@@ -17,7 +14,7 @@ function withStillValue(item: TimelineItem, key: ParamKey, value: number): Timel
   const next = withOwnValue(item, key, value)
   const frames = item.keyframes[key]
   if (next === item || !frames) return next
-  const moved = frames.map((frame) => (isNear(frame.value, before) ? { ...frame, value } : frame))
+  const moved = frames.map((frame) => (isSameValue(frame.value, before) ? { ...frame, value } : frame))
   return { ...next, keyframes: { ...item.keyframes, [key]: moved } }
 }
 
@@ -48,7 +45,7 @@ export function setValues(film: Film, id: string, values: Values, seconds: numbe
   const changes = Object.entries(values) as [ParamKey, number][]
   const next = withItem(film, id, (item, found) => {
     const at = seconds - item.startSec
-    const changed = changes.filter(([key, value]) => !isNear(valueAt(item, key, at), value))
+    const changed = changes.filter(([key, value]) => !isSameValue(valueAt(item, key, at), value))
     if (!changed.length) return item
     const isOn = keyframeNear(item, at, reach) !== null
     const isBeside = !isOn && changes.some(([key]) => item.keyframes[key]?.length)
