@@ -1,6 +1,8 @@
 import { platform, service } from '@/app/environment'
 import { FileDownloadException, JobCancelledException } from '@/app/errors'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { SharedRuns } from '@/app/logging/serialQueue'
+import { mediaKindOf } from '@/app/storage/mediaKind'
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { PlatformError } from '@/platform/errors'
 import { sendFile } from '@/storage/drivers'
@@ -45,6 +47,8 @@ export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Pro
     if (given.signal.aborted) throw new JobCancelledException('The upload was cancelled')
     // The other files would go on for nothing.
     given.abort()
+    if (files.some(({ remote }) => mediaKindOf(remote) === 'video'))
+      logAnalyticsEvent('vid_upload_fail', { reason: error instanceof Error ? error.name : typeof error })
     throw error
   } finally {
     busyStep().value = around
