@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { openBackend } from '@server/backend'
 import { estimateSeconds, generate } from '@server/generator/generate'
 import { readSettings } from '@server/settings'
-import { chromium } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import sharp from 'sharp'
 
 const photos = 3
@@ -23,39 +23,51 @@ const { origin, close } = await openBackend(
   { ...readSettings({}), port: 0, dataFolder: join(folder, 'data') },
   { generate, estimateSeconds },
 )
-const browser = await chromium.launch({
-  executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-  args: [
-    '--use-fake-ui-for-media-stream',
-    '--use-fake-device-for-media-stream',
-    `--use-file-for-fake-video-capture=${film}`,
-  ],
-})
-try {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    permissions: ['camera', 'microphone'],
+
+/** Opens the camera page with this camera in the device. */
+async function withCamera(camera: readonly string[], measure: (page: Page) => Promise<void>): Promise<void> {
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--use-fake-ui-for-media-stream', ...camera],
   })
-  const page = await context.newPage()
-  await page.goto(origin)
-  for (const name of ['Skip', 'Start Your Journey']) await page.getByRole('button', { name }).first().click()
-  await page
-    .getByRole('button', { name: /Old Cam/ })
-    .first()
-    .click()
-  await page.locator('#vin_camera_shutter:enabled').waitFor()
-  await page.waitForTimeout(5000)
-  const { shown, came, width, height } = await page.evaluate(countFrames)
-  console.log(`viewfinder: ${shown} of ${came} frames a second, drawn in ${width} × ${height}`)
-  for (let count = 0; count < photos; count++) {
-    const { answered, stored } = await page.evaluate(takePhoto)
-    console.log(
-      `photo of 12 megapixels: the shutter answers after ${answered} ms, the photo is stored after ${stored} ms`,
-    )
-    await page.waitForTimeout(3000)
+  try {
+    const context = await browser.newContext({
+      viewport: { width: 390, height: 844 },
+      permissions: ['camera', 'microphone'],
+    })
+    const page = await context.newPage()
+    await page.goto(origin)
+    for (const name of ['Skip', 'Start Your Journey']) await page.getByRole('button', { name }).first().click()
+    await page
+      .getByRole('button', { name: /Old Cam/ })
+      .first()
+      .click()
+    await page.locator('#vin_camera_shutter:enabled').waitFor()
+    await page.waitForTimeout(5000)
+    await measure(page)
+  } finally {
+    await browser.close()
   }
+}
+
+try {
+  await withCamera(['--use-fake-device-for-media-stream=fps=30'], async (page) => {
+    const { shown, came, width, height } = await page.evaluate(countFrames)
+    console.log(`viewfinder: ${shown} of ${came} frames a second, drawn in ${width} × ${height}`)
+  })
+  await withCamera(
+    ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+    async (page) => {
+      for (let count = 0; count < photos; count++) {
+        const { answered, stored } = await page.evaluate(takePhoto)
+        console.log(
+          `photo of 12 megapixels: the shutter answers after ${answered} ms, the photo is stored after ${stored} ms`,
+        )
+        await page.waitForTimeout(3000)
+      }
+    },
+  )
 } finally {
-  await browser.close()
   await close()
   rmSync(folder, { recursive: true, force: true })
 }

@@ -8,6 +8,8 @@ import type { MovingSamples } from '@/engine/film/moving/sampleClient'
 import type { ClipPlayer, ExportSettings, FilmPlayer } from '@/engine/film/types'
 import type { Development } from '@/engine/looks/developWorker'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
+import type { PhotoPart } from '@/engine/looks/livePhotoWorker'
+import type { Looks } from '@/engine/looks/looks'
 import type { Viewfinder } from '@/engine/looks/viewfinder'
 import type { Thumb } from '@/engine/media/mediaClient'
 import type { MediaProbe } from '@/engine/media/probe'
@@ -29,7 +31,7 @@ export interface Engine {
   followFaces(job: FaceJob, watch?: Watch): Promise<FilmFaces>
   openClipPlayer(): Promise<ClipPlayer>
   writeClip(clip: LookedClip, path: string, settings: ExportSettings, watch?: Watch): Promise<void>
-  openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
+  openLivePhoto(photo: ImageBitmap, looks?: Looks, part?: PhotoPart): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
   openViewfinder(): Viewfinder
   developPhoto(path: string, development: Development): Promise<Blob> // a JPEG
   probe(path: string): Promise<MediaProbe | null>

@@ -15,16 +15,26 @@ export interface Camera extends Picture {
   setLens(lens: Lens): Promise<void> // also while recording
   setFlash(mode: 'off' | 'always' | 'torch'): Promise<void>
   setExposure(ev: number): Promise<void>
-  takePhoto(): Promise<string> // path of a JPEG
-  startRecording(): Promise<string> // the path that the MP4 will have
-  stopRecording(): Promise<string>
+  takePhoto(announce?: Announce): Promise<string> // path of a JPEG
+  startRecording(announce?: Announce): Promise<string> // the path that the MP4 will have
+  stopRecording(): Promise<string> // fails as 'aborted' while there is no picture yet
   close(): Promise<void> // finishes a running recording first
 }
+/** Is told a path before there is a file. */
+export type Announce = (path: string) => Promise<unknown>
+/** How a frame is to be seen: a front lens is a mirror, and what a camera cannot expose longer is made brighter. */
+export interface FrameCorrection {
+  mirrored: boolean
+  gain: number
+}
 /**
- * Makes of a frame what the camera shows, such as the same with a look. The frame is closed afterwards, and so is a bitmap
- * that comes back. A front lens is a mirror: its frames come as the lens saw them, and are to be shown the other way round.
+ * Makes of a frame what the camera shows, such as the same with a look. It comes as the lens saw it, and is to be corrected.
+ * The frame is closed afterwards, and so is a bitmap that comes back.
  */
-export type DrawFrame = (frame: VideoFrame, mirrored: boolean) => CanvasImageSource | Promise<CanvasImageSource>
+export type DrawFrame = (
+  frame: VideoFrame,
+  correction: FrameCorrection,
+) => CanvasImageSource | Promise<CanvasImageSource>
 export interface Cameras {
   lenses(): Promise<Lens[]>
   // photos and recordings are what was drawn; 'plain' keeps the frames as they came, for whoever draws them again

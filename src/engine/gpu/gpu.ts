@@ -5,8 +5,6 @@ export interface Layer {
   readonly texture: WebGLTexture
   readonly width: number
   readonly height: number
-  /** Holds light finer than a screen shows it. What is made of it does, too. */
-  readonly deep?: boolean
 }
 
 /** A part of a layer in its pixels. */
@@ -52,7 +50,6 @@ export class Gpu {
   readonly gl: WebGL2RenderingContext
   readonly #programs = new Map<string, Program | null>()
   readonly #free: Target[] = []
-  #canDeepen?: boolean
   #isSlow?: boolean
 
   constructor(readonly canvas: OffscreenCanvas) {
@@ -163,16 +160,10 @@ export class Gpu {
   }
 
   /** Draws into a layer of its own, or nothing when the shader is broken: whoever drew before stays. */
-  draw(
-    fragment: string,
-    uniforms: Readonly<Record<string, Uniform>>,
-    width: number,
-    height: number,
-    deep = false,
-  ): Layer | null {
+  draw(fragment: string, uniforms: Readonly<Record<string, Uniform>>, width: number, height: number): Layer | null {
     const program = this.#program(fragment)
     if (!program) return null
-    const target = this.#target(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)), deep)
+    const target = this.#target(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))
     this.#run(program, uniforms, target)
     return target
   }
@@ -301,21 +292,19 @@ export class Gpu {
     return made
   }
 
-  #target(width: number, height: number, deep = false): Target {
-    const at = this.#free.findIndex((one) => one.width === width && one.height === height && one.deep === deep)
+  #target(width: number, height: number): Target {
+    const at = this.#free.findIndex((one) => one.width === width && one.height === height)
     if (at >= 0) return this.#free.splice(at, 1)[0]!
     const { gl } = this
     // Layers of another size are left from an earlier picture.
     this.#keepOnly(8, (layer) => !isSmall(layer))
     this.#keepOnly(32, isSmall)
     const texture = this.#texture()
-    // Not every card can draw into halves.
-    this.#canDeepen ??= gl.getExtension('EXT_color_buffer_float') !== null
-    gl.texStorage2D(gl.TEXTURE_2D, 1, deep && this.#canDeepen ? gl.RGBA16F : gl.RGBA8, width, height)
+    gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height)
     const framebuffer = gl.createFramebuffer()
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer)
     gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0)
-    return { texture, framebuffer, width, height, deep }
+    return { texture, framebuffer, width, height }
   }
 
   #keepOnly(most: number, kind: (layer: Layer) => boolean): void {

@@ -100,7 +100,7 @@ export class Passes {
     ]
     const small = this.reduced(image, width, height)
     const along = (from: Layer, step: [number, number]) =>
-      gpu.draw(blurText, { image: from, step, deviation: deviation * scale }, width, height, image.deep)!
+      gpu.draw(blurText, { image: from, step, deviation: deviation * scale }, width, height)!
     const half = along(small, [1 / width, 0])
     if (small !== image) gpu.release(small)
     const whole = along(half, [0, 1 / height])
@@ -116,7 +116,7 @@ export class Passes {
     let layer = image
     while (layer.width > width || layer.height > height) {
       const half = [Math.max(width, Math.ceil(layer.width / 2)), Math.max(height, Math.ceil(layer.height / 2))] as const
-      const next = this.gpu.draw(text, { image: layer }, ...half, image.deep)!
+      const next = this.gpu.draw(text, { image: layer }, ...half)!
       if (layer !== image) this.gpu.release(layer)
       layer = next
     }

@@ -12,14 +12,15 @@ export interface LivePhoto extends Picture {
   close(): void
 }
 
-export async function openLivePhoto(photo: ImageBitmap): Promise<LivePhoto> {
+/** Answers when the photo is drawn with its first looks. */
+export async function openLivePhoto(photo: ImageBitmap, looks: Looks = {}, part: PhotoPart = {}): Promise<LivePhoto> {
   const element = document.createElement('canvas')
   if (!('transferControlToOffscreen' in element))
     throw new PlatformError('unsupported', 'This browser draws no live previews')
   const worker = new Worker(new URL('./livePhotoWorker.ts', import.meta.url), { type: 'module' })
   const calls = callsTo<LivePhotoWorker>(worker)
   try {
-    await calls.start(element.transferControlToOffscreen(), photo)
+    await calls.start(element.transferControlToOffscreen(), photo, looks, part)
   } catch (error) {
     worker.terminate()
     throw error

@@ -51,10 +51,12 @@ function cropped({ left, top, right, bottom }: NonNullable<PhotoPart['crop']>): 
 }
 
 const handlers = {
-  async start(canvas: OffscreenCanvas, image: ImageBitmap): Promise<void> {
+  async start(canvas: OffscreenCanvas, image: ImageBitmap, looks: Looks, first: PhotoPart): Promise<void> {
     passes = new Passes(new Gpu(canvas))
     photo = await uploadedPicture(passes, image, mostPixels)
-    drawSoon()
+    // Without its looks it shows all the same.
+    await handlers.show(looks, first).catch((error) => console.error('The preview lacks a look', error))
+    await new Promise(requestAnimationFrame)
   },
 
   async show(looks: Looks, next: PhotoPart = {}): Promise<void> {

@@ -57,20 +57,26 @@ vec4 sourceAt() {
 }`
 }
 
-export function planesUniforms({ planes: [image, blues, reds], bits, colorSpace, part = whole }: Planes) {
-  const { matrix, fullRange } = colorSpace
+/** What makes red, green and blue of light and two tints, column by column, and where each of the three begins. */
+export function coloursOf({ matrix, fullRange }: Pick<VideoColorSpaceInit, 'matrix' | 'fullRange'>) {
   // Films without a note are small ones, which are BT.601 by custom.
   const [red, blue] =
     matrix === 'bt709' ? [0.2126, 0.0722] : (matrix as string) === 'bt2020-ncl' ? [0.2627, 0.0593] : [0.299, 0.114]
   const green = 1 - red - blue
   const [light, tint] = fullRange ? [1, 1] : [255 / 219, 255 / 224]
   const [reddest, bluest] = [2 * (1 - red) * tint, 2 * (1 - blue) * tint]
+  return {
+    colours: [light, light, light, 0, (-bluest * blue) / green, bluest, reddest, (-reddest * red) / green, 0],
+    black: [fullRange ? 0 : 16 / 255, 128 / 255, 128 / 255],
+  } as const
+}
+
+export function planesUniforms({ planes: [image, blues, reds], bits, colorSpace, part = whole }: Planes) {
   // Black and white stand at the same levels in ten and twelve bits, with zeros behind them.
   const white = 255 * 2 ** (bits - 8)
   return {
     ...{ image, blues, reds, ...part },
-    colours: [light, light, light, 0, (-bluest * blue) / green, bluest, reddest, (-reddest * red) / green, 0],
-    black: [fullRange ? 0 : 16 / 255, 128 / 255, 128 / 255],
+    ...coloursOf(colorSpace),
     bytes: bits === 8 ? [1, 0] : [255 / white, (255 * 256) / white],
   }
 }

@@ -1,4 +1,4 @@
-import type { FaceBox } from '@/engine/looks/looks'
+import type { FaceBox, Looks } from '@/engine/looks/looks'
 import type { View, ViewfinderWorker } from '@/engine/looks/viewfinderWorker'
 import type { VisionEngine } from '@/engine/vision/visionEngine'
 import { callsTo } from '@/platform/browser/workerCalls'
@@ -11,6 +11,8 @@ export interface Viewfinder {
   /** Where faces were last, in shares of what is shown. */
   readonly faces: readonly FaceBox[]
   show(view: View): void
+  /** Looks that may be shown next: then they are there at once. Meanwhile the picture can stumble. */
+  prepare(looks: Looks): Promise<void>
   close(): void
 }
 
@@ -67,21 +69,22 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
     get faces() {
       return seen.faces
     },
-    async draw(frame, mirrored) {
+    async draw(frame, correction) {
       const now = performance.now()
       const glances = !isGlancing && now - glancedMs > glanceEveryMs
       if (glances) glancedMs = now
-      const drawing = calls.draw(frame, mirrored, glances)
+      const drawing = calls.draw(frame, correction, glances)
       lastDrawing = drawing
-      const { picture, small } = await drawing
+      const { picture, glimpse } = await drawing
       keepPace(performance.now() - now)
-      if (small) void glance(small)
+      if (glimpse) void glance(glimpse)
       return picture
     },
     show(next) {
       view = next
       send()
     },
+    prepare: (looks) => calls.prepare(looks),
     close() {
       // A frame on its way there would never be given back to the camera.
       void lastDrawing.catch(() => {}).then(() => worker.terminate())

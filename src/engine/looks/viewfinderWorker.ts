@@ -1,10 +1,13 @@
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
-import { Passes, wholeOf } from '@/engine/gpu/passes'
+import { Passes, type Size, wholeOf } from '@/engine/gpu/passes'
 import type { FrameStyle } from '@/engine/looks/camera/cameras'
 import { framed } from '@/engine/looks/camera/frames'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import type { FaceBox, Looks } from '@/engine/looks/looks'
+import { planesIn, smallFrame } from '@/engine/looks/smallFrame'
+import { type FramePart, paintCorrected } from '@/platform/browser/correctedFrame'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
+import type { FrameCorrection } from '@/platform/camera'
 
 /** What a person sees while they take a picture. */
 export interface View {
@@ -22,24 +25,46 @@ export interface View {
 const glanceSide = 384
 
 const passes = new Passes(new Gpu(new OffscreenCanvas(1, 1)))
-/** Cuts, mirrors and reduces frames: a 2D canvas takes them from the camera without a detour, on every device. */
+/** Cuts, corrects and reduces frames: a 2D canvas takes them from the camera without a detour wherever a card draws. */
 const canvas = new OffscreenCanvas(1, 1)
-const context = canvas.getContext('2d', { alpha: false })!
+let small: ImageData | null = null
 const startMs = performance.now()
 let wanted: View | null = null
 let view: View | null = null
 let faces: readonly FaceBox[] = []
 
-/** The middle of a frame in this shape. */
-function cut(frame: VideoFrame, mirrored: boolean, { shape, side }: Pick<View, 'shape' | 'side'>): void {
+/** Of the frames that lie in memory. */
+let bytes = new Uint8Array()
+
+/** The middle of a frame in this shape, as it is to be seen. */
+async function cut(
+  frame: VideoFrame,
+  correction: FrameCorrection,
+  { shape, side }: Pick<View, 'shape' | 'side'>,
+): Promise<void> {
   const { displayWidth, displayHeight } = frame
   const [width, height] = [Math.min(displayWidth, displayHeight * shape), Math.min(displayHeight, displayWidth / shape)]
+  const part = { x: (displayWidth - width) / 2, y: (displayHeight - height) / 2, width, height }
   const scale = Math.min(1, side / Math.max(width, height))
   const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
-  if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size)
-  context.setTransform(mirrored ? -1 : 1, 0, 0, 1, mirrored ? size.width : 0, 0)
-  const [left, top] = [(displayWidth - width) / 2, (displayHeight - height) / 2]
-  context.drawImage(frame, left, top, width, height, 0, 0, size.width, size.height)
+  if (!passes.gpu.isSlow || !(await reduce(frame, correction, part, size)))
+    paintCorrected(canvas, frame, correction, size, part)
+}
+
+/** Answers whether the frame was one that can be made small like this. */
+async function reduce(frame: VideoFrame, correction: FrameCorrection, part: FramePart, size: Size): Promise<boolean> {
+  const { format, displayWidth, codedWidth, visibleRect, colorSpace } = frame
+  if (!/^(I420|NV12)$/.test(format ?? '') || (visibleRect?.width ?? codedWidth) !== displayWidth) return false
+  const length = frame.allocationSize()
+  if (bytes.length < length) bytes = new Uint8Array(length)
+  const planes = planesIn(format, await frame.copyTo(bytes))
+  if (!planes) return false
+  const { width, height } = size
+  if (small?.width !== width || small.height !== height) small = new ImageData(width, height)
+  smallFrame(bytes, planes, colorSpace, part, correction, small)
+  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, size)
+  canvas.getContext('2d', { alpha: false })!.putImageData(small, 0, 0)
+  return true
 }
 
 const knowing = ({ taken, leak, ...looks }: Looks): Looks => ({
@@ -58,20 +83,28 @@ const handlers = {
     }
   },
 
+  /** Reads what these looks need and makes their shaders, which takes longer than many frames. */
+  async prepare(looks: Looks): Promise<void> {
+    await loadLooks(passes, looks)
+    const blank = passes.gpu.blank(16, 16, [0, 0, 0, 1])
+    const drawn = drawLooks(passes, blank, knowing(looks))
+    for (const layer of new Set([blank, drawn])) passes.gpu.release(layer)
+  },
+
   setFaces(next: readonly FaceBox[]): void {
     faces = next
   },
 
   async draw(
     frame: VideoFrame,
-    mirrored: boolean,
+    correction: FrameCorrection,
     glances: boolean,
-  ): Promise<Moved<{ picture: ImageBitmap; small: ImageBitmap | null }>> {
+  ): Promise<Moved<{ picture: ImageBitmap; glimpse: ImageBitmap | null }>> {
     const { looks, frame: around, ...shown } = view ?? { looks: {}, shape: 2 / 3, side: 1000 }
-    cut(frame, mirrored, shown)
+    await cut(frame, correction, shown)
     frame.close()
     const scale = glanceSide / Math.max(canvas.width, canvas.height)
-    const small = glances
+    const glimpse = glances
       ? await createImageBitmap(canvas, {
           resizeWidth: Math.round(canvas.width * scale),
           resizeHeight: Math.round(canvas.height * scale),
@@ -91,7 +124,7 @@ const handlers = {
     if (layer !== source) passes.gpu.release(layer)
     passes.gpu.release(source)
     const picture = passes.gpu.canvas.transferToImageBitmap()
-    return new Moved({ picture, small }, small ? [picture, small] : [picture])
+    return new Moved({ picture, glimpse }, glimpse ? [picture, glimpse] : [picture])
   },
 }
 

@@ -108,7 +108,7 @@ export function CameraPage() {
       })
     const stop = service.interrupted.listen(
       // It is in the gallery all the same.
-      (item) => void showMessageBar(textsOf('vintagecam').recordingStopped, { success: item !== null }),
+      ({ isKept }) => void showMessageBar(textsOf('vintagecam').recordingStopped, { success: isKept }),
     )
     isOpen.current = true
     return () => {
@@ -205,7 +205,16 @@ export function CameraPage() {
     else notice.hide()
   }
   const pick = async () => {
-    const picked = await openCameraPicker(mode, look?.id ?? null)
+    let isChoosing = true
+    const choosing = openCameraPicker(mode, look?.id ?? null)
+    // Whatever is chosen shows at once.
+    const all = catalogue?.[mode].map((one) => {
+      const record = initialEditRecordFor({ lookId: one.id, lutIntensity: 100 }, mode)!
+      return looksOfShot(record, { id, kind: mode, capturedAt: new Date() }, catalogue)
+    })
+    void service.prepare(all ?? [], () => isChoosing)
+    const picked = await choosing
+    isChoosing = false
     if (picked) setSettings((old) => ({ ...old, cameraIds: { ...old.cameraIds, [mode]: picked }, lookStrength: 100 }))
   }
   const browse = async () => {

@@ -1,11 +1,14 @@
 import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { logWarning } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
 import { CameraBody } from '@/funnel_vintagecam/camera/CameraBottomBar'
 import styles from '@/funnel_vintagecam/camera/CameraPickerPage.module.css'
 import { FunnelButton } from '@/funnel_vintagecam/FunnelIcon'
 import funnel from '@/funnel_vintagecam/funnel.module.css'
 import { type CameraMode, loadVintageCameraConfig } from '@/funnel_vintagecam/shots/catalogue'
+import { Button } from '@/gui_widgets/controls/Button'
+import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useClose } from '@/gui_widgets/routeContext'
@@ -25,9 +28,15 @@ export const openCameraPicker = (mode: CameraMode, selected: string | null): Pro
 
 function CameraPickerPage({ mode, selected }: { mode: CameraMode; selected: string | null }) {
   const texts = useTexts('vintagecam')
-  const { back } = useTexts('common')
+  const { back, tryAgain, anErrorOccurred } = useTexts('common')
   const close = useClose<string>()
-  const catalogue = useLoaded(loadVintageCameraConfig, [])
+  const [tries, setTries] = useState(1)
+  const [failures, setFailures] = useState(0)
+  const failed = (error: unknown) => {
+    logWarning('The old cameras could not be read', error)
+    setFailures(tries)
+  }
+  const catalogue = useLoaded(loadVintageCameraConfig, [tries], { failed })
   const [picked, setPicked] = useState<string | null>(null)
   useEffect(() => logScreenView('vin_select'), [])
   const pick = (camera: string) => {
@@ -59,6 +68,10 @@ function CameraPickerPage({ mode, selected }: { mode: CameraMode; selected: stri
             </button>
           ))}
         </div>
+      ) : failures === tries ? (
+        <EmptyState title={anErrorOccurred}>
+          <Button onClick={() => setTries(tries + 1)}>{tryAgain}</Button>
+        </EmptyState>
       ) : (
         <ProgressRing size={32} className={styles.waiting} />
       )}

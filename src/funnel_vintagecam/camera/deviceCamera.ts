@@ -2,15 +2,10 @@ import { engine, platform, service } from '@/app/environment'
 import { UserFacingError } from '@/app/errors'
 import { logError, logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
+import type { Looks } from '@/engine/looks/looks'
 import type { Viewfinder } from '@/engine/looks/viewfinder'
 import type { View } from '@/engine/looks/viewfinderWorker'
-import {
-  claimRecordings,
-  keepPhoto,
-  keepRecording,
-  notePlan,
-  type ShotPlan,
-} from '@/funnel_vintagecam/gallery/captures'
+import { claimRecordings, keepShot, notePlan, type ShotPlan } from '@/funnel_vintagecam/gallery/captures'
 import type { GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
 import { textsOf } from '@/l10n/useTexts'
 import type { Camera, Lens } from '@/platform/camera'
@@ -49,7 +44,7 @@ function reasonOf(error: unknown): CameraAvailability {
 
 interface RunningRecording {
   readonly path: string
-  readonly release: Release
+  readonly plan: ShotPlan
 }
 
 /**
@@ -61,8 +56,8 @@ export class DeviceCameraService {
   readonly camera = new ValueNotifier<Camera | null>(null)
   readonly lenses = new ValueNotifier<readonly Lens[]>([])
   readonly recording = new ValueNotifier(false)
-  /** A recording that ended with the camera, and is in the gallery by now. */
-  readonly interrupted = new Notifier<GalleryItem | null>()
+  /** A recording ended with the camera: it is in the gallery by now, or could not be kept. */
+  readonly interrupted = new Notifier<{ isKept: boolean }>()
   #viewfinder: Viewfinder | null = null
   #view: View | null = null
   #wanted = false
@@ -73,6 +68,9 @@ export class DeviceCameraService {
   #running: RunningRecording | null = null
   /** A recording that ended is still written for a moment; the next one waits for that. */
   #finishing: Promise<unknown> = Promise.resolve()
+  /** Shots on their way into the gallery. */
+  readonly #coming = new Set<Promise<unknown>>()
+  #release: Release | null = null
 
   constructor() {
     platform().device.lifecycle.listen((state) => {
@@ -107,6 +105,14 @@ export class DeviceCameraService {
     this.#viewfinder?.show(view)
   }
 
+  /** Makes looks ready while nobody sees the viewfinder. */
+  async prepare(all: readonly Looks[], isHidden: () => boolean): Promise<void> {
+    for (const looks of all) {
+      if (!isHidden()) return
+      await this.#viewfinder?.prepare(looks).catch((error) => logWarning('A look is not ready', error))
+    }
+  }
+
   readonly setExposure = newestOnly(async (ev: number) => {
     this.#exposure = ev
     await this.camera.value?.setExposure(ev)
@@ -130,9 +136,10 @@ export class DeviceCameraService {
   }
 
   /** Takes one picture. It is safe when this resolves; its look follows. */
-  async takePhoto(plan: ShotPlan): Promise<GalleryItem> {
+  async takePhoto(plan: ShotPlan): Promise<void> {
     try {
-      return await keepPhoto(await this.#present().takePhoto(), plan)
+      const taking = this.#present().takePhoto((path) => notePlan(path, plan))
+      await this.#whole(taking.then((path) => keepShot(path, plan)))
     } catch (error) {
       throw new CameraFailure('couldNotSaveThePhoto', error)
     }
@@ -142,7 +149,6 @@ export class DeviceCameraService {
   async startRecording(plan: ShotPlan): Promise<boolean> {
     const camera = this.#present()
     await this.#finishing
-    const release = (await claimRecordings()) ?? (async () => {})
     try {
       const hears = await camera.openSound().then(
         () => true,
@@ -151,29 +157,37 @@ export class DeviceCameraService {
           return false
         },
       )
-      const path = await camera.startRecording()
-      this.#running = { path, release }
-      this.recording.value = true
-      // Without its note a recording is kept all the same, only not as it was seen.
-      await notePlan(path, plan).catch((error) => logWarning('A recording runs without its note', error))
-      if (this.#flash) await camera.setFlash('torch').catch((error) => logWarning('VintageCam has no torch', error))
-      return hears
+      return await this.#inTurn(async () => {
+        // Whoever was asked for the microphone may have left meanwhile.
+        if (this.camera.value !== camera) return true
+        const path = await camera.startRecording((path) => notePlan(path, plan))
+        this.#running = { path, plan }
+        this.recording.value = true
+        if (this.#flash) await camera.setFlash('torch').catch((error) => logWarning('VintageCam has no torch', error))
+        return hears
+      })
     } catch (error) {
-      if (!this.#running) await release()
       throw new CameraFailure('couldNotStartTheCamera', error)
     }
   }
 
+  /** Answers null where nothing runs, or nothing was recorded yet. */
   async stopRecording(): Promise<GalleryItem | null> {
     const camera = this.camera.value
     if (!this.#running || !camera) return null
     const running = this.#takeRunning()!
-    const finishing = camera.stopRecording()
+    const finishing = camera.stopRecording().catch((error) => {
+      // A slip of the finger: what there is shows nothing.
+      if (!(error instanceof PlatformError && error.code === 'aborted')) throw error
+    })
     this.#finishing = finishing.catch(() => {})
     try {
-      await finishing
-      if (this.#flash) void camera.setFlash('always').catch(() => {})
-      return await this.#keep(running)
+      return await this.#whole(
+        finishing.then(() => {
+          if (this.#flash) void camera.setFlash('always').catch(() => {})
+          return keepShot(running.path, running.plan)
+        }),
+      )
     } catch (error) {
       throw new CameraFailure('recordingStopped', error)
     }
@@ -191,11 +205,13 @@ export class DeviceCameraService {
     return running
   }
 
-  async #keep({ path, release }: RunningRecording): Promise<GalleryItem> {
+  /** Nobody else may bring it in meanwhile, also after the camera has closed. */
+  async #whole<T>(work: Promise<T>): Promise<T> {
+    this.#coming.add(work)
     try {
-      return await keepRecording(path)
+      return await work
     } finally {
-      await release()
+      this.#coming.delete(work)
     }
   }
 
@@ -210,6 +226,7 @@ export class DeviceCameraService {
       const lens = this.#lens ?? lenses.find(({ facing }) => facing === 'back') ?? lenses[0]
       if (!lens) throw new PlatformError('not-found', 'There is no camera')
       const camera = await cameras.open(lens, false, viewfinder.draw, 'plain')
+      this.#release ??= await claimRecordings()
       this.#viewfinder = viewfinder
       this.lenses.value = await cameras.lenses()
       if (this.#exposure) await camera.setExposure(this.#exposure).catch(() => {})
@@ -232,12 +249,24 @@ export class DeviceCameraService {
     await camera.close().catch((error) => logWarning('The camera did not close cleanly', error))
     this.#viewfinder?.close()
     this.#viewfinder = null
-    if (!running) return
-    const item = await this.#keep(running).catch((error) => {
-      logError('An interrupted recording could not be kept', error)
-      return null
-    })
-    this.interrupted.notify(item)
+    if (running) {
+      const { path, plan } = running
+      await this.#whole(keepShot(path, plan)).then(
+        (item) => item && this.interrupted.notify({ isKept: true }),
+        (error) => {
+          logError('An interrupted recording could not be kept', error)
+          this.interrupted.notify({ isKept: false })
+        },
+      )
+    }
+    void Promise.allSettled(this.#coming).then(() => this.#leave())
+  }
+
+  /** Whatever is left behind from now on may be brought in by others. */
+  #leave(): void {
+    if (this.camera.value || this.#coming.size) return
+    void this.#release?.()
+    this.#release = null
   }
 
   /** Opening and closing never overlap: a phone has one camera. */

@@ -3,6 +3,7 @@ import { engine } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { ClipPlayer } from '@/engine/film/types'
 import styles from '@/funnel_vintagecam/edit/EditPage.module.css'
+import { SeenBefore } from '@/funnel_vintagecam/edit/SeenBefore'
 import type { OpenedShot } from '@/funnel_vintagecam/edit/useShotEditor'
 import { FunnelButton } from '@/funnel_vintagecam/FunnelIcon'
 import { lookedClip } from '@/funnel_vintagecam/gallery/clips'
@@ -43,7 +44,7 @@ export function useClipPlayer(isClip: boolean): ClipPlayer | null {
   return player
 }
 
-const stopped = new ValueNotifier('paused' as const)
+const opening = new ValueNotifier('opening' as const)
 const atStart = new ValueNotifier(0)
 
 interface ClipPreviewProps {
@@ -60,7 +61,7 @@ export function ClipPreview({ item, shot, record, player, isBare }: ClipPreviewP
   const texts = useTexts('vintagecam')
   const common = useTexts('common')
   const host = useRef<HTMLDivElement>(null)
-  const state = useValue(player?.state ?? stopped)
+  const state = useValue(player?.state ?? opening)
   const position = useValue(player?.position ?? atStart)
   const { facts, faces, catalogue } = shot
   const [from, to] = [record.trimStart * facts.seconds, record.trimEnd * facts.seconds]
@@ -84,6 +85,7 @@ export function ClipPreview({ item, shot, record, player, isBare }: ClipPreviewP
   }
   return (
     <>
+      {state === 'opening' && <SeenBefore item={item} />}
       <div ref={host} className={styles.picture} />
       <FunnelButton
         icon={isAtEnd ? 'replay' : 'play'}

@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { engine } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import styles from '@/funnel_vintagecam/edit/EditPage.module.css'
+import { SeenBefore } from '@/funnel_vintagecam/edit/SeenBefore'
 import type { OpenedShot } from '@/funnel_vintagecam/edit/useShotEditor'
 import type { GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
 import type { VintageCamEditRecord } from '@/funnel_vintagecam/shots/editRecords'
@@ -20,13 +21,20 @@ interface PhotoPreviewProps {
 export function PhotoPreview({ item, shot, record, isBare }: PhotoPreviewProps) {
   const host = useRef<HTMLDivElement>(null)
   const [live, setLive] = useState<LivePhoto | null>(null)
+  const { looks, part } = useMemo(() => {
+    const { id, kind, capturedAt } = item
+    const faces = shot.faces[0]?.boxes ?? []
+    const { looks = {}, crop, frame } = developmentOf(record, { id, kind, capturedAt, faces }, shot.catalogue) ?? {}
+    return { looks, part: { crop, ...(!isBare && { frame }) } }
+  }, [item, shot, record, isBare])
+  const first = useRef({ looks, part })
   useEffect(() => {
     let closed = false
     let opened: LivePhoto | null = null
     let stop = () => {}
     // The engine closes what it gets.
     void createImageBitmap(shot.photo)
-      .then((photo) => engine().openLivePhoto(photo))
+      .then((photo) => engine().openLivePhoto(photo, first.current.looks, first.current.part))
       .then(
         (made) => {
           opened = made
@@ -42,11 +50,11 @@ export function PhotoPreview({ item, shot, record, isBare }: PhotoPreviewProps) 
       opened?.close()
     }
   }, [shot.photo])
-  useEffect(() => {
-    const { id, kind, capturedAt } = item
-    const faces = shot.faces[0]?.boxes ?? []
-    const { looks = {}, crop, frame } = developmentOf(record, { id, kind, capturedAt, faces }, shot.catalogue) ?? {}
-    live?.show(looks, { crop, ...(!isBare && { frame }) })
-  }, [live, item, shot, record, isBare])
-  return <div ref={host} className={styles.picture} />
+  useEffect(() => live?.show(looks, part), [live, looks, part])
+  return (
+    <>
+      {!live && <SeenBefore item={item} />}
+      <div ref={host} className={styles.picture} />
+    </>
+  )
 }

@@ -1,9 +1,14 @@
 import { engine, platform } from '@/app/environment'
 import { isJsonObject } from '@/app/json'
 import { logError, logWarning } from '@/app/logging/log'
-import { mediaKindOf } from '@/app/storage/mediaKind'
+import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
 import { clipFrame, darkroom } from '@/funnel_vintagecam/gallery/darkroom'
-import { addGalleryItem, type GalleryItem, loadGalleryItems } from '@/funnel_vintagecam/gallery/galleryStore'
+import {
+  addGalleryItem,
+  type GalleryItem,
+  galleryMediaPath,
+  loadGalleryItems,
+} from '@/funnel_vintagecam/gallery/galleryStore'
 import {
   editRecordFromJson,
   type VintageCamEditRecord,
@@ -23,12 +28,15 @@ export interface ShotPlan {
 const folder = 'recordings'
 const notePath = (recording: string): string => recording.replace(/\.[^.]+$/, '.json')
 
-/** Written beside a recording that begins: whoever finds it after a killed page knows how it was seen. */
+/** Written before there is a photo or a clip: whoever finds one after a killed page knows how it was seen. */
 export const notePlan = (recording: string, { id, capturedAt, firstEdit }: ShotPlan): Promise<void> =>
-  platform().files.write(
-    notePath(recording),
-    `{"id":${JSON.stringify(id)},"capturedAt":${JSON.stringify(capturedAt)},"firstEdit":${firstEdit ? vintageCamEditToJson(firstEdit) : null}}`,
-  )
+  platform()
+    .files.write(
+      notePath(recording),
+      `{"id":${JSON.stringify(id)},"capturedAt":${JSON.stringify(capturedAt)},"firstEdit":${firstEdit ? vintageCamEditToJson(firstEdit) : null}}`,
+    )
+    // The shot is worth more than its note.
+    .catch((error) => logWarning(`${recording} has no note`, error))
 
 async function notedPlan(recording: string): Promise<Partial<ShotPlan>> {
   const { files } = platform()
@@ -46,12 +54,6 @@ async function notedPlan(recording: string): Promise<Partial<ShotPlan>> {
     logWarning(`The note beside ${recording} is damaged`, error)
     return {}
   }
-}
-
-export async function keepPhoto(path: string, plan: Partial<ShotPlan>): Promise<GalleryItem> {
-  const item = await addGalleryItem({ ...plan, path, kind: 'photo', moves: true })
-  void darkroom().catchUp(item)
-  return item
 }
 
 /** Enters a clip with its real length and its first frame. */
@@ -76,32 +78,63 @@ export async function keepClip(path: string, plan: Partial<ShotPlan> & { moves?:
   }
 }
 
-/** Brings a finished recording into the gallery; from then on it is only there. */
-export async function keepRecording(path: string): Promise<GalleryItem> {
-  const item = await keepClip(path, { ...(await notedPlan(path)), moves: true })
+/** What is shorter was a slip of the finger. */
+const shortestSec = 0.5
+
+/**
+ * Brings a photo or a recording into the gallery; from then on it is only there. Answers null for one that shows nothing,
+ * which is gone.
+ */
+export async function keepShot(path: string, plan: Partial<ShotPlan>): Promise<GalleryItem | null> {
+  const item = mediaKindOf(path) === 'video' ? await keepRecording(path, plan) : await keepPhoto(path, plan)
   await platform().files.remove(notePath(path))
   return item
 }
 
-/** Whoever records holds its name: nobody else takes the file away. */
+async function keepPhoto(path: string, plan: Partial<ShotPlan>): Promise<GalleryItem> {
+  const item = await addGalleryItem({ ...plan, path, kind: 'photo', moves: true })
+  void darkroom().catchUp(item)
+  return item
+}
+
+async function keepRecording(path: string, plan: Partial<ShotPlan>): Promise<GalleryItem | null> {
+  const { videoDuration, duration = 0 } = (await engine().probe(path)) ?? {}
+  if ((videoDuration ?? duration) >= shortestSec) return keepClip(path, { ...plan, moves: true })
+  await platform().files.remove(path)
+  return null
+}
+
+/** Whoever has the camera open holds what it takes: nobody else brings it in. */
 export const claimRecordings = () => claim('vintagecam-recordings')
 
 /** Brings in what a killed page has left behind. */
 export async function recoverCaptures(): Promise<void> {
   const { files } = platform()
-  const left = () => files.list(folder).filter(({ path }) => mediaKindOf(path) !== 'unknown')
-  if (!left().length) return
+  if (!files.list(folder).length) return
   const release = await claimRecordings()
   if (!release) return
   try {
-    for (const { path } of left()) {
-      const plan = await notedPlan(path)
-      // It had arrived, and only its old place was not cleared yet.
-      const isKnown = plan.id !== undefined && (await loadGalleryItems()).some(({ id }) => id === plan.id)
-      if (isKnown) await files.remove(path)
-      else if (mediaKindOf(path) === 'video') await keepRecording(path)
-      else await keepPhoto(path, plan)
+    // The camera may open meanwhile: what it takes from now on is not left behind.
+    const paths = files.list(folder).map(({ path }) => path)
+    const notes = paths.filter((path) => path.endsWith('.json'))
+    const shots = paths.filter((path) => mediaKindOf(path) !== 'unknown')
+    const known = new Set((await loadGalleryItems()).map(({ id }) => id))
+    for (const note of notes) {
+      const { id = '' } = await notedPlan(note)
+      const lost = known.has(id) ? undefined : galleryMediaPath(id)
+      if (!lost) continue
+      // The page died between moving a shot into the gallery and listing it there.
+      const path = note.replace('.json', pathExtension(lost))
+      await files.move(lost, path)
+      shots.push(path)
     }
+    for (const path of shots.sort()) {
+      const plan = await notedPlan(path)
+      // What is known had arrived, and only its old place was not cleared yet.
+      if (known.has(plan.id ?? '')) await files.remove(path)
+      else await keepShot(path, plan)
+    }
+    for (const note of notes) await files.remove(note)
   } catch (error) {
     logError('VintageCam could not bring in what was left behind', error)
   } finally {

@@ -82,13 +82,15 @@ class Darkroom {
         const record = stack.records[stack.index]!
         const path = await this.develop(item, record)
         const { records, index } = await historyFor(id)
-        // Meanwhile the person may have gone on.
-        if (records[index] !== record) continue
+        // Meanwhile the person may have gone on, or deleted it.
+        if (records[index] !== record || !(await find())) continue
         const isShown = item.kind === 'video' ? item.posterPath === path : item.currentPath === path
         if (!isShown) await updateGalleryItem(id, item.kind === 'video' ? { posterPath: path } : { currentPath: path })
         await this.#prune(id, nearestFiveRecords(stack))
         return
       }
+      // What was made of a shot that is gone.
+      await platform().files.remove(galleryVersionsDir(id))
     } catch (error) {
       // The shot stays as it came, and the next start tries again.
       logError(`VintageCam could not develop ${id}`, error)
@@ -109,6 +111,8 @@ class Darkroom {
   async #develop(item: GalleryItem, record: VintageCamEditRecord, path: string): Promise<string> {
     const { files } = platform()
     const { id, kind, capturedAt, originalPath } = item
+    // Deleted while it waited for its turn.
+    if (!files.has(originalPath)) return originalPath
     const source = kind === 'video' ? await this.#frameOf(item, record) : originalPath
     if (!source) return item.posterPath ?? originalPath
     try {

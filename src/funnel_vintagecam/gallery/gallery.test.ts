@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { notePlan, recoverCaptures } from '@/funnel_vintagecam/gallery/captures'
+import { deviceCamera } from '@/funnel_vintagecam/camera/deviceCamera'
+import { keepShot, notePlan, recoverCaptures } from '@/funnel_vintagecam/gallery/captures'
 import {
   addGalleryItem,
   deleteGalleryItems,
@@ -127,17 +128,54 @@ describe('a gallery file', () => {
   })
 })
 
-test('what a killed page left behind comes in once, as it was seen', async () => {
+test('what a killed page left behind comes in once, as it was seen, however far it had come', async () => {
   const { files } = platform()
+  const note = (name: string, id: string) =>
+    notePlan(`recordings/${name}`, { id, capturedAt: new Date(1_000_000), firstEdit })
   await files.write('recordings/5.mp4', 'clip')
-  await notePlan('recordings/5.mp4', { id: '4', capturedAt: new Date(1_000_000), firstEdit })
+  await note('5.mp4', '4')
   await files.write('recordings/9.jpg', 'photo')
+  await note('9.jpg', '8')
+  // Moved into the gallery, but not listed there yet.
+  await files.write('projects/gallery/media/10.jpg', 'photo')
+  await note('11.jpg', '10')
+  // Nothing of this one was written.
+  await note('13.jpg', '12')
   await recoverCaptures()
   await recoverCaptures()
   const items = await loadGalleryItems()
-  expect(items.map(({ kind }) => kind)).toEqual(['photo', 'video'])
-  expect(items[1]).toMatchObject({ id: '4', capturedAt: new Date(1_000_000), durationSec: 12.3 })
-  expect((await galleryEditStore().load()).get('4')?.records).toEqual([firstEdit])
+  expect(items.map(({ id, kind }) => [id, kind])).toEqual([
+    ['8', 'photo'],
+    ['4', 'video'],
+    ['10', 'photo'],
+  ])
+  expect(items[1]).toMatchObject({ capturedAt: new Date(1_000_000), durationSec: 12.3 })
+  const edits = await galleryEditStore().load()
+  for (const { id } of items) expect(edits.get(id)?.records).toEqual([firstEdit])
+  expect(files.list('recordings')).toEqual([])
+})
+
+test('a photo that did not fit into the gallery comes in at the next start, as it was seen', async () => {
+  const viewfinder = { show() {}, close() {} }
+  setEnvironment(new AppEnvironment(platform(), { ...engine, openViewfinder: () => viewfinder } as unknown as Engine))
+  await deviceCamera().open(true)
+  const { files } = platform()
+  const { write } = files
+  failWritesTo('items.json')
+  const plan = { id: '7', capturedAt: new Date(1_000_000), firstEdit }
+  await expect(deviceCamera().takePhoto(plan)).rejects.toThrow('couldNotSaveThePhoto')
+  files.write = write
+  await recoverCaptures()
+  expect(await loadGalleryItems()).toMatchObject([{ id: '7', kind: 'photo', capturedAt: plan.capturedAt }])
+  expect((await galleryEditStore().load()).get('7')?.records).toEqual([firstEdit])
+})
+
+test('a recording that shows nothing is no clip', async () => {
+  const { files } = platform()
+  setEnvironment(new AppEnvironment(platform(), { ...engine, probe: async () => ({ duration: 0.2 }) }))
+  await files.write('recordings/5.mp4', 'clip')
+  expect(await keepShot('recordings/5.mp4', {})).toBeNull()
+  expect(await loadGalleryItems()).toEqual([])
   expect(files.list('recordings')).toEqual([])
 })
 

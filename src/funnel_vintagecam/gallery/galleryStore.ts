@@ -186,6 +186,12 @@ export async function writeEditHistory(
 export const historyFor = async (id: string): Promise<EditRecordStack> =>
   (await galleryEditStore().load()).get(id) ?? editStack([])
 
+/** Where the shot with this id lies, whether it is listed or not. */
+export const galleryMediaPath = (id: string): string | undefined =>
+  platform()
+    .files.list(mediaFolder)
+    .find(({ path }) => path.startsWith(`${mediaFolder}${id}.`))?.path
+
 export const galleryVersionsDir = (id: string): string => `${galleryFolder}versions/${id}/`
 export const galleryVersionPath = (id: string, hash: string): string => `${galleryVersionsDir(id)}${hash}.jpg`
 

@@ -1,11 +1,12 @@
 import { mediaError, recordingsFolder } from '@/platform/browser/cameras'
-import { encodeImage } from '@/platform/browser/codec'
-import { drawnVideo, sizeOf } from '@/platform/browser/drawnVideo'
+import { correctedFrame, photoOf } from '@/platform/browser/codec'
+import { sizeOf } from '@/platform/browser/correctedFrame'
+import { drawnVideo } from '@/platform/browser/drawnVideo'
 import { keepStorage } from '@/platform/browser/files'
 import { plainSound } from '@/platform/browser/microphone'
 import { pictureOf } from '@/platform/browser/picture'
 import { type Recorder, startRecorder } from '@/platform/browser/recorder'
-import type { Camera, DrawFrame, Lens } from '@/platform/camera'
+import type { Camera, DrawFrame, FrameCorrection, Lens } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 import { type Files, nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
@@ -19,6 +20,10 @@ const steadyFps = 24
 const recordedSide = 1920
 /** A lamp needs this long until the exposure has followed it. */
 const lampMs = 450
+/** Whoever taps faster than photos are made waits a little, before the memory is full. */
+const photosAtOnce = 6
+/** So long after a shot nothing large is done: the screen answers the tap first. */
+const answerMs = 30
 /** What the picture can be brightened and darkened by where the camera itself cannot. */
 const drawnExposure = { min: -2, max: 2 }
 
@@ -39,11 +44,11 @@ export async function openCamera(
   let track = await openLens(first)
   const video = document.createElement('video')
   Object.assign(video, { muted: true, playsInline: true, autoplay: true })
-  const canvas = new OffscreenCanvas(1, 1)
-  let ev = 0
-  const isMirrored = () => lens.facing === 'front'
   let lens = first
-  const view = draw ? drawnVideo(draw, () => frameNow({ mirrored: false }), isMirrored) : null
+  /** What the camera itself cannot do for the exposure. */
+  let gain = 1
+  const correction = (): FrameCorrection => ({ mirrored: lens.facing === 'front', gain })
+  const view = draw ? drawnVideo(draw, video, correction) : null
   let sound: MediaStreamTrack | null = null
   try {
     if (audio) sound = await openSound()
@@ -63,6 +68,7 @@ export async function openCamera(
   }
   const picture = view ? pictureOf(view.element) : pictureOf(video, () => void video.play().catch(() => {}))
   const stopView = view ? onEachFrame(video, () => void view.next()) : () => {}
+  let ev = 0
   let flash: Parameters<Camera['setFlash']>[0] = 'off'
   let recording: { recorder: Recorder; stopFrames: Stop } | null = null
   let darken: Stop = () => {}
@@ -77,7 +83,7 @@ export async function openCamera(
 
   async function show() {
     video.srcObject = new MediaStream([track])
-    video.style.transform = isMirrored() ? 'scaleX(-1)' : ''
+    video.style.transform = correction().mirrored ? 'scaleX(-1)' : ''
     await video.play()
   }
   function abilities(): CameraAbilities {
@@ -98,46 +104,49 @@ export async function openCamera(
   const applyFlash = () => light(flash === 'torch')
   /** One shot after the other: the lamp of the first must not go out over the second. */
   let lastShot: Promise<unknown> = Promise.resolve()
+  const photos = new Set<Promise<unknown>>()
 
   const applyExposure = async () => {
-    if (ownExposure && abilities().exposureCompensation) await apply({ exposureCompensation: ev })
-    else video.style.filter = ev ? `brightness(${2 ** ev})` : ''
+    const isOwn = ownExposure && abilities().exposureCompensation
+    if (isOwn) await apply({ exposureCompensation: ev })
+    gain = isOwn ? 1 : 2 ** ev
+    video.style.filter = gain === 1 ? '' : `brightness(${gain})`
   }
-  /** The present frame in its exposure, no longer than `longest`. */
-  function frameNow({ mirrored = isMirrored(), longest = Number.POSITIVE_INFINITY } = {}) {
-    const whole = sizeOf(video)
-    const scale = Math.min(1, longest / Math.max(whole.width, whole.height))
-    if (!video.style.filter && !mirrored && scale === 1) return video
-    const [width, height] = [Math.round(whole.width * scale), Math.round(whole.height * scale)]
-    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
-    const context = canvas.getContext('2d')!
-    context.globalCompositeOperation = 'copy'
-    context.setTransform(mirrored ? -1 : 1, 0, 0, 1, mirrored ? width : 0, 0)
-    context.drawImage(video, 0, 0, width, height)
-    if (!video.style.filter) return canvas
-    // Canvas filters are missing in some browsers; these two blends multiply by any factor.
-    const gain = 2 ** ev
-    const grey = Math.round(255 * (gain < 1 ? gain : 1 - 1 / gain))
-    context.globalCompositeOperation = gain < 1 ? 'multiply' : 'color-dodge'
-    context.fillStyle = `rgb(${grey} ${grey} ${grey})`
-    context.fillRect(0, 0, width, height)
-    return canvas
+  function addFrame(recorder: Recorder) {
+    const [own, size, correct] = [sizeOf(video), recordedSize(sizeOf(video)), correction()]
+    const isPlain = !correct.mirrored && correct.gain === 1 && own.width - size.width < 2
+    recorder.addFrame(video, isPlain ? undefined : (frame) => correctedFrame(frame, correct, size))
   }
 
-  async function takeFrame(): Promise<ImageBitmap> {
+  /** The present frame and how it is to be seen. */
+  async function takeFrame(): Promise<[VideoFrame | ImageBitmap, FrameCorrection]> {
     const isLit = flash === 'always'
     try {
       if (isLit) {
         await light(true, true)
-        await new Promise((resolve) => setTimeout(resolve, lampMs))
+        await wait(lampMs)
       }
-      if (kept !== video) await view!.now()
-      return await createImageBitmap(kept === video ? frameNow() : kept)
+      if (kept === video) {
+        const [frame, correct] = [new VideoFrame(video, { timestamp: 0 }), correction()]
+        await wait(answerMs)
+        return [await copyOf(frame), correct]
+      }
+      await view!.now()
+      return [await createImageBitmap(kept), { mirrored: false, gain: 1 }]
     } catch (cause) {
       throw new PlatformError('failed', 'The camera delivers no picture', { cause })
     } finally {
       if (isLit) await light(false)
     }
+  }
+
+  /** Answers when the frame is taken. */
+  async function shoot(): Promise<{ photo: Promise<Blob> }> {
+    while (photos.size >= photosAtOnce) await Promise.race(photos)
+    const photo = photoOf(...(await takeFrame()), photoQuality)
+    const made: Promise<unknown> = photo.catch(() => {}).then(() => photos.delete(made))
+    photos.add(made)
+    return { photo }
   }
 
   const camera: Camera = {
@@ -149,6 +158,8 @@ export async function openCamera(
     },
     async openSound() {
       sound ??= await openSound()
+      // Somebody may answer long after the camera has closed.
+      if (closed) sound.stop()
       change({ audio: true })
     },
     async setLens(next) {
@@ -177,21 +188,21 @@ export async function openCamera(
       ev = clamp(next, camera.exposure.min, camera.exposure.max)
       await applyExposure()
     },
-    async takePhoto() {
-      const taken = lastShot.then(takeFrame)
-      lastShot = taken.catch(() => {})
-      const frame = await taken
+    async takePhoto(announce) {
       const path = `${recordingsFolder}/${nextTimeMs()}.jpg`
-      await files.write(path, await encodeImage(frame, 'jpeg', photoQuality))
-      frame.close()
+      const shot = lastShot.then(shoot)
+      lastShot = shot.catch(() => {})
+      await announce?.(path)
+      await files.write(path, await (await shot).photo)
       return path
     },
-    async startRecording() {
+    async startRecording(announce) {
       if (recording || state.value.recording) throw new PlatformError('busy', 'A recording runs already')
       change({ recording: true })
       try {
         void keepStorage()
         const path = `${recordingsFolder}/${nextTimeMs()}.mp4`
+        await announce?.(path)
         const recorder = await startRecorder(files, {
           path,
           video: recordedSize(sizeOf(kept)),
@@ -201,7 +212,7 @@ export async function openCamera(
         if (sound) await recorder.addSound(sound, sound.getSettings().channelCount === 1 ? 1 : 2)
         const stopFrames =
           kept === video
-            ? onEachFrame(video, () => recorder.addFrame(frameNow({ longest: recordedSide })))
+            ? onEachFrame(video, () => addFrame(recorder))
             : view!.changes.listen(() => recorder.addFrame(kept))
         recording = { recorder, stopFrames }
         return path
@@ -261,6 +272,29 @@ async function openSound(): Promise<MediaStreamTrack> {
     throw mediaError(error, 'microphone')
   })
   return stream.getAudioTracks()[0]!
+}
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** The frame in memory of its own, and closes it: a camera has few, and stands still while all are held. */
+async function copyOf(frame: VideoFrame): Promise<VideoFrame | ImageBitmap> {
+  try {
+    const { format, visibleRect, timestamp, colorSpace } = frame
+    if (!format || !visibleRect) return await createImageBitmap(frame)
+    const bytes = new Uint8Array(frame.allocationSize())
+    const layout = await frame.copyTo(bytes)
+    const { width: codedWidth, height: codedHeight } = visibleRect
+    return new VideoFrame(bytes, {
+      format,
+      codedWidth,
+      codedHeight,
+      timestamp,
+      layout,
+      colorSpace: colorSpace.toJSON(),
+    })
+  } finally {
+    frame.close()
+  }
 }
 
 /** Encoders take no odd sizes. */

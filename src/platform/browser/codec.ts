@@ -1,11 +1,11 @@
+import type { Size } from '@/platform/browser/correctedFrame'
 import type { PictureWorker } from '@/platform/browser/pictureWorker'
 import { callsToLasting } from '@/platform/browser/workerCalls'
+import type { FrameCorrection } from '@/platform/camera'
 import type { Codec, ImageSource, Pixels } from '@/platform/codec'
 import { PlatformError } from '@/platform/errors'
 import type { Files } from '@/platform/files'
 import { readImageHeader } from '@/platform/imageHeader'
-
-type Size = { width: number; height: number }
 
 /** The browser's decoders, with HEIC added. */
 export function openCodec(files: Pick<Files, 'blob'>): Codec {
@@ -32,6 +32,24 @@ export function openCodec(files: Pick<Files, 'blob'>): Codec {
 const worker = callsToLasting<PictureWorker>(
   () => new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' }),
 )
+
+/** A frame of a camera as it is to be seen, in this size. So many pixels would hold up the page. */
+export async function correctedFrame(frame: VideoFrame, correction: FrameCorrection, size: Size): Promise<VideoFrame> {
+  const corrected = worker.frame(frame, correction, size)
+  frame.close()
+  return corrected
+}
+
+/** The same as a JPEG file, in its own size. */
+export async function photoOf(
+  frame: VideoFrame | ImageBitmap,
+  correction: FrameCorrection,
+  quality: number,
+): Promise<Blob> {
+  const photo = worker.photo(frame, correction, quality)
+  frame.close()
+  return photo
+}
 
 /** The picture, upright, with straight colours. Only an SVG needs the page; the others would hold it up for a moment. */
 async function decodeImage(blob: Blob, size?: Size): Promise<ImageBitmap> {

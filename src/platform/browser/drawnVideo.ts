@@ -1,8 +1,8 @@
-import type { DrawFrame } from '@/platform/camera'
+import type { DrawFrame, FrameCorrection } from '@/platform/camera'
 import { Notifier } from '@/platform/notifier'
 
 /** A canvas with what `draw` makes of the frames that `next` finds. */
-export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource, isMirrored: () => boolean) {
+export function drawnVideo(draw: DrawFrame, video: HTMLVideoElement, correction: () => FrameCorrection) {
   const element = document.createElement('canvas')
   // Takes pictures over where they lie. A 2D canvas would fetch each from the graphics card and paint it anew.
   const context = element.getContext('bitmaprenderer')!
@@ -12,9 +12,9 @@ export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource, i
   let failed = false
 
   const drawNext = async () => {
-    const frame = new VideoFrame(frameNow(), { timestamp: Math.round(performance.now() * 1000) })
+    const frame = new VideoFrame(video, { timestamp: Math.round(performance.now() * 1000) })
     try {
-      await show(await draw(frame, isMirrored()))
+      await show(await draw(frame, correction()))
     } catch (error) {
       // A look that fails must not blind the camera.
       if (!failed) console.error('The camera shows its frames as they come', error)
@@ -48,12 +48,4 @@ export function drawnVideo(draw: DrawFrame, frameNow: () => CanvasImageSource, i
       await next()
     },
   }
-}
-
-/** The size of a picture in its own pixels. */
-export function sizeOf(picture: CanvasImageSource): { width: number; height: number } {
-  if (picture instanceof HTMLVideoElement) return { width: picture.videoWidth, height: picture.videoHeight }
-  if (picture instanceof VideoFrame) return { width: picture.displayWidth, height: picture.displayHeight }
-  const { width, height } = picture as ImageBitmap
-  return { width, height }
 }

@@ -1,12 +1,31 @@
+import { paintCorrected, type Size } from '@/platform/browser/correctedFrame'
 import { Moved, serveCalls } from '@/platform/browser/workerCalls'
+import type { FrameCorrection } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 import { isHeic, readImageHeader } from '@/platform/imageHeader'
+
+const canvas = new OffscreenCanvas(1, 1)
 
 const handlers = {
   /** The picture in a file, upright. */
   async decode(file: Blob, options: ImageBitmapOptions): Promise<Moved<ImageBitmap>> {
     const bitmap = await createImageBitmap(file, options).catch((cause) => decodeOther(file, options, cause))
     return new Moved(bitmap, [bitmap])
+  },
+
+  /** A frame of a camera as it is to be seen, in this size. Whoever encodes it must hear sounds meanwhile. */
+  async frame(frame: VideoFrame, correction: FrameCorrection, size: Size): Promise<Moved<VideoFrame>> {
+    paintCorrected(canvas, frame, correction, size)
+    const corrected = new VideoFrame(canvas, { timestamp: frame.timestamp })
+    frame.close()
+    return new Moved(corrected, [corrected])
+  },
+
+  /** The same as a JPEG, in its own size. */
+  async photo(frame: VideoFrame | ImageBitmap, correction: FrameCorrection, quality: number): Promise<Blob> {
+    const canvas = paintCorrected(new OffscreenCanvas(1, 1), frame, correction)
+    frame.close()
+    return canvas.convertToBlob({ type: 'image/jpeg', quality })
   },
 }
 

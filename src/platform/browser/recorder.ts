@@ -9,7 +9,8 @@ const waitingFrames = 5
 const sampleRate = 44_100
 
 export interface Recorder {
-  addFrame(source: CanvasImageSource): void
+  /** `correct` may take its time: the frame keeps the moment at which it came. */
+  addFrame(source: CanvasImageSource, correct?: (frame: VideoFrame) => Promise<VideoFrame>): void
   /** Follows a track until the recording ends; `onSound` sees the samples too, and at which second of the file they end. */
   addSound(
     track: MediaStreamTrack,
@@ -33,20 +34,25 @@ export async function startRecorder(files: Pick<Files, 'refresh'>, settings: Rec
   const begin = performance.now()
   const sounds: Stop[] = []
   let waiting = 0
+  let lastFrame: Promise<unknown> = Promise.resolve()
   const stopSounds = () => {
     for (const stop of sounds.splice(0)) stop()
   }
   return {
-    addFrame(source) {
+    addFrame(source, correct = async (frame) => frame) {
       if (waiting >= waitingFrames) return
       const frame = new VideoFrame(source, { timestamp: Math.round((performance.now() - begin) * 1000) })
       waiting++
+      const adding = async () => {
+        const corrected = await correct(frame)
+        const added = worker.frame(corrected)
+        corrected.close()
+        await added
+      }
       // A failure is told when the recording is stopped.
-      void worker
-        .frame(frame)
+      lastFrame = adding()
         .catch(() => {})
         .finally(() => waiting--)
-      frame.close()
     },
     async addSound(track, channels, onSound) {
       let next: number | null = null
@@ -62,6 +68,7 @@ export async function startRecorder(files: Pick<Files, 'refresh'>, settings: Rec
     },
     async stop() {
       stopSounds()
+      await lastFrame
       try {
         const path = await worker.stop()
         await files.refresh([path])

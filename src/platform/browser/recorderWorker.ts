@@ -135,7 +135,7 @@ const handlers = {
     })
     await file.finish()
     const playable = await defragment(path)
-    if (!playable) throw recording.failure ?? new PlatformError('failed', 'Nothing was recorded')
+    if (!playable) throw recording.failure ?? new PlatformError('aborted', 'Nothing was recorded')
     return path
   },
 

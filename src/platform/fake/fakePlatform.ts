@@ -144,10 +144,15 @@ function fakeCameras(files: Files): Cameras {
       },
       async setFlash() {},
       async setExposure() {},
-      takePhoto: () => deliver(`recordings/${nextTimeMs()}.jpg`, fixedPhoto),
-      async startRecording() {
+      async takePhoto(announce) {
+        const photo = `recordings/${nextTimeMs()}.jpg`
+        await announce?.(photo)
+        return deliver(photo, fixedPhoto)
+      },
+      async startRecording(announce) {
         record(true)
         path = `recordings/${nextTimeMs()}.mp4`
+        await announce?.(path)
         return path
       },
       async stopRecording() {

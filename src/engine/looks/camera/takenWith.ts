@@ -15,30 +15,42 @@ const shadeSide = 160
 /** No larger than this are marks drawn that change all the time. */
 const movingMarksSide = 1000
 
-/** What shines: far brighter than a photo can show it. Kept as light, since that is what spreads. */
+/**
+ * What shines: far brighter than a photo can show it. Light is kept as a screen would show it: so eight bits are enough, which
+ * are read far faster than halves without a graphics card.
+ */
 const lampsText = `${passFront}
 void main() {
-  vec3 c = texture(image, uv).rgb; c *= c;
-  color = vec4(c * smoothstep(0.45, 0.95, dot(c, vec3(0.2126, 0.7152, 0.0722))), 1.0);
+  vec3 c = texture(image, uv).rgb;
+  color = vec4(c * sqrt(smoothstep(0.45, 0.95, dot(c * c, vec3(0.2126, 0.7152, 0.0722)))), 1.0);
 }`
 
-/** A soft blur in one pass: looks between pixels, as far as they matter. */
-const spreadText = `${passFront}
-uniform vec2 step; uniform float deviation; uniform float looks;
-void main() {
-  vec4 sum = vec4(0.0); float whole = 0.0; float half0 = 0.5 * (looks - 1.0);
-  for (float y = -half0; y <= half0; y++) for (float x = -half0; x <= half0; x++) {
-    vec2 away = 2.0 * vec2(x, y);
-    float weight = exp(-0.5 * dot(away, away) / (deviation * deviation));
-    sum += weight * texture(image, uv + away * step);
-    whole += weight;
-  }
-  color = sum / whole;
-}`
 /** What is as soft as this many pixels needs no more of them. */
 const spreadPixels = 0.8
 /** Beyond it a smaller copy is spread: the looks would be too many. */
 const widestSpread = 14
+
+/**
+ * A soft blur in one pass: looks between pixels, as far as they matter. `shares` says how much each row and column counts.
+ * Light spreads as what it is, not as a screen shows it.
+ */
+const spreadText = (isLight: boolean) => `${passFront}
+uniform vec2 step; uniform float shares[${2 * widestSpread}]; uniform int looks;
+void main() {
+  vec4 sum = vec4(0.0); vec2 start = uv - float(looks - 1) * step;
+  for (int y = 0; y < looks; y++) for (int x = 0; x < looks; x++) {
+    vec4 c = texture(image, start + 2.0 * vec2(x, y) * step);
+    sum += shares[x] * shares[y] * ${isLight ? 'c * c' : 'c'};
+  }
+  color = ${isLight ? 'sqrt(sum)' : 'sum'};
+}`
+
+function sharesOf(deviation: number): number[] {
+  const looks = Math.max(2, Math.ceil(2 * deviation))
+  const weights = Array.from({ length: looks }, (_, at) => Math.exp(-0.5 * ((2 * at - looks + 1) / deviation) ** 2))
+  const whole = weights.reduce((sum, weight) => sum + weight)
+  return weights.map((weight) => weight / whole)
+}
 
 /** The mean of a picture, in one pixel. */
 const meanText = `${passFront}
@@ -100,17 +112,17 @@ uniform sampler2D wide; uniform sampler2D close; uniform sampler2D around; unifo
 uniform float glow; uniform vec4 halo;
 void main() {
   vec3 more = vec3(0.0);
-  ${glow ? 'more += glow * texture(wide, uv).rgb;' : ''}
+  ${glow ? 'more += glow * toLight(texture(wide, uv).rgb);' : ''}
   ${
     halo
       ? `${dayText}
   // A wide white sky is no lamp: only what stands out from dark surroundings burns through.
-  float near = lightOf(texture(around, uv).rgb);
-  float burnt = max(0.0, lightOf(texture(close, uv).rgb) - 0.8 * near) * (1.0 - 0.8 * smoothstep(0.05, 0.3, near));
+  float near = lightOf(toLight(texture(around, uv).rgb));
+  float burnt = max(0.0, lightOf(toLight(texture(close, uv).rgb)) - 0.8 * near) * (1.0 - 0.8 * smoothstep(0.05, 0.3, near));
   more += 2.0 * halo.w * (1.0 - 0.75 * smoothstep(0.06, 0.22, day)) * burnt * halo.rgb;`
       : ''
   }
-  color = vec4(exp(-more), 1.0);
+  color = vec4(toSignal(1.0 - exp(-more)), 1.0);
 }`
 
 /** In a face nothing gets colder or greener than it was, nor much more colourful: no table can tell dark skin from a shadow. */
@@ -168,7 +180,7 @@ void main() {
   // What a flash adds burns no face out: light parts gain less.
   ${part(flash, 'light = 1.0 - pow(1.0 - light, vec3(exp2(shaded.b)));')}
   light *= ${leastShade} + ${1 - leastShade} * shaded.a;
-  ${part(spills, 'light = 1.0 - (1.0 - light) * texture(spilled, uv).rgb;')}
+  ${part(spills, 'light = 1.0 - (1.0 - light) * (1.0 - toLight(texture(spilled, uv).rgb));')}
   vec3 exposed = toSignal(light);
   c = mapped(exposed);
   ${part(!grain || grain.colour > 0, 'if (shaded.g > 0.0) c = kind(exposed, c, shaded.g);')}
@@ -269,8 +281,8 @@ function spilled(passes: Passes, camera: OldCamera, small: Layer, scene: Layer |
   const { glow, halo } = camera
   const { gpu } = passes
   const { width, height } = small
-  const lamps = gpu.draw(lampsText, { image: small }, width, height, true)!
-  const spread = (share: number) => spreadOut(passes, lamps, share * longerSide(lamps))
+  const lamps = gpu.draw(lampsText, { image: small }, width, height)!
+  const spread = (share: number) => spreadOut(passes, lamps, share * longerSide(lamps), true)
   const [close, wide, around] = [halo && spread(halo.width), glow && spread(glow.width), halo && spread(0.05)]
   const layers = { ...(close && { close }), ...(wide && { wide }), ...(around && { around }) }
   const uniforms = {
@@ -281,24 +293,22 @@ function spilled(passes: Passes, camera: OldCamera, small: Layer, scene: Layer |
     ...(glow && { glow: glow.amount }),
     ...(halo && { halo: [...halo.colour, halo.amount] }),
   }
-  const light = gpu.draw(spilledText(camera), uniforms, width, height, true)!
+  const light = gpu.draw(spilledText(camera), uniforms, width, height)!
   for (const layer of [lamps, ...Object.values(layers)]) gpu.release(layer)
   return light
 }
 
 /** A blur for every frame of a camera: one pass, on as few pixels as it needs. */
-function spreadOut(passes: Passes, layer: Layer, deviation: number): Layer {
+function spreadOut(passes: Passes, layer: Layer, deviation: number, isLight = false): Layer {
   const size = (scale: number) => [Math.ceil(layer.width * scale), Math.ceil(layer.height * scale)] as const
   const first = Math.min(1, widestSpread / deviation)
   const image = passes.reduced(layer, ...size(first))
   const own = Math.max(0.6, deviation * first)
-  const uniforms = {
-    image,
-    step: [1 / image.width, 1 / image.height],
-    deviation: own,
-    looks: Math.max(3, Math.ceil(2 * own)),
-  }
-  const spread = passes.gpu.draw(spreadText, uniforms, ...size(Math.min(1, spreadPixels / deviation)), layer.deep)!
+  const shares = sharesOf(own)
+  // Two looks are a blur as wide as they are apart.
+  const step = shares.length === 2 ? own : 1
+  const uniforms = { image, step: [step / image.width, step / image.height], shares, looks: shares.length }
+  const spread = passes.gpu.draw(spreadText(isLight), uniforms, ...size(Math.min(1, spreadPixels / deviation)))!
   if (image !== layer) passes.gpu.release(image)
   return spread
 }
