@@ -26,7 +26,7 @@ export function SectionRow({ section, onCard, onSeeAll, height = 168 }: SectionR
       <header className={styles.head}>
         <span className={styles.titles}>
           <h2 className="textStyle06">
-            <KitText>{sectionTitle(section)}</KitText>
+            <KitText maxLines={2}>{sectionTitle(section)}</KitText>
           </h2>
           {section.subtitle && <KitText className={styles.subtitle}>{resolveLanguageCode(section.subtitle)}</KitText>}
         </span>

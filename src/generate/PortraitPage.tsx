@@ -98,7 +98,7 @@ function Result({ run: { result }, placeholder, example }: PortraitPageProps) {
           <MediaImage src={example} fit="cover" width="100%" height="100%" muted looping />
         </span>
       )}
-      <KitText className={styles.placeholder} maxLines={2}>
+      <KitText className={styles.placeholder} maxLines={4}>
         {placeholder}
       </KitText>
     </>

@@ -4,6 +4,7 @@ import { type EventParameters, logAnalyticsEvent } from '@/app/logging/analytics
 import { useJobFeed } from '@/generate/useJobFeed'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import { textsOf } from '@/l10n/useTexts'
 import { useValue, type ValueNotifier } from '@/platform/notifier'
 
 /** The path of the result that a portrait page shows. Whoever frames the page owns it: saving and sharing act on it. */
@@ -72,7 +73,7 @@ export function usePortraitRun(
       // The new attempt takes the place of those that came to nothing.
       for (const job of failed) void backgroundJobs().stopTrackingJob(job.id)
       setStarting(true)
-      const started = await runWithBusyIndicator(run)
+      const started = await runWithBusyIndicator(run, { label: textsOf('io').workingOnYourPhoto })
       setStarting(false)
       if (!started) return
       if ('reused' in started) finish(started.reused, { parameters })

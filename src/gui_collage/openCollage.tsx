@@ -4,6 +4,7 @@ import type { RouteArguments } from '@/app/routing/pages'
 import { CollagePage } from '@/gui_collage/CollagePage'
 import { beginCollage, mostPhotos, reopenCollage } from '@/gui_collage/session/startCollage'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { getImages } from '@/media/pick/mediaPicker'
 import { projectOf } from '@/projects/projectFolder'
 import { openForPage } from '@/projects/projectPage'
@@ -17,7 +18,7 @@ export async function openCollageEditor(args: RouteArguments): Promise<ReactNode
   const photos = (given.length ? given : await getImages(mostPhotos)).slice(0, mostPhotos)
   if (!photos.length) return null
   const config = isJsonObject(args.collageInitConfig) ? args.collageInitConfig : {}
-  const session = await runWithBusyIndicator(() => beginCollage(photos, config))
+  const session = await runWithBusyIndicator(() => beginCollage(photos, config), { label: textsOf('common').opening })
   return session ? <CollagePage session={session} /> : null
 }
 

@@ -60,7 +60,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
       void showMessageBar(textsOf('editor').photoMadeSmaller(madeSmaller), { success: true, maxLines: 6 })
   }, [session])
   useEffect(() => editorJobs(session).follow(), [session])
-  const start = useCallback((kind: JobKind) => runWithBusyIndicator(() => session.begin(kind)), [session])
+  const start = useCallback((kind: JobKind) => whileBusy(() => session.begin(kind)), [session])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page's first tool opens once
   useEffect(() => {
     if (tool && tools.some(({ kind }) => kind === tool)) void start(tool)
@@ -89,11 +89,11 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   const leave = async () => {
     if (!(await keepWork())) return
     if (session.options.isProject) return close()
-    close(await runWithBusyIndicator(() => session.export()))
+    close(await whileBusy(() => session.export()))
   }
   const tap = async ({ kind }: MenuTool) => {
     if (!(await keepWork())) return
-    await (kind === open?.kind ? runWithBusyIndicator(() => session.end()) : start(kind))
+    await (kind === open?.kind ? whileBusy(() => session.end()) : start(kind))
   }
 
   return (
@@ -124,6 +124,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
             <ConfirmCard
               title={toolNameFor(open.kind)}
               price={session.due > 0 ? String(session.due) : ''}
+              working={textsOf('io').workingOnYourPhoto}
               session={session}
             />
           )
@@ -139,6 +140,9 @@ function Photo({ session }: { session: EditSession }) {
   const { zoom, setOverlay } = useStage()
   return <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
 }
+
+const whileBusy = <T,>(work: () => Promise<T>): Promise<T | undefined> =>
+  runWithBusyIndicator(work, { label: textsOf('io').workingOnYourPhoto })
 
 /** Another project takes the place of this one. */
 async function chooseOther(session: EditSession, keepWork: LeaveGuard): Promise<void> {
@@ -160,7 +164,7 @@ function useKeptWork(session: EditSession): LeaveGuard {
     if (!tool || session.dueAtEnd === 0 || session.project.lost.value) return true
     const isWanted = await askToKeep(toolNameFor(tool.kind), session.dueAtEnd)
     if (typeof isWanted !== 'boolean') return false
-    await runWithBusyIndicator(() => (isWanted ? session.end() : session.abort()))
+    await whileBusy(() => (isWanted ? session.end() : session.abort()))
     return session.dueAtEnd === 0
   }, [session])
   useEffect(() => (route ? navigator().guard(route, keep) : undefined), [route, keep])

@@ -4,6 +4,7 @@ import type { RouteArguments } from '@/app/routing/pages'
 import { EditorPage } from '@/gui_editor/EditorPage'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { getImage } from '@/media/pick/mediaPicker'
 import { projectOf } from '@/projects/projectFolder'
 import { openForPage } from '@/projects/projectPage'
@@ -17,7 +18,8 @@ const pageOf = (session: EditSession, tool: unknown): ReactNode => (
 /** The editor with a new project of a photo: of the given one, or of one that the person picks now. */
 export async function openPhotoEditor({ imagePathIn, appState }: RouteArguments): Promise<ReactNode | null> {
   const photo = textOr(imagePathIn) ?? (await getImage())
-  const session = photo && (await runWithBusyIndicator(() => EditSession.create(photo)))
+  const session =
+    photo && (await runWithBusyIndicator(() => EditSession.create(photo), { label: textsOf('common').opening }))
   return session ? pageOf(session, appState) : null
 }
 

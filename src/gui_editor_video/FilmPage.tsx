@@ -40,6 +40,7 @@ import { useProjectPage } from '@/projects/projectPage'
 /** Where clips become a film. */
 export function FilmPage({ session }: { session: FilmSession }) {
   const texts = useTexts('common')
+  const { workingOnYourVideo } = useTexts('io')
   const history = useMemo(() => historyOf(session), [session])
   const [view] = useState(() => new TimelineView(session))
   const upright = useUpright()
@@ -75,7 +76,9 @@ export function FilmPage({ session }: { session: FilmSession }) {
             </div>
           )
         }
-        confirm={tool && <ConfirmCard title={toolNameFor(tool.kind)} price="" session={session} />}
+        confirm={
+          tool && <ConfirmCard title={toolNameFor(tool.kind)} price="" working={workingOnYourVideo} session={session} />
+        }
         dock={
           <div className={styles.dock} inert={tool?.isolates}>
             <ControlBar view={view} />

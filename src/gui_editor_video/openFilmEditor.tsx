@@ -7,6 +7,7 @@ import { openTool } from '@/gui_editor_video/openTool'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { createFilm, openPlayer, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { getOriginals } from '@/media/pick/mediaPicker'
 import { projectOf, readProjectConfig } from '@/projects/projectFolder'
 import { openForPage } from '@/projects/projectPage'
@@ -39,7 +40,8 @@ async function beginFilm(clip: string): Promise<FilmSession | null> {
   // Who chooses nothing need not know.
   player.catch(() => {})
   const picked = clip ? [clip] : await getOriginals()
-  if (picked.length) return (await runWithBusyIndicator(() => createFilm(picked, player))) ?? null
+  if (picked.length)
+    return (await runWithBusyIndicator(() => createFilm(picked, player), { label: textsOf('common').opening })) ?? null
   void player.then((one) => one.close())
   return null
 }

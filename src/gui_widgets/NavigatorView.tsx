@@ -1,4 +1,4 @@
-import { memo, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { logError } from '@/app/logging/log'
 import { navigator, type Route } from '@/app/routing/navigator'
 import { FlowPageScope } from '@/gui_widgets/animated/flowPageScope'
@@ -216,13 +216,23 @@ function Sheet({ route }: { route: Route }) {
   )
 }
 
-/** Names a dialog after its first heading. */
+/** Names a dialog after its first heading, else after its first words. Some of them are drawn later than the dialog. */
 function useTitleAsName(layer: React.RefObject<HTMLElement | null>, modal: boolean) {
-  const id = useId()
   useEffect(() => {
-    const title = modal && layer.current?.querySelector('h1, h2, h3')
-    if (!title) return
-    title.id ||= id
-    layer.current?.setAttribute('aria-labelledby', title.id)
-  }, [layer, modal, id])
+    const element = layer.current
+    if (!modal || !element) return
+    const name = () => {
+      const title = element.querySelector('h1, h2, h3')?.textContent || firstWords(element)
+      if (title) element.setAttribute('aria-label', title)
+    }
+    name()
+    const observer = new MutationObserver(name)
+    observer.observe(element, { childList: true, characterData: true, subtree: true })
+    return () => observer.disconnect()
+  }, [layer, modal])
+}
+
+function firstWords(element: HTMLElement): string | undefined {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) if (texts.currentNode.nodeValue?.trim()) return texts.currentNode.nodeValue
 }

@@ -11,7 +11,7 @@ import { photoTools } from '@/gui_editor/tools/photoTools'
 import { palettes } from '@/gui_widgets/theme/palette'
 import { canRun, handleHomeEvent } from '@/home/homeActions'
 import { hubOrder } from '@/home/hub'
-import { chosenToolGroups, doorOfTool, homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
+import { chosenToolGroups, doorOfTool, homeToolGroups, initialToolGroupIndex } from '@/home/quickEdit'
 import { featuredTiles, headerTiles, openTiles, sectionRows } from '@/home/sections'
 import { homeSurfaceData } from '@/home/surfaceData'
 import { appWithFiles } from '@/remote_ui/testing'
@@ -92,7 +92,6 @@ it('offers the tools that are switched on, and opens on the group that a person 
     ['photoBeauty', 'photoEdit'],
   )
   expect(chosenToolGroups(groups, null)).toBe(groups)
-  expect(titleCaseWords('remove  background')).toBe('Remove  Background')
 })
 
 it('tells layouts where the page and its lights begin', () => {

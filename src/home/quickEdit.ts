@@ -56,6 +56,3 @@ export const chosenToolGroups = (
   names: readonly string[] | null,
 ): readonly HomeToolGroup[] =>
   names ? [...new Set(names)].flatMap((name) => groups.find(({ kind }) => kind === name) ?? []) : groups
-
-/** Every word with a capital letter. */
-export const titleCaseWords = (text: string): string => text.replace(/(^|\s)\S/gu, (start) => start.toUpperCase())

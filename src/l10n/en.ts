@@ -68,6 +68,8 @@ export const en = {
     refresh: 'Refresh',
     restore: 'Restore',
     pleaseWait: 'Please wait',
+    saving: 'Saving…',
+    opening: 'Opening…',
     appCouldNotLoad: '<app> could not be loaded. Please check your connection.',
     partCouldNotLoad: 'This could not be loaded. Please check your connection, then try again.',
     noInternetConnection: 'No internet connection. Please make sure your device is connected to the internet.',
@@ -182,6 +184,7 @@ export const en = {
     // Photos and faces
     selectPhotoToSwap: 'Select photo to swap',
     photographWord: 'Photo',
+    readyToChoose: 'That took a moment. Now you can choose your files.',
     couldNotOpenThatPhoto: 'Could not open that photo',
     labelWithCount: '<label> (<count>)',
     photosQualityEnhanced: 'Your photos quality has been enhanced!',
@@ -1063,6 +1066,7 @@ export const en = {
     newPrompt: 'New Prompt',
     promptLabel: 'Prompt',
     justDescribeImage: 'Just describe the image you want to create and leave the rest to Tavimo',
+    justDescribeVideo: 'Just describe the video you want to create and leave the rest to Tavimo',
     generateImages: 'Generate Images',
     describeHowYouWouldLikeToChangeThe: 'Describe how you would like to change the image',
     pleaseEnterADescription: 'Please enter a description',
@@ -1139,7 +1143,6 @@ export const en = {
     galleryDidNotOpen: 'The gallery could not be opened',
     shotDidNotOpen: 'This could not be opened',
     cropArea: 'The part that stays',
-    savingShots: 'Saving…',
     pickFromDevice: 'Add from this device',
   },
   stylmo: {

@@ -8,6 +8,7 @@ export type ErrorCode =
   | AuthCode
   | 'cancelled'
   | 'busy'
+  | 'tap-needed' // a browser opens its file chooser only right after a tap
   | 'no-space' // on this device
   | 'server-full'
   | 'unsupported'

@@ -1,15 +1,27 @@
 import { useEffect } from 'react'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 import { useValue } from '@/platform/notifier'
 import type { HeldProject } from '@/projects/heldProject'
 
-/** Opens a project for its page. Without one the person is told why: it is damaged, or another window has it. */
-export async function openForPage<S>(open: () => Promise<S | null>): Promise<S | null> {
-  const session = await runWithBusyIndicator(() => open().catch(tellWhy))
+/**
+ * Opens a project for its page. Without one the person is told why: it is damaged, or another window has it. Whoever cancels
+ * goes on at once, and the project is closed as soon as it is open.
+ */
+export async function openForPage<S extends { close(): Promise<void> }>(
+  open: () => Promise<S | null>,
+): Promise<S | null> {
+  let session: S | null | undefined
+  await runWithBusyIndicator(() =>
+    unlessGivenUp(async (signal) => {
+      const opened = await open().catch((error) => (signal.aborted ? undefined : tellWhy(error)))
+      if (signal.aborted) await opened?.close()
+      else session = opened
+    }, textsOf('common').opening),
+  )
   if (session === null) void showMessageBar(textsOf('common').projectIsDamaged)
   return session ?? null
 }

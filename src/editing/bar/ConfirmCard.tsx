@@ -10,11 +10,13 @@ interface ConfirmCardProps {
   title: string
   /** What keeping the result costs; empty when nothing. */
   price: string
+  /** What goes on while the answer takes effect. */
+  working: string
   session: ToolSession
 }
 
 /** Lies over the tool bar while a tool has changed the picture: keep it or not. */
-export function ConfirmCard({ title, price, session }: ConfirmCardProps) {
+export function ConfirmCard({ title, price, working, session }: ConfirmCardProps) {
   const texts = useTexts('common')
   return (
     <div className={styles.card}>
@@ -23,7 +25,7 @@ export function ConfirmCard({ title, price, session }: ConfirmCardProps) {
         label={texts.cancel}
         size={48}
         surface="filled"
-        onClick={() => void runWithBusyIndicator(() => session.abort())}
+        onClick={() => void runWithBusyIndicator(() => session.abort(), { label: working })}
       />
       <span className={styles.title}>
         <KitText maxLines={1}>{title}</KitText>
@@ -39,7 +41,7 @@ export function ConfirmCard({ title, price, session }: ConfirmCardProps) {
         label={texts.apply}
         size={48}
         className={styles.confirm}
-        onClick={() => void runWithBusyIndicator(() => session.confirm())}
+        onClick={() => void runWithBusyIndicator(() => session.confirm(), { label: working })}
       />
     </div>
   )

@@ -35,6 +35,7 @@ interface MarkingOptions {
 export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   const { picture, setOwnHistory } = useMarkable()
   const { nothingThere } = useTexts('editor')
+  const { workingOnYourPhoto } = useTexts('io')
   const [marks] = useState(() => new Marks())
   const things = touchedThings()
   const ready = useValue(things.ready)
@@ -91,7 +92,7 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
           if (signal.aborted) return
           if (mark) marks.add(mark)
           else void showMessageBar(nothingThere)
-        }),
+        }, workingOnYourPhoto),
       { showAfter: 600 },
     )
   return { marks, changes, isUsable, tool, choose, touch }

@@ -41,6 +41,8 @@ export interface TemplatesPageProps {
   orderOf: (item: MediaItem, project: FilmProject) => Order
   onGenerate: (item: MediaItem, texts: readonly string[], project: FilmProject) => unknown
   onProjects: () => void
+  /** Takes what a person begins with. */
+  onAdd: () => void
   /** What the layout reads besides. */
   data: (hasOutput: boolean) => Readonly<Record<string, string | boolean>>
 }
@@ -97,7 +99,7 @@ export function TemplatesPage(props: TemplatesPageProps) {
       <div className={styles.fill}>
         {project === null && (
           <EmptyState icon="effect" title={chooseAPhotoOrClip}>
-            <Button icon="gallery" onClick={onProjects}>
+            <Button icon="gallery" onClick={props.onAdd}>
               {common.addPhoto}
             </Button>
           </EmptyState>

@@ -3,7 +3,7 @@ import { logScreenView } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { avatarContentMap, buildAvatarBrowseModel } from '@/catalogue/browseModel'
-import { chooseItemProject } from '@/catalogue/itemProject'
+import { chooseItemProject, withProject } from '@/catalogue/itemProject'
 import { openCatalogueSection, openItem } from '@/catalogue/openItem'
 import { catalogueParts } from '@/catalogue/surface'
 import { type MediaItem, parseContentFile } from '@/content/catalogue'
@@ -106,6 +106,7 @@ export function VideoFilterResultPage({ selectedMedia }: { selectedMedia?: Media
         startAiVideoFilterGeneration(item, texts, { project: folder, seconds })
       }
       onProjects={() => void chooseProject(() => {})}
+      onAdd={async () => withProject('aiVideoFilter', () => {}, await inputSpec())}
       data={(output) => ({ output, selectTemplate: chooseALookForYourClip })}
     />
   )

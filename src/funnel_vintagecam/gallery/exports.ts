@@ -43,7 +43,7 @@ export async function finishedFile(item: GalleryItem, watch: Watch = {}): Promis
 /** Hands shots to the device, or on a phone to its share sheet. Answers whether the person has them now. */
 export async function saveShots(items: readonly GalleryItem[]): Promise<boolean> {
   const given = new AbortController()
-  const step = { label: textsOf('vintagecam').savingShots, cancel: () => given.abort() }
+  const step = { label: textsOf('common').saving, cancel: () => given.abort() }
   const tell = (share: number) => {
     if (!given.signal.aborted) busyStep().value = { ...step, share }
   }

@@ -4,6 +4,7 @@ import { longestClipSec } from '@/funnel_vintagecam/camera/captureSettings'
 import { keepClip } from '@/funnel_vintagecam/gallery/captures'
 import { addGalleryItem, type GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { getMedia } from '@/media/pick/mediaPicker'
 import { readPhotoFacts } from '@/media/pick/photoFacts'
 import { trimVideoToMax } from '@/media/pick/trimVideo'
@@ -28,8 +29,12 @@ export async function importShot(): Promise<GalleryItem | null> {
   logAnalyticsEvent('vin_import_pick', { outcome: 'picked', kind })
   const clip = kind === 'video' ? await trimVideoToMax(picked, longestClipSec) : null
   if (kind === 'video' && !clip) return null
-  const item = await runWithBusyIndicator(async () =>
-    clip ? keepClip(clip.path, {}) : addGalleryItem({ path: picked, kind: 'photo', capturedAt: await takenAt(picked) }),
+  const item = await runWithBusyIndicator(
+    async () =>
+      clip
+        ? keepClip(clip.path, {})
+        : addGalleryItem({ path: picked, kind: 'photo', capturedAt: await takenAt(picked) }),
+    { label: textsOf('common').saving },
   )
   if (item) logAnalyticsEvent('vin_import_done', { item_id: item.id, kind })
   return item ?? null

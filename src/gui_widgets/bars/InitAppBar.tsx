@@ -92,7 +92,9 @@ function CompactBar({
           {titleView ?? (
             <>
               {titleIcon}
-              <KitText>{title ?? flavour.productName}</KitText>
+              <KitText mode="fit" minSize={15}>
+                {title ?? flavour.productName}
+              </KitText>
             </>
           )}
         </HiddenTapSwitch>

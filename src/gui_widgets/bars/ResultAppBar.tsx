@@ -160,13 +160,14 @@ function useAnswer(question: boolean | (() => Promise<boolean>)): boolean {
   return typeof question === 'boolean' ? question : (answer ?? false)
 }
 
-function useChanges(histories: readonly StepHistory[] = []): void {
+const noHistories: readonly StepHistory[] = []
+
+function useChanges(histories: readonly StepHistory[] = noHistories): void {
   const [, redraw] = useState(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is often made anew with the same histories
   useEffect(() => {
     const stops = histories.map((one) => one.changes.listen(() => redraw((count) => count + 1)))
     return () => {
       for (const stop of stops) stop()
     }
-  }, [...histories])
+  }, [histories])
 }

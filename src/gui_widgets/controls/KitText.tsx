@@ -56,6 +56,7 @@ export function KitText({
     running ? styles.lane : styles.text,
     !running && maxLines === 1 && styles.single,
     overflow === 'clip' && styles.cut,
+    mode === 'fit' && styles.fitted,
     className,
   ]
   return (

@@ -29,3 +29,11 @@ export function ProgressRing({ size = 24, stroke = 2, share, label, className = 
     </span>
   )
 }
+
+/** Stands where something is being fetched. What goes on is put into words once it takes longer than a moment. */
+export const Fetching = ({ label }: { label: string }) => (
+  <span className={styles.fetching}>
+    <ProgressRing size={32} label={label} />
+    <span aria-hidden>{label}</span>
+  </span>
+)

@@ -6,8 +6,8 @@ import { busyState, busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-/** What takes longer is put into words, too: a ring alone leaves people guessing. */
-const wordsAfterMs = 1000
+/** What takes longer is put into words, with its way out: sooner they would only flash by. */
+const wordsAfterMs = 400
 
 /** Covers the screen, or one element of it, while something runs that a person waits for. Nothing else can be started. */
 export function BusyOverlay() {
@@ -34,7 +34,6 @@ export function BusyOverlay() {
   }, [busy])
 
   if (!busy) return null
-  const hasWords = Boolean(step || work || lasts)
   const label = step?.label ?? (step?.share === undefined ? (work ?? texts.pleaseWait) : texts.uploading)
   const place = anchor?.isConnected ? anchor.getBoundingClientRect() : null
   const cover = place && {
@@ -49,10 +48,10 @@ export function BusyOverlay() {
     // A press would take the focus from where the person goes on afterwards.
     <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.cover} style={cover ?? undefined}>
-        <span className={`${styles.card} ${hasWords ? styles.step : ''}`}>
+        <span className={`${styles.card} ${lasts ? styles.step : ''}`}>
           <ProgressRing size={40} stroke={3} share={step?.share} label={label} />
-          {hasWords && <span>{label}</span>}
-          {step && (
+          {lasts && <span>{label}</span>}
+          {lasts && step && (
             <Button size="small" icon="cancel" onClick={step.cancel}>
               {texts.cancel}
             </Button>

@@ -27,7 +27,7 @@ export async function showMessageBar(message: string, options: MessageOptions = 
   await showAppPopup(<StatusMessage message={message} {...options} />)
 }
 
-function StatusMessage({ message, success = false, maxLines = 3 }: MessageOptions & { message: string }) {
+function StatusMessage({ message, success = false, maxLines = 8 }: MessageOptions & { message: string }) {
   const texts = useTexts('common')
   const close = useClose()
   useEffect(() => {

@@ -6,7 +6,7 @@ import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { rem } from '@/gui_widgets/theme/textStyles'
 import styles from '@/home/blocks/HomeToolMenu.module.css'
 import { openTool } from '@/home/homeActions'
-import { type HomeToolGroup, homeToolGroups, initialToolGroupIndex, titleCaseWords } from '@/home/quickEdit'
+import { type HomeToolGroup, homeToolGroups, initialToolGroupIndex } from '@/home/quickEdit'
 import { useTexts } from '@/l10n/useTexts'
 
 /** What a published layout may change of the look; the style sheet holds the usual values. */
@@ -68,7 +68,7 @@ export function HomeToolMenu({ groups = homeToolGroups(), initialIndex, title, l
             <span className={styles.circle}>
               <AppIcon icon={toolMenuIconFor(kind)} size={look.toolIconSize ?? (portrait ? 26 : 32)} label="" />
             </span>
-            <span className={styles.label}>{titleCaseWords(toolNameFor(kind))}</span>
+            <span className={styles.label}>{toolNameFor(kind)}</span>
           </button>
         ))}
       </div>

@@ -2,8 +2,8 @@ import { platform, service } from '@/app/environment'
 import { isConnectionError, JobFailedException, ProcessingException } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
-import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { generalErrorText, showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { showAccessSheet } from '@/media/pick/AccessSheet'
 import { makeShowable } from '@/media/pick/convertImage'
@@ -45,7 +45,7 @@ async function unchanged<T>(method: Method, choose: () => Promise<T[]>): Promise
   if (state.busy) return []
   state.busy = true
   try {
-    const chosen = await choose()
+    const chosen = await afterTap(choose)
     if (chosen.length)
       logAnalyticsEvent('media_file_pick', { type: pickedTypes[method], source: 'image_picker', count: chosen.length })
     return chosen
@@ -82,16 +82,34 @@ async function pick(method: Method, choose: () => Promise<(string | null)[]>): P
           ...((method === 'getMediaMulti' || method === 'getImages') && { count: chosen.length }),
         })
       const paths: string[] = []
-      // One after the other: each large photo takes much memory while it is converted.
-      for (const path of chosen) paths.push(await makeShowable(path, method !== 'getImages'))
-      return paths
+      const isDone = await unlessGivenUp(async (signal, tell) => {
+        // One after the other: each large photo takes much memory while it is converted.
+        for (const path of chosen) {
+          paths.push(await makeShowable(path, method !== 'getImages'))
+          signal.throwIfAborted()
+          if (chosen.length > 1) tell(paths.length / chosen.length)
+        }
+      }, textsOf('common').opening)
+      return isDone ? paths : []
     }
-    return (await runWithBusyIndicator(run, { rethrow: true })) ?? []
+    return await afterTap(async () => (await runWithBusyIndicator(run, { rethrow: true })) ?? [])
   } catch (error) {
     reportFailure(method, error)
     return []
   } finally {
     state.busy = false
+  }
+}
+
+/** Where the way to the chooser took too long after the tap, the person is asked for another one. */
+async function afterTap<T>(choose: () => Promise<T[]>): Promise<T[]> {
+  try {
+    return await choose()
+  } catch (error) {
+    if (!(error instanceof PlatformError && error.code === 'tap-needed')) throw error
+    const { readyToChoose, select } = textsOf('common')
+    const isWanted = await showWarningConfirm(readyToChoose, { harmless: true, confirmLabel: select })
+    return isWanted ? choose() : []
   }
 }
 

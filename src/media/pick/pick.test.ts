@@ -55,6 +55,17 @@ describe('picking', () => {
     platform.picker.answers.push(['picked/a.jpg'])
     expect(await getImage()).toBe('picked/a.jpg')
   })
+
+  test('asks for another tap when the last one was too long ago for the browser', async () => {
+    const { photo } = platform.picker
+    platform.picker.photo = () => Promise.reject(new PlatformError('tap-needed', 'late'))
+    const picked = getImage()
+    await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'))
+    platform.picker.photo = photo
+    platform.picker.answers.push(['picked/a.jpg'])
+    navigator().pop(true)
+    expect(await picked).toBe('picked/a.jpg')
+  })
 })
 
 describe('the input of a feature', () => {

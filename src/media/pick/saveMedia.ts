@@ -54,7 +54,7 @@ async function handedOut(feature: FeatureKind, path: string, onProgress: (share:
 
 /** Runs what a person waits for with their files: they see how far it is, and may give it up. */
 const whileSaving = (work: Parameters<typeof unlessGivenUp>[0]): Promise<boolean | undefined> =>
-  runWithBusyIndicator(() => unlessGivenUp(work, textsOf('vintagecam').savingShots))
+  runWithBusyIndicator(() => unlessGivenUp(work, textsOf('common').saving))
 
 /** Puts files into the person's gallery and says so. False when that was given up, or failed, which the person was told. */
 export async function saveMedia(feature: FeatureKind, paths: readonly string[]): Promise<boolean> {

@@ -5,7 +5,7 @@ import { usePortraitLayout } from '@/app/screen'
 import { ResultAppBar } from '@/gui_widgets/bars/ResultAppBar'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { Fetching, ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { showFolderFile } from '@/media/projects/FolderFileDialog'
@@ -50,13 +50,14 @@ function FolderViewPage({ folder, selected }: FolderPageProps) {
 
 function FolderFileTile({ path, onOpen }: { path: string; onOpen: () => void }) {
   const texts = useTexts('common')
+  const { workingOnYourPhoto, workingOnYourVideo } = useTexts('io')
   if (isInProgressFolder(path))
     return (
       <div className={`${styles.tile} ${styles.coming}`}>
         {path.endsWith('.txt') ? <img src="/assets/logo/logo.png" alt="" /> : <Thumbnail src={path} size="large" />}
         <span className={styles.veil}>
           <ProgressRing size={32} />
-          {texts.pleaseWait}
+          {isVideo(path) ? workingOnYourVideo : workingOnYourPhoto}
         </span>
       </div>
     )
@@ -129,7 +130,7 @@ function FolderFrame({ loading, children }: { loading: boolean; children: React.
   return (
     <div className={styles.page}>
       <ResultAppBar title={texts.gallery} backIcon="back_arrow" />
-      <div className={styles.body}>{loading ? <ProgressRing size={32} label={texts.pleaseWait} /> : children}</div>
+      <div className={styles.body}>{loading ? <Fetching label={texts.opening} /> : children}</div>
     </div>
   )
 }

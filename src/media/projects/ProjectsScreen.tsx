@@ -2,7 +2,7 @@ import { useEffect, useMemo, useReducer } from 'react'
 import type { FeatureKind } from '@/app/features'
 import { featureForConfigName } from '@/app/features'
 import { editorFor, openDoor } from '@/app/routing/doors'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { Fetching } from '@/gui_widgets/controls/ProgressRing'
 import { showAppDialog } from '@/gui_widgets/popups/showAppPopup'
 import { useClose } from '@/gui_widgets/routeContext'
 import { withAlpha } from '@/gui_widgets/theme/color'
@@ -100,6 +100,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   const page = {
     title,
     state: loading ? 'loading' : shown.length || onAdd ? 'filled' : 'empty',
+    nothing: texts.nothingHereYet,
     filter: true,
     hasChips: chips.length > 0,
     chips,
@@ -124,7 +125,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
           close: () => close(),
         }}
         slots={{
-          loading: () => <ProgressRing size={32} label={texts.pleaseWait} />,
+          loading: () => <Fetching label={texts.opening} />,
           grid: () => (
             <div>
               <ProjectsGrid

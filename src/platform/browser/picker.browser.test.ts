@@ -39,5 +39,5 @@ it('copies what is picked under its own name, one chooser at a time', async () =
 
 it('says so when the browser would ignore it', async () => {
   vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(false)
-  await expect(openPicker(memoryFiles()).audio()).rejects.toMatchObject({ code: 'failed' })
+  await expect(openPicker(memoryFiles()).audio()).rejects.toMatchObject({ code: 'tap-needed' })
 })

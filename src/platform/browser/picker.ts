@@ -67,7 +67,7 @@ function ask(accept: string, several: boolean, fromCamera: boolean): Promise<Fil
   return new Promise<File[]>((resolve, reject) => {
     // A browser ignores the click without a word when the last tap is too long ago.
     if (navigator.userActivation?.isActive === false)
-      reject(new PlatformError('failed', 'The file chooser opens only right after a tap. Tap once more.'))
+      reject(new PlatformError('tap-needed', 'The file chooser opens only right after a tap'))
     input.onchange = () => resolve([...(input.files ?? [])])
     input.oncancel = () => resolve([])
     input.click()

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { logError } from '@/app/logging/log'
 import { filteredSections } from '@/catalogue/browseModel'
-import { chooseItemProject } from '@/catalogue/itemProject'
+import { chooseItemProject, withProject } from '@/catalogue/itemProject'
 import { parseContentFile } from '@/content/catalogue'
 import { itemEnglishTitle } from '@/content/itemTitle'
 import { useFilmProject } from '@/features/ai_video/filmProject'
@@ -65,6 +65,7 @@ export function MotionResultPage({ selectedCategory, title }: MotionResultArgume
         runWithBusyIndicator(() => submitVideoFlowFromProject(item, { texts, seconds }))
       }
       onProjects={() => void chooseItemProject('faceMotion', () => {})}
+      onAdd={() => void withProject('faceMotion', () => {})}
       data={(hasOutput) => ({
         state: hasFailed ? 'failed' : all ? 'ready' : 'loading',
         hasOutput,

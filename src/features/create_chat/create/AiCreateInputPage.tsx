@@ -75,7 +75,7 @@ export function AiCreateInputPage({ prompt = '', isVideo = false }: { prompt?: s
     // The page's frame keeps the room of its bar free by itself.
     topInset: 0,
     title: common.aiCreate,
-    subtitle: texts.justDescribeImage,
+    subtitle: form.options.isVideo ? texts.justDescribeVideo : texts.justDescribeImage,
     inspiration: texts.inspiration,
     create: common.create,
     chooseStyle,

@@ -26,7 +26,8 @@ interface AiCreatePromptBoxProps {
 export function AiCreatePromptBox(props: AiCreatePromptBoxProps) {
   const { prompt, onPrompt, options, onOptions, fieldHeight = 100 } = props
   const texts = useTexts('aicreate')
-  const names = { ratio: useTexts('editor').ratio, resolution: useTexts('homepage').resolution }
+  const { resolution: resolutionName, describeYourVideo } = useTexts('homepage')
+  const names = { ratio: useTexts('editor').ratio, resolution: resolutionName }
   const { audioLabel } = useTexts('editor')
   const [open, setOpen] = useState<Panel | null>(null)
   // What was open last stays drawn while the panel closes.
@@ -47,7 +48,7 @@ export function AiCreatePromptBox(props: AiCreatePromptBoxProps) {
         value={prompt}
         dir="auto"
         enterKeyHint="done"
-        placeholder={texts.describeTheImageYouWantToCreate}
+        placeholder={isVideo ? describeYourVideo : texts.describeTheImageYouWantToCreate}
         aria-label={texts.promptLabel}
         onChange={(event) => onPrompt(event.currentTarget.value)}
       />

@@ -59,6 +59,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const covered = portrait && !beside ? sheetHeight : 0
   const texts = useTexts('aicreate')
   const common = useTexts('common')
+  const { yourVideoWillAppearHere } = useTexts('homepage')
   const catalogues = useAiCreateCatalogues()
   const { form, set, styleName, tryExample, surprise } = useCreateForm(start, catalogues.styles)
   const credit = usePriceText(createOrder(form.options))
@@ -158,7 +159,11 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
             pictures
           ) : (
             <div className={styles.empty} style={{ paddingBlockEnd: covered }}>
-              <EmptyState icon="imageIcon" title={texts.generateImages} text={texts.justDescribeImage} />
+              <EmptyState
+                icon="imageIcon"
+                title={form.options.isVideo ? yourVideoWillAppearHere : texts.generateImages}
+                text={form.options.isVideo ? texts.justDescribeVideo : texts.justDescribeImage}
+              />
             </div>
           ),
         prompt: () => (

@@ -124,7 +124,7 @@ export function LogoMakerPage({ projectDir = null }: { projectDir?: string | nul
               setType(one)
             }}
           >
-            <KitText>{texts[one]}</KitText>
+            <KitText maxLines={2}>{texts[one]}</KitText>
           </button>
         ))}
       </div>

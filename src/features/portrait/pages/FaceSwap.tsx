@@ -79,7 +79,11 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
   const pickTarget = async () => {
     logAnalyticsEvent('fswp_img_pick')
     const photo = await getImage()
-    const project = photo && (await runWithBusyIndicator(() => createSourceProject({ feature: 'faceSwap' }, photo)))
+    const project =
+      photo &&
+      (await runWithBusyIndicator(() => createSourceProject({ feature: 'faceSwap' }, photo), {
+        label: textsOf('io').workingOnYourPhoto,
+      }))
     if (!project) return
     if (await open(project)) setUsedFace(null)
     else await platform().files.remove(project)
@@ -178,7 +182,10 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
 async function findFaces(photo: string): Promise<FaceBox[] | null> {
   const texts = textsOf('common')
   try {
-    const faces = await runWithBusyIndicator(() => findFaceBoxes(photo), { rethrow: true })
+    const faces = await runWithBusyIndicator(() => findFaceBoxes(photo), {
+      rethrow: true,
+      label: textsOf('video').lookingForFaces,
+    })
     if (faces?.length) {
       if (faces.length === 1) logAnalyticsEvent('fswp_auto_pick', { face_index: 0 })
       logAnalyticsEvent('fswp_face_done', { count: faces.length, auto_selected: faces.length === 1 })
@@ -195,6 +202,6 @@ async function findFaces(photo: string): Promise<FaceBox[] | null> {
 const EmptyTarget = ({ text, onPick }: { text: string; onPick: () => void }) => (
   <button type="button" id="faceswap_main_image_container" className={styles.empty} onClick={onPick}>
     <AppIcon icon="imageIcon" size={40} label="" />
-    <KitText maxLines={2}>{text}</KitText>
+    <KitText maxLines={4}>{text}</KitText>
   </button>
 )

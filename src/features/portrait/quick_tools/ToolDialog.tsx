@@ -62,6 +62,7 @@ const noProject = 'none/'
 export function ToolDialog(props: ToolDialogProps) {
   const { tool, title, doneText, eventKey, projectFeature, resultFeature, resultAction, autoStart } = props
   const texts = useTexts('common')
+  const { workingOnYourPhoto: label } = useTexts('io')
   const { openInEditor: openLabel } = useTexts('homepage')
   const close = useClose<PageOutcome>()
   const [project, setProject] = useState<string | null>(props.project ?? null)
@@ -96,14 +97,17 @@ export function ToolDialog(props: ToolDialogProps) {
 
   /** Runs the tool. Answers how it ended when there will be no result. */
   const start = async (source: string): Promise<PageOutcome | undefined> => {
-    const folder = await runWithBusyIndicator(() => createSourceProject({ feature: projectFeature, tool }, source))
+    const folder = await runWithBusyIndicator(() => createSourceProject({ feature: projectFeature, tool }, source), {
+      label,
+    })
     if (!folder) return 'failed'
     setProject(folder)
-    const made = tool === 'backgroundImage' && (await runWithBusyIndicator(() => removeBackgroundOnDevice(folder)))
+    const made =
+      tool === 'backgroundImage' && (await runWithBusyIndicator(() => removeBackgroundOnDevice(folder), { label }))
     if (made) return void (await show(made))
     // Its button names no price, since the device mostly does it.
     const agreed = (!autoStart && tool !== 'backgroundImage') || (await agreesToPrice(tool))
-    if (agreed && (await runWithBusyIndicator(() => startToolJob(tool, folder)))) return
+    if (agreed && (await runWithBusyIndicator(() => startToolJob(tool, folder), { label }))) return
     await deleteProject(folder)
     return agreed ? 'failed' : 'userCancelled'
   }
