@@ -225,6 +225,29 @@ test('a clip that a tool works on shows alone, in its own time, and nothing else
   expect([player.show.mock.lastCall![1].only, player.seek.mock.lastCall![0]]).toEqual([undefined, 8])
 })
 
+test('a handle stays under its finger, wherever that has met it', async () => {
+  const place = { posX: 0.4, posY: 0.3, sizeW: 0.2, sizeH: (0.2 * 16) / 9, rotation: 0 }
+  session.change((film) => addItem(film, 'textClips', { label: 'A', startSec: 0, durationSec: 3, fps: 0, place }))
+  session.selected.value = 'overlay_1'
+  await expect.element(page.getByTitle('Turn and scale')).toBeVisible()
+  const handle = page.getByTitle('Turn and scale').element()
+  handle.setPointerCapture = () => {}
+  const middle = () => {
+    const { left, top, width, height } = handle.getBoundingClientRect()
+    return { x: left + width / 2, y: top + height / 2 }
+  }
+  const from = middle()
+  // Nearly in the middle of the small box.
+  for (const [type, by] of [
+    ['pointerdown', -18],
+    ['pointermove', 0],
+    ['pointermove', 12],
+  ] as const)
+    handle.dispatchEvent(new PointerEvent(type, { clientX: from.x + by, clientY: from.y + by, bubbles: true }))
+  await expect.poll(() => Math.round(middle().x - from.x)).toBe(30)
+  expect(middle().y - from.y).toBeCloseTo(30, 0)
+})
+
 test('what a tool only tries can be placed on the picture, and stays there while the tool goes on', async () => {
   const picture = page.getByTestId('things').element()
   picture.setPointerCapture = () => {}

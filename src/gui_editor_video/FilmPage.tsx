@@ -16,6 +16,7 @@ import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
+import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
 import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
 import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
@@ -157,20 +158,21 @@ function FilmTools({ view }: { view: TimelineView }) {
   )
 }
 
-/** Tells of clips that are still on their way into the film, else of those that are being changed. */
+/** Tells of clips that are still on their way into the film, else of those that are being changed or stay covered for now. */
 function Waiting() {
   const session = useFilmSession()
   const texts = useTexts('video')
   const arriving = useValue(session.arriving)
   const { tool } = useValue(session.state)
   const changing = useValue(clipChanges(session).running).filter(({ job }) => isActive(job))
+  const followed = useValue(faceKeeper(session).progress)
   if (arriving.length) return <Arriving clips={arriving} />
   // The tool itself tells how far it is.
-  if (tool || !changing.length) return null
+  if (tool || (!changing.length && followed === null)) return null
   return (
     <p role="status" className={styles.arriving}>
-      <ProgressRing size={16} />
-      {texts.changingClips({ count: changing.length })}
+      <ProgressRing size={16} share={followed ?? undefined} />
+      {followed === null ? texts.changingClips({ count: changing.length }) : texts.followingFaces}
     </p>
   )
 }

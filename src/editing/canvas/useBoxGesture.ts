@@ -16,8 +16,8 @@ export interface BoxGestures {
   onChange: (box: Placement) => void
   /** The person has let go. */
   onEnd?: () => void
-  /** It was touched, but not moved. Places are shares of the picture's sides. */
-  onTap?: (at: Point) => void
+  /** It was touched, but not moved. Places are shares of the picture's sides, and the time is that of the finger. */
+  onTap?: (at: Point, ms: number) => void
   /** Of the longer side, in shares of the picture's. */
   limits?: () => { least?: number; most?: number }
   mayTurn?: boolean
@@ -34,16 +34,23 @@ export function useBoxGesture(gestures: BoxGestures) {
   const [guides, setGuides] = useState<readonly Guide[]>([])
   const fingers = useRef(new Map<number, Point>())
   const start = useRef<{ box: Placement; places: Point[] } | null>(null)
-  /** The handle turns and scales the box around its middle, which then is the second finger. */
-  const byHandle = useRef(false)
+  /**
+   * The handle turns and scales the box around its middle, which then is the second finger. Here is how far the handle lies
+   * from the finger, which can have met it nearly in the middle of a small box.
+   */
+  const byHandle = useRef<Point | null>(null)
   const touched = useRef<Point | null>(null)
 
   const layer = () => overlay!.getBoundingClientRect()
   const placesFrom = ({ x, y }: Placement): Point[] => {
     const all = [...fingers.current.values()]
-    if (!byHandle.current) return all.slice(0, 2)
+    const [grip, finger] = [byHandle.current, all[0]]
+    if (!grip || !finger) return all.slice(0, 2)
     const { left, top, width, height } = layer()
-    return [{ x: left + x * width, y: top + y * height }, ...all.slice(0, 1)]
+    return [
+      { x: left + x * width, y: top + y * height },
+      { x: finger.x + grip.x, y: finger.y + grip.y },
+    ]
   }
   const restart = () => {
     const from = box()
@@ -54,7 +61,7 @@ export function useBoxGesture(gestures: BoxGestures) {
     event.stopPropagation()
     event.currentTarget.setPointerCapture(event.pointerId)
     touched.current = fingers.current.size || handle ? null : { x: event.clientX, y: event.clientY }
-    if (!fingers.current.size) byHandle.current = handle
+    if (!fingers.current.size) byHandle.current = handle ? wayToMiddle(event) : null
     fingers.current.set(event.pointerId, { x: event.clientX, y: event.clientY })
     restart()
   }
@@ -93,19 +100,32 @@ export function useBoxGesture(gestures: BoxGestures) {
     if (!fingers.current.delete(event.pointerId)) return
     event.stopPropagation()
     if (fingers.current.size) return restart()
-    byHandle.current = false
+    byHandle.current = null
     setGuides([])
     const at = touched.current
     const { left, top, width, height } = layer()
-    if (at && event.type === 'pointerup') onTap?.({ x: (at.x - left) / width, y: (at.y - top) / height })
+    if (at && event.type === 'pointerup')
+      onTap?.({ x: (at.x - left) / width, y: (at.y - top) / height }, event.timeStamp)
     else onEnd?.()
   }
   return {
     guides,
     down,
     /** What an element gets that was touched. */
-    ends: { onPointerMove: move, onPointerUp: up, onPointerCancel: up },
+    ends: {
+      onPointerMove: move,
+      onPointerUp: up,
+      onPointerCancel: up,
+      // Browsers take a touch to the nearest thing that listens to clicks: without this a finger in a box gets its handle.
+      onClick() {},
+    },
   }
+}
+
+/** From a finger to the middle of what it touches. */
+function wayToMiddle({ currentTarget, clientX, clientY }: PointerEvent): Point {
+  const { left, top, width, height } = currentTarget.getBoundingClientRect()
+  return { x: left + width / 2 - clientX, y: top + height / 2 - clientY }
 }
 
 const middleOf = (points: readonly Point[]): Point => ({

@@ -150,17 +150,18 @@ async function roughLevels(track: InputAudioTrack, { signal }: Watch): Promise<S
   const times = Array.from({ length: places }, (_, at) => (at / places) * duration)
   let [place, peak] = [0, 0]
   for await (const sample of new AudioSampleSink(track).samplesAtTimestamps(times)) {
+    const extremes = sample && extremesOf(sample, rate)
+    sample?.close()
     signal?.throwIfAborted()
     const [from, to] = [place, place + 1].map((at) => Math.floor((at / places) * (values.length / 2)) * 2) as [
       number,
       number,
     ]
     place++
-    if (!sample) continue
-    const [up, down, loudest] = extremesOf(sample, rate)
+    if (!extremes) continue
+    const [up, down, loudest] = extremes
     for (let at = from; at < to; at += 2) values.set([up, down], at)
     peak = Math.max(peak, loudest)
-    sample.close()
   }
   return { values, peak }
 }

@@ -42,6 +42,8 @@ export class Player {
   #isStale = false
   #isWorking = false
   #drawn: { view: string; loaded: Loaded } | null = null
+  /** Which second of which file is on the canvas. */
+  #seen: Seen | null = null
   /** How long after its drawing began a picture is seen. */
   #delayMs = shownMs + 10
 
@@ -61,7 +63,7 @@ export class Player {
       // Nothing that was on the card is left.
       void this.#stage.close()
       this.#stage = new Stage(canvas, files)
-      this.#drawn = null
+      this.#drawn = this.#seen = null
       this.#drawAnew()
     })
   }
@@ -195,8 +197,11 @@ export class Player {
       }
       return
     }
+    const wasStale = this.#isStale
     this.#isStale = false
     await this.#draw(seconds, false)
+    // Stopped meanwhile: what shows is still the picture before this one.
+    if (!this.#range && wasStale) this.#isStale = true
     this.#firstShown()
     if (range !== this.#range) return
     this.#say('playing', seconds)
@@ -223,10 +228,19 @@ export class Player {
       gpu.show(picture)
       gpu.release(picture)
       this.#drawn = { view, loaded }
+      this.#seen = seenIn(moment, loaded)
     }
-    const waiting = { isOver: () => this.#isStale, see: async (loaded: Loaded) => put(loaded) }
+    // Who searches backwards would see the film run on from a key frame before.
+    const leadsThere = (loaded: Loaded) => isNearer(seenIn(moment, loaded), this.#seen, moment)
+    const waiting = {
+      isOver: () => this.#isStale,
+      see: async (loaded: Loaded) => {
+        if (leadsThere(loaded)) put(loaded)
+      },
+    }
     const loaded = await this.#stage.load(moment, size, mayWait ? waiting : undefined)
-    put(loaded)
+    // Somebody has stopped the film at what they saw: a later picture would not be that of the playhead.
+    if (mayWait ? !this.#isStale || leadsThere(loaded) : this.#range) put(loaded)
   }
 }
 
@@ -239,6 +253,24 @@ function fitted({ width, height }: Size, room: Size): Size {
 /** All that tells one picture from the next but the frames themselves. */
 const viewOf = (moment: Moment): string =>
   JSON.stringify(moment, (key, value) => (key === 'second' || key === 'next' ? undefined : value))
+
+interface Seen {
+  readonly path: string
+  readonly second: number
+}
+
+/** What shows of the clip behind everything else, where that is a film. */
+function seenIn({ clips: [clip] }: Moment, loaded: Loaded): Seen | null {
+  const second = clip && loaded.get(clip)?.picture.second
+  return clip?.medium.kind === 'film' && second !== undefined ? { path: clip.medium.path, second } : null
+}
+
+/** Whether a picture is nearer to what was asked for than the one that shows. */
+function isNearer(one: Seen | null, shown: Seen | null, { clips: [clip] }: Moment): boolean {
+  if (!one || one.path !== shown?.path || !clip) return true
+  const { second } = clip.medium
+  return Math.abs(one.second - second) <= Math.abs(shown.second - second)
+}
 
 function isSame(one: Loaded, other: Loaded): boolean {
   const [old, fresh] = [[...one.values()], [...other.values()]]

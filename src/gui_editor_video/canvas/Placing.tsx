@@ -67,9 +67,9 @@ export function Placing({ view }: { view: TimelineView }) {
   const settle = () => {
     if (!isWorking) session.keep()
   }
-  const tap = (at: Point) => {
+  const tap = (at: Point, ms: number) => {
     const { kept, selected, playhead } = session
-    if (isWorking || doubleTap.takes(thingsUnder(kept, playhead.value, at)[0])) return
+    if (isWorking || doubleTap.takes(thingsUnder(kept, playhead.value, at)[0], ms)) return
     view.pick(find(kept, tapped(kept, playhead.value, at, selected.value)))
   }
   const gesture = useBoxGesture({

@@ -23,10 +23,11 @@ export function useDoubleTap(session: FilmSession) {
       stop = null
       session.keep()
     }
-    const takes = (thing: Thing | undefined): boolean => {
+    // By the clock of the fingers: a busy page hears of them late.
+    const takes = (thing: Thing | undefined, ms: number): boolean => {
       const { clipId: id } = thing?.item ?? { clipId: '' }
-      const isSecond = last.id === id && performance.now() - last.at < doubleTapMs
-      last = { id, at: isSecond ? Number.NEGATIVE_INFINITY : performance.now() }
+      const isSecond = last.id === id && ms - last.at < doubleTapMs
+      last = { id, at: isSecond ? Number.NEGATIVE_INFINITY : ms }
       const isText = thing?.item.text !== undefined && !thing.item.captionCues
       if (!isSecond || !(isText || thing?.list === 'videoClips')) return false
       session.selected.value = id

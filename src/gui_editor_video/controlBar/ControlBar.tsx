@@ -13,6 +13,7 @@ import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -65,6 +66,11 @@ function LinkToggle() {
   const hasFollowers = useOf(({ shown: { value } }) => followers.some((list) => value[list].length > 0))
   const isLinked = useOf(({ shown }) => shown.value.linkMode)
   if (!hasFollowers) return null
+  const press = () => {
+    session.change((film) => setLinkMode(film, !isLinked))
+    // On a phone nobody reads its title.
+    if (!isLinked) showOverlayToast(texts.linkedToClips)
+  }
   return (
     <button
       type="button"
@@ -73,7 +79,7 @@ function LinkToggle() {
       aria-checked={isLinked}
       aria-label={texts.linkedToClips}
       title={texts.linkedToClips}
-      onClick={() => session.change((film) => setLinkMode(film, !isLinked))}
+      onClick={press}
     >
       {['unlinked', 'linked'].map((name) => (
         <span key={name}>

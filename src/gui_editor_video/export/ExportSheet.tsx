@@ -1,4 +1,5 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import type { VideoProjectDocument } from '@/engine/film/film'
 import styles from '@/gui_editor_video/export/ExportSheet.module.css'
 import { exportedFilm, exportFilm, exportOf } from '@/gui_editor_video/export/exportFilm'
 import {
@@ -46,14 +47,18 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
   )
   // Why an earlier try came to nothing may be over by now.
   const [oldFailure] = useState(() => (!result && job?.status === 'failed' ? job.id : null))
+  // Whoever cancels or wants other settings goes on from theirs.
+  const [choice, setChoice] = useState(() => usualChoice(session.kept))
   if (job && isActive(job)) return <Running job={job} />
   if (job?.status === 'completed' && !choosesAnew)
     return <Finished path={job.outputPath} onAgain={() => setChoosesAnew(true)} />
   return (
     <ExportSettingsPanel
-      session={session}
+      film={session.kept}
+      choice={choice}
+      onChoose={setChoice}
       failure={job?.status === 'failed' && job.id !== oldFailure ? jobFailureText(job) : undefined}
-      onExport={async (choice) => {
+      onExport={async () => {
         if (!(await session.operations.waitFor(effectsMade))) return
         setChoosesAnew(false)
         void exportFilm(session.folder, session.kept, choice)
@@ -63,17 +68,18 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
 }
 
 interface SettingsProps {
-  session: FilmSession
+  film: VideoProjectDocument
+  choice: ExportChoice
+  onChoose: (choice: ExportChoice) => void
   /** Why the last try came to nothing. */
   failure?: string
-  onExport: (choice: ExportChoice) => void
+  onExport: () => void
 }
 
-function ExportSettingsPanel({ session: { kept: film }, failure, onExport }: SettingsProps) {
+function ExportSettingsPanel({ film, choice, onChoose, failure, onExport }: SettingsProps) {
   const texts = useTexts('video')
   const editor = useTexts('editor')
   const { resolution } = useTexts('homepage')
-  const [choice, setChoice] = useState(() => usualChoice(film))
   const { width, height } = computeExportSize(film, choice.resolution)
   const optionFor =
     <K extends keyof ExportChoice>(key: K) =>
@@ -86,7 +92,7 @@ function ExportSettingsPanel({ session: { kept: film }, failure, onExport }: Set
         aria-checked={choice[key] === value}
         disabled={disabled}
         className={styles.option}
-        onClick={() => setChoice({ ...choice, [key]: value })}
+        onClick={() => onChoose({ ...choice, [key]: value })}
       >
         {label}
       </button>
@@ -113,7 +119,7 @@ function ExportSettingsPanel({ session: { kept: film }, failure, onExport }: Set
           {`${width} × ${height} · `}
           {texts.aboutSize({ size: sizeText(exportBytes(film, choice)) })}
         </p>
-        <Button kind="next" size="large" wide icon="save" onClick={() => onExport(choice)}>
+        <Button kind="next" size="large" wide icon="save" onClick={onExport}>
           {editor.export}
         </Button>
       </div>

@@ -67,9 +67,15 @@ export function Panel() {
         none={() => put(null)}
         picture={(one) => pictures && <MovingTile kind={slot} item={one} pictures={pictures} />}
       />
-      {animation && (
-        <AnimationTimes item={item} slot={slot} animation={animation} onChange={put} onEnd={() => play()} />
-      )}
+      <div className={styles.strength} data-shown={animation !== null} inert={!animation}>
+        <AnimationTimes
+          item={item}
+          slot={slot}
+          animation={animation ?? { path: '', ...timeOfNew(item, slot, 1) }}
+          onChange={put}
+          onEnd={() => play()}
+        />
+      </div>
     </div>
   )
 }

@@ -84,16 +84,16 @@ export function Panel() {
         none={clear}
         picture={(item) => pictures && <MovingTile kind="transition" item={item} pictures={pictures} />}
       />
-      {transition && (
+      <div className={styles.strength} data-shown={transition !== undefined} inert={!transition}>
         <SecondsSlider
           label={texts.duration}
-          value={Math.min(transition.durationSec, longest)}
+          value={Math.min(transition?.durationSec ?? usualSeconds, longest)}
           min={shortestTransition}
           max={longest}
-          onChange={(durationSec) => put({ ...transition, durationSec })}
+          onChange={(durationSec) => transition && put({ ...transition, durationSec })}
           onEnd={settle}
         />
-      )}
+      </div>
     </div>
   )
 }

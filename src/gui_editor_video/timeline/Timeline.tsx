@@ -181,7 +181,7 @@ function CutButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }
       onClick={open}
     >
       <AppIcon icon={{ path: 'assets/icons/transition.svg', package: 'gui_editor_video' }} size={20} label="" />
-      {transition && secondsText(transition.durationSec)}
+      {transition && <span>{secondsText(transition.durationSec)}</span>}
     </button>
   )
 }

@@ -169,6 +169,7 @@ export class TimelineStage {
         strips: this.#strips,
         levels: session.levels,
         visible: { from: -x, to: width - x },
+        end: filmEnd(film) * zoom,
         // The chosen one has marks that can be tapped.
         keyframesBut: view.inspects.value ? session.selected.value : undefined,
       }

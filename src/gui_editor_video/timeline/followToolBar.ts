@@ -10,6 +10,11 @@ export function followToolBar(view: TimelineView): Stop {
     view.open.value = sections.find(({ adding }) => adding && adding.group === way.value[0])?.list ?? null
   }
   const chooseClip = () => view.chooseClip()
+  /** What a tool has added is chosen, and its rows show as after a tap on it. */
+  const showChosen = () => {
+    const list = session.selectedItem?.list
+    if (list && list !== 'videoClips' && !view.open.value && !view.isWorking) view.open.value = list
+  }
   let group = way.value[0]
   const stops = [
     way.listen(([next]) => {
@@ -22,7 +27,9 @@ export function followToolBar(view: TimelineView): Stop {
     session.selected.listen((id) => {
       if (!id) showRows()
       else if (isClipChosen() && !view.isForClips && !view.isWorking) way.value = ['editGroup']
+      else showChosen()
     }),
+    session.state.listen(showChosen),
     session.changes.listen(chooseClip),
     session.state.listen(chooseClip),
     session.player.state.listen(chooseClip),

@@ -28,6 +28,8 @@ interface TileLook {
   readonly levels: LevelStore
   /** The part of the timeline that is on the screen. */
   readonly visible: { readonly from: number; readonly to: number }
+  /** Where the film ends, and all that hangs over its end. */
+  readonly end: number
   /** All items show their keyframes but this one; undefined while none does. */
   readonly keyframesBut: string | null | undefined
 }
@@ -36,7 +38,7 @@ interface TileLook {
 export function paintTile(
   canvas: CanvasRenderingContext2D,
   tile: Tile,
-  { strips, levels, visible, keyframesBut }: TileLook,
+  { strips, levels, visible, end, keyframesBut }: TileLook,
 ) {
   const { item, list, left, width, top, height, nameAt = 0 } = tile
   if (left > visible.to || left + width < visible.from) return
@@ -71,6 +73,12 @@ export function paintTile(
   }
   if (keyframesBut !== undefined && keyframesBut !== item.clipId)
     for (const time of item.keyframeTimes) keyframeMark(canvas, left + time * secondWidth, top + height / 2)
+  if (list !== 'videoClips' && left + width > end + 1) {
+    // Nobody sees or hears that part.
+    canvas.globalAlpha = 0.75
+    canvas.fillStyle = cssColor(ground.background)
+    canvas.fillRect(Math.max(left, end) - 0.5, top, width + 1, height)
+  }
   canvas.restore()
 }
 
