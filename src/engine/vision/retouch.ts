@@ -1,4 +1,3 @@
-import { solve } from '@/engine/cubeLut'
 import { resized } from '@/engine/vision/sampling'
 import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
@@ -131,4 +130,24 @@ function fitted(before: ColourData, now: ColourData): Retouch {
     places.map(({ colour, changes }, at) => weights[at]! * (changes[channel]! - added(colours, channel, ...colour)))
   const rest = [0, 1, 2].map((channel) => windowMeans(Float32Array.from(left(channel)), side, side, restReach))
   return { colours, rest }
+}
+
+/** Gauss-Jordan elimination in place; null for equations that depend on each other. */
+function solve(rows: number[][]): number[][] | null {
+  for (let column = 0; column < rows.length; column++) {
+    let pivot = column
+    for (let row = column + 1; row < rows.length; row++) {
+      if (Math.abs(rows[row]![column]!) > Math.abs(rows[pivot]![column]!)) pivot = row
+    }
+    const top = rows[pivot]!
+    // The comparison is this way round so that a value that is no number fails too.
+    if (!(Math.abs(top[column]!) >= 1e-12)) return null
+    rows[pivot] = rows[column]!
+    rows[column] = top.map((value) => value / top[column]!)
+    for (let row = 0; row < rows.length; row++) {
+      const factor = rows[row]![column]!
+      if (row !== column) rows[row] = rows[row]!.map((value, at) => value - factor * rows[column]![at]!)
+    }
+  }
+  return rows
 }

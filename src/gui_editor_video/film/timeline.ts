@@ -30,12 +30,6 @@ export function newItemIn(film: Film, before: Film): string | null {
   return idsOf(film).find((id) => !known.includes(id)) ?? null
 }
 
-/** The item that something on the picture belongs to: a line of a caption is part of one. */
-export const itemOnPicture = (film: Film, overlayId: string): TimelineItem | undefined =>
-  [...film.textClips, ...film.videoOverlayClips].find(
-    (item) => item.overlayId === overlayId || item.captionCues?.some((cue) => cue.overlayId === overlayId),
-  )
-
 export { filmEnd } from '@/engine/film/times'
 
 /**
