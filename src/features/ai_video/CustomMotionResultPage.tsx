@@ -57,7 +57,7 @@ export function CustomMotionResultPage({ projectDir, prompt: first }: CustomMoti
             <MediaImage key={result} src={result} fit="contain" width="100%" height="100%" looping label={yourResult} />
           )}
           <StandInNote path={result} />
-          {job && <JobCover job={job} />}
+          {job && <JobCover job={job} onCancel={() => shown.setLastPrompt('')} />}
         </div>
       ) : (
         <EmptyState icon="effect" title={texts.yourVideoWillAppearHere} />

@@ -3,6 +3,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { cropAllFaces } from '@/media/faces/faceCrops'
+import { lookForFaces } from '@/media/faces/lookForFaces'
 import { chooseFaces } from '@/media/pick/FaceChoiceDialog'
 import { getImage } from '@/media/pick/mediaPicker'
 import { nextTimeMs } from '@/platform/files'
@@ -33,7 +34,7 @@ async function pickFaceOf(photo: string): Promise<PickedFace | null> {
   const folder = `${cropsFolder}${nextTimeMs()}/`
   const faces = await runWithBusyIndicator(async () => {
     await removeOldCrops()
-    return cropAllFaces(photo, folder)
+    return lookForFaces(() => cropAllFaces(photo, folder))
   })
   if (!faces) return null
   if (faces.length === 0) {

@@ -100,6 +100,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   const page = {
     title,
     state: loading ? 'loading' : shown.length || onAdd ? 'filled' : 'empty',
+    emptyText: texts.nothingHereYet,
     filter: true,
     hasChips: chips.length > 0,
     chips,
@@ -113,7 +114,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   }
 
   return (
-    <div className={styles.frame}>
+    <div className={`${styles.frame} ${state.area?.open ? '' : styles.unchosen}`}>
       <RemoteSurfaceView
         package="dialogs"
         page="projects"

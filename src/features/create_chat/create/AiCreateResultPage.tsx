@@ -37,8 +37,8 @@ interface AiCreateResultPageProps {
 }
 
 const nothingAsked: CreateForm = { prompt: '', options: optionsFor(false), style: 0 }
-/** The sheet with the prompt, and how much the opened styles add to it. */
-const [sheetHeight, typingHeight, stylesHeight] = [345, 300, 84]
+/** The sheet with the prompt, and how much the opened styles and the choices below the prompt add to it. */
+const [sheetHeight, typingHeight, stylesHeight, choicesHeight] = [345, 300, 84, 76]
 
 /** Below this height the results need the room beside the sheet. */
 const lowestForSheet = 560
@@ -63,6 +63,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const [project, setProject] = useState(() => given ?? (resultPath ? projectOf(resultPath) : null))
   const [lastRun, setLastRun] = useState(start)
   const [stylesExpanded, setStylesExpanded] = useState(false)
+  const [choosing, setChoosing] = useState(false)
   const colors = useColorScheme()
   const { keyboard } = useValue(platform().device.metrics)
 
@@ -106,7 +107,8 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
       portrait={portrait}
       controller={carousel.wheel}
       media={results}
-      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} />)}
+      // What was given up can be asked for again.
+      extraCards={jobs.map((job) => <JobCover key={job.id} job={job} onCancel={() => setLastRun(nothingAsked)} />)}
       onChange={carousel.setIndex}
       previousDisabled={carousel.index === 0}
       nextDisabled={carousel.index + 1 >= count}
@@ -137,9 +139,8 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
           beside,
           sheetHeight: beside
             ? 'infinity'
-            : keyboard > 0
-              ? typingHeight
-              : sheetHeight + (stylesExpanded ? stylesHeight : 0),
+            : (keyboard > 0 ? typingHeight : sheetHeight + (stylesExpanded ? stylesHeight : 0)) +
+              (choosing ? choicesHeight : 0),
           icons: Object.fromEntries(['cancel', 'apply', 'lightning'].map((name) => [name, kitIcon(name)])),
           colors: { primaryFixed: colors.success, tertiaryFixed: colors.white },
         },
@@ -160,6 +161,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
             options={form.options}
             onOptions={(options) => set({ options })}
             fieldHeight={92}
+            onChoices={setChoosing}
           />
         ),
         styles: () =>

@@ -157,7 +157,7 @@ export function ToolDialog(props: ToolDialogProps) {
           )}
           {job && !result && (
             <div className={styles.waiting}>
-              <JobCover job={job} photo={before} />
+              <JobCover job={job} photo={before} cancels={false} />
             </div>
           )}
         </div>
