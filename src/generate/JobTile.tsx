@@ -9,7 +9,7 @@ import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widg
 import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
-import { jobFailureText } from '@/jobs/jobFailure'
+import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
 import { repeatJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -104,7 +104,7 @@ function JobFailedTile({ job, aspectRatio }: JobTileProps) {
     })
   // What failed on this device is paid for and may be there: it is fetched, not made anew.
   const isPaid = job.errorStatus === undefined && !job.onDevice
-  const retry = isPaid ? () => backgroundJobs().fetchAgain(job.id) : job.wish && makeAgain
+  const retry = isPaid ? () => backgroundJobs().fetchAgain(job.id) : job.wish && isWorthAnotherTry(job) && makeAgain
   const order = { kind: jobKindByName(job.featureName), ...job.wish?.order }
   const price = usePriceText(isPaid ? null : order, job.wish?.useFreeRequest)
   return (

@@ -63,7 +63,7 @@ export function PortraitPage(props: PortraitPageProps) {
           <span className={styles.connector} />
           <div className={styles.photos}>
             {photos.map((photo, index) => (
-              <PhotoButton key={index} {...photo} id={`${name}_photo_${index + 1}`} />
+              <PhotoButton key={index} {...photo} id={photoId(name, index)} />
             ))}
           </div>
           <div className={styles.generate}>
@@ -82,8 +82,9 @@ export function PortraitPage(props: PortraitPageProps) {
 }
 
 /** The result, or before there is one an example of what it will be. */
-function Result({ run: { result }, placeholder, example }: PortraitPageProps) {
+function Result({ run: { result }, name, placeholder, example, photos }: PortraitPageProps) {
   const { yourResult } = useTexts('common')
+  const missing = photos.findIndex(({ photo }) => !photo)
   if (result)
     return (
       <>
@@ -101,12 +102,15 @@ function Result({ run: { result }, placeholder, example }: PortraitPageProps) {
       <KitText className={styles.placeholder} maxLines={4}>
         {placeholder}
       </KitText>
+      {missing >= 0 && <label className={styles.pick} htmlFor={photoId(name, missing)} aria-label={placeholder} />}
     </>
   )
 }
 
+const photoId = (name: string, index: number) => `${name}_photo_${index + 1}`
+
 const PhotoButton = ({ photo, label, onPick, id }: PhotoSlot & { id: string }) => (
-  <button type="button" id={id} className={styles.photo} onClick={onPick}>
+  <button type="button" id={id} className={styles.photo} aria-label={label} onClick={onPick}>
     <span className={`${styles.frame} ${photo ? styles.filled : ''}`}>
       {photo ? (
         <MediaImage key={photo} src={photo} fit="cover" width="100%" height="100%" />

@@ -15,6 +15,7 @@ export function jobFailureText({
   if (errorCode === 'not_found') return generalErrorText()
   if (errorCode === 'insufficient_credits') return texts.needCredits
   if (errorCode === 'price_changed') return texts.priceHasChanged
+  if (errorCode === 'unknown_wish') return texts.unknownWish
   if (errorCode === 'no_face') return texts.noFaceSeen
   if (errorCode === 'no_hair') return texts.noHairSeen
   if (errorCode === 'no_clothes') return texts.noClothesSeen
@@ -34,3 +35,10 @@ export function jobFailureText({
   if (errorCode === 'long_clip') return texts.clipIsTooLong
   return texts.couldNotFinishCreditsReturned
 }
+
+/** What the backend says of the photo, the clip or the words themselves: the same once more would come to the same. */
+const refusals = [413, 415, 422]
+
+/** Whether it makes sense to ask for the same again. */
+export const isWorthAnotherTry = ({ errorStatus }: Pick<JobRecord, 'errorStatus'>): boolean =>
+  errorStatus === undefined || !refusals.includes(errorStatus)

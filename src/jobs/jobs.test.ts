@@ -131,6 +131,13 @@ describe('a job in the background', () => {
     expect(again.wish?.useFreeRequest).toBe(true)
   })
 
+  it('two quick taps buy one thing, a later one the next', async () => {
+    const [one, same] = await Promise.all([enhance(), enhance()])
+    expect(same).toBe(one)
+    expect(jobDocuments()).toHaveLength(1)
+    expect((await enhance()).id).not.toBe(one.id)
+  })
+
   it('counts how often its project asked for the same thing', async () => {
     const attemptOf = async (prompt: string) => {
       const job = await runTrackedJob('enhance', {

@@ -1,4 +1,4 @@
-import { platform } from '@/app/environment'
+import { platform, service } from '@/app/environment'
 import { JobCancelledException, JobFailedException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { withFeature } from '@/app/logging/eventContext'
@@ -28,14 +28,26 @@ interface RunOptions {
   firstTry?: string
 }
 
+/** What has been asked for and is not running yet, by what it asks. */
+const starting = service(() => new Map<string, Promise<JobRecord>>())
+
 /**
  * Starts a generation that outlives its page: what is accepted is followed, also after a restart, until its result lies
- * at `outputPath`. In the foreground it answers the finished job, else the running one.
+ * at `outputPath`. In the foreground it answers the finished job, else the running one. Two quick taps buy one thing.
  */
-export async function runTrackedJob(
+export function runTrackedJob(kind: JobKind, request: TrackedJobRequest, options: RunOptions = {}): Promise<JobRecord> {
+  // Whoever has more to do than to ask sees to it that this happens once.
+  if (request.prepare || options.onCreated) return start(kind, request, options)
+  const wish = JSON.stringify([kind, request, options])
+  const job = starting().get(wish) ?? start(kind, request, options).finally(() => starting().delete(wish))
+  starting().set(wish, job)
+  return job
+}
+
+async function start(
   kind: JobKind,
   { project, extension = 'png', ...given }: TrackedJobRequest,
-  { foreground = false, onCreated, firstTry }: RunOptions = {},
+  { foreground = false, onCreated, firstTry }: RunOptions,
 ): Promise<JobRecord> {
   const newFolder = typeof project === 'object' ? await createProject(project) : null
   const folder = newFolder ?? (project as string | undefined)

@@ -547,6 +547,7 @@ export const en = {
       'This beard is too long to be shaved off in a photo, so nothing was charged. A longer one can still be chosen.',
     noFaceSeen:
       'No face can be seen closely enough in this photo, so nothing was charged. Try one that shows the face from the front.',
+    unknownWish: "Tavimo can't make this yet, so nothing was charged. Try to say it in other words.",
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
     eyesAreHidden:
       'Dark glasses hide the eyes in this photo, so nothing was charged. Choose sunglasses, or another photo.',

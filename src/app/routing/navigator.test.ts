@@ -75,3 +75,20 @@ test('pages open by id; the first builder stays, and one that declines leaves th
   navigator().pop('done')
   expect(await answer).toBe('done')
 })
+
+test('of pages that are asked for at once, one opens', async () => {
+  registerPageBuilder('page_faceswap', async () => 'page')
+  const answers = [pushPage('page_faceswap'), pushPage('page_faceswap')]
+  expect(await answers[1]).toBeUndefined()
+  expect(open()).toEqual(['home', '/page_faceswap'])
+  navigator().pop('done')
+  expect(await answers[0]).toBe('done')
+  // One that was closed meanwhile is in nobody's way.
+  registerPageBuilder('page_template_trim', async () => {
+    void push('trim')
+    navigator().pop()
+    return 'result'
+  })
+  void pushPage('page_template_trim')
+  await vi.waitFor(() => expect(open()).toEqual(['home', '/page_template_trim']))
+})

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { service } from '@/app/environment'
-import { navigator } from '@/app/routing/navigator'
+import { navigator, type Route, type RouteSpec } from '@/app/routing/navigator'
 import type { PageId } from '@/app/routing/pageId'
 
 export type RouteArguments = Readonly<Record<string, unknown>>
@@ -31,11 +31,27 @@ export async function buildPage(id: PageId, args: RouteArguments = {}): Promise<
   return (await pageRegistry().get(id)?.(args)) ?? null
 }
 
-/** Opens a page; answers with what it is closed with. Nothing opens when its builder yields nothing. */
-export async function pushPage<T>(id: PageId, args: RouteArguments = {}): Promise<T | undefined> {
+/** Whether a page has opened since these routes were all. A gate counts for nothing: it stays above them all. */
+function hasNewPage(before: readonly Route[]): boolean {
+  const known = new Set(before.map(({ key }) => key))
+  return navigator().routes.value.some(
+    ({ key, kind, gate }, index) => index && kind === 'page' && !gate && !known.has(key),
+  )
+}
+
+/**
+ * Opens a page; answers with what it is closed with. Nothing opens when its builder yields nothing, or when another page has
+ * opened while it was on its way: two quick taps want one page.
+ */
+export async function pushPage<T>(
+  id: PageId,
+  args: RouteArguments = {},
+  look: Pick<RouteSpec, 'drawer'> = {},
+): Promise<T | undefined> {
+  const before = navigator().routes.value
   const content = await buildPage(id, args)
-  if (content === null) return undefined
-  return navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
+  if (content === null || hasNewPage(before)) return undefined
+  return navigator().push<T>({ ...look, name: pageRouteName(id), kind: 'page', content, arguments: args })
 }
 
 /** Opens a page directly above the first one. The stack stays as it is when the builder yields nothing. */

@@ -12,12 +12,14 @@ interface TemplateBarProps {
   inputs: readonly LocalizedText[]
   /** Null while nobody knows yet what it will cost. */
   order: Order | null
+  /** Whether the chosen template is being made. */
+  busy: boolean
   /** Absent until a template is chosen. */
   onGenerate?: (texts: readonly string[]) => void
 }
 
 /** Stands below the templates, and makes the chosen one. */
-export function TemplateBar({ inputs, order, onGenerate }: TemplateBarProps) {
+export function TemplateBar({ inputs, order, busy, onGenerate }: TemplateBarProps) {
   const [texts, setTexts] = useState(() => inputs.map(() => ''))
   const { keyboard } = useValue(platform().device.metrics)
   return (
@@ -37,6 +39,7 @@ export function TemplateBar({ inputs, order, onGenerate }: TemplateBarProps) {
       <GenerateButton
         id="template_generate_button"
         order={order}
+        busy={busy}
         onClick={onGenerate && (() => onGenerate(texts.map((text) => text.trim())))}
       />
     </div>

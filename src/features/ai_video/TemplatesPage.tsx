@@ -16,6 +16,7 @@ import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
+import { isActive } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
@@ -62,11 +63,16 @@ export function TemplatesPage(props: TemplatesPageProps) {
   const chosen = items[place]
   const selectSection = (next: number) => choose({ section: sections[next]?.name })
 
+  // An impatient second tap would buy the same video again.
+  const isOnItsWay = shown.jobs.some(
+    (job) => isActive(job) && chosen && job.wish?.order?.item?.filePath === chosen.filePath,
+  )
   const bar = () => (
     <TemplateBar
       key={chosen?.filePath}
       inputs={chosen?.textInputs ?? []}
       order={chosen && project ? orderOf(chosen, project) : null}
+      busy={isOnItsWay}
       onGenerate={
         // Whoever has no project yet begins with one, and then sees what it will cost.
         chosen && project !== undefined

@@ -58,8 +58,14 @@ it('names the price of the clip at hand and takes just that, and begins with a c
     await setSelectedProject(folder)
     await expect.element(generate).toHaveTextContent(`Generate${seconds * 10}`)
   }
+  // While it works its words are gone.
+  const button = generate.element()
   await generate.click()
   const job = () => documents.paths().find((path) => path.startsWith('jobs/'))
   await expect.poll(job).toBeDefined()
   expect(documents.read(job()!)!.metadata_in).toMatchObject({ creditdata: 75, video_seconds: 7.5 })
+  // The same once more is a tap too many, until the person gives it up.
+  await expect.element(button).toHaveAttribute('aria-busy')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.element(button).not.toHaveAttribute('aria-busy')
 })

@@ -41,6 +41,7 @@ export const avatarsModule: FeatureModule = {
   },
   projects: {
     aiFilters: {
+      name: 'common.autoTools',
       open: async (folder) => (await import('@/features/portrait/quick_tools/QuickToolDialogs')).reopenAutoTool(folder),
     },
     avatar: {

@@ -3,7 +3,7 @@ import { platform } from '@/app/environment'
 import type { FeatureKind } from '@/app/features'
 import { flavour } from '@/app/flavour'
 import { navigator } from '@/app/routing/navigator'
-import { buildPage, pageRouteName } from '@/app/routing/pages'
+import { pageRouteName, pushPage } from '@/app/routing/pages'
 import { usePortraitLayout } from '@/app/screen'
 import { barServices, featureShortcuts } from '@/gui_widgets/bars/barServices'
 import { CreditChip } from '@/gui_widgets/bars/CreditChip'
@@ -57,10 +57,8 @@ export function InitAppBar(props: InitAppBarProps) {
 const goHome = () => navigator().popToFirst()
 
 /** The settings slide in from the side, like the menu that they are. */
-async function openMenu(): Promise<void> {
-  if (navigator().top?.name === pageRouteName('page_settings')) return
-  const content = await buildPage('page_settings')
-  if (content) void navigator().push({ name: pageRouteName('page_settings'), kind: 'page', content, drawer: true })
+function openMenu(): void {
+  if (navigator().top?.name !== pageRouteName('page_settings')) void pushPage('page_settings', {}, { drawer: true })
 }
 
 const actionOf = (setting: boolean | (() => void) | undefined, usual: () => void) =>

@@ -37,6 +37,15 @@ export const errorPresenter = service(() => ({
   }) as ErrorPresenter,
 }))
 
+const shown = service(() => new Map<unknown, Promise<boolean>>())
+
+/** Two quick taps may wait for the same thing: its failure is told once. */
+function present(error: unknown): Promise<boolean> {
+  const answer = shown().get(error) ?? errorPresenter().present(error)
+  shown().set(error, answer)
+  return answer.finally(() => shown().delete(error))
+}
+
 /**
  * Does something that a person may give up: they go on at once, while the work ends when it notices. `label` says what goes
  * on. Answers whether it was done.
@@ -112,7 +121,7 @@ export async function runWithBusyIndicator<T>(
   } catch (error) {
     restore()
     if (rethrow) throw error
-    const solved = await errorPresenter().present(error)
+    const solved = await present(error)
     if (onError) await onError(solved)
     else if (solved) return runWithBusyIndicator(task, { showAfter, anchor, label })
     return undefined

@@ -1,10 +1,11 @@
-import { type CSSProperties, useState } from 'react'
+import { type CSSProperties, useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { isAssetPath } from '@/app/storage/mediaKind'
 import styles from '@/gui_widgets/video/MediaImage.module.css'
 import { useMediaUrl } from '@/gui_widgets/video/mediaUrl'
+import { useValue } from '@/platform/notifier'
 
 export type MediaFit = 'cover' | 'contain' | 'fill' | 'none' | 'scale-down' | 'fitWidth' | 'fitHeight'
 
@@ -38,6 +39,11 @@ export function StillImage({ src, fit, label }: StillImageProps) {
   const [shown, setShown] = useState(false)
   // A file that is written anew gets a new address, and with it another try.
   const [failed, setFailed] = useState<string | null>(null)
+  // So does one that was lost with the connection, once that is back.
+  const online = useValue(platform().device.online)
+  useEffect(() => {
+    if (online) setFailed(null)
+  }, [online])
   const onError = () => {
     setFailed(url)
     logWarning(`Failed to decode image: ${src}`)
@@ -48,7 +54,7 @@ export function StillImage({ src, fit, label }: StillImageProps) {
       {poster && !shown && (
         <img src={`/${poster}`} alt="" loading="lazy" className={fitClass(fit)} style={fitStyle(fit)} />
       )}
-      {!poster && !shown && (url === null || url !== failed) && <span className={styles.loading} />}
+      {!poster && !shown && (url === null || url !== failed || !online) && <span className={styles.loading} />}
       {url && url !== failed && (
         <img
           // A picture that is decoded already shows in its first frame instead of fading in.

@@ -1,8 +1,9 @@
 import { platform } from '@/app/environment'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { cropAllFaces } from '@/media/faces/faceCrops'
+import { lookForFaces } from '@/media/faces/lookForFaces'
 import { chooseFaces } from '@/media/pick/FaceChoiceDialog'
 import { getImage } from '@/media/pick/mediaPicker'
 import { nextTimeMs } from '@/platform/files'
@@ -31,12 +32,11 @@ export async function pickFaceFromGallery(): Promise<PickedFace | null> {
 /** The same for a photo that is there already. */
 async function pickFaceOf(photo: string): Promise<PickedFace | null> {
   const folder = `${cropsFolder}${nextTimeMs()}/`
-  let faces: Awaited<ReturnType<typeof cropAllFaces>> = []
-  const search = async () => {
+  const faces = await runWithBusyIndicator(async () => {
     await removeOldCrops()
-    faces = await cropAllFaces(photo, folder)
-  }
-  if (!(await runWithBusyIndicator(() => unlessGivenUp(search, textsOf('video').lookingForFaces)))) return null
+    return lookForFaces(() => cropAllFaces(photo, folder))
+  })
+  if (!faces) return null
   if (faces.length === 0) {
     const texts = textsOf('common')
     await showMessageBar(`${texts.noFacesDetected} ${texts.pleaseSelectAnotherImage}`)

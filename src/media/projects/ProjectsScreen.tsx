@@ -114,7 +114,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   }
 
   return (
-    <div className={styles.frame}>
+    <div className={`${styles.frame} ${state.area?.open ? '' : styles.unchosen}`}>
       <RemoteSurfaceView
         package="dialogs"
         page="projects"

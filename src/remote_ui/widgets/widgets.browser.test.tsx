@@ -22,7 +22,7 @@ beforeEach(() => {
     },
     device: {
       metrics: new ValueNotifier({ width: 390, height: 844, pixelRatio: 1, keyboard: 0, safe }),
-      ...{ lifecycle: new ValueNotifier('resumed'), reducedMotion },
+      ...{ lifecycle: new ValueNotifier('resumed'), online: new ValueNotifier(true), reducedMotion },
     },
     players: { open: () => Promise.reject(new Error('no player in this test')) },
   } as unknown as Platform

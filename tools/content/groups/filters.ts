@@ -69,7 +69,7 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
   cinema: {
     title: 'At the movies|Wie im Kino|Comme au cinéma|Como en el cine|Come al cinema|Como no cinema',
     subtitle:
-      'A new light for your film|Neues Licht für deinen Film|Une nouvelle lumière pour votre film|Una nueva luz para tu vídeo|Una nuova luce per il tuo video|Uma nova luz para seu vídeo',
+      'A new light for your video|Neues Licht für deinen Film|Une nouvelle lumière pour votre film|Una nueva luz para tu vídeo|Una nuova luce per il tuo video|Uma nova luz para seu vídeo',
     filters: {
       noir: {
         name: 'Film noir|Film noir|Film noir|Cine negro|Film noir|Filme noir',

@@ -198,7 +198,7 @@ function catalogue() {
                 'videos/hero_words.mp4': {
                   aspectRatio: 1.6,
                   name: texts(
-                    'A film from your words|Ein Film aus deinen Worten|Un film à partir de vos mots|Un vídeo con tus palabras|Un film dalle tue parole|Um filme com suas palavras',
+                    'A video from your words|Ein Film aus deinen Worten|Un film à partir de vos mots|Un vídeo con tus palabras|Un film dalle tue parole|Um filme com suas palavras',
                   ),
                   action: { id: 'customMotion' },
                 },
@@ -218,7 +218,7 @@ function catalogue() {
             ),
             aiVideo: show(
               'AI video filters|KI-Videofilter|Filtres vidéo IA|Filtros de vídeo con IA|Filtri video IA|Filtros de vídeo com IA',
-              'Your film in a new look|Dein Film in neuem Look|Votre film dans un nouveau style|Tu vídeo con otro estilo|Il tuo video in un nuovo stile|Seu vídeo em um novo estilo',
+              'Your video in a new look|Dein Film in neuem Look|Votre film dans un nouveau style|Tu vídeo con otro estilo|Il tuo video in un nuovo stile|Seu vídeo em um novo estilo',
               Object.fromEntries(
                 looks.map((look) => [
                   `${looksFolder}${look}.mp4`,
@@ -231,7 +231,7 @@ function catalogue() {
             'a',
             show(
               'Describe the motion|Beschreib die Bewegung|Décrivez le mouvement|Describe el movimiento|Descrivi il movimento|Descreva o movimento',
-              'Your words become a film|Aus deinen Worten wird ein Film|Vos mots deviennent un film|Tus palabras se vuelven vídeo|Le tue parole diventano un video|Suas palavras viram um vídeo',
+              'Your words become a video|Aus deinen Worten wird ein Film|Vos mots deviennent un film|Tus palabras se vuelven vídeo|Le tue parole diventano un video|Suas palavras viram um vídeo',
               { 'videos/hero_words.mp4': { aspectRatio: 1.6, action: { id: 'customMotion', source: 'btn' } } },
             ),
           ),

@@ -69,7 +69,11 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   const credit = usePriceText(turnOrder(nextTurnInputs(chat), chat.seconds))
   const strip = stripPaths(chat)
 
+  /** A wish without a photo: sending it asks for one first, and then the price shows. */
+  const lacksPhoto = prompt.trim() !== '' && !busy && !nextTurnInputs(chat).length
+
   const send = () => {
+    if (lacksPhoto) return void add()
     if (!canSend(chat, prompt) || !isPromptShortEnough(prompt)) return
     setPrompt('')
     // An idea that was taken as it stands is better said in its own words.
@@ -104,7 +108,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
           hasOutput: output !== undefined,
           hasStrip: strip.length > 0,
           canAdd: canAdd(chat),
-          canSend: canSend(chat, prompt),
+          canSend: lacksPhoto || canSend(chat, prompt),
           credit,
           hasCredit: credit !== '',
           icons: {

@@ -32,7 +32,7 @@ import { canSend, turnOrder, turnParameters } from '@/features/create_chat/chat/
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
-import { jobFailureText } from '@/jobs/jobFailure'
+import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
 import { runTrackedJob } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
@@ -266,7 +266,7 @@ export class AiChatSession {
         this.#change({ type: 'answered', outputPath, reply: standIn ? texts.nearestResult : texts.resultReady })
         void backgroundJobs().stopTrackingJob(id)
       } else if (status === 'failed') {
-        this.#change({ type: 'failed', outputPath, reply: jobFailureText(job) })
+        this.#change({ type: 'failed', outputPath, reply: jobFailureText(job), hopeless: !isWorthAnotherTry(job) })
         if (!hasResult(job)) void backgroundJobs().stopTrackingJob(id)
       }
     }

@@ -155,6 +155,14 @@ describe('a chat', () => {
     await until(() => canRetry(session.state.value))
   })
 
+  it('asks nobody to try again what cannot be made', async () => {
+    const session = await chatAboutMe()
+    await session.send('Add some sushi')
+    server().documents.patch(`jobs/${jobIds()[0]}`, { status: 422, error_code: 'unknown_wish' })
+    await until(() => saidBy(session).at(-1)?.includes('other words'))
+    expect([canRetry(session.state.value), isBusy(session.state.value)]).toEqual([false, false])
+  })
+
   it('keeps the words of a turn that never reached the backend', async () => {
     const session = await chatAboutMe()
     server().documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 0 })

@@ -50,7 +50,8 @@ export type ChatChange =
   | { readonly type: 'submitted'; readonly jobId: string }
   | { readonly type: 'jobRunning'; readonly running: boolean }
   | { readonly type: 'answered'; readonly outputPath: string; readonly reply: string }
-  | { readonly type: 'failed'; readonly outputPath: string; readonly reply: string }
+  /** What is hopeless would fail again, so nobody is asked to try that. */
+  | { readonly type: 'failed'; readonly outputPath: string; readonly reply: string; readonly hopeless?: boolean }
 
 /** The whole life of a chat: every change gives a new state. */
 export function changeChat(state: AiChatState, change: ChatChange): AiChatState {
@@ -108,7 +109,7 @@ export function changeChat(state: AiChatState, change: ChatChange): AiChatState 
       return { ...state, outputs, selected, messages: withReply(state.messages, change, false) }
     }
     case 'failed':
-      return { ...state, messages: withReply(state.messages, change, true) }
+      return { ...state, messages: withReply(state.messages, change, !change.hopeless) }
   }
 }
 

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import styles from '@/features/create_chat/create/AiCreatePromptBox.module.css'
 import {
   AiCreateAudioPicker,
@@ -20,11 +20,13 @@ interface AiCreatePromptBoxProps {
   onOptions: (options: CreateOptions) => void
   /** Height of the field for the prompt. */
   fieldHeight?: number
+  /** Told when a row of choices opens below the field, and when it closes. */
+  onChoices?: (open: boolean) => void
 }
 
 /** Where a person writes what they want to see, and sets how it is made. */
 export function AiCreatePromptBox(props: AiCreatePromptBoxProps) {
-  const { prompt, onPrompt, options, onOptions, fieldHeight = 100 } = props
+  const { prompt, onPrompt, options, onOptions, fieldHeight = 100, onChoices } = props
   const texts = useTexts('aicreate')
   const { resolution: resolutionName, describeYourVideo } = useTexts('homepage')
   const names = { ratio: useTexts('editor').ratio, resolution: resolutionName }
@@ -40,6 +42,7 @@ export function AiCreatePromptBox(props: AiCreatePromptBoxProps) {
   const set = (change: Partial<CreateOptions>) => onOptions({ ...options, ...change })
   const panel = shown === 'audio' && !isVideo ? 'ratio' : shown
   const isOpen = open !== null && (open !== 'audio' || isVideo)
+  useEffect(() => onChoices?.(isOpen), [isOpen, onChoices])
   return (
     <div className={styles.box}>
       <textarea

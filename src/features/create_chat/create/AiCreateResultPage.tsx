@@ -39,8 +39,8 @@ interface AiCreateResultPageProps {
 }
 
 const nothingAsked: CreateForm = { prompt: '', options: optionsFor(false), style: 0 }
-/** The sheet with the prompt, and how much the opened styles add to it. */
-const [sheetHeight, typingHeight, stylesHeight] = [345, 300, 84]
+/** The sheet with the prompt, and how much the opened styles and the choices below the prompt add to it. */
+const [sheetHeight, typingHeight, stylesHeight, choicesHeight] = [345, 300, 84, 76]
 
 /** Below this height the results need the room beside the sheet. */
 const lowestForSheet = 560
@@ -66,6 +66,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const [project, setProject] = useState(() => given ?? (resultPath ? projectOf(resultPath) : null))
   const [lastRun, setLastRun] = useState(start)
   const [stylesExpanded, setStylesExpanded] = useState(false)
+  const [choosing, setChoosing] = useState(false)
   const colors = useColorScheme()
   const { keyboard } = useValue(platform().device.metrics)
 
@@ -146,9 +147,8 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
           beside,
           sheetHeight: beside
             ? 'infinity'
-            : keyboard > 0
-              ? typingHeight
-              : sheetHeight + (stylesExpanded ? stylesHeight : 0),
+            : (keyboard > 0 ? typingHeight : sheetHeight + (stylesExpanded ? stylesHeight : 0)) +
+              (choosing ? choicesHeight : 0),
           icons: Object.fromEntries(['cancel', 'apply', 'lightning'].map((name) => [name, kitIcon(name)])),
           colors: { primaryFixed: colors.success, tertiaryFixed: colors.white },
         },
@@ -173,6 +173,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
             options={form.options}
             onOptions={(options) => set({ options })}
             fieldHeight={92}
+            onChoices={setChoosing}
           />
         ),
         styles: () =>

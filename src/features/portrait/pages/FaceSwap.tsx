@@ -17,6 +17,7 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { runTrackedJob } from '@/jobs/runJob'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import { type FaceBox, faceCentresText, findFaceBoxes } from '@/media/faces/faceBoxes'
+import { lookForFaces } from '@/media/faces/lookForFaces'
 import { getImage } from '@/media/pick/mediaPicker'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
 import { createSourceProject } from '@/media/projects/inputProject'
@@ -182,11 +183,9 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
 async function findFaces(photo: string): Promise<FaceBox[] | null> {
   const texts = textsOf('common')
   try {
-    const faces = await runWithBusyIndicator(() => findFaceBoxes(photo), {
-      rethrow: true,
-      label: textsOf('video').lookingForFaces,
-    })
-    if (faces?.length) {
+    const faces = await runWithBusyIndicator(() => lookForFaces(() => findFaceBoxes(photo)), { rethrow: true })
+    if (!faces) return null
+    if (faces.length) {
       if (faces.length === 1) logAnalyticsEvent('fswp_auto_pick', { face_index: 0 })
       logAnalyticsEvent('fswp_face_done', { count: faces.length, auto_selected: faces.length === 1 })
       return faces
