@@ -5,9 +5,18 @@ import type { Look } from '@server/generator/looks/looks'
 import { peopleOf } from '@server/generator/models/people'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
-import { covering, openPicture, type Picture, resized, type Values, within } from '@server/generator/pixels/picture'
+import {
+  covering,
+  fromPixels,
+  openPicture,
+  type Picture,
+  resized,
+  type Values,
+  within,
+} from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
+import { isGrey } from '@server/generator/repair/colourise'
 import { attemptOf, fileOf, inputOf, type Step, sizeOf } from '@server/generator/request'
 import { daylightOf, type TimeOfDay } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
@@ -30,7 +39,7 @@ import type { Actor } from '@server/generator/video/living'
 import { reliefOf } from '@server/generator/video/relief'
 import { even, sizeWithin } from '@server/generator/video/sizes'
 import { together } from '@server/generator/video/together'
-import { lights, looks, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
+import { lights, looks, type Place, places, subjects, times, weathers } from '@server/generator/words/vocabulary'
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError, type GenerationRequest, type GenerationResult, unknownWish } from '@server/jobs/generator'
 import { clamp } from '@/platform/numbers'
@@ -260,26 +269,41 @@ export async function editedFilm(
   const size = sizeWithin(film)
   const edits: FrameEdits = {}
   const place = wish.find(places)
-  if (place && wish.has('background', 'in', 'on', 'at', 'place', 'behind')) {
+  const isElsewhere = place !== undefined && leadsTo(place, wish)
+  const time = wish.find(times)
+  if (isElsewhere) {
     const plan = planScene(wish)
     const scene = await stageOf({ ...plan, subjects: [] }).frame(size.width, size.height, 0)
     const people = await everybodyIn(film, [0, film.seconds], request)
-    edits.background = { picture: finished(scene, seed, { grainy: 0 }), people }
+    // The place is drawn in its light already: only the people still take it on.
+    edits.background = { picture: finished(scene, seed, { grainy: 0 }), people, light: time && daytimes[time] }
   }
-  const weather = wish.find(weathers)
+  // A snowy evening is one in which snow falls.
+  const weather = wish.find(weathers) ?? (place === 'snow' && !isElsewhere ? 'snow' : undefined)
   if (weather && weather !== 'clear' && weather !== 'cloudy') edits.weather = weather
   if (wish.has('light', 'lighting', 'lit')) {
     const light = wish.find(lights)
     if (light) edits.light = lightPlans[light]
   }
   edits.look = wish.find(looks)
-  edits.grade = gradeOf(wish)
+  edits.grade = gradeOf(wish, isElsewhere ? undefined : time)
   if (references[0]) edits.like = await within(await openPicture(references[0]), 160)
   const known = Object.values(edits).some(Boolean)
   if (!known && wish.meant().length) throw unknownWish(wish.meant())
   if (!known) edits.look = 'vivid'
   const file = await rework(request, film, size, { kind: 'edit', edits, seed })
   return { file, missing: wish.missing() }
+}
+
+/** Whether a sentence puts people into a place. "The street in evening light" only names the one that was filmed. */
+function leadsTo(place: Place, wish: Wish): boolean {
+  if (wish.has('background', 'behind')) return true
+  const isSent = wish.has('put', 'move', 'take', 'bring', 'send', 'be', 'stand', 'place')
+  const named = places[place].replaceAll(' ', '|').replaceAll('-', ' ')
+  const way = new RegExp(`\\b(?:in|into|on|onto|at|to)((?: \\w+){0,2}) (?:${named})`).exec(wish.text)
+  if (!way) return false
+  // It snows in the street that is there; but who is put on the moon was not filmed on it.
+  return isSent || !/\bthe\b/.test(way[1]!)
 }
 
 /** The light of each time of the day, as a clip takes it on. */
@@ -291,8 +315,7 @@ const daytimes: Readonly<Record<TimeOfDay, Grade>> = {
   night: { exposure: -1.1, warmth: -0.35, saturation: 0.8 },
 }
 
-function gradeOf(wish: Wish): Grade | undefined {
-  const time = wish.find(times)
+function gradeOf(wish: Wish, time: TimeOfDay | undefined): Grade | undefined {
   const grade: Grade = time ? { ...daytimes[time] } : {}
   if (wish.has('darker')) Object.assign(grade, daytimes.night)
   if (wish.has('warm', 'warmer')) Object.assign(grade, daytimes.sunset)
@@ -303,12 +326,30 @@ function gradeOf(wish: Wish): Grade | undefined {
   return Object.keys(grade).length ? grade : undefined
 }
 
+/** Told by the whole film: single frames, such as of a white wall, would come and go in colour. */
+async function isWithoutColours(film: Film): Promise<boolean> {
+  const { width, height } = sizeWithin(film, 320)
+  let [next, grey, seen] = [0, 0, 0]
+  for await (const { seconds, pixels } of film.frames(width, height)) {
+    if (seconds < next) continue
+    next = seconds + 0.5
+    seen++
+    if (isGrey(fromPixels(pixels))) grey++
+  }
+  return grey > seen / 2
+}
+
 /** The routes under "/video" that do the same to every frame. */
 export async function workedFilm(request: GenerationRequest): Promise<GenerationResult> {
   const film = await openFilm(inputOf(request, 'video'), request.outputFolder)
   const size = sizeWithin(film)
-  if (request.route === '/video/colorize')
+  if (request.route === '/video/colorize') {
+    if (!(await isWithoutColours(film))) {
+      film.close()
+      throw new GenerationError(415, 'has_colours', 'This clip was filmed in colour')
+    }
     return { file: await rework(request, film, size, { kind: 'colourise', seed: seedOf(request.route) }) }
+  }
   if (request.route === '/video/enhance') {
     const larger = clamp(1920 / Math.max(size.width, size.height), 1, 2)
     const work = { kind: 'enhance', width: even(size.width * larger), height: even(size.height * larger) } as const

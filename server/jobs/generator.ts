@@ -52,6 +52,7 @@ export type GenerationErrorCode =
   | 'long_beard'
   | 'eyes_hidden'
   | 'eyes_closed'
+  | 'has_colours'
   | 'no_people'
   | 'no_room'
   | 'several_people'

@@ -26,6 +26,7 @@ export function jobFailureText({
   if (errorCode === 'bad_media' || errorCode === 'missing_input') return texts.fileCannotBeUsed
   if (errorCode === 'too_long') return texts.videoIsTooLong
   if (errorCode === 'no_sky') return texts.noSkyInPhoto
+  if (errorCode === 'has_colours') return texts.clipHasColors
   if (errorCode === 'no_people') return texts.noPeopleInClip
   if (errorCode === 'no_room') return texts.noRoomInClip
   if (errorCode === 'several_people') return texts.severalPeopleInClip

@@ -551,6 +551,7 @@ export const en = {
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
     eyesAreHidden:
       'Dark glasses hide the eyes in this photo, so nothing was charged. Choose sunglasses, or another photo.',
+    clipHasColors: 'This clip has its colors already, so nothing was charged.',
     noPeopleInClip:
       'Nobody can be seen well enough in this clip, so nothing was charged. Choose one that shows people larger.',
     noRoomInClip: 'The people fill this clip: there is no room beside them, and nothing was charged. Try another look.',

@@ -180,5 +180,7 @@ export function isGrey({ red, green, blue }: Picture): boolean {
     const tint = tints[level]!
     return Math.hypot(warm - tint.warm / tint.count, rose - tint.rose / tint.count) > 0.03
   })
-  return colourful.length < seen.length / 10
+  // No print is as brown as that: one red ball before a grey wall is colour enough.
+  const vivid = seen.filter(({ warm, rose }) => Math.hypot(warm, rose) > 0.5)
+  return colourful.length < seen.length / 10 && vivid.length < seen.length / 50
 }

@@ -122,7 +122,9 @@ export const giant: Template = {
       towards(ink, [light * 0.42 + 0.08, light * 0.3 + 0.05, light * 0.55 + 0.2], 0.85)
     })
     const from = { x: box.x + box.width / 2, y: box.y }
-    const side = from.x > width / 2 ? -1 : 1
+    // On one side for the whole film, also when they cross its middle.
+    const usual = shot.where(shot.length / 2)
+    const side = usual.x + usual.width / 2 > width / 2 ? -1 : 1
     pasted(place, shot.cutOut(seconds - 0.12), {
       from,
       to: { x: clamp(from.x + side * width * 0.24, width * 0.2, width * 0.8), y: height * 0.05 },

@@ -65,17 +65,19 @@ export const pixels: Template = {
     const { width, height, unit: u } = shot
     const side = Math.max(2, Math.round(Math.max(width, height) / 150))
     const score = `SCORE ${String(Math.floor(seconds * 6) * 50).padStart(5, '0')}`
-    const middle = { x: width / 2, y: 44 * u, width: width * 0.7, size: 40 * u }
-    const text = await shapesOn(shot, `<g>${(await letters('pixel')).block(score, middle)}</g>`)
+    // In the corner that their heads leave free.
+    const corner = shot.head(shot.length / 2).x > width / 2 ? 0.2 : 0.8
+    const place = { x: width * corner, y: 44 * u, width: width * 0.34, size: 40 * u }
+    const text = await shapesOn(shot, `<g>${(await letters('pixel')).block(score, place)}</g>`)
     const outline = shot.outline(seconds)
     const inBlock = (value: number, most: number) => Math.min(most - 1, Math.floor(value / side) * side + (side >> 1))
-    const place = each(spreading(shot, seconds), (ink, at, x, y) => {
+    const drawn = each(spreading(shot, seconds), (ink, at, x, y) => {
       const away = outline[inBlock(y, height) * width + inBlock(x, width)]!
       if (away < side * 0.8) towards(ink, [1, 1, 1], 1)
       else if (away < side * 1.8) towards(ink, [0.08, 0.07, 0.15], 1)
       towards(ink, [1, 1, 1], text[at]!)
     })
-    return inFront(place, shot, seconds)
+    return inFront(drawn, shot, seconds)
   },
 }
 

@@ -71,19 +71,25 @@ describe('a clip is refused by the templates that it would spoil', () => {
   const good: Glance = {
     ...{ width: 640, height: 360, part: [0, 4], cuts: [], moves: 2, quick: new Set() },
     seconds: [0, 2, 4],
-    looks: [0, 2, 4].map((seconds) => ({ seconds, box, pieces: 1 })),
+    looks: [0, 2, 4].map((seconds) => ({ seconds, box, pieces: [box] })),
   }
   const looks = (change: Partial<Glance['looks'][number]>) => ({
     looks: good.looks.map((look) => ({ ...look, ...change })),
   })
   it.each<[string, Partial<Glance>, ClipTemplate, string | null]>([
     ['one person who stands free', {}, 'crew', null],
-    ['nobody', looks({ box: null, pieces: 0 }), 'neon', 'no_people'],
+    ['nobody', looks({ box: null, pieces: [] }), 'neon', 'no_people'],
+    [
+      'a cat that passes for somebody now and then',
+      { looks: good.looks.map((look, at) => (at ? look : { ...look, box: null, pieces: [] })) },
+      'neon',
+      'no_people',
+    ],
     ['people far away', looks({ box: { ...box, height: 60 } }), 'neon', 'no_people'],
     ['a face that fills it', looks({ box: { ...box, width: 500 } }), 'crew', 'no_room'],
     ['a face that fills it', looks({ box: { ...box, width: 500 } }), 'neon', null],
-    ['three people', looks({ pieces: 3 }), 'giant', 'several_people'],
-    ['three people', looks({ pieces: 3 }), 'neon', null],
+    ['three people', looks({ pieces: [box, box, box] }), 'giant', 'several_people'],
+    ['three people', looks({ pieces: [box, box, box] }), 'neon', null],
     ['a cut', { cuts: [1.3] }, 'neon', 'several_scenes'],
     ['a walking camera', { moves: 30 }, 'comic', 'moving_camera'],
     ['a walking camera', { moves: 30 }, 'neon', null],

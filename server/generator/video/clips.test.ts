@@ -4,6 +4,9 @@ import { join } from 'node:path'
 import { generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { type Film, openFilm, openSound, writeFilm } from '@server/generator/video/film'
+import { filmedPeople, glanceAt } from '@server/generator/video/filmedPeople'
+import type { FrameThreads } from '@server/generator/video/frameThreads'
+import type { FrameInput } from '@server/generator/video/frameWork'
 import { withShadows } from '@server/generator/video/shadows'
 import { readSeconds } from '@server/jobs/clipSeconds'
 import type { GenerationRequest } from '@server/jobs/generator'
@@ -17,6 +20,7 @@ import {
 } from 'node-av/constants'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Box } from '@/engine/vision/seen'
 
 let folder: string
 let jobs = 0
@@ -164,6 +168,46 @@ test('what is marked once is found on its way: cut out, and taken away with the 
     const [red, green] = await colourIn(erased, seconds, place)
     expect([red! - wall * 0.8, green! - wall].every((off) => Math.abs(off) < 40)).toBe(true)
   }
+})
+
+const asked = async (prompt: string) => {
+  const steps = [{ engine: 'omni', prompt, inputs: [{ source: 'user:video', role: 'video' }], outputs: [{}] }]
+  return made('/flow/run', { video: await rollingBall() }, { kind: 'aiVideoEdit', steps })
+}
+
+test.each([
+  ['Put the street in evening light', null],
+  ['Let it snow in the street', null],
+  ['Put us on a beach', 'no_people'],
+  ['Add a purple dragon', 'unknown_wish'],
+])('"%s" changes the filmed place, needs people for another one, or is refused', async (prompt, errorCode) => {
+  if (errorCode) return expect(asked(prompt)).rejects.toMatchObject({ errorCode })
+  await asked(prompt)
+})
+
+test('a clip that has its colours is given no others', async () => {
+  const video = await rollingBall()
+  await expect(made('/video/colorize', { video })).rejects.toMatchObject({ errorCode: 'has_colours' })
+})
+
+test('who stands apart is looked at alone', async () => {
+  const film = await drawnFilm('apart.mp4', () => [120, 130, 140])
+  const pieces = [20, 60, 230].map((x) => ({ x, y: 40, width: 50, height: 130 }))
+  const looked: Box[][] = []
+  const finders = {
+    async *made(inputs: AsyncIterable<FrameInput>) {
+      for await (const input of inputs) {
+        if (input.parts) looked.push(input.parts)
+        yield { frame: { width, height, data: new Uint8ClampedArray(width * height) }, input }
+      }
+    },
+  } as unknown as FrameThreads
+  const watch = { signal: new AbortController().signal, onProgress: () => {} }
+  const looks = [{ seconds: 0.3, box: { x: 20, y: 40, width: 260, height: 130 }, pieces }]
+  await filmedPeople(film, finders, { ...(await glanceAt(film, finders, watch)), looks }, watch)
+  // The two who overlap share a look.
+  const [both, alone] = looked[0]!
+  expect([looked[0]!.length, both!.x + both!.width < 230, alone!.x > 110]).toEqual([2, true, true])
 })
 
 const drawnFilm = async (name: string, colourAt: (x: number, y: number, index: number) => number[]) => {

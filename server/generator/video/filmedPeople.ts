@@ -17,8 +17,8 @@ export interface Glance extends Size {
   part: Part
   /** When each frame shows. */
   seconds: number[]
-  /** Some moments, with what holds everybody there, null where nobody is, and in how many pieces they stand. */
-  looks: { seconds: number; box: Box | null; pieces: number }[]
+  /** Some moments, with what holds everybody there, null where nobody is, and what holds each piece of them. */
+  looks: { seconds: number; box: Box | null; pieces: Box[] }[]
   /** Frames in which something moves quickly. */
   quick: Set<number>
   /** Where another scene begins. */
@@ -85,7 +85,7 @@ export async function glanceAt(
       size.width,
       size.height,
     )
-    const pieces = piecesOf(inside, size.width, size.height).length
+    const pieces = piecesOf(inside, size.width, size.height).map((piece) => boxOfPlaces(piece, size.width))
     looks.push({ seconds: input.seconds, box: boxIn(data, size.width), pieces })
     places.push(tinyCopy(input.pixels, data))
     onProgress(clamp((input.seconds - from) / (until - from)))
@@ -166,6 +166,19 @@ export function maskAt({ width, height, masks }: FilmedPeople, index: number): C
   return { width, height, data }
 }
 
+/** What holds some places of a mask. */
+function boxOfPlaces(places: readonly number[], width: number): Box {
+  let [left, right, top, bottom] = [width, 0, Infinity, 0]
+  for (const at of places) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    left = Math.min(left, x)
+    right = Math.max(right, x + 1)
+    top = Math.min(top, y)
+    bottom = Math.max(bottom, y + 1)
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top }
+}
+
 /** What holds all that the mask shows; null where that is less than `least` of the frame. */
 export function boxIn(mask: ArrayLike<number>, width: number, least = 0.002): Box | null {
   const height = mask.length / width
@@ -182,21 +195,43 @@ export function boxIn(mask: ArrayLike<number>, width: number, least = 0.002): Bo
   return count * 4 > mask.length * least ? { x: left, y: top, width: right - left, height: bottom - top } : null
 }
 
-/** Where to look at a moment: around all that was seen shortly before and after. */
+/** So many groups of people are looked at for themselves: each look takes its time. */
+const mostGroups = 4
+
+/**
+ * Where to look at a moment: around all that was seen shortly before and after. Who stands apart is looked at alone, since
+ * the models overlook whoever is small in what they see.
+ */
 function partsAt({ width, height, looks }: Glance, seconds: number): Box[] {
   const near = looks.filter((look) => look.box && Math.abs(look.seconds - seconds) < searchSeconds * 1.2)
-  const boxes = near.map(({ box }) => box!)
-  if (!boxes.length) return [{ x: 0, y: 0, width, height }]
-  const [left, top] = [Math.min(...boxes.map(({ x }) => x)), Math.min(...boxes.map(({ y }) => y))]
-  const right = Math.max(...boxes.map((box) => box.x + box.width))
-  const bottom = Math.max(...boxes.map((box) => box.y + box.height))
-  const room = Math.max(right - left, bottom - top) * 0.18 + 6
-  // Heads are overlooked more easily than bodies: above them there is more room.
-  const [x, y] = [Math.max(0, left - room), Math.max(0, top - room * 1.7)]
-  return squaresOver(
-    { x, y, width: Math.min(width, right + room) - x, height: Math.min(height, bottom + room) - y },
-    { width, height },
-  )
+  if (!near.length) return [{ x: 0, y: 0, width, height }]
+  const top = Math.min(...near.map(({ box }) => box!.y))
+  const bottom = Math.max(...near.map(({ box }) => box!.y + box!.height))
+  return groupsIn(near.flatMap(({ pieces }) => pieces)).flatMap(([left, right]) => {
+    const room = Math.max(right - left, bottom - top) * 0.18 + 6
+    // Heads are overlooked more easily than bodies: above them there is more room.
+    const [x, y] = [Math.max(0, left - room), Math.max(0, top - room * 1.7)]
+    return squaresOver(
+      { x, y, width: Math.min(width, right + room) - x, height: Math.min(height, bottom + room) - y },
+      { width, height },
+    )
+  })
+}
+
+/** From where to where people stand together, from left to right. Pieces above each other are of the same ones. */
+function groupsIn(pieces: readonly Box[]): [left: number, right: number][] {
+  const groups: [number, number][] = []
+  for (const { x, width } of [...pieces].sort((one, other) => one.x - other.x)) {
+    const last = groups.at(-1)
+    if (last && x <= last[1]) last[1] = Math.max(last[1], x + width)
+    else groups.push([x, x + width])
+  }
+  while (groups.length > mostGroups) {
+    const gaps = groups.slice(1).map(([left], at) => left - groups[at]![1])
+    const at = gaps.indexOf(Math.min(...gaps))
+    groups.splice(at, 2, [groups[at]![0], groups[at + 1]![1]])
+  }
+  return groups
 }
 
 /** One to three squares over a part: the models see squares. */

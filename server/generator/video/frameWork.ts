@@ -13,7 +13,7 @@ import {
   resized,
   type Values,
 } from '@server/generator/pixels/picture'
-import { colourised, isGrey } from '@server/generator/repair/colourise'
+import { colourised } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
@@ -67,7 +67,7 @@ export interface FrameEdits {
   weather?: Weather
   light?: LightPlan
   /** Stands behind the people instead of the filmed place. */
-  background?: { picture: Picture; people: FilmedPeople }
+  background?: { picture: Picture; people: FilmedPeople; light?: Grade }
   /** Gives the film its colours. */
   like?: Picture
 }
@@ -137,10 +137,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
           ),
         )
     case 'colourise':
-      return async ({ pixels }) => {
-        const frame = fromPixels(pixels!)
-        return toFrame(isGrey(frame) ? await colourised(frame, work.seed, true) : looked(frame, 'vivid', work.seed))
-      }
+      return async ({ pixels }) => toFrame(await colourised(fromPixels(pixels!), work.seed, true))
     case 'between':
       return async ({ pixels, next, share }) => (next && share ? between(pixels!, next, share) : pixels!)
     case 'people':
@@ -177,7 +174,8 @@ async function editedFrame({ pixels, index, seconds }: FrameInput, edits: FrameE
   let frame = fromPixels(pixels!)
   if (edits.light) frame = relighted(await studied(frame), edits.light, seed)
   if (edits.background) {
-    const { picture, people } = edits.background
+    const { picture, people, light } = edits.background
+    if (light) frame = graded(frame, light)
     const mask = fromMask(outlineOn(pixels!, people, index!))
     frame = blended(await covering(picture, frame.width, frame.height), frame, mask)
   }
