@@ -21,9 +21,14 @@ export interface Ground {
   readonly held?: readonly Guide[]
 }
 
-/** Turns this close to a right angle snap to it. */
-const straight = (5 * Math.PI) / 180
-const quarter = Math.PI / 2
+/** Turns this close to a right angle, or to half of one, snap to it. */
+const close = (5 * Math.PI) / 180
+const halfRight = Math.PI / 4
+
+function straightened(box: Placement): Placement {
+  const nearest = Math.round(box.angle / halfRight) * halfRight
+  return Math.abs(box.angle - nearest) < close ? { ...box, angle: nearest } : box
+}
 /** Others catch less than the picture itself: there can be many. */
 const reachOfOthers = 0.5
 /** Lines that are nearer are one. */
@@ -61,9 +66,7 @@ function linesAlong(axis: Axis, { shape, reach, others = [], held = [] }: Ground
 
 /** A box that nearly meets a line of the picture or of its neighbours is moved there, and straightened. */
 export function snapped(box: Placement, ground: Ground): { box: Placement; guides: Guide[] } {
-  const nearest = Math.round(box.angle / quarter) * quarter
-  const angle = Math.abs(box.angle - nearest) < straight ? nearest : box.angle
-  let next = { ...box, angle }
+  let next = straightened(box)
   const guides: Guide[] = []
   for (const axis of axes) {
     const half = halfOf(next, axis, ground.shape)
@@ -82,8 +85,7 @@ export function snapped(box: Placement, ground: Ground): { box: Placement; guide
 
 /** The same for a box that grows or shrinks about its middle, which stays. */
 export function snappedSize(box: Placement, ground: Ground): { box: Placement; guides: Guide[] } {
-  const nearest = Math.round(box.angle / quarter) * quarter
-  const turned = { ...box, angle: Math.abs(box.angle - nearest) < straight ? nearest : box.angle }
+  const turned = straightened(box)
   let best: { guide: Guide; away: number; scale: number } | undefined
   for (const axis of axes) {
     const half = halfOf(turned, axis, ground.shape)
