@@ -2,7 +2,7 @@ import { sectionType, tileAspectsOf } from '@/catalogue/browseModel'
 import type { OpenCard } from '@/catalogue/CardGrid'
 import styles from '@/catalogue/SectionRow.module.css'
 import { TemplateCard } from '@/catalogue/TemplateCard'
-import type { ContentSection } from '@/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { sectionTitle } from '@/content/itemTitle'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { TileRow } from '@/gui_widgets/controls/TileRow'
@@ -15,10 +15,12 @@ interface SectionRowProps {
   onSeeAll: (section: ContentSection) => void
   /** Of its cards. Sections that stand out are taller. */
   height?: number
+  /** The card that is marked. */
+  chosen?: MediaItem
 }
 
 /** A section of a catalogue: its title, the way to all of it, and its cards in a row. */
-export function SectionRow({ section, onCard, onSeeAll, height = 168 }: SectionRowProps) {
+export function SectionRow({ section, onCard, onSeeAll, height = 168, chosen }: SectionRowProps) {
   const { seeAll } = useTexts('common')
   const aspects = tileAspectsOf(section)
   return (
@@ -40,7 +42,7 @@ export function SectionRow({ section, onCard, onSeeAll, height = 168 }: SectionR
             key={item.filePath}
             style={{ blockSize: sectionType(section) === 'grid' ? height : 260, aspectRatio: aspects[place] }}
           >
-            <TemplateCard item={item} onTap={() => onCard(item, section)} />
+            <TemplateCard item={item} chosen={chosen && chosen === item} onTap={() => onCard(item, section)} />
           </div>
         ))}
       </TileRow>

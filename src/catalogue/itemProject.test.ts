@@ -28,7 +28,11 @@ beforeEach(async () => {
   platform = newPlatform()
   const session = {
     cropFaces: async (_: string, prefix: string) => {
-      const crops = Array.from({ length: facesInPhoto }, (_, face) => ({ path: `${prefix}${face}.png` }))
+      // The last one stands in front.
+      const crops = Array.from({ length: facesInPhoto }, (_, face) => ({
+        path: `${prefix}${face}.png`,
+        bounds: { x: 0, y: 0, width: 10 + face, height: 10 + face },
+      }))
       for (const { path } of crops) await platform.files.write(path, faceFile)
       return crops
     },
@@ -103,7 +107,9 @@ describe('a face from the gallery', () => {
     facesInPhoto = 2
     const picked = pickFaceFromGallery()
     await expect.poll(() => navigator().top?.name).toBe('face_choice')
-    const { faces } = (navigator().top!.content as React.ReactElement<{ faces: string[] }>).props
+    const { content } = navigator().top!
+    const { faces, likeliest } = (content as React.ReactElement<{ faces: string[]; likeliest: string }>).props
+    expect(likeliest).toBe(faces[1])
     navigator().pop([faces[1]])
     expect(await picked).toEqual({ photo: 'picked/a.jpg', face: faces[1] })
   })

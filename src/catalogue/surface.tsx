@@ -3,7 +3,7 @@ import { logWarning } from '@/app/logging/log'
 import type { AvatarBrowseModel } from '@/catalogue/browseModel'
 import { CardColumns, CardGrid, type OpenCard } from '@/catalogue/CardGrid'
 import { SectionRow } from '@/catalogue/SectionRow'
-import type { ContentSection } from '@/content/catalogue'
+import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { sectionEnglishTitle } from '@/content/itemTitle'
 import type { ActionHandlers } from '@/remote_ui/view/RemoteSurfaceView'
 import type { SlotBuilders } from '@/remote_ui/view/surfaceRequest'
@@ -14,13 +14,15 @@ interface Catalogue {
   model: AvatarBrowseModel
   onCard: OpenCard
   onSeeAll: (section: ContentSection) => void
+  /** The card that is marked. */
+  chosen?: MediaItem
 }
 
 /**
  * What the layout of a page that shows a catalogue may place and do: whole sections as the app draws them, each by its
  * name, and the events of a layout that draws the cards by itself.
  */
-export function catalogueParts({ label, model, onCard, onSeeAll }: Catalogue): {
+export function catalogueParts({ label, model, onCard, onSeeAll, chosen }: Catalogue): {
   slots: SlotBuilders
   actions: ActionHandlers
 } {
@@ -34,11 +36,13 @@ export function catalogueParts({ label, model, onCard, onSeeAll }: Catalogue): {
       section: ({ name, height }) => {
         const section = sectionOf(name)
         const own = typeof height === 'number' ? height : undefined
-        return section ? <SectionRow section={section} onCard={onCard} onSeeAll={seeAll} height={own} /> : null
+        return section ? (
+          <SectionRow section={section} onCard={onCard} onSeeAll={seeAll} height={own} chosen={chosen} />
+        ) : null
       },
       grid: ({ name }) => {
         const section = sectionOf(name)
-        return section ? <CardGrid section={section} onCard={onCard} /> : null
+        return section ? <CardGrid section={section} onCard={onCard} chosen={chosen} /> : null
       },
       columns: ({ name }) => {
         const section = sectionOf(name)

@@ -7,6 +7,8 @@ interface GenerateButtonProps {
   id: string
   /** What its price is for; null while that is not known. */
   order: Order | null
+  /** Whether free photos pay for it first. */
+  mayBeFree?: boolean
   /** Absent while something is missing. */
   onClick?: () => void
   label?: string
@@ -14,9 +16,9 @@ interface GenerateButtonProps {
 }
 
 /** The button at the end of a page that makes something: what happens next, and what it costs. */
-export function GenerateButton({ id, order, onClick, label, busy }: GenerateButtonProps) {
+export function GenerateButton({ id, order, mayBeFree, onClick, label, busy }: GenerateButtonProps) {
   const texts = useTexts('common')
-  const price = usePriceText(order)
+  const price = usePriceText(order, mayBeFree)
   return (
     <Button
       id={id}

@@ -28,6 +28,7 @@ export abstract class DocumentSession<T> {
   #timer: ReturnType<typeof setTimeout> | undefined
   #closing: Promise<void> | undefined
   #isFailing = false
+  #isOver = false
 
   protected constructor(
     readonly project: HeldProject,
@@ -131,7 +132,8 @@ export abstract class DocumentSession<T> {
 
   readonly #write = newestOnly<void>(async () => {
     try {
-      if (this.project.exists) await this.write(this.#steps)
+      // What comes late must not write over whoever has the project now.
+      if (this.project.exists && !this.#isOver) await this.write(this.#steps)
       this.#isFailing = false
     } catch (error) {
       logError(`${this.folder} could not be stored`, error)
@@ -152,6 +154,8 @@ export abstract class DocumentSession<T> {
     this.keep()
     await this.store()
     await this.leave()
+    if (this.storing.value) await this.store()
+    this.#isOver = true
     await this.project.letGo()
   }
 

@@ -15,7 +15,6 @@ export const routeTable: readonly RouteEntry[] = [
   { key: 'aichat', pages: ['chat'], builtIn: false },
   { key: 'hub', pages: ['rate', 'update', 'primer'], builtIn: false },
   { key: 'results', pages: ['job_pending', 'job_failed', 'carousel_nav'], builtIn: false },
-  { key: 'popup', pages: ['template'], builtIn: false },
   { key: 'chips', pages: ['genres', 'sections', 'templates', 'filters'], builtIn: false },
   { key: 'dialogs', pages: ['projects', 'projects_add', 'two_photos', 'photo_type'], builtIn: false },
 ]

@@ -86,7 +86,8 @@ export function ToolBar<T extends MenuTool>({
               aria-expanded={kind === path[0]!.kind}
               onClick={() => setWay([kind])}
             >
-              <KitText mode="fit" minSize={9}>
+              {/* The open one is bolder, so it is fitted anew. */}
+              <KitText key={String(kind === path[0]!.kind)} mode="fit" minSize={9}>
                 {toolNameFor(kind)}
               </KitText>
             </button>

@@ -19,6 +19,7 @@ it.each<[string, Partial<Placement>, Partial<Placement>, string[]]>([
     { x: 0.05, angle: Math.PI / 2 },
     ['x0'],
   ],
+  ['half a right angle', { y: 0.38, angle: 0.8 }, { angle: Math.PI / 4 }, []],
   ['no angle in between', { angle: 0.3 }, { angle: 0.3 }, []],
   ['an edge of something beside it', { x: 0.648 }, { x: 0.65 }, ['x0.75']],
   ['its middle', { y: 0.625 }, { y: 0.62 }, ['y0.62']],

@@ -24,11 +24,11 @@ export interface Ground {
 }
 
 const degree = Math.PI / 180
-/** Turns this close to a right angle snap to it. */
+/** Turns this close to a right angle, or to half of one, snap to it. */
 const straight = 5 * degree
 /** What is straight stays so longer: two fingers that scale it never keep quite level. */
 const staysStraight = 12 * degree
-const quarter = Math.PI / 2
+const halfRight = Math.PI / 4
 /** Angles that are nearer are one. */
 export const sameAngle = 0.001
 /** Others catch less than the picture itself: there can be many. */
@@ -67,7 +67,7 @@ function linesAlong(axis: Axis, { shape, reach, others = [], held = [] }: Ground
 }
 
 function straightened({ angle }: Placement, { angle: before = Number.NaN }: Ground): number {
-  const nearest = Math.round(angle / quarter) * quarter
+  const nearest = Math.round(angle / halfRight) * halfRight
   const reach = Math.abs(before - nearest) < sameAngle ? staysStraight : straight
   return Math.abs(angle - nearest) < reach ? nearest : angle
 }

@@ -5,12 +5,13 @@ import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
 import { pickForItem } from '@/catalogue/openItem'
 import { ChipStrip } from '@/catalogue/strips/ChipStrip'
 import { TemplateStrip } from '@/catalogue/strips/TemplateStrip'
+import { DockedBar, TemplateBar } from '@/catalogue/TemplateBar'
 import { TemplateSections } from '@/catalogue/TemplateSections'
+import { placeOf, type TemplateChoice } from '@/catalogue/templateChoice'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import type { Order } from '@/credits/priceList'
 import styles from '@/features/ai_video/AiVideoPages.module.css'
 import type { FilmProject } from '@/features/ai_video/filmProject'
-import { TemplateBar } from '@/features/ai_video/TemplateBar'
 import { ProjectCarousel, useProjectCarousel } from '@/generate/ProjectCarousel'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
@@ -19,12 +20,6 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { isActive } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
-
-/** A section by its name and a template by its file. Without a section it is the one that holds the template. */
-interface Choice {
-  section?: string
-  template?: string
-}
 
 export interface TemplatesPageProps {
   /** The catalogue of the templates, and the package whose page "result" lays them out. */
@@ -38,7 +33,7 @@ export interface TemplatesPageProps {
   /** Undefined until it is known. */
   project: FilmProject | null | undefined
   /** What is chosen at first. */
-  first?: Choice
+  first?: TemplateChoice
   orderOf: (item: MediaItem, project: FilmProject) => Order
   onGenerate: (item: MediaItem, texts: readonly string[], project: FilmProject) => unknown
   onProjects: () => void
@@ -132,7 +127,7 @@ export function TemplatesPage(props: TemplatesPageProps) {
             chosen={chosen}
             stills
           />
-          <div className={styles.foot}>{bar()}</div>
+          <DockedBar>{bar()}</DockedBar>
         </>
       }
     >
@@ -153,12 +148,3 @@ export function TemplatesPage(props: TemplatesPageProps) {
 }
 
 const filmMedia = ['video', 'image'] as const
-
-function placeOf({ section, template }: Choice, sections: readonly ContentSection[]) {
-  const isChosen = ({ filePath }: MediaItem) => filePath === template
-  const named = sections.findIndex(({ name }) => name === section)
-  const holding = sections.findIndex(({ mediaItems }) => mediaItems.some(isChosen))
-  const index = Math.max(0, named < 0 ? holding : named)
-  const items = sections[index]?.mediaItems ?? []
-  return { index, items, place: items.findIndex(isChosen) }
-}

@@ -17,13 +17,15 @@ import { procFolderOf, projectsFolder } from '@/projects/projectFolder'
 const captureCollageImage = vi.hoisted(() => vi.fn(async () => new Blob(['picture'])))
 vi.mock('@/gui_collage/paint/captureCollageImage', () => ({ captureCollageImage }))
 
-const vision = { setBase: async () => ({ width: 1, height: 1 }), faces: async () => [], close: async () => {} }
+const faces = vi.fn()
+const vision = { setBase: async () => ({ width: 1, height: 1 }), faces, close: async () => {} }
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
 const photos = ['picked/a.png', 'picked/b.png', 'picked/c.png']
 
 beforeEach(async () => {
   vi.clearAllMocks()
   platform = fakePlatform()
+  faces.mockResolvedValue([])
   setEnvironment(new AppEnvironment(platform, { vision: { openSession: () => vision } } as unknown as Engine))
   appRegistry().add({ tools: collageTools })
   await platform.cloud.auth.signInAnonymously()
@@ -57,6 +59,29 @@ test('a collage comes back as it was left, with copies of its photos', async () 
   const again = await reopenCollage(folder)
   expect(again!.shown.value).toEqual(left)
   expect(again!.shown.value.photos.map(({ file }) => file)).toEqual(['source_2.png', 'source_1.png', 'source_0.png'])
+})
+
+test.each([
+  ['place the photos anew', false],
+  ['leave alone what the person has moved', true],
+])('faces that are found late %s', async (_, hasMoved) => {
+  let find = (_found: unknown[]) => {}
+  faces.mockReturnValueOnce(new Promise((resolve) => (find = resolve)))
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const beginning = beginCollage(photos, {})
+  await vi.waitFor(() => expect(faces).toHaveBeenCalled())
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  const session = await beginning
+  const { layout } = session.kept
+  if (hasMoved) session.change((now) => rotateFrameImage(now, 0))
+  // Of the tall photo all matters.
+  find([{ box: { x: 0, y: 0, width: 1, height: 1 } }])
+  await vi.waitFor(() => expect(session.pictures.focus['source_0.png']).toBeDefined())
+  await vi.waitFor(() => expect(faces).toHaveBeenCalledTimes(3))
+  if (!hasMoved) await vi.waitFor(() => expect(session.kept.layout).not.toBe(layout))
+  await session.close()
+  expect(session.kept.layout === layout).toBe(hasMoved)
 })
 
 test('edited photos stay as long as a frame shows them', async () => {

@@ -21,7 +21,7 @@ import { HeldProject } from '@/projects/heldProject'
 import { mediaFileExists } from '@/storage/storedFiles'
 
 export const mostPhotos = 12
-/** So long the first layout waits for faces; those that are found later only move photos in their frames. */
+/** So long the first layout waits for faces. Those that are found later place the photos anew. */
 const facesWaitMs = 800
 
 /** How a new collage begins: the sliders of the margin tool as shares, and one of the matching layouts. */
@@ -62,10 +62,14 @@ async function arrange(
   const chosen = typeof index === 'number' ? layouts[index] : undefined
   if (typeof index === 'number' && !chosen)
     logWarning(`Collage index ${index} is out of range (0-${layouts.length - 1}), falling back to auto-selection`)
-  const subjects = photos.map((photo) => ({ ...photo, faces: faces.get(photo.file) }))
+  const suited = () => {
+    const subjects = photos.map((photo) => ({ ...photo, faces: faces.get(photo.file) }))
+    return bestLayout(layouts, subjects, null)
+  }
+  const isWaiting = faces.size < photos.length
   const slider = (share: unknown, otherwise: number) => (typeof share === 'number' ? share * 100 - 50 : otherwise)
   const collage: Collage = {
-    layout: chosen ?? bestLayout(layouts, subjects, null),
+    layout: chosen ?? suited(),
     ratio: null,
     style: updateLayoutStyle(
       plainStyle,
@@ -79,8 +83,11 @@ async function arrange(
       return point ? [[file, point]] : []
     }),
   )
-  session = await CollageSession.open(project, { collage, focus, change: '', paid: false })
-  return session
+  const opened = await CollageSession.open(project, { collage, focus, change: '', paid: false })
+  session = opened
+  for (const [file, found] of faces) if (!focus[file]) opened.setFaces(file, found)
+  if (isWaiting && !chosen) void searching.then(() => opened.arrangeAnew(collage, suited()))
+  return opened
 }
 
 /** The collage of a project as it was left; null when not even its photos are there. */

@@ -114,12 +114,21 @@ class LookSheets {
     const path = `${this.session.newFilePrefix()}samples.png`
     await files.write(path, await codec.encode(small, 'png'))
     const vision = engine().vision.openSession()
-    await vision.setBase(path)
-    return vision
+    try {
+      await vision.setBase(path)
+      return vision
+    } catch (error) {
+      void vision.close()
+      throw error
+    }
   }
 
   close(): void {
-    void this.#vision?.then((vision) => vision.close())
+    // Whoever leaves at once takes the copy away before it was opened.
+    void this.#vision?.then(
+      (vision) => vision.close(),
+      () => {},
+    )
     this.#vision = null
     this.#sheets.clear()
   }

@@ -13,6 +13,8 @@ interface FaceChoice {
   photo: string
   /** The files of its faces, in the order in which they stand. */
   faces: readonly string[]
+  /** The one that is chosen at first. */
+  likeliest: string
   /** How many may be chosen. */
   limit?: number
 }
@@ -28,10 +30,15 @@ export function toggleFace(slots: readonly string[], face: string): string[] {
   return slots.map((one, index) => (index === free ? face : one))
 }
 
-function FaceChoiceDialog({ photo, faces, limit = 1 }: FaceChoice) {
+function FaceChoiceDialog({ photo, faces, likeliest, limit = 1 }: FaceChoice) {
   const texts = useTexts('common')
   const close = useClose<string[]>()
-  const [slots, setSlots] = useState(() => Array.from({ length: limit }, (_, index) => faces[index] ?? ''))
+  const [slots, setSlots] = useState(() =>
+    toggleFace(
+      Array.from({ length: limit }, () => ''),
+      likeliest,
+    ),
+  )
   const chosen = slots.filter(Boolean)
   const made = useThumbnail(photo, 'large')
   const picture = made === 'failed' ? null : made

@@ -43,7 +43,9 @@ async function pickFaceOf(photo: string): Promise<PickedFace | null> {
     return null
   }
   const paths = faces.map(({ path }) => path)
-  const face = paths.length === 1 ? paths[0] : (await chooseFaces({ photo, faces: paths }))?.[0]
+  // Whoever stands in front is meant, not a passer-by.
+  const likeliest = faces.reduce((one, other) => (other.bounds.width > one.bounds.width ? other : one)).path
+  const face = paths.length === 1 ? likeliest : (await chooseFaces({ photo, faces: paths, likeliest }))?.[0]
   return face ? { photo, face, ...(paths.length === 1 && { alone: true }) } : null
 }
 

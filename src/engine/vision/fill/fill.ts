@@ -3,6 +3,7 @@ import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
 import type { Seen, Shown } from '@/engine/vision/fill/material'
 import { type BodyFinder, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
+import { woven } from '@/engine/vision/fill/woven'
 import { placesBetween, reducedMask, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
@@ -51,7 +52,9 @@ export async function filled(
   for (const view of views) {
     const seen = seenIn(result, open, hole, view)
     const answer = await thoughtOver(seen, ask, bodies)
-    const painted = isDrawn(seen.colours, seen.known) ? evened(answer, seen.known, seenSide) : answer
+    const painted = isDrawn(seen.colours, seen.known)
+      ? evened(answer, seen.known, seenSide)
+      : woven(answer, seen, seenSide)
     await breathe()
     const isCoarse = Math.max(view.width, view.height) > seenSide * 1.15
     const detail = isCoarse ? fineDetail(result, view, painted, seen.known, seenSide) : null

@@ -1,3 +1,4 @@
+import { endsOf } from '@/engine/vision/fill/ends'
 import type { MarkedPart } from '@/engine/vision/fill/material'
 import { shadowOf } from '@/engine/vision/fill/shadow'
 import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
@@ -31,7 +32,8 @@ export function holeOf(
   { shadow, exactly, closely, staying }: Taken = {},
 ): Uint8ClampedArray {
   const { width, height, values } = marked
-  const hard = values.map((value) => (value > leastMark ? 1 : 0))
+  const ends = exactly || closely ? null : endsOf(picture, marked)
+  const hard = values.map((value, at) => (value > leastMark || (ends && ends[at]! > leastMark) ? 1 : 0))
   const size = sumOf(hard)
   const hole = new Uint8ClampedArray(picture.width * picture.height)
   if (!size) return hole

@@ -1,3 +1,5 @@
+import { randomIntegers } from '@/engine/vision/randomIntegers'
+
 /** For each open place the known place whose surroundings look most alike, and how much they differ. */
 export interface Likeness {
   /** −1 where the photo is known itself. */
@@ -41,13 +43,7 @@ export function likeness(colours: Float32Array[], known: Uint8Array, side: numbe
   const difference = new Float32Array(known.length)
   if (!sources.length) return { place, difference }
 
-  let state = 1
-  const random = (below: number) => {
-    state ^= state << 13
-    state ^= state >>> 17
-    state ^= state << 5
-    return (((state >>> 0) * below) / 4_294_967_296) | 0
-  }
+  const random = randomIntegers()
   const differ = (one: number, other: number, most: number): number => {
     let sum = 0
     for (let index = 0; index < 9 && sum < most; index++) {

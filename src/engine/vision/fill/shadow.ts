@@ -5,12 +5,15 @@ import type { Pixels } from '@/platform/codec'
 
 /** Shadows are soft: a copy of this size shows them. */
 const side = 400
-/** Shadows begin at this lowest part of a thing. */
-const foot = 0.2
+/** Shadows begin at this lowest part of a thing. Of what is seen from above, or lies, they begin higher up. */
+const feet = [0.2, 0.5]
 /** They let through at most so much of the light. */
 const mostLight = 0.86
 /** And leave the ground its colour, but for a little blue of the sky. */
 const mostTint = 0.045
+/** In the shade of plants only green light is left. */
+const greenTint = 0.11
+const isGreen = ([red, green, blue]: number[]) => green! > 1.1 * red! && green! > 1.1 * blue!
 /** Whatever is larger, in shares of the thing, is a dark ground. */
 const mostShadow = 0.9
 
@@ -37,25 +40,47 @@ export function shadowOf(picture: Pixels, { width, height, values }: MarkedPart)
 
   const light = new Float32Array(thing.length)
   for (let at = 0; at < light.length; at++) light[at] = data[at * 4]! + data[at * 4 + 1]! + data[at * 4 + 2]! + 1
-  const high = bottom - top + 1
-  const begin = Math.round(bottom - high * foot)
-  const reach = Math.max(6, Math.round(Math.sqrt(size) * 0.7))
-  const ground = groundAround(data, light, thing, across, down, reach, begin)
+  const seen = { data, light, thing, across, down, size }
+  const shadow = new Float32Array(thing.length)
+  for (const foot of feet)
+    for (const at of shadeFrom(Math.round(bottom - (bottom - top + 1) * foot), seen)) shadow[at] = 1
+  if (!shadow.includes(1)) return null
+  const soft = windowMeans(shadow, across, down, 4).map((value) => Math.min(1, value * 8))
+  return stretched(soft, across, down, width, height)
+}
+
+interface SeenThing {
+  data: Uint8ClampedArray
+  light: Float32Array
+  thing: Float32Array
+  across: number
+  down: number
+  /** Of the thing, in pixels. */
+  size: number
+}
+
+/** The places in the shadow of a thing whose foot begins in this row. */
+function shadeFrom(begin: number, seen: SeenThing): readonly number[] {
+  const { data, light, thing, across, down, size } = seen
+  const ground = groundAround(seen, begin)
   const isDark = (at: number) => {
     const lit = ground.light[at]!
     if (!lit || light[at]! > lit * mostLight) return false
-    const tint = [0, 1, 2].map((channel) => data[at * 4 + channel]! / light[at]! - ground.colours[channel]![at]! / lit)
-    return Math.max(...tint.map(Math.abs)) < mostTint * (1 + 40 / light[at]!)
+    const shade = [0, 1, 2].map((channel) => data[at * 4 + channel]!)
+    const sunny = ground.colours.map((plane) => plane[at]!)
+    const tint = shade.map((value, channel) => value / light[at]! - sunny[channel]! / lit)
+    const most = isGreen(shade) && isGreen(sunny) ? greenTint : mostTint
+    return Math.max(...tint.map(Math.abs)) < most * (1 + 40 / light[at]!)
   }
 
   const dark = Float32Array.from(thing, (value, at) => (value || isDark(at) ? 1 : 0))
   // Joints and cables are dark and thin.
   const shade = windowMeans(dark, across, down, 2)
-  const shadow = new Float32Array(thing.length)
+  const isFound = new Uint8Array(thing.length)
   const found: number[] = []
   const visit = (at: number) => {
-    if (shadow[at] || thing[at] || !dark[at] || shade[at]! < 0.7) return
-    shadow[at] = 1
+    if (isFound[at] || thing[at] || !dark[at] || shade[at]! < 0.7) return
+    isFound[at] = 1
     found.push(at)
   }
   // A thing's soft edge is no shadow yet: the search begins a few pixels away from it.
@@ -69,21 +94,12 @@ export function shadowOf(picture: Pixels, { width, height, values }: MarkedPart)
     if (at >= across) visit(at - across)
     if (at + across < thing.length) visit(at + across)
   }
-  if (found.length > size * mostShadow) return null
-  const soft = windowMeans(shadow, across, down, 4).map((value) => Math.min(1, value * 8))
-  return stretched(soft, across, down, width, height)
+  return found.length > size * mostShadow ? [] : found
 }
 
 /** The lit ground near every place: the mean of what is brighter there than the mean. */
-function groundAround(
-  data: Uint8ClampedArray,
-  light: Float32Array,
-  thing: Float32Array,
-  across: number,
-  down: number,
-  reach: number,
-  begin: number,
-) {
+function groundAround({ data, light, thing, across, down, size }: SeenThing, begin: number) {
+  const reach = Math.max(6, Math.round(Math.sqrt(size) * 0.7))
   const means = (values: Float32Array) => windowMeans(values, across, down, reach)
   const open = thing.map((value, at) => (value || at < (begin - reach / 2) * across ? 0 : 1))
   const weight = means(open)

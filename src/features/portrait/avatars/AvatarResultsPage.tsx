@@ -1,86 +1,66 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { logScreenView } from '@/app/logging/analytics'
-import { usePortraitLayout } from '@/app/screen'
-import { TemplatePopup, TemplatePopupView, templatePopupGroup } from '@/catalogue/popup/TemplatePopup'
-import { openTemplatePopupById, TemplateChoice } from '@/catalogue/popup/templateChoice'
+import { usePortraitLayout, useScreenMetrics } from '@/app/screen'
+import { logItemPick } from '@/catalogue/openItem'
 import { ChipStrip } from '@/catalogue/strips/ChipStrip'
 import { TemplateStrip } from '@/catalogue/strips/TemplateStrip'
-import { useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
+import { placeOf, type TemplateChoice } from '@/catalogue/templateChoice'
+import { AvatarResults, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import { AvatarStudio } from '@/features/portrait/avatars/AvatarStudio'
 import { changeAvatarPhoto, useAvatarProject } from '@/features/portrait/avatars/avatarProject'
 import { useAvatarCatalogue } from '@/features/portrait/avatars/browse'
-import { templateRequest } from '@/features/portrait/avatars/templateRequest'
-import { ProjectCarousel } from '@/generate/ProjectCarousel'
+import { StyleBar } from '@/features/portrait/avatars/StyleBar'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
-import { useValue } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 export interface ResultsArguments {
   selectedCategory?: string
-  /** The style that brought the person here; its popup opens. */
+  /** The style that brought the person here; it is chosen. */
   template?: string
   _requiresGesture?: boolean
 }
 
 /** What a project's photos have become, and the styles to go on with. Wide screens show it in the studio. */
 export const AvatarResultsPage = (args: ResultsArguments) =>
-  usePortraitLayout() ? <ResultsPage {...args} /> : <AvatarStudio avatar_category={args.selectedCategory} />
+  usePortraitLayout() ? (
+    <ResultsPage {...args} />
+  ) : (
+    <AvatarStudio avatar_category={args.selectedCategory} template={args.template} />
+  )
 
 function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksForPhotos }: ResultsArguments) {
   const common = useTexts('common')
-  const { chooseAStyle } = useTexts('avatars')
   const colors = useColorScheme()
+  const { usableWidth, usableHeight } = useScreenMetrics()
   const project = useAvatarProject()
-  const latestProject = useRef(project)
-  latestProject.current = project
   const shown = useAvatarResults(project)
   const { current, results } = shown
 
   const { content } = useAvatarCatalogue('Avatars result', {})
   const sections = (content.sections ?? []).filter(({ mediaItems }) => mediaItems.length > 0)
-  const [chip, setChip] = useState<number | null>(null)
-  const wanted = sections.findIndex(({ name }) => name.toLowerCase() === selectedCategory.toLowerCase())
-  const section = sections[chip ?? Math.max(0, wanted)]
-
-  const [choice] = useState(() => new TemplateChoice(new TemplatePopup()))
-  const selected = useValue(choice.selected)
-  const open = (index: number, from = section) => {
-    const item = from?.mediaItems[index]
-    if (item) void choice.toggle(index, () => templateRequest(item, from, 'down', () => latestProject.current))
-  }
+  const [choice, choose] = useState<TemplateChoice>({ template })
+  const wanted = sections.find(({ name }) => name.toLowerCase() === selectedCategory.toLowerCase())
+  const { index, items, place } = placeOf({ section: wanted?.name, ...choice }, sections)
+  const [section, item] = [sections[index], items[place]]
   const changePhoto = () => void changeAvatarPhoto()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the page was opened for happens once
   useEffect(() => {
     logScreenView('ps_result')
     if (asksForPhotos === true) changePhoto()
-    return () => choice.drop()
   }, [])
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once the styles are there
-  useEffect(() => {
-    if (!template || !content.sections) return
-    void openTemplatePopupById(template, {
-      sections: sections.map(({ mediaItems }) => ({ items: mediaItems.map(({ filePath: id }) => ({ id })) })),
-      isOpen: () => isOpen.current,
-      selectSection: setChip,
-      showPopup: ({ id }, index) =>
-        open(
-          index,
-          sections.find(({ mediaItems }) => mediaItems[index]?.filePath === id),
-        ),
-    })
-  }, [content.sections])
 
+  const select = (next: number) => {
+    const chosen = items[next]
+    if (!chosen || !section) return
+    logItemPick('avatars', chosen, section)
+    choose({ section: section.name, template: chosen.filePath })
+  }
+  // Until there is a result the photo itself fills the page.
+  const badge = shown.count > 0 || project?.source2 ? project : null
   return (
     <FeaturePageScaffold
       title={common.avatar}
@@ -95,35 +75,32 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
         page="result"
         data={{
           page: {
-            results: shown.count > 0 ? 'carousel' : 'empty',
-            selectTemplate: chooseAStyle,
-            source: project?.source ?? '',
-            source2: project?.source2 ?? '',
+            source: badge?.source ?? '',
+            source2: badge?.source2 ?? '',
             badgeRing: withAlpha(colors.white, 0.5),
+            // A phone on its side has no room below the results.
+            beside: usableHeight < 560 && usableWidth > usableHeight,
           },
         }}
         slots={{
-          carousel: () => <ProjectCarousel shown={shown} portrait />,
+          carousel: () => <AvatarResults project={project} shown={shown} portrait style={item} />,
           chips: () => (
             <ChipStrip
               page="sections"
               sections={sections}
-              selected={section ? sections.indexOf(section) : 0}
-              onSelect={(index) => {
-                choice.drop()
-                setChip(index)
-              }}
+              selected={index}
+              onSelect={(next) => choose({ section: sections[next]?.name })}
             />
           ),
           strip: () => (
-            <div {...templatePopupGroup}>
-              <TemplateStrip items={section?.mediaItems ?? []} selected={selected} onSelect={(index) => open(index)} />
-            </div>
+            <>
+              <TemplateStrip items={items} selected={place} onSelect={select} />
+              <StyleBar style={section && item ? { item, section } : null} project={project} />
+            </>
           ),
         }}
         actions={{ projects: changePhoto }}
       />
-      <TemplatePopupView popup={choice.popup} />
     </FeaturePageScaffold>
   )
 }

@@ -3,13 +3,11 @@ import { logScreenView } from '@/app/logging/analytics'
 import type { PageId } from '@/app/routing/pageId'
 import { buildPage, pushPage } from '@/app/routing/pages'
 import { avatarContentMap, buildAvatarBrowseModel, loadingBrowseModel } from '@/catalogue/browseModel'
-import { withProject } from '@/catalogue/itemProject'
 import { logItemPick } from '@/catalogue/openItem'
-import { TemplatePopup, TemplatePopupView } from '@/catalogue/popup/TemplatePopup'
 import { ChipStrip } from '@/catalogue/strips/ChipStrip'
 import { catalogueParts } from '@/catalogue/surface'
-import type { ContentSection, MediaItem } from '@/content/catalogue'
-import { useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
+import { DockedBar } from '@/catalogue/TemplateBar'
+import { AvatarResults, useAvatarResults } from '@/features/portrait/avatars/AvatarResults'
 import styles from '@/features/portrait/avatars/AvatarStudio.module.css'
 import { attachBanners, bannerTarget } from '@/features/portrait/avatars/avatarContent'
 import {
@@ -21,15 +19,12 @@ import {
 import { bannerAction, bannerPages, findLinkedSection, useAvatarCatalogue } from '@/features/portrait/avatars/browse'
 import { embeddedFeatures } from '@/features/portrait/avatars/embeddedFeatures'
 import { FilterChips } from '@/features/portrait/avatars/FilterChips'
-import { templateRequest } from '@/features/portrait/avatars/templateRequest'
-import { ProjectCarousel } from '@/generate/ProjectCarousel'
+import { type ChosenStyle, StyleBar } from '@/features/portrait/avatars/StyleBar'
 import type { ShownResult } from '@/generate/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
-import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
-import { pickSpecFor } from '@/media/pick/mediaPickSpec'
 import { useValue, ValueNotifier } from '@/platform/notifier'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 import { revealScrollTarget } from '@/remote_ui/widgets/scrollTargets'
@@ -47,15 +42,14 @@ export interface AvatarsArguments {
   avatar_category?: string
   avatar_feature_route?: PageId
   avatar_faceswap_project?: string
+  /** The style that is chosen at first. */
+  template?: string
 }
 
 /** Styles on one side, the selected photo and what became of it on the other. */
 export function AvatarStudio(args: AvatarsArguments) {
   const common = useTexts('common')
-  const avatars = useTexts('avatars')
   const project = useAvatarProject()
-  const latestProject = useRef<AvatarProject | null>(null)
-  latestProject.current = project
   const [embedded, setEmbedded] = useState<Embedded | null>(null)
   const results = useAvatarResults(project, embedded !== null)
   const ownResult = useValue(embedded?.shown ?? nothingShown)
@@ -77,57 +71,25 @@ export function AvatarStudio(args: AvatarsArguments) {
     () => (sections ? buildAvatarBrowseModel(detail ? [detail] : templates) : loadingBrowseModel),
     [sections, detail, templates],
   )
-  const [popup] = useState(() => new TemplatePopup())
-  const popupShows = useValue(popup.showing) !== null
-  const lastTemplate = useRef<MediaItem | null>(null)
-  useEffect(() => {
-    logScreenView('avatars')
-    return () => popup.close()
-  }, [popup])
-
-  const openTemplate = (item: MediaItem, section: ContentSection) => {
-    logItemPick('avatars', item, section)
-    // The second tap on a style closes its popup.
-    const isOpen = popup.showing.value !== null && lastTemplate.current === item
-    lastTemplate.current = item
-    if (isOpen) return popup.close()
-    const request = templateRequest(item, section, 'left', () => latestProject.current)
-    void popup.renderRemoteSurface({
-      ...request,
-      onGenerate: (texts) => {
-        // What is made now shows among the results.
-        setEmbedded(null)
-        request.onGenerate(texts)
-      },
-    })
-  }
+  const [chosen, choose] = useState<ChosenStyle | null>(null)
+  const closeEmbedded = () => setEmbedded(null)
+  useEffect(() => logScreenView('avatars'), [])
 
   const embed = async (page: PageId, more: Record<string, unknown> = {}) => {
     const shown: ShownResult = new ValueNotifier<string | null>(null)
     const content = await buildPage(page, { shownResult: shown, ...more })
-    if (content) setEmbedded({ page, content, shown })
+    if (!content) return
+    setEmbedded({ page, content, shown })
+    // Its own button is the next one to press.
+    choose(null)
   }
-  /** Introduces a feature and shows it with the photos that it needs. */
+  /** Shows a feature with the selected photos, if it works on such. */
   const openFeature = async (page: PageId) => {
     const feature = embeddedFeatures[page]
     if (!feature) return void pushPage(page)
-    const start = async () => {
-      if (feature.mode === 'none') return embed(page)
-      const photos = await readAvatarProject()
-      await embed(page, { initialFacePath: photos?.source, initialFacePath2: photos?.source2 })
-    }
-    await popup.renderRemoteSurface({
-      label: common.tryNow,
-      // The feature's own button names the price.
-      credit: '',
-      inputs: [],
-      media: <MediaImage src={feature.introVideo} fit="cover" width="100%" height="100%" muted looping />,
-      pointer: 'left',
-      onGenerate: () =>
-        void (feature.mode === 'none' || latestProject.current?.mode === feature.mode
-          ? start()
-          : withProject('avatar', start, pickSpecFor(feature.mode))),
-    })
+    const photos = await readAvatarProject()
+    const suits = photos?.mode === feature.mode
+    await embed(page, suits ? { initialFacePath: photos.source, initialFacePath2: photos.source2 } : {})
   }
 
   // What the page was opened for happens once, as soon as the styles are there.
@@ -140,8 +102,11 @@ export function AvatarStudio(args: AvatarsArguments) {
       void embed('page_faceswap', { projectDir: swap })
     }
     if (!sections) return
-    const { avatar_category: category, avatar_feature_route: page } = asked.current
+    const { avatar_category: category, avatar_feature_route: page, template } = asked.current
     asked.current = {}
+    const section = templates.find(({ mediaItems }) => mediaItems.some(({ filePath }) => filePath === template))
+    const item = section?.mediaItems.find(({ filePath }) => filePath === template)
+    if (item && section) choose({ item, section })
     const linked = findLinkedSection(category || undefined, templates)
     if (linked) return setOpened(templates.indexOf(linked))
     if (!page) return
@@ -153,10 +118,14 @@ export function AvatarStudio(args: AvatarsArguments) {
   const parts = catalogueParts({
     label: 'Avatars browse',
     model,
-    onCard: openTemplate,
+    onCard: (item, section) => {
+      logItemPick('avatars', item, section)
+      choose({ item, section })
+      closeEmbedded()
+    },
+    chosen: chosen?.item,
     onSeeAll: (section) => setOpened(templates.indexOf(section)),
   })
-  const closeEmbedded = () => setEmbedded(null)
   return (
     <FeaturePageScaffold
       title={embedded ? embeddedFeatures[embedded.page]?.title() : common.avatar}
@@ -168,32 +137,39 @@ export function AvatarStudio(args: AvatarsArguments) {
       onProjects={() => void changeAvatarPhoto()}
       scrolls={false}
       sidePanel={
-        <div className={styles.browse}>
-          <RemoteSurfaceView
-            package="avatars"
-            page="browse"
-            data={{
-              page: {
-                sidebar: opened === null ? 'list' : detail ? 'detail' : 'detail_rows',
-                seeAll: `${common.seeAll} >`,
-              },
-              content: attachBanners(avatarContentMap(model), opened === null ? banners : []),
-            }}
-            slots={{
-              ...parts.slots,
-              filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
-              back: () => (
-                <Button kind="text" icon="back_arrow" onClick={() => setOpened(null)}>
-                  {common.back}
-                </Button>
-              ),
-              chips: () => (
-                <ChipStrip page="sections" sections={templates} selected={opened ?? 0} onSelect={setOpened} />
-              ),
-            }}
-            actions={{ ...parts.actions, banner: bannerAction(banners, ({ key }) => void openFeature(key)) }}
-          />
-        </div>
+        <>
+          <div className={styles.browse}>
+            <RemoteSurfaceView
+              package="avatars"
+              page="browse"
+              data={{
+                page: {
+                  sidebar: opened === null ? 'list' : detail ? 'detail' : 'detail_rows',
+                  seeAll: `${common.seeAll} >`,
+                },
+                content: attachBanners(avatarContentMap(model), opened === null ? banners : []),
+              }}
+              slots={{
+                ...parts.slots,
+                filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
+                back: () => (
+                  <Button kind="text" icon="back_arrow" onClick={() => setOpened(null)}>
+                    {common.back}
+                  </Button>
+                ),
+                chips: () => (
+                  <ChipStrip page="sections" sections={templates} selected={opened ?? 0} onSelect={setOpened} />
+                ),
+              }}
+              actions={{ ...parts.actions, banner: bannerAction(banners, ({ key }) => void openFeature(key)) }}
+            />
+          </div>
+          {!embedded && (
+            <DockedBar>
+              <StyleBar style={chosen} project={project} />
+            </DockedBar>
+          )}
+        </>
       }
     >
       {embedded ? (
@@ -202,25 +178,10 @@ export function AvatarStudio(args: AvatarsArguments) {
         </div>
       ) : (
         <div className={styles.main}>
-          {results.count > 0 ? (
-            <ProjectCarousel shown={results} portrait={false} />
-          ) : (
-            !popupShows && (
-              <div className={styles.empty}>
-                <EmptyState icon="effect" title={avatars.chooseAStyle} text={avatars.avatarTourHint}>
-                  {!project && (
-                    <Button icon="gallery" onClick={() => void changeAvatarPhoto()}>
-                      {common.addPhoto}
-                    </Button>
-                  )}
-                </EmptyState>
-              </div>
-            )
-          )}
-          {project?.source && <PhotoBadge project={project} />}
+          <AvatarResults project={project} shown={results} portrait={false} style={chosen?.item} />
+          {project?.source && (results.count > 0 || project.source2) && <PhotoBadge project={project} />}
         </div>
       )}
-      <TemplatePopupView popup={popup} />
     </FeaturePageScaffold>
   )
 }

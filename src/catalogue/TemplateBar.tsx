@@ -1,7 +1,7 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { platform } from '@/app/environment'
+import styles from '@/catalogue/TemplateBar.module.css'
 import type { Order } from '@/credits/priceList'
-import styles from '@/features/ai_video/AiVideoPages.module.css'
 import { GenerateButton } from '@/generate/GenerateButton'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { type LocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
@@ -13,13 +13,15 @@ interface TemplateBarProps {
   /** Null while nobody knows yet what it will cost. */
   order: Order | null
   /** Whether the chosen template is being made. */
-  busy: boolean
+  busy?: boolean
+  /** Whether free photos pay for it first. */
+  mayBeFree?: boolean
   /** Absent until a template is chosen. */
   onGenerate?: (texts: readonly string[]) => void
 }
 
 /** Stands below the templates, and makes the chosen one. */
-export function TemplateBar({ inputs, order, busy, onGenerate }: TemplateBarProps) {
+export function TemplateBar({ inputs, order, busy, mayBeFree, onGenerate }: TemplateBarProps) {
   const [texts, setTexts] = useState(() => inputs.map(() => ''))
   const { keyboard } = useValue(platform().device.metrics)
   return (
@@ -40,8 +42,12 @@ export function TemplateBar({ inputs, order, busy, onGenerate }: TemplateBarProp
         id="template_generate_button"
         order={order}
         busy={busy}
+        mayBeFree={mayBeFree}
         onClick={onGenerate && (() => onGenerate(texts.map((text) => text.trim())))}
       />
     </div>
   )
 }
+
+/** Keeps a bar in sight below the templates of a side panel. */
+export const DockedBar = ({ children }: { children: ReactNode }) => <div className={styles.foot}>{children}</div>

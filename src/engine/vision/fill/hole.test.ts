@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { holeOf } from '@/engine/vision/fill/hole'
+
+const [width, height] = [300, 200]
+type Box = readonly [left: number, top: number, right: number, bottom: number]
+const isIn = ([left, top, right, bottom]: Box, at: number) => {
+  const [x, y] = [at % width, Math.floor(at / width)]
+  return x >= left && x < right && y >= top && y < bottom
+}
+
+const tower: Box = [120, 60, 180, 150]
+const mast: Box = [148, 45, 152, 60]
+const bird: Box = [220, 20, 226, 24]
+const shade: Box = [180, 136, 215, 150]
+const meadow: Box = [0, 100, width, height]
+
+test('a thing goes with its thin end and its shadow on grass, and a bird stays', () => {
+  const data = new Uint8ClampedArray(width * height * 4)
+  for (let at = 0; at < width * height; at++) {
+    const isDark = [tower, mast, bird].some((box) => isIn(box, at))
+    const ground = isIn(shade, at) ? [35, 75, 23] : isIn(meadow, at) ? [160, 195, 95] : [130, 170, 230]
+    data.set(isDark ? [90, 60, 50, 255] : [...ground, 255], at * 4)
+  }
+  const values = Float32Array.from({ length: width * height }, (_, at) => (isIn(tower, at) ? 1 : 0))
+  const hole = holeOf({ width, height, data }, { width, height, values }, { shadow: true })
+  const shareOf = (box: Box) => {
+    const inside = hole.filter((_, at) => isIn(box, at))
+    return inside.filter((value) => value > 200).length / inside.length
+  }
+  expect([tower, mast, shade, bird].map((box) => Math.round(shareOf(box) * 10) / 10)).toEqual([1, 1, 1, 0])
+})
