@@ -177,8 +177,13 @@ export class Player {
     const seconds = this.#position
     await this.#draw(seconds, true)
     if (this.#isStale || this.#range) return
-    if (this.#state === 'opening') this.#say('ready')
-    else if (this.#state !== 'ready') this.#say('paused')
+    if (this.#state === 'opening') {
+      // The first picture takes the card a while, and black is seen until then.
+      this.#stage.gpu.settle()
+      await new Promise(requestAnimationFrame)
+      if (this.#isStale || this.#range) return
+      this.#say('ready')
+    } else if (this.#state !== 'ready') this.#say('paused')
   }
 
   async #playOn(range: PlayRange): Promise<void> {

@@ -202,6 +202,14 @@ export class Gpu {
     )
   }
 
+  /** Waits until the card has done all that it was told. */
+  settle(): void {
+    const { gl } = this
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+    // A finish() only sends what waits; a pixel can be read when it is there.
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4))
+  }
+
   /** The premultiplied colours of a layer that was drawn, written into `data` from `start` on. */
   read(
     layer: Layer,

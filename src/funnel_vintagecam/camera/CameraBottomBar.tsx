@@ -105,7 +105,7 @@ function GalleryShortcutTile({
       {isFresh ? (
         <img key={fresh.id} src={fresh.url} alt="" className={styles.fresh} />
       ) : path ? (
-        <Thumbnail src={path} />
+        <Thumbnail src={path} keeps />
       ) : (
         <AppIcon icon={funnelIcon('camera_thumb')} size={22} label="" />
       )}

@@ -156,10 +156,11 @@ export function CameraPage() {
     if (!camera) cancel()
   }, [camera, cancel])
   const stopRecording = async () => {
-    const seen = smallPicture(viewfinder.current)
+    const seen = smallPicture(viewfinder.current).then((url) => url && setFresh({ id, url }))
     const item = await service.stopRecording().catch(present)
-    const url = await seen
-    if (item && url) setFresh({ id: item.id, url })
+    await seen
+    // It failed, or was a slip of the finger.
+    if (!item) setFresh(null)
   }
   const { renew } = plan
   // What one sees stays the same throughout a recording.

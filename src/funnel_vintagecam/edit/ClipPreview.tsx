@@ -85,16 +85,19 @@ export function ClipPreview({ item, shot, record, player, isBare }: ClipPreviewP
   }
   return (
     <>
-      {state === 'opening' && <SeenBefore item={item} />}
       <div ref={host} className={styles.picture} />
-      <FunnelButton
-        icon={isAtEnd ? 'replay' : 'play'}
-        label={isPlaying ? common.pause : isAtEnd ? texts.replay : common.play}
-        size={26}
-        className={styles.play}
-        data-playing={isPlaying || undefined}
-        onClick={toggle}
-      />
+      {/* Over the player, which is black until it has its first frame. */}
+      {state === 'opening' && <SeenBefore item={item} />}
+      {!isBare && (
+        <FunnelButton
+          icon={isAtEnd ? 'replay' : 'play'}
+          label={isPlaying ? common.pause : isAtEnd ? texts.replay : common.play}
+          size={26}
+          className={styles.play}
+          data-playing={isPlaying || undefined}
+          onClick={toggle}
+        />
+      )}
     </>
   )
 }

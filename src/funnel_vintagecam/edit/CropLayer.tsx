@@ -1,6 +1,6 @@
 import { type CSSProperties, type PointerEvent, useRef } from 'react'
 import {
-  cropAspect,
+  aspectOf,
   cropCorners,
   movedCrop,
   resizedCrop,
@@ -18,13 +18,12 @@ interface CropLayerProps {
 }
 
 /** Lies over the whole picture: a finger moves what stays of it, or drags a corner. */
-export function CropLayer({ record: { cropRect, cropRatio }, shape, onChange }: CropLayerProps) {
+export function CropLayer({ record: { cropRect }, shape, onChange }: CropLayerProps) {
   const { cropArea } = useTexts('vintagecam')
   const layer = useRef<HTMLDivElement>(null)
   const start = useRef<{ x: number; y: number; crop: VintageCamCropRect; corner: VintageCamCropCorner | null } | null>(
     null,
   )
-  const aspect = cropAspect(cropRatio, shape)
   const drag = (corner: VintageCamCropCorner | null) => ({
     onPointerDown(event: PointerEvent) {
       event.stopPropagation()
@@ -37,7 +36,7 @@ export function CropLayer({ record: { cropRect, cropRatio }, shape, onChange }: 
       const { width, height } = layer.current!.getBoundingClientRect()
       const [x, y] = [(event.clientX - from.x) / width, (event.clientY - from.y) / height]
       onChange({
-        cropRect: from.corner ? resizedCrop(from.crop, from.corner, x, y, aspect, shape) : movedCrop(from.crop, x, y),
+        cropRect: from.corner ? resizedCrop(from.crop, from.corner, x, y, shape) : movedCrop(from.crop, x, y),
       })
     },
     onPointerUp: () => {
@@ -62,7 +61,7 @@ export function CropLayer({ record: { cropRect, cropRatio }, shape, onChange }: 
     onChange({
       cropRect: way
         ? movedCrop(cropRect, ...way)
-        : resizedCrop(cropRect, 'bottomRight', grows!, grows! / (aspect / shape), aspect, shape),
+        : resizedCrop(cropRect, 'bottomRight', grows!, (grows! * shape) / aspectOf(cropRect, shape), shape),
     })
   }
   const place = {
@@ -73,6 +72,9 @@ export function CropLayer({ record: { cropRect, cropRatio }, shape, onChange }: 
   } satisfies CSSProperties
   return (
     <div ref={layer} className={styles.cropLayer}>
+      <span className={styles.shade}>
+        <i style={place} />
+      </span>
       {/* biome-ignore lint/a11y/useSemanticElements: no element of the page is moved about */}
       <div
         role="group"

@@ -16,6 +16,10 @@ const ratios: Readonly<Record<VintageCamCropRatio, number | null>> = {
 /** A part of a picture is measured in its shares; `shape` is the picture's width over its height. */
 export const cropAspect = (ratio: VintageCamCropRatio, shape: number): number => ratios[ratio] ?? shape
 
+/** Width over height of such a part, as one sees it. */
+export const aspectOf = ({ left, top, right, bottom }: VintageCamCropRect, shape: number): number =>
+  ((right - left) / (bottom - top)) * shape
+
 /** No side may get shorter than this share of the picture's shorter one. */
 const least = 0.12
 
@@ -40,9 +44,9 @@ export function resizedCrop(
   corner: VintageCamCropCorner,
   x: number,
   y: number,
-  aspect: number,
   shape: number,
 ): VintageCamCropRect {
+  const aspect = aspectOf(crop, shape)
   const [isRight, isLow] = [corner.endsWith('Right'), corner.startsWith('bottom')]
   /** Its height in shares for a width of 1. */
   const steep = shape / aspect

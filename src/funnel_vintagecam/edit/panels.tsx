@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { useChosenInMiddle } from '@/editing/panels/middle'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import { CameraBody } from '@/funnel_vintagecam/camera/CameraBottomBar'
-import { cropAspect, fullCrop } from '@/funnel_vintagecam/edit/cropBox'
+import { aspectOf, cropAspect, fullCrop } from '@/funnel_vintagecam/edit/cropBox'
 import styles from '@/funnel_vintagecam/edit/EditPage.module.css'
 import type { ShotEditor } from '@/funnel_vintagecam/edit/useShotEditor'
 import { FunnelButton } from '@/funnel_vintagecam/FunnelIcon'
@@ -50,13 +50,18 @@ const ratioNames: Partial<Record<VintageCamCropRatio, string>> = {
 
 export function CropPanel({ working, update, shape }: Tried & { shape: number }) {
   const { original } = useTexts('editor')
+  const aspect = aspectOf(working.cropRect, shape)
+  // A shot begins as it was seen, which is none that was chosen here.
+  const chosen = [working.cropRatio, ...cropRatios].find(
+    (ratio) => Math.abs(cropAspect(ratio, shape) / aspect - 1) < 0.01,
+  )
   return (
     <div className={styles.chips}>
       {cropRatios.map((ratio) => (
         <button
           key={ratio}
           type="button"
-          aria-pressed={ratio === working.cropRatio}
+          aria-pressed={ratio === chosen}
           onClick={() => update({ cropRatio: ratio, cropRect: fullCrop(cropAspect(ratio, shape), shape) })}
         >
           <bdi>{ratioNames[ratio] ?? original}</bdi>
@@ -68,16 +73,20 @@ export function CropPanel({ working, update, shape }: Tried & { shape: number })
 
 export function AdjustPanel({ working, update }: Tried) {
   const texts = useTexts('common')
-  return (['brightness', 'contrast', 'saturation'] as const).map((name) => (
-    <OptionSlider
-      key={name}
-      label={texts[name]}
-      value={working[name]}
-      max={200}
-      neutral={100}
-      onChange={(value) => update({ [name]: value })}
-    />
-  ))
+  return (
+    <div className={styles.sliders}>
+      {(['brightness', 'contrast', 'saturation'] as const).map((name) => (
+        <OptionSlider
+          key={name}
+          label={texts[name]}
+          value={working[name]}
+          max={200}
+          neutral={100}
+          onChange={(value) => update({ [name]: value })}
+        />
+      ))}
+    </div>
+  )
 }
 
 export function LightLeakPanel({ working, update }: Tried) {

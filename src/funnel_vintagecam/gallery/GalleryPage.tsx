@@ -172,7 +172,7 @@ function GalleryTile({ item, selected, onTap }: GalleryTileProps) {
       aria-label={`${isClip ? texts.videoLabel : texts.photoLabel}, ${date}`}
       onClick={onTap}
     >
-      {path && <Thumbnail src={path} />}
+      {path && <Thumbnail src={path} keeps />}
       {isClip && (
         <>
           <span className={styles.play}>

@@ -106,7 +106,7 @@ describe('a crop', () => {
     expect(movedCrop(box, 0.5, 0.5)).toEqual({ left: 0.25, top: 0, right: 1, bottom: 1 })
     for (const corner of ['topLeft', 'topRight', 'bottomLeft', 'bottomRight'] as const)
       for (const by of [-2, -0.3, 0.3, 2]) {
-        const { left, top, right, bottom } = resizedCrop(box, corner, by, by, 1, shape)
+        const { left, top, right, bottom } = resizedCrop(box, corner, by, by, shape)
         expect(((right - left) / (bottom - top)) * shape).toBeCloseTo(1, 9)
         expect(right - left).toBeGreaterThan(0.05)
         expect(Math.min(left, top, 1 - right, 1 - bottom)).toBeGreaterThan(-1e-9)

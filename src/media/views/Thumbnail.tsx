@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -11,11 +12,18 @@ interface ThumbnailProps {
   /** Lets a video play, silently, while it can be seen. */
   plays?: boolean
   label?: string
+  /** `src` is always the same thing, which can be changed: its old look stays until the new one is there. */
+  keeps?: boolean
 }
 
 /** A photo or video in a small place. It fills what surrounds it. */
-export function Thumbnail({ src, fit = 'cover', size, plays, label }: ThumbnailProps) {
-  const url = useThumbnail(src, size)
+export function Thumbnail({ src, fit = 'cover', size, plays, label, keeps }: ThumbnailProps) {
+  const made = useThumbnail(src, size)
+  const last = useRef<string | null>(null)
+  useEffect(() => {
+    if (made) last.current = made
+  }, [made])
+  const url = made ?? (keeps ? last.current : null)
   const isVideo = mediaKindOf(src) === 'video'
   if (url === 'failed')
     return (
