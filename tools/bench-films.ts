@@ -37,7 +37,9 @@ const settings = { ...readSettings({}), port: 0, dataFolder: join(folder, 'data'
 const { origin, close } = await openBackend(settings, { generate, estimateSeconds })
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
 try {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'en-US' })
+  // Else the app would still be stored for a start without a connection while it is measured.
+  const serviceWorkers = 'block'
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, locale: 'en-US', serviceWorkers })
   page.setDefaultTimeout(300_000)
   await page.goto(origin)
   for (const name of ['Skip', 'Start Your Journey']) await page.getByRole('button', { name }).first().click()
@@ -219,18 +221,30 @@ async function dragTimeline(): Promise<number[]> {
   return times.slice(1)
 }
 
-/** So many frames a second the browser's encoder takes when it has nothing to wait for. */
+/** So many frames a second the browser's encoder takes of such a film when it has nothing to wait for. */
 async function encoderAlone({ width, height, fps }: { width: number; height: number; fps: number }): Promise<number> {
   const encoder = new VideoEncoder({ output: () => {}, error: console.error })
   encoder.configure({ codec: 'avc1.640028', width, height, framerate: fps, bitrate: 20_000_000 })
-  const data = new Uint8Array(width * height * 1.5)
+  const drawn = Array.from({ length: 20 }, (_, number) => {
+    const data = new Uint8Array(width * height * 1.5)
+    const [blues, reds] = [width * height, width * height * 1.25]
+    for (let y = 0; y < height; y++)
+      for (let x = 0; x < width; x++) {
+        const [r, g, b] = [(x + number * 7) & 255, (y + x + number * 3) & 255, ((x ^ y) & 63) + 64]
+        data[y * width + x] = 16 + 0.183 * r + 0.614 * g + 0.062 * b
+        if ((x | y) & 1) continue
+        const at = (y * width) / 4 + x / 2
+        data[blues + at] = 128 - 0.101 * r - 0.339 * g + 0.439 * b
+        data[reds + at] = 128 + 0.439 * r - 0.399 * g - 0.04 * b
+      }
+    return data
+  })
   const count = 200
   const start = performance.now()
   for (let frame = 0; frame < count; frame++) {
-    // Something moves, as in any film.
-    for (let at = frame * 3; at < width * height; at += 7) data[at] = at + frame * 5
     const timestamp = (frame * 1e6) / fps
-    const picture = new VideoFrame(data, { format: 'I420', codedWidth: width, codedHeight: height, timestamp })
+    const size = { codedWidth: width, codedHeight: height }
+    const picture = new VideoFrame(drawn[frame % drawn.length]!, { format: 'I420', ...size, timestamp })
     encoder.encode(picture)
     picture.close()
     if (encoder.encodeQueueSize > 4)

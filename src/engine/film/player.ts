@@ -6,8 +6,8 @@ import type { PlayerState } from '@/engine/film/types'
 import type { Size } from '@/engine/media/frameSize'
 import { clamp } from '@/platform/numbers'
 
-/** From the end of a drawing until it is seen: two steps of a screen. */
-const shownMs = 35
+/** From the end of a drawing until it is seen a screen takes two steps, which are longer where there is much to do. */
+const [stepMs, longestStepMs] = [17.5, 70]
 /** A card that was taken away is mostly given back within a moment. */
 const lostMs = 3000
 /** At its very end a film shows nothing any more: it stands at its last picture. */
@@ -45,7 +45,9 @@ export class Player {
   /** Which second of which file is on the canvas. */
   #seen: Seen | null = null
   /** How long after its drawing began a picture is seen. */
-  #delayMs = shownMs + 10
+  #delayMs = 2 * stepMs + 10
+  /** When the last drawing ended; 0 before the first one. */
+  #drawnMs = 0
 
   constructor(
     readonly canvas: OffscreenCanvas,
@@ -53,6 +55,8 @@ export class Player {
     readonly tell: (news: PlayerNews) => void,
   ) {
     this.#stage = new Stage(canvas, files)
+    // Mostly the person still chooses the clips.
+    setTimeout(() => this.#drawn || this.#stage.gpu.gl.isContextLost() || this.#stage.prepare())
     this.clock = new SoundClock(files)
     canvas.addEventListener('webglcontextlost', (event) => {
       // Only then it may come back.
@@ -140,6 +144,7 @@ export class Player {
   #begin(fromSec: number): void {
     const [scene, range] = [this.#scene!, this.#range!]
     this.#say('playing', fromSec)
+    this.#drawnMs = 0
     const ready = new Promise<void>((resolve) => {
       this.#firstShown = resolve
     })
@@ -191,6 +196,7 @@ export class Player {
     // Whoever has stopped it meanwhile may have asked for another picture.
     if (range !== this.#range) return
     const begun = nowMs()
+    const step = clamp(begun - this.#drawnMs, stepMs, this.#drawnMs ? longestStepMs : stepMs)
     const seconds = this.clock.timeAt(begun + this.#delayMs)
     if (seconds >= range.to - lastSec) {
       // The sound ends a moment after the picture that was drawn for later.
@@ -211,7 +217,8 @@ export class Player {
     if (range !== this.#range) return
     this.#say('playing', seconds)
     // A screen's step is waited for in any case; single slow frames, such as the first of a clip, do not count.
-    this.#delayMs += (Math.min(nowMs() - begun, 60) + shownMs - this.#delayMs) * 0.1
+    this.#drawnMs = nowMs()
+    this.#delayMs += (Math.min(this.#drawnMs - begun, 60) + 2 * step - this.#delayMs) * 0.1
   }
 
   #momentAt(seconds: number): Moment | null {

@@ -30,6 +30,8 @@ export class SoundDevice {
 
   constructor(readonly listener: Listener) {
     this.#open()
+    // Where sound is allowed already it would run until somebody plays.
+    this.stop()
   }
 
   /** Begins to play, which a phone allows only in a tap, and answers the samples of a second. */

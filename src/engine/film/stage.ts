@@ -72,6 +72,22 @@ export class Stage {
     this.#sources = new Sources(this.#passes, files)
   }
 
+  /** Draws a clip of nothing: a card takes longer to get ready for its first picture than to draw ten. */
+  prepare(): void {
+    const { gpu } = this
+    const plane = () => gpu.uploadPlane(new Uint8Array(1), 1, 1)
+    const frame = { width: 1, height: 1, bits: 8, colorSpace: {} } as const
+    const source = gpu.isSlow ? { planes: [plane(), plane(), plane()] as const, ...frame } : gpu.blank(1, 1, black)
+    const medium = { kind: 'film', path: '', second: 0 } as const
+    const place = { x: 0.5, y: 0.5, size: 1, rotation: 0, mirrored: false, crop: wholeCrop }
+    const clip: Shown = { id: '', medium, place, opacity: 1 }
+    const ready = { picture: { source, width: 1, height: 1, rotation: 0 }, matte: null, behind: null, covers: [] }
+    const moment = { clips: [clip], transition: null, looks: [], above: [], next: [] }
+    const [drawn, nothing] = [this.draw(moment, new Map([[clip, ready]]), frame), gpu.blank(1, 1, clear)]
+    gpu.show(nothing)
+    for (const layer of [drawn, nothing, ...('planes' in source ? source.planes : [source])]) gpu.release(layer)
+  }
+
   /** Decodes and reads what a moment needs, all of it at the same time. Who waits sees what the first clip passes. */
   async load(moment: Moment, size: Size, waiting?: Waiting<Loaded>): Promise<Loaded> {
     const [first, ...others] = [...moment.clips, ...moment.above]

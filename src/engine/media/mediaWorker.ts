@@ -1,4 +1,4 @@
-import { CanvasSink, CanvasSource, type Input, type InputVideoTrack } from 'mediabunny'
+import { CanvasSource, type Input, type InputVideoTrack, VideoSample, VideoSampleSink } from 'mediabunny'
 import { readSoundLevels, runSoundJob } from '@/engine/audio/soundJobs'
 import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { AudioJob } from '@/engine/audio/types'
@@ -131,13 +131,44 @@ async function frameAt(video: number, seconds: number, shorterSide?: number): Pr
   try {
     const { track } = open
     const [width, height] = [await track.getDisplayWidth(), await track.getDisplayHeight()]
-    const side = shorterSide && Math.min(shorterSide, width, height)
-    const sink = new CanvasSink(track, side ? (width < height ? { width: side } : { height: side }) : {})
+    const scale = shorterSide ? Math.min(1, shorterSide / Math.min(width, height)) : 1
+    const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale))
     const first = await track.getFirstTimestamp()
-    return ((await sink.getCanvas(Math.max(seconds, first)))?.canvas as OffscreenCanvas) ?? null
+    const sample = await new VideoSampleSink(track).getSample(Math.max(seconds, first))
+    if (!sample) return null
+    const drawn = (scale < 1 && (await shrunk(sample, scale))) || sample
+    drawn.draw(canvas.getContext('2d')!, 0, 0, canvas.width, canvas.height)
+    for (const one of new Set([drawn, sample])) one.close()
+    return canvas
   } catch (error) {
     console.warn(`No frame at ${seconds} s`, error)
     return null
+  }
+}
+
+/**
+ * A small copy of a frame that the processor has decoded. Drawn as it is, it would take three times as long, and the browser
+ * would keep all of it: 8 MB for each second of a timeline.
+ */
+async function shrunk(sample: VideoSample, scale: number): Promise<VideoSample | null> {
+  const { width, height } = sample.visibleRect
+  const bytes = width * height * 4
+  const frame = sample.toVideoFrame()
+  try {
+    // Some browsers know no other format than the frame's own.
+    if (frame.format !== 'I420' || frame.allocationSize({ format: 'RGBA' }) !== bytes) return null
+    const data = new Uint8ClampedArray(bytes)
+    await frame.copyTo(data, { format: 'RGBA' })
+    const image = await createImageBitmap(new ImageData(data, width, height), {
+      resizeWidth: Math.ceil(width * scale),
+      resizeHeight: Math.ceil(height * scale),
+      resizeQuality: 'medium',
+    })
+    const small = new VideoSample(image, { timestamp: 0, rotation: sample.rotation })
+    image.close()
+    return small
+  } finally {
+    frame.close()
   }
 }
 

@@ -103,6 +103,7 @@ export class TimelineStage {
       session.selected,
       session.zoom,
       session.player.broken,
+      session.player.state,
       view.lead,
       view.even,
       view.inspects,
@@ -198,7 +199,8 @@ export class TimelineStage {
     set(parts.clips, 'translate', `${x}px ${clipsTop - clipsUp}px`)
     set(parts.rows, 'translate', `${x}px ${rowsTop - rowsFrom - up}px`)
     this.#place(tiles, rows, x)
-    this.#strips.ask()
+    // The film's own first picture comes first.
+    this.#strips.ask(session.player.state.value !== 'opening')
   }
 
   /** From below to above: the chosen one and a lifted one lie over all others of their kind. */

@@ -101,10 +101,11 @@ export class TimelineStrips {
     return null
   }
 
-  /** After a drawing: asks for what was missing, and for nothing else any more. */
-  ask(): void {
+  /** After a drawing: asks for what was missing, and for nothing else any more, unless something more urgent is decoded. */
+  ask(isFree: boolean): void {
     const wanted = this.#wanted
     this.#wanted = new Map()
+    if (!isFree) return
     for (const [path, { stop }] of this.#requests)
       if (!wanted.has(path)) {
         stop()

@@ -33,10 +33,9 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
   let scrubbed = { from: 0, speed: 0, x: 0, time: 0 }
   let pinch = { second: 0, zoom: 0, spread: 1, x: 0 }
 
-  const place = ({ clientX, clientY }: MouseEvent): Point => {
-    const { left, top } = root.getBoundingClientRect()
-    return { x: clientX - left, y: clientY - top }
-  }
+  /** Where the timeline begins on the page. Asked for with each movement, it would lay the page out once more. */
+  let corner: Pick<DOMRect, 'left' | 'top'> = { left: 0, top: 0 }
+  const place = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX - corner.left, y: clientY - corner.top })
   const take = (what: typeof doing, pointer: number) => {
     clearTimeout(holding)
     doing = what
@@ -65,6 +64,7 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
   const down = (event: PointerEvent) => {
     if (event.button > 0 || fingers.size > 1 || doing === 'drag') return
     view.rest()
+    corner = root.getBoundingClientRect()
     fingers.set(event.pointerId, place(event))
     if (fingers.size === 2) {
       const { x, spread: wide } = spread()
@@ -131,6 +131,7 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
 
   const wheel = (event: WheelEvent) => {
     event.preventDefault()
+    corner = root.getBoundingClientRect()
     const { x, y } = place(event)
     view.rest()
     clearTimeout(zooming)

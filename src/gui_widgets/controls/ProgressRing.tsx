@@ -24,7 +24,7 @@ export function ProgressRing({ size = 24, stroke = 2, share, label, className = 
     >
       <svg width={size} height={size} aria-hidden="true">
         <circle {...circle} className={styles.track} />
-        <circle {...circle} className={styles.arc} strokeDasharray={`${around * (share ?? 0.28)} ${around}`} />
+        <circle {...circle} strokeDasharray={`${around * (share ?? 0.28)} ${around}`} />
       </svg>
     </span>
   )

@@ -5,9 +5,6 @@ import { callsToLasting } from '@/platform/browser/workerCalls'
 import { PlatformError } from '@/platform/errors'
 import { type BundledFiles, type DiskChange, IndexedFiles } from '@/platform/indexedFiles'
 
-/** More bytes take so long that workers may want the file before it is there. */
-const quicklyWritten = 1_000_000
-
 /** Opens the browser's private file system with the index of all paths in it. */
 export async function openFiles(): Promise<IndexedFiles> {
   if (!navigator.storage?.getDirectory || !navigator.locks)
@@ -35,11 +32,11 @@ export async function openFiles(): Promise<IndexedFiles> {
       },
       look: worker.look,
       async write(path, data) {
-        const stop = data instanceof Blob && data.size > quicklyWritten ? lendFile(path, data) : null
+        const stop = lendFile(path, data)
         try {
           return await worker.write(path, data)
         } finally {
-          stop?.()
+          stop()
         }
       },
       makeFolder: worker.makeFolder,

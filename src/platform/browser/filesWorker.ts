@@ -1,5 +1,6 @@
 // Runs beside the page: reads the index at the start and does all that changes files.
 
+import { lendFile } from '@/platform/browser/lentFiles'
 import {
   fileHandle,
   folderHandle,
@@ -160,7 +161,13 @@ const handlers = {
   },
 
   async write(path: string, data: string | Uint8Array | Blob): Promise<DiskChange[]> {
-    return [added(await writeFile(path, data))]
+    // The page lends it, too, but a busy one answers late.
+    const stop = lendFile(path, data)
+    try {
+      return [added(await writeFile(path, data))]
+    } finally {
+      stop()
+    }
   },
 
   async makeFolder(path: string): Promise<DiskChange[]> {

@@ -10,8 +10,12 @@ const answerMs = 500
 
 const openChannel = () => new BroadcastChannel('lent-files')
 
-/** Hands out `file` to whoever looks for `path`, until the answer is called. */
-export function lendFile(path: string, file: Blob): Stop {
+/** More bytes take so long that somebody may want the file before it is there. */
+const quicklyWritten = 1_000_000
+
+/** Hands out what is being written to whoever looks for `path`, until the answer is called. */
+export function lendFile(path: string, file: string | Uint8Array | Blob): Stop {
+  if (!(file instanceof Blob) || file.size <= quicklyWritten) return () => {}
   const channel = openChannel()
   channel.onmessage = ({ data }: MessageEvent<Message>) => {
     if ('ask' in data && data.ask === path) channel.postMessage({ path, file } satisfies Message)
