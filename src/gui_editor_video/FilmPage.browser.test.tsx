@@ -351,6 +351,16 @@ test('a sound becomes as loud as it can once that is known, also when the tool i
   expect(session.kept.audioClips[0]!.audioVolume).toBe(163)
 })
 
+test('what low controls are for stays in sight above them', async () => {
+  for (const label of ['Song', 'Voice'])
+    session.change((film) => addSound(film, { path: `audio/${label}.mp3`, label, durationSec: 8 }, 0))
+  await button('Voice').click({ position: { x: 40, y: 20 } })
+  session.begin('audioVolume')
+  await expect.element(slider('Volume')).toBeVisible()
+  const below = () => slider('Volume').element().closest('[data-room]')!.getBoundingClientRect().top
+  await expect.poll(() => button('Voice').element().getBoundingClientRect().bottom - below()).toBeLessThanOrEqual(1)
+})
+
 test('a sound fades at both ends, whichever was set last', async () => {
   session.change((film) => addSound(film, { path: 'audio/song.mp3', label: 'Song', durationSec: 8 }, 0))
   session.selected.value = 'audio_0'

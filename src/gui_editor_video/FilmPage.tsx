@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { isOffered, toolNameFor } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import { remoteConfig } from '@/app/storage/remoteConfig'
@@ -54,6 +54,21 @@ export function FilmPage({ session }: { session: FilmSession }) {
   useEffect(() => (route ? navigator().guard(route, () => !dismissTool(session)) : undefined), [route, session])
   useEffect(() => followExport(session, exported), [session, exported])
   useFilmKeys(view)
+  // Low controls leave a part of the timeline in sight.
+  const cover = useCallback(
+    (panel: HTMLElement | null) => {
+      if (!panel) return
+      const sizes = new ResizeObserver(() => {
+        view.covered.value = panel.offsetHeight
+      })
+      sizes.observe(panel)
+      return () => {
+        sizes.disconnect()
+        view.covered.value = 0
+      }
+    },
+    [view],
+  )
   return (
     <FilmContext value={session}>
       <EditingPage
@@ -71,7 +86,7 @@ export function FilmPage({ session }: { session: FilmSession }) {
         tools={<FilmTools view={view} />}
         panel={
           tool && (
-            <div className={upright ? heightOf(tool) : undefined}>
+            <div ref={upright && tool.isLow ? cover : undefined} className={upright ? heightOf(tool) : undefined}>
               {tool.hasRange && <RangeBar />}
               <ToolPanelSlot key={`${tool.kind} ${open?.item}`} tool={tool} />
             </div>

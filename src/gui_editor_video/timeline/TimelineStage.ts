@@ -107,6 +107,7 @@ export class TimelineStage {
       view.lead,
       view.even,
       view.inspects,
+      view.covered,
       view.pushedUp,
       session.levels.changes,
       session.spoken,
@@ -154,7 +155,7 @@ export class TimelineStage {
     const zoom = session.zoom.value
     const chosen = find(film, session.selected.value)?.list ?? null
     const rows = view.lifted.value ? [] : rowsOf(film, chosen, view.open.value)
-    const room = parts.root.clientHeight - tracksTop
+    const room = parts.root.clientHeight - tracksTop - view.covered.value
     view.mostUp = Math.max(0, rowsTop + rowsHeight(rows) - room)
     if (view.pushedUp.value > view.mostUp) view.pushUp(0)
     const up = view.pushedUp.value
@@ -246,16 +247,19 @@ export class TimelineStage {
     const chosen = `${id} ${open.value} ${room}`
     if (chosen === this.#chosen) return
     this.#chosen = chosen
-    const first = open.value && rows[0] && { top: rows[0].top, height: rowHeight }
-    const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips') ?? first
+    const tile = tiles.find(({ item, list }) => item.clipId === id && list !== 'videoClips')
+    // Where it will stand: it may still be on its way there.
+    const row = tile
+      ? rows.find(({ list, rowIndex }) => list === tile.list && (rowIndex ?? tile.item.rowIndex) === tile.item.rowIndex)
+      : open.value && rows[0]
     // On a phone that lies on its side the clips go up with the rows.
     const clipsRoom = room < rowHeight ? rowsTop : 0
-    if (!tile) {
+    if (!row) {
       if (clipsRoom) this.view.pushUp(-pushedUp.value)
       return
     }
-    const top = tile.top - pushedUp.value
-    const [above, below] = [top + clipsRoom, top + tile.height - room]
+    const top = row.top - pushedUp.value
+    const [above, below] = [top + clipsRoom, top + rowHeight - room]
     if (above < 0 || below > 0) this.view.pushUp(above < 0 ? above : below)
   }
   #chosen = ''

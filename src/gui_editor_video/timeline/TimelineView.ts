@@ -57,6 +57,8 @@ export class TimelineView {
   readonly way = new ValueNotifier<Way>([])
   /** All items show their keyframes. */
   readonly inspects = new ValueNotifier(false)
+  /** How much of its lower part the controls of a tool cover, in pixels. */
+  readonly covered = new ValueNotifier(0)
   /** How far the rows below the clips are pushed up. */
   readonly pushedUp = new ValueNotifier(0)
   /** How far they can be. */
