@@ -1,16 +1,12 @@
 import { copyOf, cropped, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
+import { clothesBelow, type Frame } from '@server/generator/repair/clothesBelow'
 import { filledIn } from '@server/generator/repair/inpaint'
-
-interface Frame {
-  left: number
-  top: number
-  right: number // the last column and row of the photo itself
-  bottom: number
-}
 
 /** Each step goes on from the one before and adds so much to each side: what lies further out is a guess upon a guess. */
 const step = 0.25
+/** The first step down leads to clothes that begin here. */
+const clothesFrom = 0.8
 
 /** Continues the photo into the empty border around it: clear pixels, or a border in a single colour. */
 export async function outpainted(picture: Picture, signal?: AbortSignal): Promise<Picture> {
@@ -22,6 +18,9 @@ export async function outpainted(picture: Picture, signal?: AbortSignal): Promis
   let frame = frameOf(mask, width, height)
   if (!frame) return solid
   const result = copyOf(solid)
+  const room = widened(frame, width, height).bottom - frame.bottom
+  const row = frame.bottom + Math.ceil(room * clothesFrom)
+  const clothes = room > 0 ? await clothesBelow(result, mask, frame, row) : null
   do {
     frame = widened(frame, width, height)
     const { left, top } = frame
@@ -34,7 +33,8 @@ export async function outpainted(picture: Picture, signal?: AbortSignal): Promis
     }
     for (let y = top; y <= frame.bottom; y++) mask.fill(0, y * width + left, y * width + frame.right + 1)
   } while (frame.left > 0 || frame.top > 0 || frame.right < width - 1 || frame.bottom < height - 1)
-  return result
+  // They only showed the way.
+  return clothes ? filledIn(result, clothes, { signal }) : result
 }
 
 function widened({ left, top, right, bottom }: Frame, width: number, height: number): Frame {

@@ -3,7 +3,9 @@ import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Model } from '@/engine/vision/runtime'
 import { resized } from '@/engine/vision/sampling'
 import type { Box } from '@/engine/vision/seen'
+import type { Borders } from '@/engine/vision/visionEngine'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** How much each place shows somebody, from 0 to 1, and how much of that is hair, or something worn or carried. */
 export interface Bodies extends CoarseMask {
@@ -33,4 +35,14 @@ export async function findBodies(picture: Pixels, box: Box, model: Model): Promi
   }
   // Things that nobody wears or carries, such as berries on a plate, show nobody.
   return carried > shown / 3 ? { ...seen, data: seen.data.fill(0) } : seen
+}
+
+/** On how much of each side people go on beyond what was looked at. */
+export function cutsOf({ width, height, data }: CoarseMask): Required<Borders> {
+  const share = (length: number, valueAt: (place: number) => number) =>
+    sumOf(Array.from({ length }, (_, place) => (valueAt(place) > 0.5 ? 1 : 0))) / length
+  // The outermost places are less sure.
+  const row = (y: number) => share(width, (x) => data[y * width + x]!)
+  const column = (x: number) => share(height, (y) => data[y * width + x]!)
+  return { top: row(1), right: column(width - 2), bottom: row(height - 2), left: column(1) }
 }

@@ -17,6 +17,7 @@ export function openVision(files: Pick<Files, 'refresh'>): VisionEngine {
   return {
     things,
     glance: (image) => workers.quick.glance(image),
+    cuts: (image) => workers.quick.cuts(image),
     openSession(pace = 'quick') {
       const id = ++lastSession
       const worker = workers[pace]

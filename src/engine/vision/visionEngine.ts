@@ -16,6 +16,8 @@ export interface VisionEngine {
   readonly things: ThingFinder
   /** Where faces are in a picture of some 500 pixels: quick enough for a camera. */
   glance(image: ImageBitmap): Promise<FaceBox[]>
+  /** On how much of each side a picture cuts people, in shares of that side. */
+  cuts(image: ImageBitmap): Promise<Required<Borders>>
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */

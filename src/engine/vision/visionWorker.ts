@@ -1,5 +1,6 @@
 import type { FaceBox } from '@/engine/looks/looks'
 import { pixelsOf } from '@/engine/pixels'
+import { cutsOf } from '@/engine/vision/bodies'
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { openVisionModels } from '@/engine/vision/models'
 import * as faces from '@/engine/vision/operations/faces'
@@ -11,7 +12,8 @@ import * as results from '@/engine/vision/operations/results'
 import * as shape from '@/engine/vision/operations/shape'
 import * as questions from '@/engine/vision/questions'
 import { SessionState } from '@/engine/vision/session'
-import type { VisionSession } from '@/engine/vision/visionEngine'
+import { wholeOf } from '@/engine/vision/trained/colourFit'
+import type { Borders, VisionSession } from '@/engine/vision/visionEngine'
 import { type Failure, failureOf, Moved, serveCalls } from '@/platform/browser/workerCalls'
 
 /** The functions behind the session's methods: each gets the session's state in front of its arguments. */
@@ -69,6 +71,11 @@ const handlers = {
       width: width / picture.width,
       height: height / picture.height,
     }))
+  },
+
+  async cuts(image: ImageBitmap): Promise<Required<Borders>> {
+    const picture = pixelsOf(image)
+    return cutsOf(await models.findBodies(picture, wholeOf(picture)))
   },
 
   async cancel(id: number): Promise<void> {

@@ -1,4 +1,5 @@
 import { type CSSProperties, type PointerEvent, useCallback, useRef, useState } from 'react'
+import { engine } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { OverStage } from '@/editing/canvas/OverPicture'
 import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
@@ -6,8 +7,9 @@ import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import { type Shape, shapes, writtenShapes } from '@/editing/panels/shapes'
 import type { Borders } from '@/engine/vision/visionEngine'
-import { bordersOf, dragged, type Frame, isEmpty, noBorders } from '@/gui_editor/tools/outPaint/borders'
+import { bordersOf, dragged, type Frame, isEmpty, noBorders, usualPlace } from '@/gui_editor/tools/outPaint/borders'
 import styles from '@/gui_editor/tools/outPaint/WiderFrame.module.css'
+import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { clamp } from '@/platform/numbers'
 
@@ -24,14 +26,18 @@ interface WiderFrameProps {
 /** Chooses how far a picture goes on beyond its edges. */
 export function WiderFrame({ picture, hint, done = false, onBegin, onApply }: WiderFrameProps) {
   const texts = useTexts('editor')
-  const [frame, setFrame] = useState<Frame | null>(null)
+  const { image } = picture
+  const cuts = useLoaded(() => engine().vision.cuts(image), [image])
+  // Until somebody moves it, the photo stands where it suits the people in it.
+  const [chosen, setFrame] = useState<(Omit<Frame, 'place'> & { place?: number }) | null>(null)
   const photo = picture.width / picture.height
+  const frame = chosen && { ...chosen, place: chosen.place ?? usualPlace(chosen.shape, photo, cuts) }
   const borders = frame ? bordersOf(frame, photo) : noBorders
   const choose = async (shape: Shape) => {
     await onBegin?.()
     if (shape === 'free') logAnalyticsEvent('sm_opaint_tap', { mode: 'free' })
     else if (shape !== 'ratio') logAnalyticsEvent('sm_opaint_tap', { mode: 'predef', value: '0.00' })
-    setFrame({ shape, zoom: 0, place: 0.5, free: noBorders })
+    setFrame({ shape, zoom: 0, free: noBorders })
   }
   const names: { readonly [shape in Shape]?: string } = {
     ...writtenShapes,
@@ -45,11 +51,11 @@ export function WiderFrame({ picture, hint, done = false, onBegin, onApply }: Wi
     <div className={styles.panel}>
       {frame && !done && (
         <OverStage>
-          <FramedPhoto image={picture.image} frame={frame} photo={photo} borders={borders} onChange={setFrame} />
+          <FramedPhoto image={image} frame={frame} photo={photo} borders={borders} onChange={setFrame} />
         </OverStage>
       )}
       {frame?.shape === 'ratio' && !done ? (
-        <OptionSlider label={texts.size} value={frame.zoom} onChange={(zoom) => setFrame({ ...frame, zoom })} />
+        <OptionSlider label={texts.size} value={frame.zoom} onChange={(zoom) => setFrame({ ...chosen!, zoom })} />
       ) : (
         !frame && <p className={styles.hint}>{hint}</p>
       )}
@@ -98,7 +104,7 @@ function FramedPhoto({ image, frame, photo, borders, onChange }: FramedPhotoProp
   const hold = (event: PointerEvent<HTMLElement>) => event.currentTarget.setPointerCapture(event.pointerId)
   const moved = (across: number, down: number): Frame => {
     const [wide, high] = [left + right, top + bottom]
-    const by = wide > 0 ? across / wide : high > 0 ? down / high : 0
+    const by = high > 0 ? down / high : wide > 0 ? across / wide : 0
     return { ...frame, place: clamp(frame.place + by, 0, 1) }
   }
   const outwards = { top: [0, -1], right: [1, 0], bottom: [0, 1], left: [-1, 0] } as const

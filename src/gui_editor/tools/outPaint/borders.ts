@@ -6,7 +6,7 @@ export interface Frame {
   readonly shape: Shape
   /** How much smaller the photo gets in its own shape: at 100 it is half as wide. */
   readonly zoom: number
-  /** Where the photo stands in a frame of another shape: 0 is at its start, 1 at its end. */
+  /** Where the photo stands in the frame: 0 is at its start, 1 at its end. */
   readonly place: number
   /** What was dragged out in `free`. */
   readonly free: Required<Borders>
@@ -18,13 +18,26 @@ export const noBorders: Required<Borders> = { top: 0, right: 0, bottom: 0, left:
 export function bordersOf({ shape, zoom, place, free }: Frame, photo: number): Required<Borders> {
   if (shape === 'free') return free
   if (shape === 'ratio') {
-    const border = (1 / (1 - zoom / 200) - 1) / 2
-    return { top: border, right: border, bottom: border, left: border }
+    const room = 1 / (1 - zoom / 200) - 1
+    return { top: room * place, right: room / 2, bottom: room * (1 - place), left: room / 2 }
   }
   const ratio = shapes[shape]
   const across = Math.max(0, ratio / photo - 1)
   const down = Math.max(0, photo / ratio - 1)
   return { top: down * place, right: across * (1 - place), bottom: down * (1 - place), left: across * place }
+}
+
+/** What people take of a side beyond what they take of the opposite one; less is a sleeve, or a mistake. */
+const leastCut = 0.15
+
+/**
+ * The photo stands in the middle of its frame, unless one of two opposite sides cuts people more than the other: that side
+ * stays at the edge, since nobody can know how they go on. `cuts` tells how much of each side they take.
+ */
+export function usualPlace(shape: Shape, photo: number, cuts = noBorders): number {
+  const { top, right, bottom, left } = cuts
+  const more = (shapes[shape] ?? 0) > photo ? right - left : bottom - top
+  return Math.abs(more) < leastCut ? 0.5 : more > 0 ? 1 : 0
 }
 
 /** The most that a side can be dragged out: more would leave nothing of the photo to go on from. */
