@@ -3,7 +3,7 @@ import { FileDownloadException, JobCancelledException } from '@/app/errors'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { SharedRuns } from '@/app/logging/serialQueue'
 import { mediaKindOf } from '@/app/storage/mediaKind'
-import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { busyStep, endStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { PlatformError } from '@/platform/errors'
 import { sendFile } from '@/storage/drivers'
 import { uploadAddresses } from '@/storage/signedAddresses'
@@ -51,7 +51,7 @@ export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Pro
       logAnalyticsEvent('vid_upload_fail', { reason: error instanceof Error ? error.name : typeof error })
     throw error
   } finally {
-    busyStep().value = around
+    endStep(around)
   }
 }
 

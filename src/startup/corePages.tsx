@@ -9,9 +9,9 @@ export const corePages: AppPages = {
     return <HomePage />
   },
   page_maintenance: async () => <MaintenancePage />,
-  page_login: async () => {
+  page_login: async ({ isNew }) => {
     const { LoginPage } = await import('@/accounts/pages/LoginPage')
-    return <LoginPage />
+    return <LoginPage isNew={isNew === true} />
   },
   page_password_reset: async ({ deepLink }) => {
     const { ResetPasswordPage } = await import('@/accounts/pages/ResetPasswordPage')

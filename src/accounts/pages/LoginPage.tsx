@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { authService } from '@/accounts/authService'
 import { OrDivider } from '@/accounts/OrDivider'
 import { AccountForm } from '@/accounts/pages/AccountForm'
@@ -10,9 +11,12 @@ import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import { Button } from '@/gui_widgets/controls/Button'
 import { useTexts } from '@/l10n/useTexts'
 
-/** Signs in to an account that exists, and leads to every other way in. */
-export function LoginPage() {
+/** Signs in to an account that exists, and leads to every other way in. Whoever is new finds the form for an account on top. */
+export function LoginPage({ isNew = false }: { isNew?: boolean }) {
   const texts = useTexts('common')
+  useEffect(() => {
+    if (isNew) void openAuthPage('register')
+  }, [isNew])
   return (
     <AuthPage title={texts.signIn} text={texts.pleaseEnterYourEmailAndPassword} screen="auth_login">
       <AccountForm

@@ -9,6 +9,7 @@ import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import styles from '@/accounts/pages/RegisterPage.module.css'
 import { renameProfile } from '@/accounts/profile/documents'
 import { logWarning } from '@/app/logging/log'
+import { navigator } from '@/app/routing/navigator'
 import { showNoticeDialog } from '@/gui_widgets/popups/showNoticeDialog'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
@@ -43,6 +44,9 @@ export function RegisterPage() {
             <li>{texts.oneSpecialCharacter}</li>
           </ul>
         </div>
+        <button type="button" className={styles.signIn} onClick={() => navigator().pop()}>
+          {texts.signIn}
+        </button>
       </AccountForm>
       <OrDivider>{texts.orSignUpWith}</OrDivider>
       {/* Who closes the window without signing in goes on in the app. */}

@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { authService } from '@/accounts/authService'
 import { LoginPage } from '@/accounts/pages/LoginPage'
 import { RegisterPage } from '@/accounts/pages/RegisterPage'
-import { runSignInGate } from '@/accounts/sheet/accountGate'
+import { runSignInGate, runSignUpRewardedGate } from '@/accounts/sheet/accountGate'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
 import { pageRegistry } from '@/app/routing/pages'
@@ -103,6 +103,15 @@ it('stays after a closed provider window where one signs in, and goes on where o
   await userEvent.click(google())
   await expect.poll(names).toEqual(['home'])
   expect(registeredUser()).toBeNull()
+})
+
+it('offers somebody new an account with a password, and the way to one that exists', async () => {
+  pageRegistry().set('page_login', async ({ isNew }) => <LoginPage isNew={isNew === true} />)
+  void runSignUpRewardedGate('gate')
+  await page.getByRole('button', { name: 'Use a password' }).click()
+  await expect.poll(names).toEqual(['home', 'account_sheet', '/page_login', '/auth_register'])
+  await page.getByRole('button', { name: 'Sign In', exact: true }).last().click()
+  await expect.poll(names).toEqual(['home', 'account_sheet', '/page_login'])
 })
 
 it('leads from the account sheet to a password and back to what the person was doing', async () => {

@@ -142,7 +142,8 @@ export class AccountSheetModel {
 
   /** The pages for signing in with a password lie above the sheet, which goes on when they have led to an account. */
   async choosePassword(): Promise<void> {
-    await pushPage('page_login')
+    const { step, reason } = this.state.value
+    await pushPage('page_login', { isNew: step === 'sheet' && earnsCredits(reason) })
     if (registeredUser()) await this.#completeSheetSignIn(async () => true)
   }
 

@@ -11,7 +11,7 @@ export async function submitCustomMotion(prompt: string, again = false): Promise
   logAnalyticsEvent(again ? 'custm_regen_tap' : 'custm_new_tap', { prompt })
   const job = await runWithBusyIndicator(() =>
     runTrackedJob('textAnimate', {
-      project: { feature: 'customMotion' },
+      project: { feature: 'customMotion', prompt },
       extension: 'mp4',
       steps: buildVeoJobInputs(prompt, {}),
     }),

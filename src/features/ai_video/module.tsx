@@ -3,7 +3,7 @@ import { navigator } from '@/app/routing/navigator'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { aiVideoTools } from '@/features/ai_video/aiVideoTools'
-import { projectNamed, setSelectedProject } from '@/projects/projectFolder'
+import { projectNamed, readProjectConfig, setSelectedProject } from '@/projects/projectFolder'
 
 const videoFilterPages = () => import('@/features/ai_video/VideoFilterPage')
 
@@ -77,12 +77,9 @@ export const motionModule: FeatureModule = {
     },
     page_custom_motion_result: async ({ projectDir, prompt }) => {
       const { CustomMotionResultPage } = await import('@/features/ai_video/CustomMotionResultPage')
-      return (
-        <CustomMotionResultPage
-          projectDir={projectNamed(projectDir)}
-          prompt={typeof prompt === 'string' ? prompt : undefined}
-        />
-      )
+      const project = projectNamed(projectDir)
+      const asked = prompt ?? (project && (await readProjectConfig(project))?.prompt)
+      return <CustomMotionResultPage projectDir={project} prompt={typeof asked === 'string' ? asked : undefined} />
     },
   },
   storageRoots: [contentRoot('packages/funnel_motion/assets/'), contentRoot('assets/motion/')],

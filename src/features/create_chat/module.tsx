@@ -22,11 +22,13 @@ export const aiCreateModule: FeatureModule = {
     },
     page_result_imgen: async ({ resultImagePath, projectDir, form }) => {
       const { AiCreateResultPage } = await import('@/features/create_chat/create/AiCreateResultPage')
+      const { askedForm } = await import('@/features/create_chat/create/projects')
+      const project = textOr(projectDir)
       return (
         <AiCreateResultPage
           resultPath={textOr(resultImagePath)}
-          project={textOr(projectDir)}
-          start={form as CreateForm | undefined}
+          project={project}
+          start={(form as CreateForm | undefined) ?? (project ? await askedForm(project) : undefined)}
         />
       )
     },

@@ -25,7 +25,11 @@ export function FacePickerPanel({ many = false, children }: FacePickerPanelProps
   const { session, overlay } = useEditor()
   const common = useTexts('common')
   const texts = useTexts('editor')
-  const { value: faces, waiting } = useNeeded(() => session.ask(findFaces), [session])
+  const { lookingForFaces } = useTexts('video')
+  const { value: faces, waiting } = useNeeded(() => session.ask(findFaces), [session], {
+    label: lookingForFaces,
+    cancel: () => void session.abort(),
+  })
   const [chosen, setChosen] = useState<readonly FacePlace[]>([])
   const [done, setDone] = useState(false)
   useEffect(() => {

@@ -6,10 +6,17 @@ import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 
+interface Wait {
+  /** What goes on, where that takes long enough to ask. */
+  label: string
+  cancel: () => void
+}
+
 /** What a panel cannot do without. `waiting` stands in its place until it is there: a ring, or a way to try again. */
 export function useNeeded<T>(
   load: () => Promise<T>,
   deps: DependencyList,
+  wait?: Wait,
 ): { value: T | undefined; waiting: ReactNode } {
   const texts = useTexts('common')
   const [tries, setTries] = useState({ count: 0, hasFailed: false })
@@ -24,6 +31,14 @@ export function useNeeded<T>(
       <p className={styles.hint}>{texts.partCouldNotLoad}</p>
       <Button size="small" icon="refresh" onClick={() => setTries({ count: tries.count + 1, hasFailed: false })}>
         {texts.tryAgain}
+      </Button>
+    </div>
+  ) : wait ? (
+    <div className={styles.looking}>
+      <ProgressRing size={32} label={wait.label} />
+      <p>{wait.label}</p>
+      <Button size="small" icon="cancel" onClick={wait.cancel}>
+        {texts.cancel}
       </Button>
     </div>
   ) : (

@@ -91,6 +91,8 @@ export interface ClipInWork {
 /** The jobs that change a film's clips. Each brings a new version of its clip, and a step back leads to the old one. */
 export class ClipChanges {
   readonly running = new ValueNotifier<readonly ClipInWork[]>([])
+  /** What somebody types to ask for a change. It stays while the tool is closed. */
+  readonly draft = new ValueNotifier('')
   /** What is waited for, by the folder of the new version. */
   readonly #notes = new Map<string, ChangeNote>()
   readonly #refusals = new Map<string, Refusals>()

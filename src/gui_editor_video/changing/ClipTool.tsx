@@ -42,6 +42,7 @@ export function ClipTool({ inWindow = false, children }: ClipToolProps) {
   const changes = clipChanges(session)
   useValue(changes.running)
   const range = useValue(session.range)
+  const { workingOnYourVideo } = useTexts('io')
   if (!item) return null
   const job = changes.jobOf(item.clipId)
   if (job) return <InWork clipId={item.clipId} job={job} />
@@ -55,10 +56,13 @@ export function ClipTool({ inWindow = false, children }: ClipToolProps) {
   // Nobody pays for a few frames more.
   const seconds = inWindow ? Math.min(longestPart, secondsOf(part)) : secondsOf(part)
   const start: ClipToChange['start'] = (wish) =>
-    void runWithBusyIndicator(async () => {
-      const asked = await wish
-      await changes.start(item, withMarked(part, asked), { ...asked, within: part })
-    })
+    void runWithBusyIndicator(
+      async () => {
+        const asked = await wish
+        await changes.start(item, withMarked(part, asked), { ...asked, within: part })
+      },
+      { label: workingOnYourVideo },
+    )
   return (
     <div className={styles.tool}>
       {isLong && <PartBar key={item.clipId} item={item} part={part} />}

@@ -28,11 +28,16 @@ test('of a long clip one chooses the seconds that a sentence changes, and the pa
   session.selected.value = 'clip_0'
   session.seek(3)
   session.begin('aiEditFree', { alone: 'clip_0' })
-  await render(
+  const panel = (
     <FilmContext value={session}>
       <Panel />
-    </FilmContext>,
+    </FilmContext>
   )
+  const { unmount } = await render(panel)
+  await page.getByRole('textbox').fill('leaves fall')
+  await unmount()
+  await render(panel)
+  await expect.element(page.getByRole('textbox')).toHaveValue('leaves fall')
   // Eight seconds of the file are four of a film that runs twice as fast.
   await expect.poll(() => session.range.value).toEqual({ from: 0.3, to: expect.closeTo(0.7) })
   ;(page.getByRole('slider').last().element() as HTMLElement).focus()

@@ -13,11 +13,16 @@ export type Refusals = Readonly<Record<string, string>>
 /** Lets the backend look at a clip, which costs nothing; null without an answer. The person may give up waiting for it. */
 export async function askForRefusals(request: ResultRequest & { outputPath: string }): Promise<Refusals | null> {
   const { outputPath } = request
+  const jobs = backgroundJobs()
+  let stopListening = () => {}
   try {
-    const isAnswered = await unlessGivenUp(async (signal) => {
-      await runJobForResult('aiEditCommon', request, ({ id }) =>
-        signal.addEventListener('abort', () => void backgroundJobs().cancelJob(id)),
-      )
+    const isAnswered = await unlessGivenUp(async (signal, tell) => {
+      await runJobForResult('aiEditCommon', request, ({ id }) => {
+        const cancel = () => void jobs.cancelJob(id)
+        if (signal.aborted) return cancel()
+        signal.addEventListener('abort', cancel)
+        stopListening = jobs.listen(() => tell(jobs.job(id)?.progress ?? 0))
+      })
     }, textsOf('io').workingOnYourVideo)
     if (!isAnswered) throw new JobCancelledException('Nobody waits for the answer')
     const json: unknown = JSON.parse(new TextDecoder().decode(await platform().files.read(outputPath)))
@@ -27,6 +32,8 @@ export async function askForRefusals(request: ResultRequest & { outputPath: stri
     // The job itself looks at the clip as well, and gives back what it cost.
     logWarning('Nobody knows which templates suit this clip', error)
     return null
+  } finally {
+    stopListening()
   }
 }
 

@@ -2,9 +2,11 @@ import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { usePriceText } from '@/credits/prices'
 import { isPromptShortEnough } from '@/generate/promptLength'
+import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { type ClipToChange, ClipTool } from '@/gui_editor_video/changing/ClipTool'
 import styles from '@/gui_editor_video/changing/changing.module.css'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
+import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { Button } from '@/gui_widgets/controls/Button'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { Choices } from '@/gui_widgets/controls/Choices'
@@ -19,7 +21,11 @@ const tabs = ['new', 'yours'] as const
 export function Panel() {
   const { newPrompt, yourPrompts } = useTexts('aicreate')
   const [tab, setTab] = useState<(typeof tabs)[number]>('new')
-  const [prompt, setPrompt] = useState('')
+  const { draft } = clipChanges(useFilmSession())
+  const prompt = useValue(draft)
+  const setPrompt = (text: string) => {
+    draft.value = text
+  }
   useEffect(() => {
     logScreenView('aivid_prompt')
     void savedPrompts().loadSavedPrompts()

@@ -98,7 +98,7 @@ function CompactBar({
         </HiddenTapSwitch>
         <div className={`${styles.side} ${styles.end}`}>
           {showCredits && <CreditChip />}
-          {onProjects && <IconButton icon="folder" size={40} onClick={onProjects} />}
+          {onProjects && <IconButton icon="folder" size={40} onClick={() => onProjects()} />}
         </div>
       </div>
     </HeaderBackground>
@@ -124,7 +124,7 @@ function WideBar({ title, home, onProjects, feature }: InitAppBarProps) {
         )}
         <div className={styles.actions}>
           <CreditChip />
-          {onProjects && <IconButton icon="folder" onClick={onProjects} />}
+          {onProjects && <IconButton icon="folder" onClick={() => onProjects()} />}
           {home ? (
             <Button kind="text" onClick={actionOf(home, goHome)}>
               {texts.home}

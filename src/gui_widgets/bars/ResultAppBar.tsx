@@ -66,8 +66,16 @@ export function ResultAppBar(props: ResultAppBarProps) {
         disabled={busy}
         onClick={onBack ?? (() => void navigator().leave())}
       />
-      <h1 className={styles.title}>{title && <KitText>{title}</KitText>}</h1>
-      {onProjects && <IconButton icon="folder" size={40} disabled={busy || !hasProjects} onClick={onProjects} />}
+      <h1 className={styles.title}>
+        {title && (
+          <KitText mode="fit" minSize={13}>
+            {title}
+          </KitText>
+        )}
+      </h1>
+      {onProjects && (
+        <IconButton icon="folder" size={40} disabled={busy || !hasProjects} onClick={() => onProjects()} />
+      )}
       {histories && (
         <>
           <IconButton

@@ -4,7 +4,13 @@ import { analytics } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import { say, spoken } from '@/gui_widgets/popups/notices'
-import { busyState, errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import {
+  busyState,
+  busyStep,
+  errorPresenter,
+  runWithBusyIndicator,
+  unlessGivenUp,
+} from '@/gui_widgets/popups/runWithBusyIndicator'
 import { isDialogOpen, showAppDialog, showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -87,6 +93,25 @@ describe('runWithBusyIndicator', () => {
     await expect(run).rejects.toThrow('at once')
     await vi.advanceTimersByTimeAsync(500)
     expect(isBusy()).toBe(false)
+  })
+
+  it('shows the whole again once a part of it has ended, unless it was given up', async () => {
+    const told = () => busyStep().value?.label
+    const whole = unlessGivenUp(async () => {
+      await unlessGivenUp(() => later(100, 1), 'part')
+      await later(100, 2)
+      await unlessGivenUp(() => later(100, 3), 'last part')
+    }, 'whole')
+    expect(told()).toBe('part')
+    await vi.advanceTimersByTimeAsync(150)
+    expect(told()).toBe('whole')
+    const { cancel } = busyStep().value!
+    await vi.advanceTimersByTimeAsync(100)
+    expect(told()).toBe('last part')
+    cancel()
+    expect(await whole).toBe(false)
+    await vi.advanceTimersByTimeAsync(100)
+    expect(busyStep().value).toBeNull()
   })
 
   it('puts back the element that an outer task covers', async () => {

@@ -21,9 +21,16 @@ interface BusyStep {
   /** What is done; a share without it is that of an upload. */
   label?: string
   cancel: () => void
+  /** Aborted once nobody waits for it any more. */
+  given?: AbortSignal
 }
 
 export const busyStep = service(() => new ValueNotifier<BusyStep | null>(null))
+
+/** A step that was a part of another has ended: that one shows again, as long as somebody waits for it. */
+export function endStep(around: BusyStep | null): void {
+  busyStep().value = around?.given?.aborted ? null : around
+}
 
 /** Tells a person what went wrong; true when that solved it, for instance by a sign-in. */
 type ErrorPresenter = (error: unknown) => Promise<boolean>
@@ -57,7 +64,8 @@ export async function unlessGivenUp(
   const given = new AbortController()
   const { signal } = given
   const stopped = new Promise<false>((resolve) => signal.addEventListener('abort', () => resolve(false)))
-  let step: BusyStep = { label, cancel: () => given.abort() }
+  const around = busyStep().value
+  let step: BusyStep = { label, cancel: () => given.abort(), given: signal }
   busyStep().value = step
   const tell = (share: number) => {
     if (busyStep().value !== step) return
@@ -74,7 +82,7 @@ export async function unlessGivenUp(
   try {
     return await Promise.race([done, stopped])
   } finally {
-    if (busyStep().value === step) busyStep().value = null
+    if (busyStep().value === step) endStep(around)
   }
 }
 

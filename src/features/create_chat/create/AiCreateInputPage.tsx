@@ -9,6 +9,7 @@ import pageStyles from '@/features/create_chat/create/AiCreateInputPage.module.c
 import { AiCreatePromptBox } from '@/features/create_chat/create/AiCreatePromptBox'
 import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
 import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
+import { draftForm } from '@/features/create_chat/create/draft'
 import { optionsFor } from '@/features/create_chat/create/options'
 import { openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { RecentArtsStrip } from '@/features/create_chat/create/RecentArtsStrip'
@@ -32,10 +33,8 @@ export function AiCreateInputPage({ prompt = '', isVideo = false }: { prompt?: s
   const common = useTexts('common')
   const { chooseStyle } = useTexts('homepage')
   const { styles, inspirations, loading } = useAiCreateCatalogues()
-  const { form, set, styleName, tryExample, surprise } = useCreateForm(
-    { prompt, options: optionsFor(isVideo), style: 0 },
-    styles,
-  )
+  const [start] = useState(() => (prompt || isVideo ? { prompt, options: optionsFor(isVideo), style: 0 } : draftForm()))
+  const { form, set, styleName, tryExample, surprise } = useCreateForm(start, styles)
   const [stylesOpen, setStylesOpen] = useState(false)
   const credit = usePriceText(createOrder(form.options))
   const colors = useColorScheme()

@@ -11,8 +11,9 @@ import { AiCreatePromptPanel } from '@/features/create_chat/create/AiCreatePromp
 import styles from '@/features/create_chat/create/AiCreateResultPage.module.css'
 import { useAiCreateCatalogues } from '@/features/create_chat/create/catalogues'
 import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
+import { draftForm } from '@/features/create_chat/create/draft'
 import { optionsFor } from '@/features/create_chat/create/options'
-import { hasAiCreateProjects, openAiCreateProjects } from '@/features/create_chat/create/projects'
+import { askedForm, hasAiCreateProjects, openAiCreateProjects } from '@/features/create_chat/create/projects'
 import { StyleTileGrid } from '@/features/create_chat/create/StyleTileGrid'
 import { type CreateForm, useCreateForm } from '@/features/create_chat/create/useCreateForm'
 import { JobCover } from '@/generate/JobCover'
@@ -34,7 +35,7 @@ interface AiCreateResultPageProps {
   /** The result that the page opens with; it may still be on its way. */
   resultPath?: string
   project?: string
-  /** How that result was asked for. */
+  /** How the newest result was asked for. */
   start?: CreateForm
 }
 
@@ -50,7 +51,7 @@ const featureOf = (path: string): FeatureKind => (mediaKindOf(path) === 'video' 
 const isSameForm = (one: CreateForm, other: CreateForm) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Everything that one project of AI create has made, and the way to make more of it. */
-export function AiCreateResultPage({ resultPath, project: given, start = nothingAsked }: AiCreateResultPageProps) {
+export function AiCreateResultPage({ resultPath, project: given, start: asked }: AiCreateResultPageProps) {
   useEffect(() => logScreenView('imgen_result'), [])
   const portrait = usePortraitLayout()
   const { usableWidth, usableHeight } = useScreenMetrics()
@@ -61,10 +62,11 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const common = useTexts('common')
   const { yourVideoWillAppearHere } = useTexts('homepage')
   const catalogues = useAiCreateCatalogues()
-  const { form, set, styleName, tryExample, surprise } = useCreateForm(start, catalogues.styles)
+  const [start] = useState(() => asked ?? (given || resultPath ? nothingAsked : draftForm()))
+  const { form, set, show, styleName, tryExample, surprise } = useCreateForm(start, catalogues.styles)
   const credit = usePriceText(createOrder(form.options))
   const [project, setProject] = useState(() => given ?? (resultPath ? projectOf(resultPath) : null))
-  const [lastRun, setLastRun] = useState(start)
+  const [lastRun, setLastRun] = useState(resultPath ? start : nothingAsked)
   const [stylesExpanded, setStylesExpanded] = useState(false)
   const [choosing, setChoosing] = useState(false)
   const colors = useColorScheme()
@@ -104,10 +106,10 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
   const cancel = async ({ id }: JobRecord) => {
     if (await backgroundJobs().giveUpJob(id)) setLastRun(nothingAsked)
   }
-  const openProject = (folder: string) => {
+  const openProject = async (folder: string) => {
     setProject(folder)
     setAwaited(null)
-    set({ prompt: '' })
+    show(await askedForm(folder))
   }
 
   const editor = selected && editorFor(selected, featureOf(selected) === 'textToVideo')
@@ -206,7 +208,7 @@ export function AiCreateResultPage({ resultPath, project: given, start = nothing
         path: selected,
         onReported: results.length > 1 ? () => {} : 'close',
       }}
-      onProjects={() => openAiCreateProjects(openProject)}
+      onProjects={() => openAiCreateProjects((folder) => void openProject(folder))}
       hasProjects={project ? true : hasAiCreateProjects}
       scrolls={false}
       sidePanel={

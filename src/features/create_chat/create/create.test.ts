@@ -8,10 +8,13 @@ import { priceOf } from '@/credits/prices'
 import type { Engine } from '@/engine/engine'
 import { aiCreateStyleName, pickRandomInspiration, styleIndexOf } from '@/features/create_chat/create/catalogues'
 import { createOrder, runAiCreateJob } from '@/features/create_chat/create/createJob'
+import { draftForm, keepDraft } from '@/features/create_chat/create/draft'
 import { optionsFor, ratioPreviewSize, withMode } from '@/features/create_chat/create/options'
+import { askedForm } from '@/features/create_chat/create/projects'
 import { aiCreateModule } from '@/features/create_chat/module'
 import type { WireMap } from '@/platform/cloud/wire'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { projectOf } from '@/projects/projectFolder'
 
 const platform = fakePlatform()
 
@@ -83,6 +86,17 @@ describe('a job', () => {
         },
       ],
     })
+  })
+
+  it('takes what was typed out of the drafts, and its project knows it from then on', async () => {
+    keepDraft({ prompt: 'A fox', options: optionsFor(true) })
+    expect(draftForm()).toMatchObject({ prompt: 'A fox', options: { isVideo: true } })
+    const path = await runAiCreateJob({ prompt: 'A fox', styleName: 'as a woodcut', options: optionsFor(true) })
+    const project = projectOf(path)!
+    expect(draftForm()).toMatchObject({ prompt: '', options: { isVideo: false } })
+    expect(await askedForm(project)).toMatchObject({ prompt: 'A fox', options: { isVideo: true } })
+    await runAiCreateJob({ prompt: 'A bear', styleName: '', options: optionsFor(true), project })
+    expect(await askedForm(project)).toMatchObject({ prompt: 'A bear' })
   })
 
   it('does not begin without a word', async () => {

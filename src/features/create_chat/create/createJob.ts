@@ -1,10 +1,12 @@
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import type { Order } from '@/credits/priceList'
+import { keepDraft } from '@/features/create_chat/create/draft'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 import { isPromptShortEnough } from '@/generate/promptLength'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { buildGeminiImageSteps, buildVeoJobInputs } from '@/jobs/flowSteps'
 import { runTrackedJob } from '@/jobs/runJob'
+import { readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
 
 /** What decides the price of a picture or video. */
 export const createOrder = ({ isVideo, resolution, audio }: Omit<CreateOptions, 'ratio'>): Order => ({
@@ -33,7 +35,7 @@ export async function runAiCreateJob(request: CreateRequest): Promise<string | n
   const job = await runWithBusyIndicator(() => {
     logAnalyticsEvent(`${event}_${fromResultPage ? 'gen' : 'create'}`, { text: prompt, style: styleName })
     return runTrackedJob(isVideo ? 'textAnimate' : 'imageGenerate', {
-      project: project ?? { feature: isVideo ? 'textToVideo' : 'textToImage' },
+      project: project ?? { feature: isVideo ? 'textToVideo' : 'textToImage', prompt },
       extension: isVideo ? 'mp4' : 'png',
       order: { resolution, audio },
       steps: isVideo
@@ -42,5 +44,9 @@ export async function runAiCreateJob(request: CreateRequest): Promise<string | n
       parameters: { project_config: JSON.stringify({ feature: isVideo ? 'textToVideo' : 'textToImage' }) },
     })
   })
-  return job?.outputPath ?? null
+  if (!job) return null
+  keepDraft({ prompt: '' })
+  const config = project && (await readProjectConfig(project))
+  if (config) await writeProjectConfig(project, { ...config, prompt })
+  return job.outputPath
 }

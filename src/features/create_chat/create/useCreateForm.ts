@@ -3,6 +3,7 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
 import { resolveItemTitle } from '@/content/itemTitle'
 import { aiCreateStyleName, pickRandomInspiration, styleIndexOf } from '@/features/create_chat/create/catalogues'
+import { keepDraft } from '@/features/create_chat/create/draft'
 import { showExamplePreview } from '@/features/create_chat/create/examplePreview'
 import type { CreateOptions } from '@/features/create_chat/create/options'
 
@@ -17,7 +18,11 @@ export interface CreateForm {
 /** The form of a page, with what fills it in one go. */
 export function useCreateForm(start: CreateForm, styles: readonly MediaItem[]) {
   const [form, setForm] = useState(start)
-  const set = (change: Partial<CreateForm>) => setForm((old) => ({ ...old, ...change }))
+  const show = (change: Partial<CreateForm>) => setForm((old) => ({ ...old, ...change }))
+  const set = (change: Partial<CreateForm>) => {
+    show(change)
+    keepDraft(change)
+  }
   const apply = (example: MediaItem) => {
     const style = styleIndexOf(example, styles)
     set({ prompt: resolveItemTitle(example), ...(style !== null && { style }) })
@@ -25,6 +30,8 @@ export function useCreateForm(start: CreateForm, styles: readonly MediaItem[]) {
   return {
     form,
     set,
+    /** The same for what nobody has typed just now. */
+    show,
     styleName: aiCreateStyleName(styles[form.style]),
     /** Takes over an example once the person has seen it and agrees. */
     async tryExample(example: MediaItem): Promise<boolean> {

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
+import panels from '@/editing/panels/panels.module.css'
 import { sentSize } from '@/gui_editor/jobs/EditorJobs'
 import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerPanel'
 import { useSession } from '@/gui_editor/session/useSession'
 import { AiTool, ApplyThenAdjust, useStart } from '@/gui_editor/tools/ai/AiTool'
 import styles from '@/gui_editor/tools/faceSwap/FaceSwapPanel.module.css'
 import { Button } from '@/gui_widgets/controls/Button'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
@@ -32,14 +32,16 @@ function FaceSwap({ faces }: { faces: readonly FacePlace[] }) {
   const [applied, setApplied] = useState<string | null>(null)
   const { tool } = useValue(session.state)
   const before = useRef<ImageBitmap | null>(null)
+  /** Some of the chosen faces look as before. */
+  const [stayed, setStayed] = useState(false)
   const made = tool?.work.at ?? 0
   useEffect(() => {
     const now = session.shown.value?.image
     if (!made || !before.current || !now) return
     const changes = faces.map((face) => changeOf(face, before.current!, now))
     before.current = null
-    if (changes.some((change) => change < leastChange)) void showMessageBar(texts.facesStayed)
-  }, [made, session, faces, texts])
+    setStayed(changes.some((change) => change < leastChange))
+  }, [made, session, faces])
   const pick = async () => {
     const picked = (await pickFaceFromGallery())?.face
     if (picked) setFace(picked)
@@ -48,6 +50,7 @@ function FaceSwap({ faces }: { faces: readonly FacePlace[] }) {
     const { width, height } = sentSize(session.shown.value!)
     const centres = faces.flatMap(({ x, y }) => [x * width, y * height]).map(Math.trunc)
     setApplied(source)
+    setStayed(false)
     before.current = session.shown.value!.image
     start(() => ({
       uploads: { 'image.png': source },
@@ -57,6 +60,10 @@ function FaceSwap({ faces }: { faces: readonly FacePlace[] }) {
   }
   return (
     <div className={styles.panel}>
+      {/* Beside the controls: whoever reads it may want to undo. */}
+      <p className={stayed && made ? panels.hint : undefined} role="status">
+        {stayed && made ? texts.facesStayed : null}
+      </p>
       <div className={styles.source}>
         {face && (
           <span className={styles.face}>
