@@ -62,8 +62,8 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
   const pageCurrent = useIsCurrentFlowPage()
   const foreground = useValue(platform().device.lifecycle) === 'resumed'
   useEffect(
-    () => video?.show({ pageCurrent: pageCurrent && !rests, foreground }),
-    [video, pageCurrent, rests, foreground],
+    () => video?.show({ pageCurrent: pageCurrent && !rests, foreground, hasPoster: poster !== null }),
+    [video, pageCurrent, rests, foreground, poster],
   )
   useEffect(() => {
     if (!video || !host.current) return

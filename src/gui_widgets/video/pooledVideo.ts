@@ -34,7 +34,7 @@ export class PooledVideo {
   readonly player = new ValueNotifier<Player | null>(null)
   readonly phase = new ValueNotifier<VideoPhase>('waiting')
   readonly playing = new ValueNotifier(false)
-  #shown = { onScreen: false, pageCurrent: true, foreground: true }
+  #shown = { onScreen: false, pageCurrent: true, foreground: true, hasPoster: true }
   #active = false
   #resumeWhenActive = false
   #loading = false
@@ -66,13 +66,17 @@ export class PooledVideo {
     return this.settings.muted !== false && !this.settings.showPlayButton && this.settings.autoPlay !== false
   }
 
-  /** An example that its page or the whole app hides keeps no player. */
+  /**
+   * An example that its page or the whole app hides keeps no player. Without a poster it would leave a hole behind a
+   * popup, so there it stays, paused.
+   */
   get #isUnwanted(): boolean {
-    return this.#isMutedPreview && !(this.#shown.pageCurrent && this.#shown.foreground)
+    const { pageCurrent, foreground, hasPoster } = this.#shown
+    return this.#isMutedPreview && !(foreground && (pageCurrent || !hasPoster))
   }
 
-  /** Tells where the view stands; it plays while all three are true. */
-  show(change: Partial<{ onScreen: boolean; pageCurrent: boolean; foreground: boolean }>): void {
+  /** Tells where the view stands; it plays while it is on the screen, on the current page and in the foreground. */
+  show(change: Partial<{ onScreen: boolean; pageCurrent: boolean; foreground: boolean; hasPoster: boolean }>): void {
     this.#shown = { ...this.#shown, ...change }
     const { onScreen, pageCurrent, foreground } = this.#shown
     const active = onScreen && pageCurrent && foreground

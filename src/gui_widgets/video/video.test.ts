@@ -152,6 +152,17 @@ describe('a video on the screen', () => {
     expect(video.player.value).toBe(opened[1])
   })
 
+  it('keeps its picture behind a popup where no poster takes its place', async () => {
+    const video = new PooledVideo('a.mp4', {}, pool)
+    video.show({ onScreen: true, hasPoster: false })
+    await settle()
+    video.show({ pageCurrent: false })
+    await settle(2100)
+    expect([video.player.value === opened[0], opened[0]?.state.value.playing]).toEqual([true, false])
+    video.show({ foreground: false })
+    expect(video.player.value).toBe(null)
+  })
+
   it('takes no player that arrives after another page has covered it', async () => {
     let arrive = (_: Player) => {}
     open = () => new Promise((resolve) => (arrive = resolve))
