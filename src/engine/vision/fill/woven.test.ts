@@ -31,3 +31,15 @@ test('a large hole in rough ground gets as rough as the ground, unless nothing l
   const inner = (at: number) => isHole(at - 20) && isHole(at + 20) && isHole(at - 20 * side) && isHole(at + 20 * side)
   expect(Math.max(...kept!.filter((_, at) => inner(at)))).toBeLessThan(0.06)
 })
+
+test('lines that no part of the photo can continue stay as they were painted', () => {
+  // Boards that run together towards a point above the photo.
+  const plane = Float32Array.from({ length: side * side }, (_, at) => {
+    const [x, y] = [at % side, Math.floor(at / side)]
+    return 0.5 + 0.3 * Math.sin((200 * (x - 128)) / (y + 200))
+  })
+  const wanted = Uint8Array.from(plane, (_, at) => (isHole(at) ? 1 : 0))
+  const [kept] = woven([plane, plane, plane], { wanted, known: wanted.map((value) => 1 - value) }, side)
+  const broken = plane.filter((value, at) => Math.abs(kept![at]! - value) > 0.2)
+  expect(broken.length / 99 ** 2).toBeLessThan(0.02)
+})

@@ -1,3 +1,4 @@
+import { linedness } from '@/engine/vision/fill/lines'
 import type { Seen } from '@/engine/vision/fill/material'
 import { type Sources, sourcesIn } from '@/engine/vision/fill/sources'
 import { randomIntegers } from '@/engine/vision/randomIntegers'
@@ -21,6 +22,10 @@ const [lightWeight, roughnessWeight] = [3, 5]
 const [rowWeight, columnWeight, again] = [0.3, 0.03, 0.25]
 /** A place is doubted when it differs by more than this share of the ground's own roughness, and by more than a little. */
 const [mostDifference, little] = [0.5, 0.002]
+/** Ground with more lines than this looks broken where they miss each other: by more than this share of its detail. */
+const [mostLined, mostMissed] = [0.56, 0.5]
+/** Fainter lines than this, such as those of mountains out of focus, may miss each other. */
+const faint = 0.003
 
 interface Square {
   /** Its middle. */
@@ -106,12 +111,13 @@ function suited(loom: Loom, { x, y }: Square): { from: number; doubt: number } |
       fitted++
     }
     unlike /= points.length
+    unfitting /= Math.max(1, fitted)
     const [across, down] = [((from % side) - x) / side, (Math.floor(from / side) - y) / side]
     const away = rowWeight * down ** 2 + columnWeight * across ** 2
-    const cost = lightWeight * unlike + unfitting / Math.max(1, fitted) + away + roughnessWeight * roughness(from)
-    return { unlike, cost: cost * (1 + again * timesUsed(placed, from, at, side)) }
+    const cost = lightWeight * unlike + unfitting + away + roughnessWeight * roughness(from)
+    return { unlike, unfitting, cost: cost * (1 + again * timesUsed(placed, from, at, side)) }
   }
-  let best = { from: -1, cost: Infinity, unlike: 0 }
+  let best = { from: -1, cost: Infinity, unlike: 0, unfitting: 0 }
   const attempt = (from: number) => {
     if (!sources.isWhole(from)) return
     const found = costOf(from)
@@ -126,11 +132,16 @@ function suited(loom: Loom, { x, y }: Square): { from: number; doubt: number } |
       const column = (best.from % side) + right
       if (column >= 0 && column < side) attempt(best.from + below * side + right)
     }
-  const { from, unlike } = best
+  const { from, unlike, unfitting } = best
   if (from < 0) return null
 
   const meanOf = (valueAt: (point: number) => number) =>
     few.reduce((sum, point) => sum + valueAt(point), 0) / few.length
+  const isLined = (place: number) => linedness(detail[1]!, side, place, half) > mostLined
+  const own = meanOf((point) => sources.roughness[from + point]! ** 2)
+  // The painted lines stay, and the squares beside them have to meet those.
+  if (own > faint && unfitting > mostMissed * own && (isLined(from) || isLined(at)))
+    return { from: at, doubt: Infinity }
   const busier = meanOf((point) => busierAt(sources, at + point, from + point))
   const usual = meanOf((point) => sources.beside[at + point]! ** 2)
   return { from, doubt: (unlike + roughness(from) + 4 * busier) / (mostDifference * usual + little) }
