@@ -41,6 +41,12 @@ beforeEach(async () => {
 })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
+/** The ends of a chosen clip show once the timeline has placed them. */
+async function endOf(name: string): Promise<HTMLElement> {
+  const end = page.getByRole('slider', { name: `End of ${name}` })
+  await expect.element(end).toBeVisible()
+  return end.element() as HTMLElement
+}
 const leftOf = (name: string) => Math.round(button(name).element().getBoundingClientRect().left)
 const spans = () => session.shown.value.videoClips.map((one) => `${one.clipId} ${one.startSec}-${one.durationSec}`)
 /** Once the timeline has stood still for so many frames. */
@@ -68,7 +74,7 @@ function touch(
 
 test('a trim shows the cut while the finger moves, and is one step', async () => {
   await button('Video').click({ position: { x: 20, y: 20 } })
-  const end = page.getByRole('slider', { name: 'End of Video' }).element()
+  const end = await endOf('Video')
   touch('pointerdown', 395, { target: end })
   for (const x of [380, 320, 345]) touch('pointermove', x)
   expect(session.shown.value.videoClips[0]!.durationSec).toBe(3)
@@ -149,7 +155,7 @@ test('keys play, step, choose, trim, move and delete', async () => {
   ;(button('Clip 1').element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}{Shift>}{ArrowRight}{/Shift}')
   expect(spans().map((span) => span[5])).toEqual(['0', '2', '1'])
-  ;(page.getByRole('slider', { name: 'End of Clip 1' }).element() as HTMLElement).focus()
+  ;(await endOf('Clip 1')).focus()
   await userEvent.keyboard('{PageDown}')
   await expect.poll(() => session.kept.videoClips[2]!.durationSec).toBeCloseTo(4 - 30 * 0.034)
   await userEvent.keyboard('{Delete}')

@@ -68,7 +68,9 @@ describe('camera', () => {
     const canvas = new OffscreenCanvas(90, 60)
     const context = canvas.getContext('2d')!
     const sizes = new Set<number>()
+    let drawn = 0
     const draw = async (frame: VideoFrame) => {
+      drawn++
       sizes.add(frame.displayWidth)
       context.fillStyle = 'rgb(200 0 0)'
       context.fillRect(0, 0, 90, 60)
@@ -85,7 +87,8 @@ describe('camera', () => {
       expect(Math.abs(seen.getImageData(45, 30, 1, 1).data[0]! - 200)).toBeLessThan(4)
     }
     await camera.startRecording()
-    await wait(700)
+    const before = drawn
+    await expect.poll(() => drawn).toBeGreaterThan(before + 5)
     expect(await inspect(await files.blob(await camera.stopRecording()))).toMatchObject({ width: 90 })
     await camera.close()
 
