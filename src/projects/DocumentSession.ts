@@ -1,7 +1,7 @@
 import { logError } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { Notifier, ValueNotifier } from '@/platform/notifier'
+import { Notifier, type Stop, ValueNotifier } from '@/platform/notifier'
 import type { HeldProject } from '@/projects/heldProject'
 
 /** The steps of a document, the oldest first, and the one that counts. */
@@ -163,8 +163,14 @@ export abstract class DocumentSession<T> {
   protected async leave(): Promise<void> {}
 }
 
+interface Stepping {
+  readonly changes: { listen(listener: () => void): Stop }
+  canStep(by: -1 | 1): boolean
+  step(by: -1 | 1): void | Promise<void>
+}
+
 /** Undo and redo for the bar of the page. */
-export const historyOf = <T>(session: DocumentSession<T>) => ({
+export const historyOf = (session: Stepping) => ({
   canStepBack: () => session.canStep(-1),
   canStepForward: () => session.canStep(1),
   stepBack: () => session.step(-1),

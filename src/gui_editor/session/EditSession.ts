@@ -1,19 +1,17 @@
 import { engine, platform } from '@/app/environment'
-import { InsufficientCreditsError, isConnectionError, UserFacingError } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
-import { hasEnoughCredits } from '@/credits/wallet'
 import type { Markable } from '@/editing/marking/markable'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
 import { type Looks, needsPeople } from '@/engine/looks/looks'
-import { type FacePlace, mostPixels, type VisionSession } from '@/engine/vision/visionEngine'
+import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import { finishAsked, forgetAsked, noteAsked } from '@/gui_editor/session/askedSteps'
-import { type Debt, owe, pay } from '@/gui_editor/session/debts'
+import { type Debt, owe, pay, requireCredits } from '@/gui_editor/session/debts'
 import {
   canStep,
   closed,
@@ -21,6 +19,7 @@ import {
   type EditState,
   type History,
   hasResult,
+  madeStep,
   nextId,
   type OpenTool,
   opened,
@@ -34,13 +33,12 @@ import {
 import { apply, askedFor, type Edit, looksIn } from '@/gui_editor/session/edits'
 import { findFaces } from '@/gui_editor/session/findFaces'
 import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
-import { fitsScreen, StepFiles, screenPixels } from '@/gui_editor/session/stepFiles'
+import { fitsScreen, StepFiles, screenPixels, sizesOfLarge, smallSize } from '@/gui_editor/session/stepFiles'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { textsOf } from '@/l10n/useTexts'
 import { newDocumentId } from '@/platform/cloud/documents'
 import { nextTimeMs } from '@/platform/files'
-import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { type Stop, type Value, ValueNotifier } from '@/platform/notifier'
 import { HeldProject } from '@/projects/heldProject'
 import { createProject, procFolderOf, projectMoves, sourceOf } from '@/projects/projectFolder'
 
@@ -474,6 +472,10 @@ export class EditSession implements Markable {
     return hasResult(this.state.value) && (!this.#edit || this.#edit !== this.#unchanged)
   }
 
+  get changes(): Value<EditState> {
+    return this.state
+  }
+
   canStep(by: -1 | 1): boolean {
     return canStep(this.state.value, by)
   }
@@ -683,54 +685,9 @@ interface MakeOptions {
   readonly from?: Step
 }
 
-class StepNeedsConnection extends UserFacingError {
-  override name = 'StepNeedsConnection'
-  get userMessage(): string {
-    return textsOf('editor').stepNeedsConnection
-  }
-}
-
-async function requireCredits(kind: JobKind, price: number): Promise<void> {
-  // The last known balance would do for the check, but nothing can be taken from it.
-  if (!platform().device.online.value) throw new StepNeedsConnection()
-  const isEnough = await hasEnoughCredits(price).catch((error) => {
-    throw isConnectionError(error) ? new StepNeedsConnection() : error
-  })
-  if (!isEnough) throw new InsufficientCreditsError(kind, price)
-}
-
-/** The one step that a tool's work becomes. */
-function madeStep(history: History, { kind, work }: OpenTool): Step {
-  const made = work.steps.slice(1, work.at + 1)
-  const distorted = made.some((step) => step.distorted)
-  return { id: nextId(history), tool: kind, distorted, job: made.findLast((step) => step.job)?.job }
-}
-
-function sizesOfLarge({ width, height }: { width: number; height: number }): { from: string; to: string } | null {
-  const scale = Math.sqrt(mostPixels / (width * height))
-  if (scale >= 1) return null
-  const sizeBy = (by: number) => `${Math.floor(width * by)} × ${Math.floor(height * by)}`
-  return { from: sizeBy(1), to: sizeBy(scale) }
-}
-
 /** Another result in the place of the one that shows. One of another shape tells its size only when it is kept. */
 function reshaped(shown: Shown, image: ImageBitmap): Shown {
   const same = image.width === shown.image.width && image.height === shown.image.height
   const { width, height } = same ? shown : image
   return { image, width, height, path: null }
-}
-
-/** Whether anything can be undone or redone, for the bar of the page. */
-export const historyOf = (session: EditSession) => ({
-  canStepBack: () => session.canStep(-1),
-  canStepForward: () => session.canStep(1),
-  stepBack: () => session.step(-1),
-  stepForward: () => session.step(1),
-  changes: { listen: (listener: () => void) => session.state.listen(() => listener()) },
-})
-
-function smallSize(width: number, height: number): { width: number; height: number } | undefined {
-  if (fitsScreen({ width, height })) return undefined
-  const scale = Math.sqrt(screenPixels / (width * height))
-  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }

@@ -1,12 +1,14 @@
-import { service } from '@/app/environment'
+import { platform, service } from '@/app/environment'
+import { InsufficientCreditsError, isConnectionError, UserFacingError } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { isJsonObject } from '@/app/json'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { throughLostConnections } from '@/app/logging/waits'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { spendCredits } from '@/credits/wallet'
+import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { currentUserId, waitForSignedInUser } from '@/jobs/documents'
+import { textsOf } from '@/l10n/useTexts'
 
 /** What a stored step still costs. Under its name the backend takes the price once, however often it is asked. */
 export interface Debt {
@@ -48,4 +50,21 @@ export async function pay(debt: Debt): Promise<void> {
 export async function payDebts(): Promise<void> {
   if (!debts().length || !(await waitForSignedInUser())) return
   for (const { userId, ...debt } of debts()) if (userId === currentUserId()) await pay(debt)
+}
+
+class StepNeedsConnection extends UserFacingError {
+  override name = 'StepNeedsConnection'
+  get userMessage(): string {
+    return textsOf('editor').stepNeedsConnection
+  }
+}
+
+/** Fails where a step could not be paid now. */
+export async function requireCredits(kind: JobKind, price: number): Promise<void> {
+  // The last known balance would do for the check, but nothing can be taken from it.
+  if (!platform().device.online.value) throw new StepNeedsConnection()
+  const isEnough = await hasEnoughCredits(price).catch((error) => {
+    throw isConnectionError(error) ? new StepNeedsConnection() : error
+  })
+  if (!isEnough) throw new InsufficientCreditsError(kind, price)
 }

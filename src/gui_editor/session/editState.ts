@@ -104,3 +104,10 @@ export function renumbered({ steps, at }: History): { history: History; files: R
     },
   }
 }
+
+/** The one step that a tool's work becomes. */
+export function madeStep(history: History, { kind, work }: OpenTool): Step {
+  const made = work.steps.slice(1, work.at + 1)
+  const distorted = made.some((step) => step.distorted)
+  return { id: nextId(history), tool: kind, distorted, job: made.findLast((step) => step.job)?.job }
+}

@@ -2,7 +2,7 @@ import { platform } from '@/app/environment'
 import { type JobKind, jobKinds } from '@/app/jobKind'
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
-import type { VisionSession } from '@/engine/vision/visionEngine'
+import { mostPixels, type VisionSession } from '@/engine/vision/visionEngine'
 import type { Renumbering, Step } from '@/gui_editor/session/editState'
 import { nameOf } from '@/platform/filePaths'
 
@@ -12,6 +12,27 @@ export const screenPixels = 2_000_000
 /** Whether a screen shows a picture as it is: then there is no smaller copy of it, and it is worked on only once. */
 export const fitsScreen = ({ width, height }: { width: number; height: number }): boolean =>
   width * height <= screenPixels
+
+/** The size of that smaller copy; undefined for a picture that needs none. */
+export function smallSize(width: number, height: number): { width: number; height: number } | undefined {
+  if (fitsScreen({ width, height })) return undefined
+  const scale = Math.sqrt(screenPixels / (width * height))
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
+}
+
+/** What becomes of a photo that is too large to be edited as it is; null for others. */
+export function sizesOfLarge({
+  width,
+  height,
+}: {
+  width: number
+  height: number
+}): { from: string; to: string } | null {
+  const scale = Math.sqrt(mostPixels / (width * height))
+  if (scale >= 1) return null
+  const sizeBy = (by: number) => `${Math.floor(width * by)} × ${Math.floor(height * by)}`
+  return { from: sizeBy(1), to: sizeBy(scale) }
+}
 
 /** Where the files of steps lie: in a project, or while a tool is open in the session's own working folder. */
 export class StepFiles {

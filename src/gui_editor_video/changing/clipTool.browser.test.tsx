@@ -9,8 +9,8 @@ import { withClips } from '@/gui_editor_video/film/edits/add'
 import { setSpeed } from '@/gui_editor_video/film/edits/speed'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { Panel } from '@/gui_editor_video/panels/ClipPromptPanel'
-import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { FilmContext } from '@/gui_editor_video/session/useFilm'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 test('of a long clip one chooses the seconds that a sentence changes, and the panel follows the job', async () => {

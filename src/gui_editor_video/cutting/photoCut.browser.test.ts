@@ -5,7 +5,7 @@ import { cutOutOfPhoto } from '@/gui_editor_video/cutting/photoCut'
 import { withClips } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 let session: FilmSession

@@ -10,8 +10,8 @@ import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { Panel } from '@/gui_editor_video/panels/FaceBlurPanel'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { FilmContext } from '@/gui_editor_video/session/useFilm'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const seen = (x: number) => Array.from({ length: 9 }, () => ({ x, y: 50, size: 20, angle: 0, score: 0.9 }))

@@ -7,9 +7,9 @@ import { addSound, setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { fakePlayer, openedFilm } from '@/gui_editor_video/session/filmForTests'
 import { effectsMade, keepEffectFiles, makeEffectFile } from '@/gui_editor_video/sound/effectFiles'
 import { removeNoise } from '@/gui_editor_video/sound/removeNoise'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 let session: FilmSession
