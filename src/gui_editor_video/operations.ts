@@ -1,4 +1,4 @@
-import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { answerUnlessGivenUp, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import type { Watch } from '@/platform/errors'
 
@@ -33,12 +33,12 @@ export class Operations {
    * wrong is for the caller to tell.
    */
   async waitFor<T>(work: (watch: Watch) => Promise<T>): Promise<T | null> {
-    let result: T | null = null
     const wait = () =>
-      unlessGivenUp(async (given, onProgress) => {
-        result = await this.run((over) => work({ signal: AbortSignal.any([given, over]), onProgress }))
-      }, textsOf('io').workingOnYourVideo)
-    return (await runWithBusyIndicator(wait, { rethrow: true })) ? result : null
+      answerUnlessGivenUp(
+        (given, onProgress) => this.run((over) => work({ signal: AbortSignal.any([given, over]), onProgress })),
+        textsOf('io').workingOnYourVideo,
+      )
+    return (await runWithBusyIndicator(wait, { rethrow: true })) ?? null
   }
 
   /** Ends all that runs, and starts nothing more. */

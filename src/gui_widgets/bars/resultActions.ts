@@ -1,7 +1,7 @@
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { barServices } from '@/gui_widgets/bars/barServices'
-import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { answerUnlessGivenUp, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import type { Stop } from '@/platform/notifier'
 
@@ -36,12 +36,8 @@ async function handOn(
 
 /** Nothing when the person did not want to wait for it. */
 async function prepared(prepare: () => Promise<string | null>): Promise<string | null> {
-  let path: string | null = null
-  const work = async () => {
-    path = await prepare()
-  }
-  const isDone = await runWithBusyIndicator(() => unlessGivenUp(work, textsOf('io').workingOnYourPhoto))
-  return isDone ? path : null
+  const label = textsOf('io').workingOnYourPhoto
+  return (await runWithBusyIndicator(() => answerUnlessGivenUp(prepare, label))) ?? null
 }
 
 export const shareResult = (media: ResultMedia): Promise<void> =>

@@ -86,6 +86,18 @@ export async function unlessGivenUp(
   }
 }
 
+/** The same for what has an answer; nothing when it was given up. */
+export async function answerUnlessGivenUp<T>(
+  work: (signal: AbortSignal, tell: (share: number) => void) => Promise<T>,
+  label?: string,
+): Promise<T | undefined> {
+  let answer: T | undefined
+  const isDone = await unlessGivenUp(async (signal, tell) => {
+    answer = await work(signal, tell)
+  }, label)
+  return isDone ? answer : undefined
+}
+
 interface BusyOptions {
   /** Called after a failure was shown, with the presenter's answer. Without it, what was solved runs again by itself. */
   onError?: (solved: boolean) => void | Promise<void>

@@ -3,7 +3,7 @@ import { isConnectionError, JobFailedException, ProcessingException } from '@/ap
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError } from '@/app/logging/log'
 import { generalErrorText, showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
-import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { answerUnlessGivenUp, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { showAccessSheet } from '@/media/pick/AccessSheet'
 import { makeShowable } from '@/media/pick/convertImage'
@@ -81,16 +81,17 @@ async function pick(method: Method, choose: () => Promise<(string | null)[]>): P
           source: 'image_picker',
           ...((method === 'getMediaMulti' || method === 'getImages') && { count: chosen.length }),
         })
-      const paths: string[] = []
-      const isDone = await unlessGivenUp(async (signal, tell) => {
+      const showable = await answerUnlessGivenUp(async (signal, tell) => {
+        const paths: string[] = []
         // One after the other: each large photo takes much memory while it is converted.
         for (const path of chosen) {
           paths.push(await makeShowable(path, method !== 'getImages'))
           signal.throwIfAborted()
           if (chosen.length > 1) tell(paths.length / chosen.length)
         }
+        return paths
       }, textsOf('common').opening)
-      return isDone ? paths : []
+      return showable ?? []
     }
     return await afterTap(async () => (await runWithBusyIndicator(run, { rethrow: true })) ?? [])
   } catch (error) {
