@@ -73,7 +73,7 @@ export function ToolBar<T extends MenuTool>({
     <nav
       id="editorTools"
       // The second tap of a double one would close what the first has opened.
-      onClickCapture={(event) => isSecondTap(event.nativeEvent) && event.stopPropagation()}
+      onClickCapture={(event) => isSecondTap() && event.stopPropagation()}
       className={`${styles.bar} ${upright ? styles.upright : styles.side}`}
     >
       {tabs.length > 1 && (

@@ -10,9 +10,9 @@ import { JobCover } from '@/generate/JobCover'
 import { StandInNote } from '@/generate/StandInNote'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
-import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { roleColor } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
@@ -44,9 +44,8 @@ export function CustomMotionResultPage({ projectDir, prompt: first }: CustomMoti
   })
   const { result, prompt, setPrompt, canCreate } = shown
   const job = shown.running.at(-1) ?? shown.failed.at(-1)
-  const counts = useOneTap()
   const recreate = async () => {
-    if (!counts()) return
+    if (isSecondTap()) return
     const next = await submitCustomMotion(prompt, true)
     if (!next) return
     setProject(next)

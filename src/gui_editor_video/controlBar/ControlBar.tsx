@@ -37,7 +37,7 @@ export function ControlBar({ view }: { view: TimelineView }) {
         label={isPlaying ? texts.pause : texts.play}
         size={40}
         // It begins a moment later, and whoever taps again meanwhile wants the same.
-        onClick={(event) => isSecondTap(event.nativeEvent) || session.togglePlaying()}
+        onClick={() => isSecondTap() || session.togglePlaying()}
       />
       <div className={styles.part}>
         {filmTool('keyframeEasing') && <EasingButton />}

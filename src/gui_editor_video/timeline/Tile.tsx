@@ -62,7 +62,7 @@ export const Tile = memo(function Tile({ found, stage }: TileProps) {
         aria-label={itemName(item)}
         aria-pressed={isChosen}
         aria-keyshortcuts="Shift+ArrowLeft Shift+ArrowRight"
-        onClick={(event) => isSecondTap(event.nativeEvent) || stage.view.tap(found)}
+        onClick={() => isSecondTap() || stage.view.tap(found)}
         onKeyDown={press}
       >
         {isBroken && <AppIcon icon="brokenImage" label={texts.clipCannotBeUsed({ name: itemName(item) })} />}

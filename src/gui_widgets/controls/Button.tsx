@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import styles from '@/gui_widgets/controls/Button.module.css'
-import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { IconSource } from '@/gui_widgets/images/svgAsset'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 
 interface ButtonProps extends Omit<React.ComponentProps<'button'>, 'children'> {
   children: ReactNode
@@ -33,7 +33,6 @@ export function Button({
   onClick,
   ...rest
 }: ButtonProps) {
-  const counts = useOneTap(price)
   const classes = [styles.button, styles[kind], styles[size], wide && styles.wide, busy && styles.busy, className]
   return (
     <button
@@ -43,7 +42,7 @@ export function Button({
       disabled={disabled && !busy}
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
-      onClick={(event) => (busy || (price !== undefined && !counts()) ? event.preventDefault() : onClick?.(event))}
+      onClick={(event) => (busy || (price !== undefined && isSecondTap()) ? event.preventDefault() : onClick?.(event))}
       className={classes.filter(Boolean).join(' ')}
     >
       {icon && <AppIcon icon={icon} size={size === 'small' ? 16 : 20} label="" />}

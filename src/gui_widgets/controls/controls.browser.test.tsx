@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
@@ -11,6 +11,7 @@ import { KitText } from '@/gui_widgets/controls/KitText'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { PanZoomView } from '@/gui_widgets/images/PanZoomView'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { watchSecondTaps } from '@/gui_widgets/secondTaps'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -36,6 +37,7 @@ it('reports no change while the last one is still handled, but always the final 
 
 it('starts what costs something once for two quick taps', async () => {
   const [buy, undo] = [vi.fn(), vi.fn()]
+  onTestFinished(watchSecondTaps())
   await render(
     <>
       <Button price={10} onClick={buy}>

@@ -16,9 +16,9 @@ import { RecentArtsStrip } from '@/features/create_chat/create/RecentArtsStrip'
 import { useCreateForm } from '@/features/create_chat/create/useCreateForm'
 import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { TopLevelPageScaffold } from '@/gui_widgets/bars/scaffolds'
-import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { withAlpha } from '@/gui_widgets/theme/color'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { useTexts } from '@/l10n/useTexts'
@@ -55,9 +55,8 @@ export function AiCreateInputPage({ prompt = '', isVideo = false }: { prompt?: s
     })),
   }
 
-  const counts = useOneTap()
   const create = async () => {
-    if (!counts()) return
+    if (isSecondTap()) return
     const result = await runAiCreateJob({ ...form, styleName })
     if (result) void pushPage('page_result_imgen', { resultImagePath: result, form })
   }

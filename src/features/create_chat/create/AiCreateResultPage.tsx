@@ -23,8 +23,8 @@ import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import { useOneTap } from '@/gui_widgets/controls/oneTap'
 import { kitIcon } from '@/gui_widgets/images/svgAsset'
+import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
@@ -93,9 +93,8 @@ export function AiCreateResultPage({ resultPath, project: given, start: asked }:
   const selected = results[carousel.index]
 
   const canCreate = form.prompt.trim() !== '' && !isSameForm(form, lastRun)
-  const counts = useOneTap()
   const create = async () => {
-    if (!counts()) return
+    if (isSecondTap()) return
     setStylesExpanded(false)
     const path = await runAiCreateJob({ ...form, styleName, project, fromResultPage: true })
     if (!path) return
