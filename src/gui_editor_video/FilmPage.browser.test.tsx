@@ -135,15 +135,20 @@ test('two fingers zoom around the place where they are', async () => {
   await expect.poll(place).toBe(before)
 })
 
-test('an item moves in time and catches the edges of others; rows open with a tap', async () => {
+test('an item moves in time and catches the edges of others, and cuts; rows open with a tap', async () => {
   await button('Hello').click()
   expect(session.selected.value).toBe('overlay_0')
-  await settled()
-  touch('pointerdown', 220, { target: button('Hello').element() })
-  await new Promise((resolve) => setTimeout(resolve, 450))
-  touch('pointermove', 220 - 45)
-  touch('pointerup', 220 - 45)
-  expect(session.kept.textClips[0]!.startSec).toBe(0)
+  const moveBy = async (pixels: number) => {
+    await settled()
+    touch('pointerdown', 220, { target: button('Hello').element() })
+    await new Promise((resolve) => setTimeout(resolve, 450))
+    touch('pointermove', 220 + pixels)
+    touch('pointerup', 220 + pixels)
+    return session.kept.textClips[0]!.startSec
+  }
+  expect(await moveBy(-45)).toBe(0)
+  // Its end comes to the end of the first clip.
+  expect(await moveBy(2 * 50 - 5)).toBe(2)
 })
 
 test('keys play, step, choose, trim, move and delete', async () => {
@@ -176,6 +181,8 @@ test('tools act on what shows; a film keeps its last clip', async () => {
   await button('Undo').click()
   expect([spans().length, session.selected.value]).toEqual([3, 'clip_0'])
   await button('Delete').click()
+  // At the new cut, not as far into the next clip.
+  expect(session.playhead.value).toBe(0)
   await button('Delete').click()
   await expect.element(button('Delete')).toBeDisabled()
 })
@@ -191,6 +198,15 @@ test('what the open tools are for comes forward, also after the phone was turned
   updateScreenMetrics({ width: 390, height: 844, safe: { top: 0, right: 0, bottom: 0, left: 0 } })
   await back()
   await expect.poll(rows).toEqual(['Hello', 'Add Audio', 'Add Effect'])
+
+  // An empty row opens its tools, and once those are there the first of them.
+  await button('Add Audio').click()
+  await expect.poll(rows).toEqual(['Add Audio'])
+  expect(session.state.value.tool).toBeNull()
+  await button('Add Audio').click()
+  expect(session.state.value.tool?.kind).toBe('addAudio')
+  await session.abort()
+  await back()
 
   // The tools for clips have the one under the playhead, but while the film plays nobody wants its frame.
   session.seek(5)

@@ -194,24 +194,28 @@ export const filmMenu: ToolMenu<FilmTool> = [
   },
 ]
 
+type ItemMenu = Exclude<ItemList, 'videoClips'> | 'stickers' | 'pictures'
+
 /** What it offers for anything else that is chosen. */
-export const itemMenus: { readonly [list in Exclude<ItemList, 'videoClips'> | 'stickers']: ToolMenu<FilmTool> } = {
+export const itemMenus: { readonly [name in ItemMenu]: ToolMenu<FilmTool> } = {
+  // In the order of the clips' own.
   videoOverlayClips: [
     split,
     replace,
-    animations,
+    duplicate,
+    remove,
     speed,
     moreFrames,
+    animations,
     crop,
     opacity,
     background,
     volume,
     fade,
     noise,
-    duplicate,
-    remove,
     ...aiTools,
   ],
+  pictures: [split, replace, duplicate, remove, animations, crop, opacity, background, ...aiTools],
   textClips: [{ kind: 'editText', panel: textPanel, places: true }, duplicate, remove],
   audioClips: [
     split,
@@ -237,9 +241,10 @@ export const itemMenus: { readonly [list in Exclude<ItemList, 'videoClips'> | 's
   stickers: [{ kind: 'editSticker', panel: stickerPanel, places: true }, duplicate, remove],
 }
 
-/** The menu for an item, where it has one of its own: stickers lie among the texts. */
-export function menuNameOf({ item, list }: Found): keyof typeof itemMenus | null {
+/** The menu for an item, where it has one of its own: stickers lie among the texts, and pictures among the films on top. */
+export function menuNameOf({ item, list }: Found): ItemMenu | null {
   if (list === 'videoClips') return null
+  if (list === 'videoOverlayClips' && !item.isVideoOverlay) return 'pictures'
   return item.stickerAssetPath ? 'stickers' : list
 }
 

@@ -1,3 +1,4 @@
+import { isAt } from '@/engine/film/times'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
 import { canCut, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
@@ -46,7 +47,10 @@ export const canDelete = (session: FilmSession): boolean => canRemove(session.ke
 export function deleteItem(session: FilmSession): void {
   const found = itemAtHand(session)
   if (!found || !canRemove(session.kept, found)) return
+  const isInClip = found.list === 'videoClips' && isAt(found.item, session.playhead.value)
   session.change((film) => remove(film, found.item.clipId))
+  // One wants to see the new cut, not what has come under the playhead.
+  if (isInClip) session.seek(found.item.startSec)
 }
 
 /** Looks have no medium of their own: another one comes from their catalogue. */

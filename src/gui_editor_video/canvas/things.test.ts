@@ -53,4 +53,9 @@ it('a clip fills the canvas and then shows whole again, with its crop', () => {
   const filled = filledOrWhole(film, cropped)
   expect(filled).toMatchObject({ scale: 1.5, crop })
   expect(filledOrWhole(film, { ...item, transform: filled })).toMatchObject({ scale: 1, crop })
+  // On its side, and seen in a mirror, it stays so.
+  const onSide = { ...item.transform, scale: 0.2, rotation: Math.PI / 2, mirrored: true }
+  const whole = filledOrWhole(wide, { ...item, transform: onSide })
+  expect(whole).toEqual({ ...onSide, scale: expect.closeTo(0.5) })
+  expect(filledOrWhole(wide, { ...item, transform: whole }).scale).toBeCloseTo(2)
 })

@@ -1,4 +1,4 @@
-import type { VideoProjectDocument } from '@/engine/film/film'
+import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 
 /** Width over height of the shapes that a film can get; `original` is that of its first clip. */
 export const canvasShapes = {
@@ -12,13 +12,28 @@ export const canvasShapes = {
 } as const
 export type CanvasShape = keyof typeof canvasShapes
 
+const quarter = Math.PI / 2
+
+/** The nearest angle at which a clip stands straight, and whether it lies on its side there. */
+export function straightened(rotation: number): { readonly angle: number; readonly isOnSide: boolean } {
+  const quarters = Math.round(rotation / quarter)
+  return { angle: quarters * quarter, isOnSide: quarters % 2 !== 0 }
+}
+
+/** How large the picture of a clip is as it stands, in pixels of its file. */
+export function shownSize({ sourceWidth, sourceHeight, transform: { crop, rotation } }: TimelineItem) {
+  const width = Math.round(sourceWidth * (crop.right - crop.left))
+  const height = Math.round(sourceHeight * (crop.bottom - crop.top))
+  return straightened(rotation).isOnSide ? { width: height, height: width } : { width, height }
+}
+
 /** Sizes are whole pixels, so shapes are met only nearly. */
 const nearly = 0.005
 
 /** A film's size in another shape: its shorter side stays as long as it is. */
 export function sizeInShape({ videoClips, canvasWidth, canvasHeight }: VideoProjectDocument, shape: CanvasShape) {
-  const [first] = videoClips
-  const ratio = canvasShapes[shape] ?? (first && first.sourceWidth / first.sourceHeight)
+  const first = videoClips[0] && shownSize(videoClips[0])
+  const ratio = canvasShapes[shape] ?? (first && first.width / first.height)
   if (!ratio) return { width: canvasWidth, height: canvasHeight }
   const side = Math.min(canvasWidth, canvasHeight)
   return { width: Math.round(side * Math.max(1, ratio)), height: Math.round(side / Math.min(1, ratio)) }

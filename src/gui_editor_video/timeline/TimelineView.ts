@@ -1,9 +1,9 @@
-import type { ToolbarGroup } from '@/app/tools'
+import { type ToolbarGroup, toolsIn } from '@/app/tools'
 import type { Way } from '@/editing/bar/ways'
 import type { TimelineItem } from '@/engine/film/film'
 import { endOf } from '@/engine/film/times'
 import { chosenAt, clipAt, type Found, find, ownSeconds } from '@/gui_editor_video/film/timeline'
-import { filmTool, toolsFor } from '@/gui_editor_video/filmMenu'
+import { filmMenu, filmTool, toolsFor } from '@/gui_editor_video/filmMenu'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { Lifted } from '@/gui_editor_video/timeline/places'
 import type { Adding, Section, SectionList } from '@/gui_editor_video/timeline/sections'
@@ -229,9 +229,14 @@ export class TimelineView {
     this.open.value = list
   }
 
-  /** Opens what fills an empty row. */
+  /** Opens what fills an empty row. Where that is a group of tools, and it is open already, its first one. */
   add({ group, tool }: Adding): void {
     if (this.isWorking) void this.session.confirm()
+    if (!tool && this.way.value[0] === group) {
+      const [first] = toolsIn(filmMenu.filter(({ kind }) => kind === group))
+      if (first) this.session.begin(first.kind)
+      return
+    }
     this.letGo()
     if (tool) this.session.begin(tool)
     else this.way.value = [group]

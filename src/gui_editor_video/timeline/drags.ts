@@ -4,7 +4,7 @@ import { endOf } from '@/engine/film/times'
 import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { edgesOf, snap, snapPixels, snapSpan } from '@/gui_editor_video/film/snapping'
-import { find, ownSeconds } from '@/gui_editor_video/film/timeline'
+import { type Found, find, ownSeconds } from '@/gui_editor_video/film/timeline'
 import { EdgePush } from '@/gui_editor_video/timeline/EdgePush'
 import { orderOf, pushWithin } from '@/gui_editor_video/timeline/places'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
@@ -30,14 +30,21 @@ function catching(): (mark: number | null) => void {
   }
 }
 
+/** What catches an item beside the clips: others of its kind, and the cuts between the clips. */
+const marksFor = (film: VideoProjectDocument, { item, list }: Found): number[] => [
+  ...edgesOf(film[list], item.clipId),
+  ...edgesOf(film.videoClips, item.clipId),
+]
+
 /** A finger on one end of an item. The picture shows where the cut is. */
 export function trimming(view: TimelineView, id: string, edge: Edge): Drag {
   const { session } = view
   session.keep()
-  const { item, list } = find(session.kept, id)!
+  const found = find(session.kept, id)!
+  const { item, list } = found
   const isClip = list === 'videoClips'
   const trim = edge === 'start' ? trimStart : trimEnd
-  const marks = isClip ? [] : edgesOf(session.kept[list], id)
+  const marks = isClip ? [] : marksFor(session.kept, found)
   const limits = { passesOthers: view.open.value !== list }
   const feel = catching()
   let [by, pushed] = [0, 0]
@@ -84,9 +91,10 @@ const rowPixels = 24
 export function moving(view: TimelineView, id: string): Drag {
   const { session } = view
   session.keep()
-  const { item, list } = find(session.kept, id)!
+  const found = find(session.kept, id)!
+  const { item, list } = found
   const hasRows = view.open.value === list
-  const marks = [...edgesOf(session.kept[list], id), session.playhead.value]
+  const marks = [...marksFor(session.kept, found), session.playhead.value]
   const feel = catching()
   let [by, pushed, rows] = [0, 0, 0]
   const inRow = (film: VideoProjectDocument) => {

@@ -220,9 +220,11 @@ export const trimTimeline =
     bar(canvas, 0, width, 12.5, 6, colors.track)
     bar(canvas, x(start), x(end), 12.5, 6, colors.range)
     if (position !== undefined) playhead(canvas, x(position))
+    const said = marks.map(label)
+    const ends = [0, duration].filter((seconds) => !said.includes(label(seconds)))
     times(
       canvas,
-      [...new Set([...marks, 0, duration])].map((seconds) => [label(seconds), x(seconds)] as const),
+      [...marks, ...ends].map((seconds) => [label(seconds), x(seconds)] as const),
       width,
       colors.text,
     )

@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { platform } from '@/app/environment'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import styles from '@/gui_widgets/controls/AppSlider.module.css'
 import type { Notifier } from '@/platform/notifier'
@@ -10,6 +11,8 @@ type Report = (value: number) => void | Promise<void>
 const thumbSize = 20
 /** A finger that moves less than this taps. */
 const slop = 4
+/** So near to the start value it is caught: nobody hits one number of a hundred. */
+const catching = 4
 const doubleTapMs = 300
 
 /** A finger or mouse on the slider. */
@@ -37,7 +40,7 @@ interface AppSliderProps {
   onChanged: Report
   /** Called at the end of every drag, also one that returned to its start or was cut short, and of every key press. */
   onChangeEnd?: Report
-  /** A double tap goes back to it. */
+  /** A double tap goes back to it, and a finger is softly caught there. */
   startValue?: number
   /** Values pushed from outside; they are passed on to `onChanged`. */
   valueStream?: Notifier<number>
@@ -97,7 +100,8 @@ export function AppSlider({
   const lastTap = useRef({ at: Number.NEGATIVE_INFINITY, x: 0 })
   const key = useRef({ down: false, changed: false })
 
-  const share = max > min ? (clamp(value, min, max) - min) / (max - min) : 0
+  const shareOf = (one: number) => (max > min ? (clamp(one, min, max) - min) / (max - min) : 0)
+  const share = shareOf(value)
   const change = (next: number) => {
     setValue(next)
     report(next)
@@ -114,7 +118,10 @@ export function AppSlider({
   }
   const follow = (now: Press, x: number) => {
     const along = now.length === 0 ? 0 : clamp((x - now.grip - now.from) / now.length, 0, 1)
-    moveTo(now, Math.round(min + along * (max - min)))
+    if (startValue !== undefined && Math.abs((along - shareOf(startValue)) * now.length) < catching) {
+      if (now.value !== startValue) platform().device.vibrate('light')
+      moveTo(now, startValue)
+    } else moveTo(now, Math.round(min + along * (max - min)))
   }
   const end = (now: Press) => {
     press.current = null

@@ -104,6 +104,15 @@ describe('a drag of a slider', () => {
     for (const type of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup']) pointer(type, 170, 20, 'touch')
     expect(onChangeEnd.mock.calls).toEqual([[80], [0]])
   })
+
+  it('is caught near the start value', async () => {
+    const pointer = await show({ startValue: 70 })
+    for (const x of [145, 147, 153, 156]) {
+      pointer('pointerdown', 20)
+      pointer('pointerup', x)
+    }
+    expect(onChangeEnd.mock.calls).toEqual([[68], [70], [70], [73]])
+  })
 })
 
 function Tabs({ dir }: { dir: string }) {

@@ -1,7 +1,7 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { openFiles } from '@/platform/browser/files'
-import { lentFile } from '@/platform/browser/lentFiles'
+import { lendFile, lentFile } from '@/platform/browser/lentFiles'
 import { filesContract } from '@/platform/filesContract'
 
 const open = async () => {
@@ -39,6 +39,16 @@ describe('files in the private file system', () => {
     expect((await lentFile('contract/film.mp4'))?.size).toBe(film.size)
     await writing
     expect(await lentFile('contract/film.mp4')).toBeNull()
+  })
+
+  it('waits for a lender that is too busy to answer at once', async () => {
+    const film = new Blob([new Uint8Array(2_000_000)])
+    // It answers the second question only, as after a long task.
+    const stop = lendFile('contract/busy.mp4', film)
+    const asks = vi.spyOn(BroadcastChannel.prototype, 'postMessage').mockImplementationOnce(() => {})
+    expect((await lentFile('contract/busy.mp4'))?.size).toBe(film.size)
+    asks.mockRestore()
+    stop()
   })
 
   it('enters what a worker wrote', async () => {

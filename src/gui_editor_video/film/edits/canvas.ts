@@ -1,11 +1,13 @@
 import type { CaptionCue, Crop, ParamKey, Placement, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { valueAt } from '@/engine/film/keyframes'
+import { shownSize, straightened } from '@/gui_editor_video/film/canvasShapes'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { setValues } from '@/gui_editor_video/film/edits/values'
 import { tracksOf } from '@/gui_editor_video/items/itemKeyframes'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
+type Canvas = Pick<Film, 'canvasWidth' | 'canvasHeight'>
 
 interface Size {
   readonly width: number
@@ -26,15 +28,31 @@ function withKeyedValues(
   return { ...item, keyframes: Object.fromEntries(changed) }
 }
 
+/** A clip that lies on its side fits anew after its canvas or its own shape has changed. */
+export function refitted(item: TimelineItem, was: TimelineItem, canvas: Canvas, before = canvas): TimelineItem {
+  const fitted = (scale: number, rotation: number) => {
+    const { angle, isOnSide } = straightened(rotation)
+    if (!isOnSide) return scale
+    return (scale * scalesTurned(canvas, item, angle).whole) / scalesTurned(before, was, angle).whole
+  }
+  const keyed = withKeyedValues(item, (key, value, seconds) =>
+    key === 'canvasScale' ? fitted(value, valueAt(item, 'canvasRotation', seconds)) : undefined,
+  )
+  const { scale, rotation } = item.transform
+  const next = fitted(scale, rotation)
+  return next === scale ? keyed : { ...keyed, transform: { ...item.transform, scale: next } }
+}
+
 /** A clip that was moved keeps its distance from the middle in pixels. */
-function clipOn(item: TimelineItem, across: number, down: number): TimelineItem {
+function clipOn(item: TimelineItem, before: Canvas, after: Canvas): TimelineItem {
+  const [across, down] = [before.canvasWidth / after.canvasWidth, before.canvasHeight / after.canvasHeight]
   const { dx, dy } = item.transform
   const moved = withKeyedValues(item, (key, value) =>
     key === 'canvasPosX' ? value * across : key === 'canvasPosY' ? value * down : undefined,
   )
-  return dx || dy || moved !== item
-    ? { ...moved, transform: { ...item.transform, dx: dx * across, dy: dy * down } }
-    : item
+  const next =
+    dx || dy || moved !== item ? { ...moved, transform: { ...item.transform, dx: dx * across, dy: dy * down } } : item
+  return refitted(next, item, after, before)
 }
 
 /**
@@ -85,18 +103,33 @@ export function setCanvas(film: Film, { width, height }: Size): Film {
     ...film,
     canvasWidth: width,
     canvasHeight: height,
-    videoClips: film.videoClips.map((clip) => clipOn(clip, canvasWidth / width, canvasHeight / height)),
+    videoClips: film.videoClips.map((clip) => clipOn(clip, film, { canvasWidth: width, canvasHeight: height })),
     textClips: things(film.textClips),
     videoOverlayClips: things(film.videoOverlayClips),
   }
   return edited(film, next, 'aspect ratio')
 }
 
+const isNear = (one: number, other: number): boolean => Math.abs(one / other - 1) < 0.01
+
+/** Whether a film has the shape in which a clip stands. */
+function isInShapeOf({ canvasWidth, canvasHeight }: Film, clip: TimelineItem): boolean {
+  const { width, height } = shownSize(clip)
+  return isNear(width / height, canvasWidth / canvasHeight)
+}
+
+/** A film of one clip has its shape, also after that got another one: else black bars would come beside it. */
+export function inShapeOfOnly(before: Film, film: Film): Film {
+  const [[was], [clip, second]] = [before.videoClips, film.videoClips]
+  if (!was || !clip || second || !isInShapeOf(before, was) || isInShapeOf(film, clip)) return film
+  return setCanvas(film, shownSize(clip))
+}
+
 /** Shows only a part of a clip's picture. A film or picture on top keeps its width. */
 export function setCrop(film: Film, id: string, crop: Crop): Film {
   const next = withItem(film, id, (item) => {
     const cropped = { ...item, transform: { ...item.transform, crop } }
-    if (!item.overlayId) return cropped
+    if (!item.overlayId) return refitted(cropped, item, film)
     const shapeOf = ({ left, top, right, bottom }: Crop) => (right - left) / (bottom - top)
     const taller = shapeOf(item.transform.crop) / shapeOf(crop)
     const { place } = item
@@ -106,34 +139,54 @@ export function setCrop(film: Film, id: string, crop: Crop): Film {
       place: { ...place, sizeH, posY: place.posY + (place.sizeH - sizeH) / 2 },
     }
   })
-  return edited(film, next, `crop ${id}`)
+  return edited(film, inShapeOfOnly(film, next), `crop ${id}`)
 }
 
-/** How large a clip is at most, beside one that fits upright, to stay within the canvas when it is turned so far. */
-function fitTurned(
-  film: Film,
+/** How large a clip that is turned so far shows whole, and how large it fills the canvas, beside one that fits upright. */
+export function scalesTurned(
+  { canvasWidth, canvasHeight }: Canvas,
   { sourceWidth, sourceHeight, transform: { crop } }: TimelineItem,
   angle: number,
-): number {
-  const { canvasWidth, canvasHeight } = film
+): { readonly whole: number; readonly fill: number } {
   const [width, height] = [sourceWidth * (crop.right - crop.left), sourceHeight * (crop.bottom - crop.top)]
-  if (!width || !height) return 1
+  if (!width || !height) return { whole: 1, fill: 1 }
   const fit = Math.min(canvasWidth / width, canvasHeight / height)
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
-  const [across, down] = [fit * (width * cos + height * sin), fit * (width * sin + height * cos)]
-  return Math.min(canvasWidth / across, canvasHeight / down)
+  const across = canvasWidth / (fit * (width * cos + height * sin))
+  const down = canvasHeight / (fit * (width * sin + height * cos))
+  return { whole: Math.min(across, down), fill: Math.max(across, down) }
 }
 
-/** Turns a clip clockwise by quarters of a circle, as large as it fits. Parts of a quarter are on the way there. */
+/** Whether a clip is all of the film, and shows whole. */
+function isWholeFilm(film: Film, item: TimelineItem): boolean {
+  const { dx, dy, scale, rotation } = item.transform
+  const isMoved = dx || dy || tracksOf(item).some(([key]) => key.startsWith('canvas'))
+  const { whole } = scalesTurned(film, item, straightened(rotation).angle)
+  return film.videoClips.length === 1 && isInShapeOf(film, item) && !isMoved && isNear(scale, whole)
+}
+
+/**
+ * Turns a clip clockwise by quarters of a circle, as large as it fits. Parts of a quarter are on the way there. One that is
+ * the whole film takes the canvas along.
+ */
 export function turn(film: Film, id: string, quarters: number, seconds: number): Film {
   const item = film.videoClips.find(({ clipId }) => clipId === id)
   if (!item || quarters % 4 === 0) return film
   const at = (key: ParamKey) => valueAt(item, key, seconds - item.startSec)
   const angleAfter = (count: number) => at('canvasRotation') + (count * Math.PI) / 2
-  const scaleAfter = (count: number) => (count % 4 ? fitTurned(film, item, angleAfter(count)) : at('canvasScale'))
+  const canvasRotation = angleAfter(quarters)
+  if (isWholeFilm(film, item)) {
+    const { canvasWidth, canvasHeight } = film
+    const onSide = 1 - Math.abs((Math.abs(quarters) % 2) - 1)
+    const width = Math.round(mix(canvasWidth, canvasHeight, onSide))
+    const next = setCanvas(film, { width, height: Math.round(mix(canvasHeight, canvasWidth, onSide)) })
+    return setValues(next, id, { canvasRotation, canvasScale: scalesTurned(next, item, canvasRotation).whole }, seconds)
+  }
+  const scaleAfter = (count: number) =>
+    count % 4 ? scalesTurned(film, item, angleAfter(count)).whole : at('canvasScale')
   const [from, to] = [Math.floor(quarters), Math.ceil(quarters)]
-  const canvasScale = scaleAfter(from) + (scaleAfter(to) - scaleAfter(from)) * (quarters - from)
-  return setValues(film, id, { canvasRotation: angleAfter(quarters), canvasScale }, seconds)
+  const canvasScale = mix(scaleAfter(from), scaleAfter(to), quarters - from)
+  return setValues(film, id, { canvasRotation, canvasScale }, seconds)
 }
 
 /** Left becomes right as it shows, however the clip is turned. */

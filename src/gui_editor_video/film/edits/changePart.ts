@@ -1,7 +1,7 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { fileSecond, secondsUntil } from '@/engine/film/times'
 import { longestPicture } from '@/gui_editor_video/film/edits/add'
-import { setCanvas } from '@/gui_editor_video/film/edits/canvas'
+import { inShapeOfOnly } from '@/gui_editor_video/film/edits/canvas'
 import { edited } from '@/gui_editor_video/film/edits/edited'
 import { type NewVersion, withVersion } from '@/gui_editor_video/film/edits/replace'
 import { split } from '@/gui_editor_video/film/edits/split'
@@ -60,19 +60,6 @@ export function changePart(film: Film, sent: SentPart, medium: string, made: New
   let next = film
   for (const item of itemsOfPart(film, sent, medium)) next = withPart(next, item.clipId, sent.part, made)
   return edited(film, inShapeOfOnly(film, next), `process ${sent.clipId} v${made.version}`)
-}
-
-/** A film of one clip has its shape, also after that got wider. */
-function inShapeOfOnly(before: Film, film: Film): Film {
-  const [clip] = film.videoClips
-  const ratio = (width: number, height: number) => width / height
-  const isSame = (one: number, other: number) => Math.abs(one / other - 1) < 0.01
-  const [was] = before.videoClips
-  if (!clip || !was || film.videoClips.length > 1) return film
-  const shape = ratio(before.canvasWidth, before.canvasHeight)
-  const isChanged = !isSame(ratio(clip.sourceWidth, clip.sourceHeight), shape)
-  if (!isChanged || !isSame(ratio(was.sourceWidth, was.sourceHeight), shape)) return film
-  return setCanvas(film, { width: clip.sourceWidth, height: clip.sourceHeight })
 }
 
 function withPart(film: Film, id: string, part: FilePart, made: NewVersion): Film {

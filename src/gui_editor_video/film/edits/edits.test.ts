@@ -644,7 +644,7 @@ describe('the shape of the film', () => {
 })
 
 test('a quarter turn fits into the film, four are none; a mirror shows a turned clip from behind', () => {
-  const film = filmOf(4)
+  const film = filmOf(4, 4)
   const placed = (film: Film) => {
     const { scale, rotation, mirrored } = item(film, 'clip_0').transform
     return [scale, rotation, mirrored]
@@ -653,6 +653,33 @@ test('a quarter turn fits into the film, four are none; a mirror shows a turned 
   expect(placed(turned)).toEqual([expect.closeTo(9 / 16), expect.closeTo(Math.PI / 2), false])
   expect(turn(film, 'clip_0', 4, 0)).toBe(film)
   expect(placed(mirror(turned, 'clip_0'))).toEqual([expect.closeTo(9 / 16), expect.closeTo(-Math.PI / 2), true])
+})
+
+test('a clip that is the whole film takes the canvas along in whatever shape it gets, and fits into any other', () => {
+  const sizeOf = ({ canvasWidth, canvasHeight }: Film) => [canvasWidth, canvasHeight]
+  const film = filmOf(4)
+  const turned = turn(film, 'clip_0', 1, 0)
+  const scaleIn = (film: Film) => item(film, 'clip_0').transform.scale
+  expect([sizeOf(turned), scaleIn(turned)]).toEqual([[1080, 1920], expect.closeTo(16 / 9)])
+  expect([shapeOf(turned), sizeOf(turn(turned, 'clip_0', 1, 0))]).toEqual(['original', [1920, 1080]])
+  expect(scaleIn(setCanvas(turned, { width: 1920, height: 1080 }))).toBeCloseTo(9 / 16)
+  const [lower, left] = [
+    { left: 0, top: 0.5, right: 1, bottom: 1 },
+    { left: 0, top: 0, right: 0.5, bottom: 1 },
+  ]
+  expect([film, turned, filmOf(4, 4)].map((film) => sizeOf(setCrop(film, 'clip_0', lower)))).toEqual([
+    [1920, 540],
+    [540, 1920],
+    [1920, 1080],
+  ])
+  const tall = { sourceWidth: 1000, sourceHeight: 2000, durationSec: 4, version: 1 }
+  const replaced = [film, turned].map((film) => replaceMedium(film, 'clip_0', tall))
+  expect(replaced.map((film) => [sizeOf(film), scaleIn(film)])).toEqual([
+    [[1000, 2000], 1],
+    [[2000, 1000], expect.closeTo(2)],
+  ])
+  const half = setCrop(turned, 'clip_0', left)
+  expect([sizeOf(half), scaleIn(half)]).toEqual([[1080, 960], expect.closeTo(1080 / 960)])
 })
 
 test('a cropped picture on the film keeps its width, and the shape of what is left', () => {

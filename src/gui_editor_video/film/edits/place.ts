@@ -1,6 +1,8 @@
-import { type CanvasTransform, plainTransform, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import type { CanvasTransform, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { valueAt } from '@/engine/film/keyframes'
 import type { Placement } from '@/engine/vision/visionEngine'
+import { straightened } from '@/gui_editor_video/film/canvasShapes'
+import { scalesTurned } from '@/gui_editor_video/film/edits/canvas'
 import { setValues } from '@/gui_editor_video/film/edits/values'
 import { find } from '@/gui_editor_video/film/timeline'
 
@@ -44,14 +46,13 @@ export function placeAnew(
 const leastFill = 1.01
 const still = 0.01
 
-/** A clip that shows whole and upright fills the canvas next, any other shows whole again. */
-export function filledOrWhole(film: VideoProjectDocument, { transform, ...clip }: TimelineItem): CanvasTransform {
-  const { crop, dx, dy, scale, rotation } = transform
-  const width = clip.sourceWidth * (crop.right - crop.left)
-  const height = clip.sourceHeight * (crop.bottom - crop.top)
-  const wider = (width * film.canvasHeight) / (height * film.canvasWidth) || 1
-  const fill = Math.max(wider, 1 / wider)
-  const isWhole = Math.hypot(dx, dy) < still && Math.abs(scale - 1) < still && Math.abs(rotation) < still
-  if (isWhole && fill > leastFill) return { ...transform, dx: 0, dy: 0, scale: fill, rotation: 0 }
-  return { ...plainTransform, crop }
+/** A clip that shows whole and straight fills the canvas next, any other shows whole again. It lies as it lay. */
+export function filledOrWhole(film: VideoProjectDocument, clip: TimelineItem): CanvasTransform {
+  const { dx, dy, scale, rotation } = clip.transform
+  const { angle } = straightened(rotation)
+  const { whole, fill } = scalesTurned(film, clip, angle)
+  const isWhole =
+    Math.hypot(dx, dy) < still && Math.abs(scale / whole - 1) < still && Math.abs(rotation - angle) < still
+  const next = isWhole && fill / whole > leastFill ? fill : whole
+  return { ...clip.transform, dx: 0, dy: 0, scale: next, rotation: angle }
 }

@@ -3,6 +3,7 @@ import { versionFolder } from '@/engine/film/filmFiles'
 import { endOf, fileSecond, sourceLength } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { type ClipSource, longestPicture } from '@/gui_editor_video/film/edits/add'
+import { inShapeOfOnly, refitted } from '@/gui_editor_video/film/edits/canvas'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { settled } from '@/gui_editor_video/film/edits/move'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
@@ -33,7 +34,8 @@ function withSize(film: Film, item: TimelineItem, { sourceWidth, sourceHeight }:
   if (!sourceWidth || !sourceHeight) return item
   if (sourceWidth === item.sourceWidth && sourceHeight === item.sourceHeight) return item
   const sized = { ...item, sourceWidth, sourceHeight, transform: { ...item.transform, crop: wholeCrop } }
-  if (!item.overlayId || !film.canvasHeight) return sized
+  if (!item.overlayId) return refitted(sized, item, film)
+  if (!film.canvasHeight) return sized
   const { place, keyframes } = item
   const sizeH = (place.sizeW * film.canvasWidth * sourceHeight) / sourceWidth / film.canvasHeight
   const heights = keyframes.sizeH?.map((frame) => ({ ...frame, value: (frame.value * sizeH) / place.sizeH }))
@@ -86,7 +88,7 @@ export function replaceMedium(film: Film, id: string, { version, label, picture,
       ? { ...changed, speedFactor: 1, speedSegments: [] }
       : withSpeeds(changed, changed, changed.contentDurationSec)
   })
-  return edited(film, next, `replace video ${id}`)
+  return edited(film, inShapeOfOnly(film, next), `replace video ${id}`)
 }
 
 /** What a job has made of an item's medium. */
