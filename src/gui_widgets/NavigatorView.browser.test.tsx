@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { navigator } from '@/app/routing/navigator'
@@ -105,6 +105,23 @@ it('lets a sheet be drawn down by its content, unless that can be scrolled back'
   element.scrollTop = 0
   draw()
   await expect.poll(() => navigator().top?.kind).toBe('page')
+})
+
+it('leaves out what moves by itself below another page', async () => {
+  const colours = { color: ['red', 'blue'] }
+  document.querySelector('output')!.animate(colours, { duration: 1000, iterations: Number.POSITIVE_INFINITY })
+  void navigator().push({ name: '/above', kind: 'page', content: <p>Above</p> })
+  const styled = async () => {
+    const { metrics } = (await cdp().send('Performance.getMetrics')) as { metrics: { name: string; value: number }[] }
+    return metrics.find(({ name }) => name === 'RecalcStyleCount')!.value
+  }
+  await cdp().send('Performance.enable')
+  const whileFramesPass = async () => {
+    const before = await styled()
+    for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame)
+    return (await styled()) - before
+  }
+  await expect.poll(whileFramesPass).toBe(0)
 })
 
 it('answers with the button that was pressed', async () => {

@@ -338,7 +338,14 @@ function withSpoken({ shown: { value: film }, spoken: { value: spoken } }: FilmS
   return spoken ? { ...film, audioClips: [...film.audioClips, spoken] } : film
 }
 
+/** Kept here, since asking hundreds of elements takes a good part of a frame. */
+const written = new WeakMap<HTMLElement, Map<string, string>>()
+
 /** What is not changed is not written: the browser would lay the page out again. */
 function set(element: HTMLElement, property: string, value: string): void {
-  if (element.style.getPropertyValue(property) !== value) element.style.setProperty(property, value)
+  const own = written.get(element) ?? new Map<string, string>()
+  written.set(element, own)
+  if (own.get(property) === value) return
+  own.set(property, value)
+  element.style.setProperty(property, value)
 }
