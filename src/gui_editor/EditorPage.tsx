@@ -11,6 +11,7 @@ import { ConfirmCard } from '@/editing/bar/ConfirmCard'
 import { ToolBar } from '@/editing/bar/ToolBar'
 import { helpOn } from '@/editing/bar/ToolHelp'
 import type { Way } from '@/editing/bar/ways'
+import { showWhole } from '@/editing/canvas/faceZoom'
 import { useStage } from '@/editing/canvas/stage'
 import { touchedThings } from '@/editing/marking/touchedThings'
 import { EditingPage } from '@/editing/page/EditingPage'
@@ -139,6 +140,9 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
 
 function Photo({ session }: { session: EditSession }) {
   const { zoom, setOverlay } = useStage()
+  const isAtWork = useValue(session.state).tool !== null
+  // Whoever has finished with a tool sees what became of the whole picture.
+  useEffect(() => (isAtWork ? () => showWhole(zoom) : undefined), [isAtWork, zoom])
   return <EditorCanvas session={session} controller={zoom} onOverlay={setOverlay} />
 }
 

@@ -29,7 +29,7 @@ export interface FrameCorrection {
 }
 /**
  * Makes of a frame what the camera shows, such as the same with a look. It comes as the lens saw it, and is to be corrected.
- * The frame is closed afterwards, and so is a bitmap that comes back.
+ * The frame is closed afterwards, unless it was before, and so is a bitmap that comes back.
  */
 export type DrawFrame = (
   frame: VideoFrame,

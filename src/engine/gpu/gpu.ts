@@ -29,12 +29,12 @@ interface Program {
   readonly uniforms: readonly { name: string; type: number; place: WebGLUniformLocation }[]
 }
 
-/** One triangle that covers everything. */
+/** One triangle that covers everything. The first row of a canvas is the lowest: there `up` is -1. */
 const vertexText = `#version 300 es
-out vec2 uv;
+uniform float up; out vec2 uv;
 void main() {
   uv = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;
-  gl_Position = vec4(uv * 2.0 - 1.0, 0.0, 1.0);
+  gl_Position = vec4((uv * 2.0 - 1.0) * vec2(1.0, up), 0.0, 1.0);
 }`
 
 /** For shaders that draw from the layer `image` at `uv`. */
@@ -77,7 +77,7 @@ export class Gpu {
   }
 
   /** The bitmap has to be premultiplied already: the card takes bitmaps as they are. It is written over `old`. */
-  upload(image: ImageBitmap, old?: Layer): Layer {
+  upload(image: ImageBitmap | ImageData, old?: Layer): Layer {
     const { gl } = this
     const { width, height } = image
     const texture = old?.texture ?? this.#texture()
@@ -190,16 +190,19 @@ export class Gpu {
     return true
   }
 
-  /** Shows a layer on the canvas, whose first row is the lowest. */
+  /** Shows a layer on the canvas. */
   show(image: Layer): void {
+    this.showDrawn(`${passFront}void main() { color = texture(image, uv); }`, { image }, image.width, image.height)
+  }
+
+  /** Draws on the canvas itself; false when the shader is broken. */
+  showDrawn(fragment: string, uniforms: Readonly<Record<string, Uniform>>, width: number, height: number): boolean {
+    const program = this.#program(fragment)
+    if (!program) return false
     const { canvas } = this
-    if (canvas.width !== image.width || canvas.height !== image.height)
-      Object.assign(canvas, { width: image.width, height: image.height })
-    this.#run(
-      this.#program(`${passFront}void main() { color = texture(image, vec2(uv.x, 1.0 - uv.y)); }`)!,
-      { image },
-      null,
-    )
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
+    this.#run(program, uniforms, null)
+    return true
   }
 
   /** Waits until the card has done all that it was told. */
@@ -249,7 +252,7 @@ export class Gpu {
     gl.useProgram(program)
     let unit = 0
     for (const { name, type, place } of uniforms) {
-      const value = values[name]
+      const value = name === 'up' ? (target ? 1 : -1) : values[name]
       if (value === undefined) continue
       if (typeof value === 'object' && ('texture' in value || 'table' in value)) {
         gl.activeTexture(gl.TEXTURE0 + unit)

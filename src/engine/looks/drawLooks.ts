@@ -4,6 +4,7 @@ import { bent } from '@/engine/looks/bend'
 import { blurredBackground, reachOfBokeh } from '@/engine/looks/bokeh'
 import { framed } from '@/engine/looks/camera/frames'
 import { leakText, leakUniforms } from '@/engine/looks/camera/leak'
+import type { LastLight } from '@/engine/looks/camera/light'
 import { noiseTile } from '@/engine/looks/camera/noise'
 import { takenWith } from '@/engine/looks/camera/takenWith'
 import { farthestMove, gridOf } from '@/engine/looks/grid'
@@ -19,6 +20,8 @@ export interface LooksFrame extends Frame {
   readonly seconds?: number
   /** Where people stand in the whole picture, white on black; absent while nobody knows. */
   readonly people?: Layer | null
+  /** Of frames that come one after the other, to be handed on from each to the next. */
+  readonly lastLight?: LastLight
 }
 
 /** Reads the files that a record names and makes its effect ready. What was read stays for the next frames. */
@@ -52,7 +55,7 @@ export function drawLooks(
     layer = made
   }
   if (film) {
-    next(takenWith(passes, layer, taken, film, seconds))
+    next(takenWith(passes, layer, taken, film, frame))
     next(coloured(passes, layer, kernel ? mapped : { ...mapped, ...last }, frame))
   }
   if (kernel) {

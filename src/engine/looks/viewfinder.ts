@@ -28,6 +28,8 @@ const keptMs = 1200
 export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder {
   const worker = new Worker(new URL('./viewfinderWorker.ts', import.meta.url), { type: 'module' })
   const calls = callsTo<ViewfinderWorker>(worker)
+  /** Frames on their way. */
+  let drawing = 0
   const seen = new SteadyFaces()
   let lastDrawing: Promise<unknown> = Promise.resolve()
   let glancedMs = 0
@@ -73,10 +75,14 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
       const now = performance.now()
       const glances = !isGlancing && now - glancedMs > glanceEveryMs
       if (glances) glancedMs = now
-      const drawing = calls.draw(frame, correction, glances)
-      lastDrawing = drawing
-      const { picture, glimpse } = await drawing
-      keepPace(performance.now() - now)
+      drawing++
+      const drawn = calls.draw(frame, correction, glances)
+      lastDrawing = drawn
+      // The worker holds it too, for a shorter time: a camera has few, and stands still while all are held.
+      frame.close()
+      const { picture, glimpse } = await drawn.finally(() => drawing--)
+      // Who shares the way with others waits for them too.
+      keepPace((performance.now() - now) / (drawing + 1))
       if (glimpse) void glance(glimpse)
       return picture
     },

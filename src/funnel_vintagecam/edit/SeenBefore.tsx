@@ -1,17 +1,19 @@
 import styles from '@/funnel_vintagecam/edit/EditPage.module.css'
-import type { GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
+import { type GalleryItem, galleryVersionsDir } from '@/funnel_vintagecam/gallery/galleryStore'
+import { useGalleryItems } from '@/funnel_vintagecam/gallery/useGalleryItems'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { Thumbnail } from '@/media/views/Thumbnail'
 
 /** The small picture of the gallery, which is there at once: it stands in while the shot itself is drawn. */
 export function SeenBefore({ item }: { item: GalleryItem }) {
-  const { originalPath, currentPath, posterPath } = item
-  // A photo that nobody has developed yet looks otherwise.
-  const path = posterPath ?? (currentPath === originalPath ? null : currentPath)
+  const { items } = useGalleryItems()
+  const { id, kind, currentPath, posterPath = currentPath } = items?.find((one) => one.id === item.id) ?? item
+  // What nobody has developed yet looks otherwise. In a clip the ring runs around the button.
+  if (!posterPath.startsWith(galleryVersionsDir(id)))
+    return <ProgressRing size={kind === 'video' ? 88 : 32} className={styles.opening} />
   return (
-    path && (
-      <div className={styles.picture}>
-        <Thumbnail src={path} fit="contain" />
-      </div>
-    )
+    <div className={styles.picture}>
+      <Thumbnail src={posterPath} fit="contain" />
+    </div>
   )
 }

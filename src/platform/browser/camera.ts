@@ -53,7 +53,7 @@ export async function openCamera(
   try {
     if (audio) sound = await openSound()
     await show()
-    await view?.next()
+    await view?.now()
   } catch (error) {
     track.stop()
     throw error

@@ -43,7 +43,7 @@ export function gradientCss(map: Arguments | undefined, stretch = 1): string | u
   const mode = modes.find((one) => one === map.tileMode) ?? 'clamp'
   const stops = tiled(stopsOf(map), mode)
   const repeating = mode === 'repeated' || mode === 'mirror' ? 'repeating-' : ''
-  const center = alignmentOf(map.center) ?? { x: 0, y: 0, fromStart: false }
+  const center = onScreen(alignmentOf(map.center) ?? { x: 0, y: 0, fromStart: false })
   switch (map.type) {
     case 'linear': {
       const begin = onScreen(alignmentOf(map.begin) ?? { x: -1, y: 0, fromStart: false })

@@ -110,6 +110,14 @@ test.each([
   expect(gradientCss(map)).toBe(css)
 })
 
+test('a glow that stands where lines begin stands on the right in Arabic', () => {
+  vi.stubGlobal('document', { documentElement: { dir: 'rtl' } })
+  const glow = (center: ArgumentValue) => gradientCss({ type: 'radial', center })
+  expect(glow({ start: new Real(-1), y: new Real(0) })).toContain('circle at 100% 50%')
+  expect(glow({ x: new Real(-1), y: new Real(0) })).toContain('circle at 0% 50%')
+  vi.unstubAllGlobals()
+})
+
 test('a countdown rounds up, and its first part has no upper end', () => {
   const none = { days: '', hours: '', minutes: '', seconds: '' }
   const letters = { days: 'd', hours: 'h', minutes: 'm', seconds: 's' }

@@ -122,7 +122,7 @@ export const films: Readonly<Record<string, Film>> = {
     purity: 0.25,
     rich: 0.3,
     black: [0.001, 0.014, 0.058],
-    white: [1, 0.985, 0.6],
+    white: [1, 0.985, 0.68],
     turns: [
       [135, 55, 18, 0.2],
       [255, 60, -24, 0.3],
@@ -177,11 +177,11 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // The same tape, copied once too often.
   'vhs-wave': {
-    exposure: 0.15,
-    balance: [0.12, -0.03, 0.1],
-    contrast: [1.02, 0.96, 0.9],
+    exposure: 0.2,
+    balance: [0.14, -0.03, 0.06],
+    contrast: [1.02, 0.96, 0.92],
     purity: 0.1,
-    black: [0.036, 0.022, 0.06],
+    black: [0.034, 0.02, 0.042],
     white: [0.95, 0.9, 0.93],
   },
   // Cinema film at night.

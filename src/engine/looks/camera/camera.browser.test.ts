@@ -1,9 +1,10 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
 import { beforeAll, expect, test } from 'vitest'
-import { Gpu } from '@/engine/gpu/gpu'
-import { Passes } from '@/engine/gpu/passes'
+import { Gpu, type Layer } from '@/engine/gpu/gpu'
+import { Passes, wholeOf } from '@/engine/gpu/passes'
 import { oldCameras } from '@/engine/looks/camera/cameras'
 import { framed, framedSize } from '@/engine/looks/camera/frames'
+import type { LastLight } from '@/engine/looks/camera/light'
 import { developPhoto } from '@/engine/looks/developPhoto'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import type { Leak, Looks } from '@/engine/looks/looks'
@@ -29,19 +30,29 @@ const takenWith = (camera: string, seed = 7): Looks => ({
   },
 })
 
-/** The picture with these looks, seen from so far away that grain does not count. */
-async function seen(looks: Looks, width: number): Promise<Uint8ClampedArray> {
+async function uploaded(width: number): Promise<Layer> {
   const height = Math.round((width * image.height) / image.width)
-  const source = passes.gpu.upload(await createImageBitmap(image, { resizeWidth: width, resizeHeight: height }))
-  await loadLooks(passes, looks)
-  const layer = drawLooks(passes, source, looks)
+  return passes.gpu.upload(await createImageBitmap(image, { resizeWidth: width, resizeHeight: height }))
+}
+
+/** A layer from so far away that grain does not count. */
+async function fromAfar(layer: Layer): Promise<Uint8ClampedArray> {
   const data = new ImageData(passes.gpu.read(layer), layer.width)
-  passes.gpu.release(layer)
-  passes.gpu.release(source)
   const small = new OffscreenCanvas(60, 40).getContext('2d')!
   const whole = await createImageBitmap(data, { resizeWidth: 60, resizeHeight: 40, resizeQuality: 'high' })
   small.drawImage(whole, 0, 0)
   return small.getImageData(0, 0, 60, 40).data
+}
+
+/** The picture with these looks. */
+async function seen(looks: Looks, width: number, lastLight?: LastLight): Promise<Uint8ClampedArray> {
+  const source = await uploaded(width)
+  await loadLooks(passes, looks)
+  const layer = drawLooks(passes, source, looks, { ...wholeOf(source), lastLight })
+  const picture = await fromAfar(layer)
+  passes.gpu.release(layer)
+  passes.gpu.release(source)
+  return picture
 }
 const difference = (one: ArrayLike<number>, other: ArrayLike<number>) =>
   Array.from(one, (value, at) => Math.abs(value - other[at]!)).reduce((sum, value) => sum + value, 0) / one.length
@@ -61,6 +72,24 @@ test('every camera has a look of its own, which is the same in the viewfinder an
     looks.set(camera, small)
   }
   expect(faults).toEqual([])
+})
+
+test('frames that follow each other share their light, and lose it with the camera', async () => {
+  const lastLight = {}
+  for (const camera of ['cinema-pro', 'cinema-pro', 'cinema-pro', 'flash-square', 'flash-square'])
+    expect(difference(await seen(takenWith(camera), 480, lastLight), await seen(takenWith(camera), 480))).toBe(0)
+})
+
+test('a frame that is kept for moving pictures looks like one that is drawn for a single photo', async () => {
+  const pictures: Uint8ClampedArray[] = []
+  for (const width of [2300, 2600]) {
+    const source = passes.gpu.blank(width, (width * 2) / 3, [0.2, 0.5, 0.4, 1])
+    const layer = framed(passes, source, 'deckle', 'around')!
+    pictures.push(await fromAfar(layer))
+    passes.gpu.release(source)
+    passes.gpu.release(layer)
+  }
+  expect(difference(pictures[0]!, pictures[1]!)).toBeLessThan(1)
 })
 
 test('light falls in beside people, in its tone, where its seed says', async () => {

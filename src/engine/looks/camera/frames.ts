@@ -1,4 +1,4 @@
-import { type Layer, passFront } from '@/engine/gpu/gpu'
+import { type Gpu, type Layer, passFront } from '@/engine/gpu/gpu'
 import { longerSide, type Passes, type Size } from '@/engine/gpu/passes'
 import type { FrameStyle } from '@/engine/looks/camera/cameras'
 import { noiseText, noiseTile } from '@/engine/looks/camera/noise'
@@ -39,7 +39,7 @@ void main() {
   float outer = min(min(place.x, place.y), min(whole.x - place.x, whole.y - place.y));
   if (edges.y > 0.002) paper *= 1.0 - 0.16 * smoothstep(edges.y * side * (0.55 + 0.45 * noiseAt(place / side * 60.0).b), 0.0, outer);
   else away += edges.y * side * noiseAt(place / side * 90.0).b;
-  color = vec4(mix(paper, c.rgb, clamp(0.5 - away, 0.0, 1.0)), 1.0);
+  color = mix(vec4(paper, 1.0), c, clamp(0.5 - away, 0.0, 1.0));
 }`
 
 /** How large a picture is with its frame around it, and where it stands there. */
@@ -53,30 +53,66 @@ export function framedSize(
   return { width: width + left + right, height: height + top + bottom, x: left, y: top }
 }
 
-/** Puts a picture into its frame, which lies around it, or inside where the size must stay. */
-export function framed(passes: Passes, image: Layer, style: FrameStyle, lies: 'inside' | 'around'): Layer | null {
+/** A picture in a frame that is drawn already. */
+const laidText = `${passFront}
+uniform sampler2D mount; uniform vec2 whole; uniform vec2 inner; uniform vec2 start;
+void main() {
+  vec4 over = texture(mount, uv);
+  color = over + (1.0 - over.a) * texture(image, (uv * whole - start) / inner);
+}`
+
+/** Around the picture, or inside where the size must stay. */
+type Lies = 'inside' | 'around'
+
+function placed(passes: Passes, image: Size, style: FrameStyle, lies: Lies) {
   const { margins, round, colour, rough = 0, paper = 0 } = frames[style]
   const around = framedSize(image, style)
   const side = longerSide(image)
   const [top, right, bottom, left] = margins.map((share) => share * side) as [number, number, number, number]
   const isInside = lies === 'inside'
-  const opening = isInside
-    ? [left, top, image.width - left - right, image.height - top - bottom]
-    : [around.x, around.y, image.width, image.height]
-  const whole = isInside ? image : around
-  return passes.gpu.draw(
-    frameText,
-    {
-      image,
-      whole: [whole.width, whole.height],
-      opening,
+  const { width, height } = isInside ? image : around
+  return {
+    width,
+    height,
+    uniforms: {
+      whole: [width, height],
+      opening: isInside
+        ? [left, top, image.width - left - right, image.height - top - bottom]
+        : [around.x, around.y, image.width, image.height],
       ground: [...colour, paper],
       edges: [round, rough],
       inner: [image.width, image.height],
       start: isInside ? [0, 0] : [around.x, around.y],
       chances: noiseTile(passes.gpu),
     },
-    whole.width,
-    whole.height,
-  )
+  }
 }
+
+/** Larger ones belong to a single photo. */
+const mostKept = 4_000_000
+const kept = new WeakMap<Passes, { readonly name: string; readonly mount: Layer }>()
+
+/** What draws a picture into its frame. Frames stay as they are while pictures move: one is kept, with nothing in it. */
+function framing(passes: Passes, image: Layer, style: FrameStyle, lies: Lies): Parameters<Gpu['draw']> {
+  const { gpu } = passes
+  const { width, height, uniforms } = placed(passes, image, style, lies)
+  if (width * height > mostKept) return [frameText, { image, ...uniforms }, width, height]
+  const name = `${style} ${lies} ${image.width} ${image.height}`
+  let last = kept.get(passes)
+  if (last?.name !== name) {
+    if (last) gpu.release(last.mount)
+    const nothing = gpu.blank(1, 1, [0, 0, 0, 0])
+    last = { name, mount: gpu.draw(frameText, { image: nothing, ...uniforms }, width, height)! }
+    gpu.release(nothing)
+    kept.set(passes, last)
+  }
+  return [laidText, { image, mount: last.mount, ...uniforms }, width, height]
+}
+
+/** Puts a picture into its frame. */
+export const framed = (passes: Passes, image: Layer, style: FrameStyle, lies: Lies): Layer | null =>
+  passes.gpu.draw(...framing(passes, image, style, lies))
+
+/** The same around a picture, on the canvas itself. */
+export const showFramed = (passes: Passes, image: Layer, style: FrameStyle): boolean =>
+  passes.gpu.showDrawn(...framing(passes, image, style, 'around'))

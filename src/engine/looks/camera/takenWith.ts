@@ -2,127 +2,23 @@ import { type Layer, passFront } from '@/engine/gpu/gpu'
 import { longerSide, type Passes, type Size } from '@/engine/gpu/passes'
 import { type OldCamera, oldCameras } from '@/engine/looks/camera/cameras'
 import { chance } from '@/engine/looks/camera/chance'
-import { boxNumbers } from '@/engine/looks/camera/leak'
+import { front, type LastLight, leastShade, lightIn, sized, spreadPixels, within } from '@/engine/looks/camera/light'
 import { drawnMarks } from '@/engine/looks/camera/marks'
-import { noiseText, noiseTile } from '@/engine/looks/camera/noise'
-import type { FaceBox, Taken } from '@/engine/looks/looks'
+import { noiseSide, noiseText, noiseTile } from '@/engine/looks/camera/noise'
+import type { Taken } from '@/engine/looks/looks'
 
 /** Film runs at this pace: grain and dust change with each of its pictures. */
 const filmFps = 18
-/** Light that spreads needs no more pixels than these, and what only gets darker towards the corners still fewer. */
-const lightSide = 256
-const shadeSide = 160
 /** No larger than this are marks drawn that change all the time. */
 const movingMarksSide = 1000
 
-/**
- * What shines: far brighter than a photo can show it. Light is kept as a screen would show it: so eight bits are enough, which
- * are read far faster than halves without a graphics card.
- */
-const lampsText = `${passFront}
+/** Five looks are a blur that is no wider than this many pixels. */
+const widestSoft = 1.5
+const softText = `${passFront}
+uniform vec2 step;
 void main() {
-  vec3 c = texture(image, uv).rgb;
-  color = vec4(c * sqrt(smoothstep(0.45, 0.95, dot(c * c, vec3(0.2126, 0.7152, 0.0722)))), 1.0);
-}`
-
-/** What is as soft as this many pixels needs no more of them. */
-const spreadPixels = 0.8
-/** Beyond it a smaller copy is spread: the looks would be too many. */
-const widestSpread = 14
-
-/**
- * A soft blur in one pass: looks between pixels, as far as they matter. `shares` says how much each row and column counts.
- * Light spreads as what it is, not as a screen shows it.
- */
-const spreadText = (isLight: boolean) => `${passFront}
-uniform vec2 step; uniform float shares[${2 * widestSpread}]; uniform int looks;
-void main() {
-  vec4 sum = vec4(0.0); vec2 start = uv - float(looks - 1) * step;
-  for (int y = 0; y < looks; y++) for (int x = 0; x < looks; x++) {
-    vec4 c = texture(image, start + 2.0 * vec2(x, y) * step);
-    sum += shares[x] * shares[y] * ${isLight ? 'c * c' : 'c'};
-  }
-  color = ${isLight ? 'sqrt(sum)' : 'sum'};
-}`
-
-function sharesOf(deviation: number): number[] {
-  const looks = Math.max(2, Math.ceil(2 * deviation))
-  const weights = Array.from({ length: looks }, (_, at) => Math.exp(-0.5 * ((2 * at - looks + 1) / deviation) ** 2))
-  const whole = weights.reduce((sum, weight) => sum + weight)
-  return weights.map((weight) => weight / whole)
-}
-
-/** The mean of a picture, in one pixel. */
-const meanText = `${passFront}
-void main() {
-  vec3 sum = vec3(0.0);
-  for (int at = 0; at < 256; at++) sum += texture(image, (vec2(at % 16, at / 16) + 0.5) / 16.0).rgb;
-  color = vec4(sum / 256.0, 1.0);
-}`
-
-/** Places are in pixels of the whole picture, of which `frame` has the size. */
-const front = `${passFront}
-precision highp sampler3D;
-uniform vec4 frame; uniform vec2 size;
-float lightOf(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
-// Near enough to the curve of a screen, and far cheaper at each pixel of each frame.
-vec3 toLight(vec3 c) { return c * c; }
-vec3 toSignal(vec3 c) { return sqrt(clamp(c, 0.0, 1.0)); }
-float fromMiddle(vec2 place) { return length(place - 0.5 * frame.zw) / (0.5 * length(frame.zw)); }`
-
-/** How much brighter than by night the scene is. */
-const dayText = 'float day = 1.25 * lightOf(toLight(texelFetch(scene, ivec2(0), 0).rgb));'
-
-/** The weakest light that the shade below can hold. */
-const leastShade = 1 / 8
-
-/**
- * What changes slowly from place to place, once for many pixels: how much a place belongs to a face, with what is around it
- * and without; who stands in the light of a flash, which are faces and what is below them, or without a face the middle; and
- * how much light is left there.
- */
-const shadeText = (camera: OldCamera): string => `${front}
-uniform vec4 faces[8]; uniform float faceCount; uniform float vignette; uniform float flash; uniform sampler2D scene;
-void main() {
-  vec2 place = frame.xy + uv * size; vec2 at = place / frame.zw;
-  vec2 rest = vec2(1.0); float dark = 1.0;
-  for (int n = 0; n < 8; n++) {
-    if (float(n) >= max(1.0, faceCount)) break;
-    vec4 face = faceCount > 0.5 ? faces[n] : vec4(0.35, 0.25, 0.3, 0.35);
-    if (faceCount > 0.5) rest *= smoothstep(vec2(0.55, 0.36), vec2(1.1, 0.66), vec2(length((at - face.xy) / face.zw - 0.5)));
-    vec2 away = (at - face.xy - 0.5 * face.zw) / (face.zw * vec2(2.4, at.y > face.y + 0.5 * face.w ? 7.0 : 2.0));
-    dark *= 1.0 - exp(-dot(away, away));
-  }
-  vec2 faced = 1.0 - rest;
-  float stops = vignette * smoothstep(0.25, 1.1, fromMiddle(place)) * (1.0 - 0.6 * faced.x);
-  float near = 0.0;
-  ${
-    camera.flash
-      ? `${dayText}
-  float seen = flash * (1.0 - 0.7 * smoothstep(0.05, 0.18, day));
-  near = 0.5 * seen * (1.0 - dark); stops += 0.9 * seen * dark;`
-      : ''
-  }
-  color = vec4(faced, near, max(0.0, (exp2(-stops) - ${leastShade}) / ${1 - leastShade}));
-}`
-
-/** The light that lamps add around them. It is as small as what it is made of. */
-const spilledText = ({ glow, halo }: OldCamera): string => `${front}
-uniform sampler2D wide; uniform sampler2D close; uniform sampler2D around; uniform sampler2D scene;
-uniform float glow; uniform vec4 halo;
-void main() {
-  vec3 more = vec3(0.0);
-  ${glow ? 'more += glow * toLight(texture(wide, uv).rgb);' : ''}
-  ${
-    halo
-      ? `${dayText}
-  // A wide white sky is no lamp: only what stands out from dark surroundings burns through.
-  float near = lightOf(toLight(texture(around, uv).rgb));
-  float burnt = max(0.0, lightOf(toLight(texture(close, uv).rgb)) - 0.8 * near) * (1.0 - 0.8 * smoothstep(0.05, 0.3, near));
-  more += 2.0 * halo.w * (1.0 - 0.75 * smoothstep(0.06, 0.22, day)) * burnt * halo.rgb;`
-      : ''
-  }
-  color = vec4(toSignal(1.0 - exp(-more)), 1.0);
+  vec2 other = vec2(step.x, -step.y);
+  color = 0.2 * (texture(image, uv) + texture(image, uv + step) + texture(image, uv - step) + texture(image, uv + other) + texture(image, uv - other));
 }`
 
 /** In a face nothing gets colder or greener than it was, nor much more colourful: no table can tell dark skin from a shadow. */
@@ -138,11 +34,18 @@ vec3 kind(vec3 own, vec3 made, float face) {
   return grey + (made - grey) * kept;
 }`
 
-/** The steps of one camera, written out: each pixel runs only through what this camera does. */
-function shaderOf(camera: OldCamera, isMarked: boolean): string {
+/** A second layer that lies askew hides the rows of the first. */
+const coarseGrains = 'noiseAt(cell) + 0.8 * noiseAt(mat2(0.73, 0.95, -0.95, 0.73) * cell + shift.yx)'
+/** Grains of hardly a pixel show no rows and no shape: one look is as good, and as strong. */
+const fineGrains = `2.86 * texture(chances, cell / ${noiseSide}.0).rgb - 1.43`
+const finestGrain = 1.6
+
+/** The steps of one camera, written out: each pixel runs only through what this camera does at this size. */
+function shaderOf(camera: OldCamera, side: number, isMarked: boolean): string {
   const { blur, fringe, flash, glow, halo, grain, tape, sensor, dust } = camera
   const part = (wanted: unknown, text: string) => (wanted ? text : '')
   const spills = glow || halo
+  const isFine = grain !== undefined && grain.size * side < finestGrain
   return `${front}${noiseText}${kindText}
 uniform float strength; uniform sampler3D lut; uniform sampler2D shade; uniform vec2 shift;
 ${part(blur, 'uniform sampler2D soft; uniform vec2 blur;')} ${part(fringe, 'uniform float fringe;')}
@@ -201,10 +104,9 @@ void main() {
   )}
   ${part(
     grain,
-    `float bright0 = clamp(lightOf(c), 0.0, 1.0); vec2 cell = steps / grain.y;
-  // A second layer that lies askew hides the rows of the first.
-  vec3 grains = noiseAt(cell + shift) + 0.8 * noiseAt(mat2(0.73, 0.95, -0.95, 0.73) * cell + shift.yx);
-  c += grain.x * 2.6 * sqrt(bright0) * (1.0 - bright0) * mix(vec3(grains.g), grains, grain.z);`,
+    `float bright0 = clamp(lightOf(c), 0.0, 1.0); vec2 cell = steps / grain.y + shift;
+  vec3 grains = ${isFine ? fineGrains : coarseGrains};
+  c += grain.x * (2.6 - 0.9 * shaded.g) * sqrt(bright0) * (1.0 - bright0) * mix(vec3(grains.g), grains, grain.z);`,
   )}
   c = mix(source.rgb, clamp(c, 0.0, 1.0), strength);
   ${part(isMarked, `vec4 mark = texture(marks, uv)${dust ? ' * (1.0 - shaded.r)' : ''}; c = c * (1.0 - mark.a) + mark.rgb;`)}
@@ -212,46 +114,43 @@ void main() {
 }`
 }
 
-/** Draws a picture as an old camera takes it, whole. `seconds` counts from the clip's start; a photo stands at 0. */
-export function takenWith(passes: Passes, source: Layer, taken: Taken, table: WebGLTexture, seconds = 0): Layer | null {
+/** The moment of a picture: seconds count from the clip's start, a photo stands at 0. */
+interface Moment {
+  readonly seconds?: number
+  readonly lastLight?: LastLight
+}
+
+/** Draws a picture as an old camera takes it, whole. */
+export function takenWith(
+  passes: Passes,
+  source: Layer,
+  taken: Taken,
+  table: WebGLTexture,
+  { seconds = 0, lastLight }: Moment = {},
+): Layer | null {
   const camera = oldCameras[taken.camera]
   if (!camera || taken.strength <= 0) return null
   const { gpu } = passes
   const { width, height } = source
   const side = longerSide(source)
-  const { blur, fringe = 0, vignette = 0, flash = 0, glow, halo, grain, tape, sensor } = camera
+  const { blur, fringe = 0, grain, tape, sensor } = camera
   const made: Layer[] = []
   const keep = (layer: Layer) => {
     if (layer !== source) made.push(layer)
     return layer
   }
 
-  const whole = { frame: [0, 0, width, height], size: [width, height] }
-  const small = glow || halo || flash ? keep(passes.reduced(source, ...within(source, lightSide))) : null
-  const scene = flash || halo ? keep(gpu.draw(meanText, { image: small! }, 1, 1)!) : null
-  const faces: readonly FaceBox[] = taken.faces ?? []
-  const shade = gpu.draw(
-    shadeText(camera),
-    {
-      ...whole,
-      ...(scene && { scene }),
-      vignette,
-      flash,
-      faces: boxNumbers(faces),
-      faceCount: Math.min(8, faces.length),
-    },
-    ...within(source, shadeSide),
-  )!
-  keep(shade)
+  const [{ shade, spilled }, freeLight] = lightIn(passes, source, taken, lastLight)
   // The picture of a small sensor or a tape is as small, whatever the file is.
   const dots = sensor?.pixels ?? tape?.dots
   const image = dots ? keep(passes.reduced(source, ...within(source, dots))) : source
   const marks = marksOf(passes, taken, source, seconds)
   const film = Math.floor(seconds * filmFps)
   const layer = gpu.draw(
-    shaderOf(camera, marks !== null),
+    shaderOf(camera, side, marks !== null),
     {
-      ...whole,
+      frame: [0, 0, width, height],
+      size: [width, height],
       image,
       shade,
       strength: taken.strength,
@@ -259,8 +158,8 @@ export function takenWith(passes: Passes, source: Layer, taken: Taken, table: We
       shift: [(taken.seed * 0.618 + film * 37.7) % 251, (taken.seed * 0.414 + film * 91.3) % 241],
       chances: noiseTile(gpu),
       fringe,
-      ...(blur && { soft: keep(spreadOut(passes, source, blur.width * side)), blur: [blur.middle, blur.corners] }),
-      ...((glow || halo) && { spilled: keep(spilled(passes, camera, small!, scene)) }),
+      ...(blur && { soft: keep(softened(passes, source, blur.width * side)), blur: [blur.middle, blur.corners] }),
+      ...(spilled && { spilled }),
       // Grain finer than a pixel partly cancels itself out.
       ...(grain && { grain: [grain.amount * Math.min(1, 1.3 * grain.size * side), grain.size, grain.colour] }),
       ...(tape && {
@@ -274,48 +173,20 @@ export function takenWith(passes: Passes, source: Layer, taken: Taken, table: We
     height,
   )
   for (const one of made) gpu.release(one)
+  freeLight()
   return layer
 }
 
-function spilled(passes: Passes, camera: OldCamera, small: Layer, scene: Layer | null): Layer {
-  const { glow, halo } = camera
-  const { gpu } = passes
-  const { width, height } = small
-  const lamps = gpu.draw(lampsText, { image: small }, width, height)!
-  const spread = (share: number) => spreadOut(passes, lamps, share * longerSide(lamps), true)
-  const [close, wide, around] = [halo && spread(halo.width), glow && spread(glow.width), halo && spread(0.05)]
-  const layers = { ...(close && { close }), ...(wide && { wide }), ...(around && { around }) }
-  const uniforms = {
-    frame: [0, 0, width, height],
-    size: [width, height],
-    ...layers,
-    ...(scene && { scene }),
-    ...(glow && { glow: glow.amount }),
-    ...(halo && { halo: [...halo.colour, halo.amount] }),
-  }
-  const light = gpu.draw(spilledText(camera), uniforms, width, height)!
-  for (const layer of [lamps, ...Object.values(layers)]) gpu.release(layer)
-  return light
-}
-
-/** A blur for every frame of a camera: one pass, on as few pixels as it needs. */
-function spreadOut(passes: Passes, layer: Layer, deviation: number, isLight = false): Layer {
-  const size = (scale: number) => [Math.ceil(layer.width * scale), Math.ceil(layer.height * scale)] as const
-  const first = Math.min(1, widestSpread / deviation)
-  const image = passes.reduced(layer, ...size(first))
-  const own = Math.max(0.6, deviation * first)
-  const shares = sharesOf(own)
-  // Two looks are a blur as wide as they are apart.
-  const step = shares.length === 2 ? own : 1
-  const uniforms = { image, step: [step / image.width, step / image.height], shares, looks: shares.length }
-  const spread = passes.gpu.draw(spreadText(isLight), uniforms, ...size(Math.min(1, spreadPixels / deviation)))!
+/** What a lens leaves unsharp: halved until few looks are enough, and drawn on as few pixels as it needs. */
+function softened(passes: Passes, layer: Layer, deviation: number): Layer {
+  const halvings = Math.max(0, Math.ceil(Math.log2(deviation / widestSoft)))
+  const image = passes.reduced(layer, ...sized(layer, 0.5 ** halvings))
+  // The looks in the corners count for four fifths.
+  const away = Math.sqrt(1.25) * deviation * 0.5 ** halvings
+  const step = [away / image.width, away / image.height]
+  const soft = passes.gpu.draw(softText, { image, step }, ...sized(layer, Math.min(1, spreadPixels / deviation)))!
   if (image !== layer) passes.gpu.release(image)
-  return spread
-}
-
-function within(size: Size, most: number): [number, number] {
-  const scale = Math.min(1, most / longerSide(size))
-  return [Math.max(1, Math.round(size.width * scale)), Math.max(1, Math.round(size.height * scale))]
+  return soft
 }
 
 /** So few colours stand beside each other on a tape, and about as many below each other as it has lines. */
