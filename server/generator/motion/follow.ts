@@ -122,7 +122,7 @@ function* settled({ frames, from, back, on }: Stretch, seen: Coarse, later?: Coa
 const middle = (a: number, b: number, c: number): number => Math.max(Math.min(a, b), Math.min(Math.max(a, b), c))
 
 /** In the smallest size movement hardly shows, so what differs there is another scene. */
-function isCut(one: Lights, other: Lights): boolean {
+export function isCut(one: Lights, other: Lights): boolean {
   const [a, b] = [one.at(-1)!.values, other.at(-1)!.values]
   return a.reduce((sum, value, at) => sum + Math.abs(value - b[at]!), 0) > mostChanged * a.length
 }

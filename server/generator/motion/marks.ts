@@ -1,5 +1,6 @@
-import { type Followed, followed } from '@server/generator/motion/follow'
-import { stripsFrom } from '@server/generator/motion/strip'
+import { type Followed, followed, isCut } from '@server/generator/motion/follow'
+import { type Lights, lightsIn } from '@server/generator/motion/lights'
+import { smallSide, stripsFrom } from '@server/generator/motion/strip'
 import { subjectOn } from '@server/generator/motion/subject'
 import type { Film } from '@server/generator/video/film'
 import { boxIn, type FilmedPeople, type Part } from '@server/generator/video/filmedPeople'
@@ -32,6 +33,12 @@ export async function followedMarks(
   const scale = Math.min(1, longestSide / Math.max(film.width, film.height))
   const [width, height] = [film.width, film.height].map((side) => Math.round(side * scale)) as [number, number]
   const inOrder = [...marks].sort((one, other) => one.second - other.second)
+  // Where another scene begins between two marks, each leads as far as its own does.
+  const meetings: (number | null)[] = []
+  for (const [index, { second }] of inOrder.slice(1).entries()) {
+    const before = inOrder[index]!.second
+    meetings.push((await hasCut(film, before, second)) ? null : (before + second) / 2)
+  }
   const found = new Map<number, Uint8Array>()
   let [smallWidth, done] = [0, 0]
   for (const [index, mark] of inOrder.entries()) {
@@ -40,9 +47,9 @@ export async function followedMarks(
     smallWidth = subject.small.width
     put(found, { seconds: frame.seconds, mask: subject.mask }, 1)
     const [before, after] = [inOrder[index - 1], inOrder[index + 1]]
-    const middle = before ? (before.second + mark.second) / 2 : null
-    const back = middle === null ? from : middle - meeting / 2
-    const on = after ? (after.second + mark.second) / 2 + meeting / 2 : until
+    const [middle, next] = [meetings[index - 1] ?? null, meetings[index] ?? null]
+    const back = middle === null ? (before?.second ?? from) : middle - meeting / 2
+    const on = next === null ? (after?.second ?? until) : next + meeting / 2
     // A mark outside of the part still leads into it.
     for (const end of [...(back < frame.seconds ? [back] : []), ...(on > frame.seconds ? [on] : [])]) {
       const strips = stripsFrom(film, { width, height }, frame.seconds, end)
@@ -54,6 +61,18 @@ export async function followedMarks(
     }
   }
   return joined(found, smallWidth, [from, until])
+}
+
+async function hasCut(film: Film, from: number, until: number): Promise<boolean> {
+  const scale = smallSide / Math.max(film.width, film.height)
+  const [width, height] = [film.width, film.height].map((side) => Math.round(side * scale)) as [number, number]
+  let last: Lights | null = null
+  for await (const { pixels } of film.frames(width, height, from, until)) {
+    const lights = lightsIn(pixels)
+    if (last && isCut(last, lights)) return true
+    last = lights
+  }
+  return false
 }
 
 /** Lays a frame's mask over what another mark has said of it. */

@@ -6,7 +6,7 @@ import type { Watch } from '@/platform/errors'
 
 /**
  * A grey film in the clip's shape and times: white stays, black goes. Only the chosen part is told frame by frame; around
- * it one white frame stands.
+ * it one white frame stands. Many films begin or end a little before or after their pictures: there the nearest one shows.
  */
 export async function* matteFrames(
   film: Film,
@@ -26,13 +26,19 @@ export async function* matteFrames(
     }
   }
   let end = 0
+  let last: Pixels | null = null
   for await (const { frame, input } of madeFrames({ kind: 'outline', people }, shown(), signal)) {
-    if (!end && input.seconds > 1e-3) yield { seconds: 0, duration: input.seconds, pixels: all(255) }
+    const pixels = greyPicture(frame)
+    if (!last && input.seconds > 1e-3)
+      yield { seconds: 0, duration: input.seconds, pixels: from > 1e-3 ? all(255) : pixels }
+    last = pixels
     end = input.seconds + input.duration
     onProgress((input.seconds - from) / (until - from))
-    yield { seconds: input.seconds, duration: input.duration, pixels: greyPicture(frame) }
+    yield { seconds: input.seconds, duration: input.duration, pixels }
   }
-  if (end < film.seconds - 1e-3) yield { seconds: end, duration: film.seconds - end, pixels: all(255) }
+  if (end >= film.seconds - 1e-3) return
+  const isWhole = until > film.seconds - 1e-3
+  yield { seconds: end, duration: film.seconds - end, pixels: (isWhole && last) || all(255) }
 }
 
 function greyPicture({ width, height, data: mask }: Pixels): Pixels {

@@ -12,6 +12,10 @@ const screenText = `${greennessText}
 float isMeant(vec3 c) {
   return smoothstep(0.5, 0.75, greenness(turned(c)) / max(greenness(turned(green)), 0.01));
 }`
+const besideScreenText = `${greennessText}
+float isMeant(vec3 c) {
+  return 1.0 - smoothstep(0.02, 0.1, greenness(turned(c)) / max(greenness(turned(green)), 0.01));
+}`
 const roomText = `${matteText}
 float isMeant(vec3 c) { return 1.0 - smoothstep(0.0, 0.1, matteAt()); }`
 const frontText = `${matteText}
@@ -31,8 +35,8 @@ const whole: Corners = { start: [0, 0], across: [1, 0], down: [0, 1] }
 /** The colours on both sides of an edge. Each is small, soft and upright, and belongs to whoever asked for it. */
 export interface Plates {
   readonly plate: Layer
-  /** What is cut out; only a matte tells that. */
-  readonly front?: Layer
+  /** Who is cut out. */
+  readonly front: Layer
 }
 
 /**
@@ -40,7 +44,11 @@ export interface Plates {
  * one colour: what counts is the colour beside each place.
  */
 export function platesOf(passes: Passes, picture: Picture, by: CutBy): Plates {
-  if (typeof by !== 'function') return { plate: plateOf(passes, picture, screenText, by, behindSpread) }
+  if (typeof by !== 'function')
+    return {
+      plate: plateOf(passes, picture, screenText, by, behindSpread),
+      front: plateOf(passes, picture, besideScreenText, by, frontSpread),
+    }
   return {
     plate: plateOf(passes, picture, roomText, by(whole), behindSpread),
     front: plateOf(passes, picture, frontText, by(whole), frontSpread),

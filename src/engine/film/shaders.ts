@@ -21,12 +21,15 @@ uniform vec3 green;
 vec3 turned(vec3 c) { return green.b > green.g ? c.rbg : c; }
 float greenness(vec3 c) { return c.g - max(c.r, c.b); }`
 
-/** The colour of what is behind, beside this place, and how surely that is known. */
+/** The colours beside this place of what is behind and of who is before it, and how surely they are known. */
 const plateText = `
-uniform sampler2D plate; uniform vec2 plateStart; uniform vec2 plateAcross; uniform vec2 plateDown;
+uniform sampler2D plate; uniform sampler2D front; uniform vec2 plateStart; uniform vec2 plateAcross; uniform vec2 plateDown;
 vec4 plateAt(sampler2D plate) { return texture(plate, plateStart + uv.x * plateAcross + uv.y * plateDown); }`
 
-/** Takes the colour of a screen out of the picture, and what of it shines on edges. */
+/**
+ * Takes the colour of a screen out of the picture, and what of it shines on edges. Cameras smear colours over edges: there
+ * somebody is as green as they are beside it, and what hardly shows has their colour.
+ */
 const withoutGreenText = `${greennessText}${plateText}
 vec4 withoutGreen(vec4 c) {
   vec4 near = plateAt(plate);
@@ -34,8 +37,15 @@ vec4 withoutGreen(vec4 c) {
   vec3 own = turned(c.rgb);
   float alpha = 1.0 - clamp((greenness(own) / max(greenness(key), 0.01) - 0.06) / 0.84, 0.0, 1.0);
   own = clamp((own - (1.0 - alpha) * key) / max(alpha, 0.01), 0.0, 1.0);
-  // The more shines through, the less of the green is somebody's own; a yellow shirt stays yellow.
-  float most = mix(max(own.r, own.b), 0.5 * (own.r + own.b), clamp(3.0 * (1.0 - alpha), 0.0, 1.0));
+  vec4 before = plateAt(front);
+  vec3 side = turned(before.rgb / max(before.a, 0.01));
+  float isKnown = smoothstep(0.02, 0.1, before.a);
+  own = mix(own, side, isKnown * (1.0 - smoothstep(0.1, 0.6, alpha)));
+  float grey = 0.5 * (own.r + own.b);
+  float sideGrey = 0.5 * (side.r + side.b);
+  float beside = grey * mix(1.0, clamp(side.g / max(sideGrey, 0.02), 0.5, 2.0), isKnown);
+  float edge = max(clamp(3.0 * (1.0 - alpha), 0.0, 1.0), smoothstep(0.03, 0.2, near.a));
+  float most = mix(max(own.r, own.b), min(beside, max(own.r, own.b)), edge);
   return vec4(turned(vec3(own.r, min(own.g, most), own.b)), c.a * alpha);
 }`
 
@@ -55,7 +65,6 @@ export type MatteUniforms = Readonly<
  * somebody's own; and what does is replaced by the colour beside it, or a light room would leave a rim.
  */
 const cutText = `${matteText}${plateText}
-uniform sampler2D front;
 vec4 cut(vec4 c) {
   float known = matteAt();
   vec2 size = vec2(textureSize(matte, 0));

@@ -1,4 +1,5 @@
 import { type DetailModels, withDetails } from '@/engine/vision/faceDetails'
+import { personAround } from '@/engine/vision/personAround'
 import type { Model } from '@/engine/vision/runtime'
 import { modelInput, type Region, reduced } from '@/engine/vision/sampling'
 import type { Box, Face } from '@/engine/vision/seen'
@@ -27,9 +28,8 @@ const meshScore = 0.7
 const certainScore = 0.8
 /** Above this a face of a person counts without landmarks too: the landmark model refuses full profiles. */
 const profileScore = 0.75
-/** What the model that finds people sees, and in widths of the face how much of its surroundings. */
-const segmenterSide = 256
-const personRooms = [3, 4]
+/** So much of its place belongs to a person. */
+const personShare = 0.6
 /** The landmark model expects the face with this much around it. */
 const meshMargin = 1.5
 
@@ -203,25 +203,10 @@ async function measuredFace(
     if (second) return { ...second, score: candidate.score }
   }
   if (candidate.score < profileScore) return null
-  const isPerson = await showsPerson(picture, candidate.box, upright, segmenter)
+  const { x, y, width, height } = candidate.box
+  const place = { x: x + width / 2, y: y + height / 2, size: Math.max(width, height), angle: upright }
+  const isPerson = (await personAround(picture, place, await segmenter())) > personShare
   return isPerson ? { ...candidate, landmarks: null } : null
-}
-
-/** Wheels and lamps look like faces too, but no person is there. */
-async function showsPerson(picture: Pixels, { x, y, width, height }: Box, angle: number, segmenter: OpenModel) {
-  const size = Math.max(width, height)
-  const model = await segmenter()
-  let sum = 0
-  for (const room of personRooms) {
-    const region = { x: x + width / 2, y: y + height / 2, size: size * room, angle }
-    const [mask] = await model(modelInput(picture, region, segmenterSide, 0, 1), [1, segmenterSide, segmenterSide, 3])
-    const half = Math.round((0.4 * segmenterSide) / room)
-    const middle = segmenterSide / 2
-    for (let row = middle - half; row < middle + half; row++)
-      for (let column = middle - half; column < middle + half; column++)
-        sum += mask![row * segmenterSide + column]! / (4 * half * half * personRooms.length)
-  }
-  return sum > 0.6
 }
 
 async function readMesh(picture: Pixels, region: Region, mesh: Model): Promise<Face | null> {

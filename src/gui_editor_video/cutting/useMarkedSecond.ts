@@ -8,29 +8,35 @@ import { useLatest } from '@/gui_widgets/animated/onScreen'
 const settleMs = 500
 
 /**
- * The frame that is marked: that at which the playhead rests. Once something is marked on it, the playhead comes back to it
- * whenever it was elsewhere, as while the ends of the part are chosen.
+ * The frame that is marked: that at which the playhead rests. It comes back from where the ends of the part were chosen,
+ * and from anywhere while it is held. `onLeave` is told before another frame takes its place.
  */
-export function useMarkedSecond(item: TimelineItem, isMarked: boolean): { second: number; isElsewhere: boolean } {
+export function useMarkedSecond(
+  item: TimelineItem,
+  isHeld: boolean,
+  onLeave?: () => void,
+): { second: number; isElsewhere: boolean } {
   const session = useFilmSession()
   const [playhead, setPlayhead] = useState(session.playhead.value)
   const [isElsewhere, setElsewhere] = useState(false)
-  const latest = useLatest({ playhead, isMarked })
+  const latest = useLatest({ playhead, isHeld, onLeave })
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>
     let isChoosing = false
     const settle = () => {
       if (session.player.state.value === 'playing') return
-      const { playhead, isMarked } = latest.current
-      if (isMarked || isChoosing) session.seek(playhead)
-      else setPlayhead(session.playhead.value)
+      const { playhead, isHeld, onLeave } = latest.current
+      if (isChoosing || isHeld) session.seek(playhead)
+      else if (session.playhead.value !== playhead) {
+        onLeave?.()
+        setPlayhead(session.playhead.value)
+      }
       isChoosing = false
       setElsewhere(false)
     }
     const moved = () => {
       clearTimeout(timer)
-      if (session.playhead.value === latest.current.playhead) return
-      setElsewhere(true)
+      setElsewhere(session.playhead.value !== latest.current.playhead)
       timer = setTimeout(settle, settleMs)
     }
     const stops = [
@@ -38,6 +44,10 @@ export function useMarkedSecond(item: TimelineItem, isMarked: boolean): { second
       session.player.state.listen(moved),
       session.range.listen(() => {
         isChoosing = true
+        // A tool that opens sets its part, too, and moves nothing.
+        queueMicrotask(() => {
+          isChoosing &&= session.playhead.value !== latest.current.playhead
+        })
       }),
     ]
     return () => {

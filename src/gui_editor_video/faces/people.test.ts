@@ -11,12 +11,13 @@ const track = (
   x: number,
   colours: number[],
   after: number[] = [],
-  score = 0.9,
+  isDoubtful = false,
 ): Track => ({
   from,
-  seen: Array.from({ length: frames }, () => ({ x, y: 50, size: 20, angle: 0, score })),
+  seen: Array.from({ length: frames }, () => ({ x, y: 50, size: 20, angle: 0, score: 0.9 })),
   colours,
   after,
+  isDoubtful,
 })
 /** Two people cross; in the next scene one of them comes again, and something that is no face. */
 const faces: FilmFaces = {
@@ -30,7 +31,7 @@ const faces: FilmFaces = {
     track(20, 20, 160, red, [0, 1]),
     track(20, 20, 40, blue, [0, 1]),
     track(40, 20, 100, red),
-    track(40, 3, 180, blue, [], 0.6),
+    track(40, 3, 180, blue, [], true),
   ],
 }
 const [first] = peopleIn(faces)
@@ -45,6 +46,19 @@ test('whoever comes later and looks like the chosen one is hidden as well, and c
   expect(chosenIn(toggled(faces, targets, third))).toEqual([0, 4])
 })
 
+test('a face without a picture of its own is hidden, and shown again, with the others of that person', () => {
+  const brief = { ...track(50, 2, 140, red, [4]), isDoubtful: true }
+  const more = { ...faces, tracks: [...faces.tracks, brief] }
+  const tap = (targets: ReturnType<typeof withEverybody>, at: number) =>
+    toggled(more, targets, peopleIn(more).find(({ track }) => track === at)!)
+  const left = (targets: ReturnType<typeof withEverybody>) => targets.map((target) => trackOf(more, target)).sort()
+  const chosen = tap([], 0)
+  expect(left(chosen)).toEqual([0, 2, 4, 6])
+  expect(left(tap(chosen, 0))).toEqual([2, 4, 6])
+  // It stands beside the last one.
+  expect(left(tap(tap(chosen, 0), 2))).toEqual([4])
+})
+
 test('after a cut everybody is hidden who is not clearly somebody else', () => {
   const [dim, stranger] = [Array(9).fill(1), Array(9).fill(0.2)]
   const cut: FilmFaces = {
@@ -52,7 +66,7 @@ test('after a cut everybody is hidden who is not clearly somebody else', () => {
     tracks: [
       ...[track(0, 20, 40, red), track(0, 20, 160, blue)],
       ...[track(40, 20, 40, dim), track(40, 20, 160, blue)],
-      track(40, 3, 100, stranger, [], 0.6),
+      track(40, 3, 100, stranger, [], true),
     ],
   }
   const hidden = (one: number) => withSamePerson(cut, one)

@@ -1,4 +1,4 @@
-import { frameAt, isHardlySeen, trackAt } from '@/engine/film/faces/cover'
+import { frameAt, trackAt } from '@/engine/film/faces/cover'
 import type { ChosenFace } from '@/engine/film/faces/covers'
 import type { Seen } from '@/engine/film/faces/faceLooks'
 import { difference, type FilmFaces, type Track } from '@/engine/film/faces/faceTracks'
@@ -36,11 +36,19 @@ export function trackOf(faces: FilmFaces, { cx, cy, t = 0 }: ChosenFace): number
   return trackAt(faces, frameAt(faces, t), cx * faces.width, cy * faces.height)
 }
 
-/** The faces that a person can choose from, each where it shows best: in the order in which they come. */
+/** Who goes on from somebody for fewer frames than this needs no picture of their own. */
+const fewestFrames = 5
+
+/**
+ * The faces that a person can choose from, each where it shows best: in the order in which they come. Doubtful ones only where
+ * there are no others.
+ */
 export function peopleIn(faces: FilmFaces): { track: number; face: ChosenFace }[] {
-  return faces.tracks.flatMap((one, track) =>
-    isHardlySeen(one, faces) ? [] : { track, face: faceOf(faces, track, bestFrame(one)) },
-  )
+  const hasOthers = faces.tracks.some(({ isDoubtful }) => !isDoubtful)
+  return faces.tracks.flatMap((one, track) => {
+    const isBrief = one.after.length > 0 && one.seen.filter((seen) => seen).length < fewestFrames
+    return (one.isDoubtful && hasOthers) || isBrief ? [] : { track, face: faceOf(faces, track, bestFrame(one)) }
+  })
 }
 
 /**
@@ -50,7 +58,7 @@ export function peopleIn(faces: FilmFaces): { track: number; face: ChosenFace }[
 export function withSamePerson(faces: FilmFaces, chosen: number): number[] {
   const { tracks } = faces
   const all = [...tracks.keys()]
-  const people = new Set(peopleIn(faces).map(({ track }) => track))
+  const people = new Set(all.filter((track) => !tracks[track]!.isDoubtful))
   const differ = (one: number, other: number) => difference(tracks[one]!.colours, tracks[other]!.colours)
   const isBeside = (track: number, other: number) =>
     all.some((one) => differ(one, other) < same && showTogether(tracks, one, track))
@@ -75,14 +83,21 @@ function showTogether(tracks: readonly Track[], one: number, other: number): boo
   return one !== other && a.seen.some((seen, at) => seen && b.seen[a.from + at - b.from])
 }
 
-/** Chooses a face with all that could be the same person, or shows it alone again. */
+/** Chooses a face with all that could be the same person, or shows it alone again, with those of them that have no picture. */
 export function toggled(
   faces: FilmFaces,
   targets: readonly ChosenFace[],
   { track, face }: { track: number; face: ChosenFace },
 ): ChosenFace[] {
   const isChosen = targets.some((target) => trackOf(faces, target) === track)
-  if (isChosen) return targets.filter((target) => trackOf(faces, target) !== track)
+  if (isChosen) {
+    const others = targets.filter((target) => trackOf(faces, target) !== track)
+    const pictured = new Set(peopleIn(faces).map((one) => one.track))
+    const kept = others.map((target) => trackOf(faces, target)).filter((one) => pictured.has(one))
+    const hidden = new Set([...pictured, ...kept.flatMap((one) => withSamePerson(faces, one))])
+    const shown = new Set(withSamePerson(faces, track).filter((one) => !hidden.has(one)))
+    return others.filter((target) => !shown.has(trackOf(faces, target)))
+  }
   return withTracks(faces, [...targets, face], withSamePerson(faces, track))
 }
 

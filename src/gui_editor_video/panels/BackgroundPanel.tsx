@@ -11,6 +11,8 @@ import { BehindOptions } from '@/gui_editor_video/cutting/Behind'
 import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
 import styles from '@/gui_editor_video/cutting/cutting.module.css'
 import { pixelsAround } from '@/gui_editor_video/cutting/framePixels'
+import { MarkedMoments } from '@/gui_editor_video/cutting/MarkedMoments'
+import { nextMoment } from '@/gui_editor_video/cutting/nextMoment'
 import { cutOutOfPhoto } from '@/gui_editor_video/cutting/photoCut'
 import { StillFrame } from '@/gui_editor_video/cutting/StillFrame'
 import { useMarkedSecond } from '@/gui_editor_video/cutting/useMarkedSecond'
@@ -94,19 +96,36 @@ function Marking({ item }: { item: TimelineItem }) {
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const isPhoto = isPicture(item)
   const price = usePriceText({ kind: 'backgroundImage' })
-  const [isMarked, setMarked] = useState(false)
-  const { second, isElsewhere } = useMarkedSecond(item, isMarked)
+  const [mask, setMask] = useState<Blob | null>(null)
+  /** What is marked at other moments. */
+  const [kept, setKept] = useState<readonly { second: number; mask: Blob }[]>([])
+  const keep = () => {
+    setKept(withThis(mask))
+    setMask(null)
+  }
+  const { second, isElsewhere } = useMarkedSecond(item, isPhoto && mask !== null, keep)
   const range = () => rangeInFile(item, session.range.value ?? { from: 0, to: 1 })
   const cutPhoto = async (mask: Blob | null, signal: AbortSignal) => {
     if (!(await cutOutOfPhoto(session, item, mask, range(), signal))) void showMessageBar(texts.nobodyToCut)
   }
+  const withThis = (mask: Blob | null) =>
+    mask ? [...kept.filter((one) => one.second !== second), { second, mask }] : kept
   const cut = async (mask: Blob | null) => {
     const jobs = cutOutJobs(session)
-    const before = mask ? await jobs.marksOf(item) : []
-    const marks = mask ? [...before.filter((one) => one.second !== second), { second, mask }] : []
-    await jobs.start(item, marks, range())
+    const marks = withThis(mask)
+    const before = marks.length ? await jobs.marksOf(item) : []
+    const others = before.filter((one) => marks.every((mark) => mark.second !== one.second))
+    await jobs.start(item, [...others, ...marks], range())
+  }
+  const shareOf = (at: number) => partOf(item, { from: at }).from
+  const markAnother = () => {
+    const marks = withThis(mask).map((one) => shareOf(one.second))
+    const next = nextMoment(marks, session.range.value ?? { from: 0, to: 1 })
+    session.seek(item.startSec + next * item.durationSec)
   }
   const cutEverybody = () => (isPhoto ? unlessGivenUp((signal) => cutPhoto(null, signal), texts.cuttingOut) : cut(null))
+  const everybody = isCut(item) ? undefined : { action: common.removeBackground, onDone: cutEverybody }
+  const unmarked = kept.length ? { action: texts.cutOut, onDone: () => cut(null) } : everybody
   return (
     <StillFrame item={item} second={second} hidden={isElsewhere}>
       <MarkupPanel
@@ -115,9 +134,18 @@ function Marking({ item }: { item: TimelineItem }) {
         price={isPhoto ? undefined : price}
         working={isPhoto ? texts.cuttingOut : undefined}
         onDone={isPhoto ? cutPhoto : cut}
-        unmarked={isCut(item) ? undefined : { action: common.removeBackground, onDone: cutEverybody }}
-        onChange={(mask) => setMarked(mask !== null)}
-      />
+        unmarked={unmarked}
+        onChange={setMask}
+      >
+        {!isPhoto && (
+          <MarkedMoments
+            moments={kept.map((one) => shareOf(one.second) * item.durationSec)}
+            isMarked={mask !== null}
+            onAdd={markAnother}
+            onRemove={(index) => setKept(kept.filter((_, at) => at !== index))}
+          />
+        )}
+      </MarkupPanel>
     </StillFrame>
   )
 }

@@ -97,7 +97,7 @@ function FacesOf({ item }: { item: TimelineItem }) {
           <button
             key={track}
             type="button"
-            className={`${panels.face} ${styles.face}`}
+            className={`${panels.face} ${styles.face} ${faces.tracks[track]!.isDoubtful ? styles.doubtful : ''}`}
             aria-label={faceNumber({ number: track + 1 })}
             aria-pressed={chosen.has(track)}
             style={boxStyle(face)}

@@ -7,7 +7,7 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-/** Which part of a clip a tool changes. The picture shows the end that moves, and playing repeats the part. */
+/** Which part of a clip a tool changes. The picture shows the end that moves, a finger between them moves the playhead, and playing repeats the part. */
 export function RangeBar() {
   const texts = useTexts('common')
   const session = useFilmSession()
@@ -23,6 +23,10 @@ export function RangeBar() {
     session.range.value = next
     session.seek(session.span.from + next[edge] * seconds)
   }
+  const seek = (share: number) => {
+    if (isPlaying) session.player.pause()
+    session.seek(session.span.from + share * seconds)
+  }
   return (
     <div className={styles.range}>
       <IconButton
@@ -37,6 +41,7 @@ export function RangeBar() {
         position={position}
         label={timeCode}
         onChange={change}
+        onSeek={seek}
         onEnd={() => session.seek(session.span.from + range.from * seconds)}
       />
     </div>

@@ -23,16 +23,18 @@ interface SpanBarProps {
   edges?: readonly RangeEdge[]
   label: (seconds: number) => string
   onChange: (edge: RangeEdge, share: number) => void
-  /** A finger lets go. */
+  /** A finger lets go of an end. */
   onEnd?: () => void
+  /** A finger away from both ends moves to that share of the whole; without this the nearer end comes to it. */
+  onSeek?: (share: number) => void
 }
 
 /** A part of some time, whose ends can be dragged. */
-export function SpanBar({ part, seconds, position, edges = bothEdges, label, onChange, onEnd }: SpanBarProps) {
+export function SpanBar({ part, seconds, position, edges = bothEdges, label, onChange, onEnd, onSeek }: SpanBarProps) {
   const { startLabel, endLabel } = useTexts('editor')
   const colors = useColorScheme()
   const bar = useRef<HTMLDivElement>(null)
-  const held = useRef<RangeEdge | null>(null)
+  const held = useRef<RangeEdge | 'between' | null>(null)
 
   const shareAt = ({ clientX }: PointerEvent) => {
     const { left, width } = bar.current!.getBoundingClientRect()
@@ -42,14 +44,16 @@ export function SpanBar({ part, seconds, position, edges = bothEdges, label, onC
     event.currentTarget.setPointerCapture(event.pointerId)
     const { share, width } = shareAt(event)
     const { edge, jumps } = edgeAt(part, share, width, edges)
-    held.current = edge
-    if (jumps) onChange(edge, share)
+    held.current = jumps && onSeek ? 'between' : edge
+    if (jumps) (onSeek ?? ((to) => onChange(edge, to)))(share)
   }
   const move = (event: PointerEvent) => {
-    if (held.current) onChange(held.current, shareAt(event).share)
+    const { share } = shareAt(event)
+    if (held.current === 'between') onSeek?.(share)
+    else if (held.current) onChange(held.current, share)
   }
   const letGo = () => {
-    if (held.current) onEnd?.()
+    if (held.current && held.current !== 'between') onEnd?.()
     held.current = null
   }
   const step = (event: KeyboardEvent, edge: RangeEdge) => {

@@ -39,17 +39,8 @@ export const shotAround = ({ cuts, seconds }: Pick<FilmFaces, 'cuts' | 'seconds'
   end: cuts.find((cut) => cut > frame) ?? seconds.length,
 })
 
-/** A face that shows so shortly or faintly is mostly none. */
-const [fewestFrames, faintest] = [5, 0.75]
-
-export function isHardlySeen({ seen }: Track, { seconds }: Pick<FilmFaces, 'seconds'>): boolean {
-  const sights = seen.flatMap((one) => one ?? [])
-  return sights.length < Math.min(fewestFrames, seconds.length) || sights.every(({ score }) => score < faintest)
-}
-
-/** So many frames a head is hidden that nobody sees. What is hardly ever seen, and mostly no head, is soon let go. */
-export const holdOf = (track: Track | undefined, faces: FilmFaces): number =>
-  track && isHardlySeen(track, faces) ? 4 : 45
+/** So many frames a head is hidden that nobody sees. What is mostly no head is soon let go. */
+export const holdOf = (track: Track | undefined): number => (track?.isDoubtful ? 4 : 45)
 
 /** The track of the face that is seen at a place, in pixels. */
 export function trackAt({ tracks }: FilmFaces, frame: number, x: number, y: number): number {

@@ -25,7 +25,7 @@ export async function coverPath(
   const chosen = trackAt(faces, start.frame, start.seen.x, start.seen.y)
   const own: Track = tracks[chosen] ?? { from: start.frame, seen: [start.seen], colours: [], after: [] }
   const shot = shotAround(faces, start.frame)
-  const hold = holdOf(tracks[chosen], faces)
+  const hold = holdOf(tracks[chosen])
   const later = tracks.filter(({ after }) => after.includes(chosen))
   const others = tracks.filter(
     (track) => track !== own && !later.includes(track) && track.seen.filter((seen) => seen).length >= 4,

@@ -110,7 +110,7 @@ export function roughCovers(faces: FilmFaces, { cx, cy, t = 0 }: ChosenFace): St
   const path: Cover[][] = faces.seconds.map(() => [])
   const last = track.seen.length - 1
   const shot = shotAround(faces, track.from)
-  const hold = holdOf(track, faces)
+  const hold = holdOf(track)
   for (const [at, seen] of track.seen.entries()) {
     if (!seen) continue
     for (const step of [-1, 1]) {

@@ -82,13 +82,20 @@ const traceScore = 0.15
 const closerLooks = 8
 const closerScore = 0.7
 
-/** Looks at the whole frame in squares of three sizes, and closer where there is a trace of a face. */
-export async function search(picture: Pixels, detector: Model, least: number): Promise<Seen[]> {
+/**
+ * Looks at a frame in squares of three sizes, and closer where there is a trace of a face. `chosen` are those of the squares
+ * that are looked at. Faint ones can be faces that move quickly.
+ */
+export async function search(
+  picture: Pixels,
+  detector: Model,
+  { least, faint }: { least: number; faint: number },
+  chosen = (squares: readonly Place[]) => squares,
+): Promise<{ found: Seen[]; faint: Seen[] }> {
   const small = reduced(picture, searchSide)
   const zoom = picture.width / small.width
   const longer = Math.max(small.width, small.height)
-  const all: Seen[] = []
-  for (const share of squareShares) {
+  const squares = squareShares.flatMap((share) => {
     const size = longer * share
     const centres = (length: number) => {
       const steps = Math.max(0, Math.ceil((length - size) / (size * 0.75)))
@@ -96,13 +103,18 @@ export async function search(picture: Pixels, detector: Model, least: number): P
         ? Array.from({ length: steps + 1 }, (_, at) => size / 2 + (at * (length - size)) / steps)
         : [length / 2]
     }
-    for (const y of centres(small.height))
-      for (const x of centres(small.width))
-        all.push(...(await look(small, { x, y, size, angle: 0 }, detector, traceScore)))
-  }
-  const faces = merged(all).map((seen) => ({ ...seen, x: seen.x * zoom, y: seen.y * zoom, size: seen.size * zoom }))
+    return centres(small.height).flatMap((y) => centres(small.width).map((x) => scaled({ x, y, size }, zoom)))
+  })
+  const all: Seen[] = []
+  for (const square of chosen(squares))
+    all.push(...(await look(small, { ...scaled(square, 1 / zoom), angle: 0 }, detector, traceScore)))
+  const faces = merged(all).map((seen) => ({ ...seen, ...scaled(seen, zoom) }))
   const sure = faces.filter(({ score }) => score >= least)
   for (const trace of faces.filter(({ score }) => score < least).slice(0, closerLooks))
     sure.push(...(await look(picture, { ...trace, size: trace.size * 3.5, angle: 0 }, detector, closerScore)))
-  return merged(sure)
+  const found = merged(sure)
+  const isNew = (seen: Seen) => seen.score < least && !found.some((one) => apart(one, seen) < 1)
+  return { found, faint: faces.filter((seen) => seen.score >= faint && isNew(seen)) }
 }
+
+const scaled = ({ x, y, size }: Place, by: number): Place => ({ x: x * by, y: y * by, size: size * by })

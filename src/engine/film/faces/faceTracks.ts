@@ -1,7 +1,9 @@
+import { type CheckModels, clearScore, type Trust, trustAfter, trustIn } from '@/engine/film/faces/faceCheck'
 import { apart, look, merged, type Place, type Seen, search } from '@/engine/film/faces/faceLooks'
-import { changeBetween, type Grey, greyOf, moved, type Speed } from '@/engine/film/faces/headMotion'
+import { changeBetween, changeIn, type Grey, greyOf, moved, type Speed } from '@/engine/film/faces/headMotion'
 import type { Model } from '@/engine/vision/runtime'
 import type { Pixels } from '@/platform/codec'
+import { mix } from '@/platform/numbers'
 
 /** One face for as long as nobody can take it for another one. */
 export interface Track {
@@ -13,6 +15,8 @@ export interface Track {
   readonly colours: readonly number[]
   /** Those that it could go on from: they were lost, or met another one. Their places in the list of tracks. */
   readonly after: readonly number[]
+  /** It looks like a face, and may be something else. */
+  readonly isDoubtful?: boolean
 }
 
 /** All faces of a film. Places are pixels of frames of this size. */
@@ -31,6 +35,9 @@ interface GrowingTrack {
   seen: (Seen | null)[]
   colours: number[]
   after: GrowingTrack[]
+  trust: Trust
+  /** The frame on which it was looked at again to tell whether it is a face. */
+  checked: number
 }
 
 interface Head {
@@ -60,7 +67,13 @@ interface Meeting {
 
 /** Every so many frames the whole picture is searched. Who came since the last time is followed back from there. */
 const searchEvery = 8
+/** Between such searches only so many squares are, in which something moves by so much: somebody may run through. */
+const [movingSquares, leastChange] = [6, 4]
 const startScore = 0.6
+/** Who runs is blurred: a face this faint counts where a second look confirms it. */
+const [faintScore, mostConfirmed] = [0.5, 2]
+/** How far somebody who runs comes from one frame to the next, in the size of the face. */
+const freshReach = 1.9
 /** Where a face was on the frame before, so much is enough; where it is lost, a surer answer is needed. */
 const nearScore = 0.35
 const lostScore = 0.55
@@ -77,6 +90,14 @@ const mostJump = 0.3
 /** How much more like oneself than like the other one somebody must look after they have met. */
 const clearly = 0.6
 
+/** What may be no face is looked at again every so many frames. */
+const checkEvery = 4
+
+export interface FaceModels extends CheckModels {
+  /** 128 × 128; finds faces. */
+  readonly detector: Model
+}
+
 /** Finds all faces of a film, frame by frame. */
 export class FaceTracker {
   readonly #seconds: number[] = []
@@ -89,11 +110,17 @@ export class FaceTracker {
   #grey: Grey | null = null
   #size = { width: 0, height: 0 }
 
-  constructor(readonly detector: Model) {}
+  constructor(readonly models: FaceModels) {}
 
   get found(): FilmFaces {
-    const after = (track: GrowingTrack) => track.after.map((one) => this.#tracks.indexOf(one))
-    const tracks = this.#tracks.map((track) => ({ ...track, after: after(track) }))
+    const faces = this.#tracks.filter(({ trust }) => trust > 0)
+    const tracks = faces.map(({ from, seen, colours, after, trust }) => ({
+      from,
+      seen,
+      colours,
+      after: after.flatMap((one) => (faces.includes(one) ? faces.indexOf(one) : [])),
+      ...(trust < 3 && { isDoubtful: true }),
+    }))
     return { ...this.#size, seconds: this.#seconds, cuts: this.#cuts, tracks }
   }
 
@@ -122,28 +149,60 @@ export class FaceTracker {
       head.isSteady = head.lost < 3 && to.likeness > 0.5
       found.push(...(await this.#near(picture, head)))
     }
-    if (change !== 'little' || frame % searchEvery === 0)
-      found.push(...(await search(picture, this.detector, startScore)))
-    this.#assign(picture, frame, merged(found))
+    const isWhole = change !== 'little' || frame % searchEvery === 0
+    const confirmed: Seen[] = []
+    if (isWhole || frame % 2) {
+      const scores = { least: startScore, faint: faintScore }
+      const moving = (squares: readonly Place[]) => this.#moving(squares, before!, grey)
+      const searched = await search(picture, this.models.detector, scores, isWhole ? undefined : moving)
+      found.push(...searched.found)
+      const known = [...found, ...this.#heads.map(({ place }) => place)]
+      const fresh = searched.faint.filter((seen) => !known.some((one) => apart(one, seen) < 1))
+      for (const seen of fresh.slice(0, mostConfirmed))
+        if ((await trustIn(picture, seen, this.models)) >= 2) confirmed.push(seen)
+    }
+    this.#assign(picture, frame, merged(found), confirmed)
     this.#watchMeetings(picture, frame)
+    for (const { track, lost } of this.#heads) {
+      // Who is likely somebody may be gone soon.
+      if (lost || track.trust === 3 || frame - track.checked < (track.trust === 2 ? 1 : checkEvery)) continue
+      track.checked = frame
+      track.trust = trustAfter(track.trust, await trustIn(picture, track.seen.at(-1)!, this.models))
+    }
   }
 
-  async #near(picture: Pixels, { place, angle, lost }: Head): Promise<Seen[]> {
-    const fits = (seen: Seen) =>
-      apart(seen, place) < 0.7 + lost * 0.1 && Math.abs(Math.log(seen.size / place.size)) < 0.4
+  /** The squares in which most moves, but for those around faces that are known. */
+  #moving(squares: readonly Place[], before: Grey, now: Grey): Place[] {
+    const isKnown = (square: Place) =>
+      this.#heads.some(
+        ({ place, lost }) => !lost && Math.hypot(place.x - square.x, place.y - square.y) < square.size / 4,
+      )
+    return squares
+      .flatMap((square) => (isKnown(square) ? [] : { square, change: changeIn(before, now, square) }))
+      .filter(({ change }) => change > leastChange)
+      .sort((one, other) => other.change - one.change)
+      .slice(0, movingSquares)
+      .map(({ square }) => square)
+  }
+
+  async #near(picture: Pixels, head: Head): Promise<Seen[]> {
+    const { place, angle, lost } = head
+    const reach = isFresh(head) ? freshReach : 0.7 + lost * 0.1
+    const fits = (seen: Seen) => apart(seen, place) < reach && Math.abs(Math.log(seen.size / place.size)) < 0.4
     const views = [
       { room: 2.6, angle },
       { room: 4, angle: 0 },
     ]
     for (const { room, angle } of lost > 4 ? views.slice(1) : views) {
       const region = { x: place.x, y: place.y, size: place.size * room, angle }
-      const found = (await look(picture, region, this.detector, lost ? lostScore : nearScore)).filter(fits)
+      const found = (await look(picture, region, this.models.detector, lost ? lostScore : nearScore)).filter(fits)
       if (found.length) return found
     }
     return []
   }
 
-  #assign(picture: Pixels, frame: number, found: readonly Seen[]): void {
+  /** `confirmed` are new ones, however faint. */
+  #assign(picture: Pixels, frame: number, found: readonly Seen[], confirmed: readonly Seen[]): void {
     const pairs = this.#heads.flatMap((head) =>
       found.flatMap((seen) => {
         const far = apart(head.place, seen) + Math.abs(Math.log(seen.size / head.place.size))
@@ -154,7 +213,8 @@ export class FaceTracker {
     const free = new Set(found)
     const waiting = new Set(this.#heads)
     for (const { head, seen, far } of pairs.sort((one, other) => one.cost - other.cost)) {
-      if (!free.has(seen) || !waiting.has(head) || far > Math.min(1.5, 0.9 + head.lost * 0.1)) continue
+      const reach = isFresh(head) ? freshReach : Math.min(1.5, 0.9 + head.lost * 0.1)
+      if (!free.has(seen) || !waiting.has(head) || far > reach) continue
       free.delete(seen)
       waiting.delete(head)
       goOn(picture, frame, head, seen)
@@ -163,8 +223,8 @@ export class FaceTracker {
       head.lost++
       head.jumped = false
     }
-    for (const seen of free) {
-      if (seen.score < startScore) continue
+    for (const seen of [...[...free].filter(({ score }) => score >= startScore), ...confirmed]) {
+      if (this.#isOverFaces(seen)) continue
       const { angle, ...place } = seen
       const colours = coloursAt(picture, seen)
       const track = this.#open(frame, colours, this.#lostNear(seen, colours, frame))
@@ -180,6 +240,13 @@ export class FaceTracker {
     })
   }
 
+  /** Two heads side by side can look like one large face around them. */
+  #isOverFaces({ score, ...seen }: Seen): boolean {
+    const isWithin = ({ x, y, size }: Place) =>
+      size < 0.7 * seen.size && Math.hypot(x - seen.x, y - seen.y) < 0.6 * seen.size
+    return score < clearScore && this.#heads.some(({ place, lost }) => !lost && isWithin(place))
+  }
+
   #lostNear(seen: Seen, colours: readonly number[], frame: number): GrowingTrack[] {
     const waiting = this.#heads.flatMap(({ track, lost, place }) => (lost ? { track, place, frame } : []))
     return [...waiting, ...this.#lost].flatMap(({ track, place, frame: since }) => {
@@ -191,7 +258,7 @@ export class FaceTracker {
   }
 
   #open(from: number, colours: number[], after: GrowingTrack[]): GrowingTrack {
-    const track = { from, seen: [], colours, after }
+    const track: GrowingTrack = { from, seen: [], colours, after, trust: 0, checked: Number.NEGATIVE_INFINITY }
     this.#tracks.push(track)
     return track
   }
@@ -233,15 +300,19 @@ export class FaceTracker {
   }
 }
 
+/** Whoever was seen once can be anywhere near on the next frame: how they move is not known yet. */
+const isFresh = ({ track, lost }: Head): boolean => track.seen.length === 1 && lost < 2
+
 function goOn(picture: Pixels, frame: number, head: Head, seen: Seen): void {
   const { track, speed, lost } = head
   const last = track.seen.findLast((one) => one)
+  const kept = track.seen.length > 1 ? 0.5 : 0
   while (track.from + track.seen.length < frame) track.seen.push(null)
   track.seen.push(seen)
   if (last)
     head.speed = {
-      x: (speed.x + (seen.x - last.x) / (lost + 1)) / 2,
-      y: (speed.y + (seen.y - last.y) / (lost + 1)) / 2,
+      x: mix((seen.x - last.x) / (lost + 1), speed.x, kept),
+      y: mix((seen.y - last.y) / (lost + 1), speed.y, kept),
     }
   head.jumped = !lost && apart(head.place, seen) > mostJump
   head.place = { x: seen.x, y: seen.y, size: seen.size }

@@ -1,7 +1,7 @@
 import { frameAt } from '@/engine/film/faces/cover'
 import { coverPath, type FrameReader } from '@/engine/film/faces/coverPath'
 import { type ChosenFace, type FaceJob, type StoredCovers, storedCovers } from '@/engine/film/faces/covers'
-import { FaceTracker, type FilmFaces } from '@/engine/film/faces/faceTracks'
+import { type FaceModels, FaceTracker, type FilmFaces } from '@/engine/film/faces/faceTracks'
 import { type FileFrames, openFrames } from '@/engine/film/faces/fileFrames'
 import type { HeadModels } from '@/engine/film/faces/headFollower'
 import { watchOver } from '@/engine/media/watchPort'
@@ -23,6 +23,11 @@ async function openModels(): Promise<HeadModels> {
   return { detector: detector!, bodies: { people: people!, joints: joints! } }
 }
 
+async function openFinders(models: HeadModels): Promise<FaceModels> {
+  const [mesh, segmenter] = await Promise.all(['face_mesh.onnx', 'selfie_segmenter.onnx'].map(model))
+  return { ...models, mesh: mesh!, segmenter: segmenter! }
+}
+
 async function knownFaces(path: string): Promise<FilmFaces | null> {
   try {
     return JSON.parse(await (await readFile(path)).text())
@@ -35,8 +40,12 @@ async function knownFaces(path: string): Promise<FilmFaces | null> {
 const shortText = (value: unknown): string =>
   JSON.stringify(value, (_, one) => (typeof one === 'number' ? Math.round(one * 1e4) / 1e4 : one))
 
-async function findFaces(frames: FileFrames, { signal, onProgress }: Required<Watch>): Promise<FilmFaces> {
-  const tracker = new FaceTracker(await model('blaze_face.onnx'))
+async function findFaces(
+  frames: FileFrames,
+  models: HeadModels,
+  { signal, onProgress }: Required<Watch>,
+): Promise<FilmFaces> {
+  const tracker = new FaceTracker(await openFinders(models))
   for await (const { second, picture } of frames.all()) {
     signal.throwIfAborted()
     await tracker.add(second, picture)
@@ -66,11 +75,12 @@ const handlers = {
     const frames = await openFrames(path)
     try {
       const known = await knownFaces(facesPath)
+      if (known && !covers.length) return known
       const whole = known ? 0 : covers.length ? findingShare : 1
-      const faces = known ?? (await findFaces(frames, { signal, onProgress: (share) => onProgress(share * whole) }))
-      if (!known) await writeFile(facesPath, shortText(faces))
-      if (!covers.length) return faces
       const models = await openModels()
+      const finding = { signal, onProgress: (share: number) => onProgress(share * whole) }
+      const faces = known ?? (await findFaces(frames, models, finding))
+      if (!known) await writeFile(facesPath, shortText(faces))
       for (const [at, { face, path }] of covers.entries()) {
         signal.throwIfAborted()
         const tell = (share: number) => onProgress(whole + ((at + share) * (1 - whole)) / covers.length)

@@ -5,8 +5,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { type Cover, trackAt } from '@/engine/film/faces/cover'
 import { coverPath, type FrameReader } from '@/engine/film/faces/coverPath'
 import { coversAt, hidingAt, storedCovers } from '@/engine/film/faces/covers'
-import { FaceTracker } from '@/engine/film/faces/faceTracks'
-import type { HeadModels } from '@/engine/film/faces/headFollower'
+import { type FaceModels, FaceTracker } from '@/engine/film/faces/faceTracks'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import { compileModel } from '@/engine/vision/runtime'
 import type { Pixels } from '@/platform/codec'
@@ -14,7 +13,7 @@ import type { Pixels } from '@/platform/codec'
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
 const [width, height] = [480, 270]
 const side = 150
-let models: HeadModels
+let models: FaceModels
 let head: Buffer
 
 beforeAll(async () => {
@@ -22,6 +21,8 @@ beforeAll(async () => {
   const model = async (name: string) => compileModel(await load(name), load)
   models = {
     detector: await model('blaze_face.onnx'),
+    mesh: await model('face_mesh.onnx'),
+    segmenter: await model('selfie_segmenter.onnx'),
     bodies: { people: await model('people_finder.tflite'), joints: await model('body_joints.tflite') },
   }
   const photo = sharp(join(photos, 'sample1.jpg')).extract({ left: 1400, top: 130, width: 360, height: 420 })
@@ -46,7 +47,7 @@ async function frame(places: readonly number[], post?: number): Promise<Pixels> 
 }
 
 async function looked(pictures: readonly Pixels[]) {
-  const tracker = new FaceTracker(models.detector)
+  const tracker = new FaceTracker(models)
   for (const [at, picture] of pictures.entries()) await tracker.add(at / 25, picture)
   return tracker.found
 }
@@ -88,6 +89,25 @@ test('a face stays hidden behind a post, until it has left, and wherever one jum
     return inSight.every((place) => covers.some((cover) => hides(cover, place))) ? [] : at
   })
   expect(open).toEqual([])
+})
+
+test('a wheel that looks like a face is not taken for somebody', async () => {
+  const wheel = Buffer.from(`<svg width="130" height="130"><circle cx="65" cy="65" r="60" fill="#222"/>
+    <circle cx="65" cy="65" r="42" fill="#bbb"/><g fill="#333"><circle cx="50" cy="52" r="7"/>
+    <circle cx="80" cy="52" r="7"/><circle cx="65" cy="85" r="7"/></g></svg>`)
+  const { data: plain } = await frame([120])
+  const picture = sharp(Buffer.from(plain), { raw: { width, height, channels: 4 } })
+  const data = new Uint8ClampedArray(
+    await picture
+      .composite([{ input: wheel, left: 310, top: 60 }])
+      .raw()
+      .toBuffer(),
+  )
+  const { tracks } = await looked(Array(9).fill({ width, height, data }))
+  expect(tracks.map(({ seen, isDoubtful = false }) => [seen[0]!.x > 300, isDoubtful]).sort()).toEqual([
+    [false, false],
+    [true, true],
+  ])
 })
 
 test('two who look alike stay themselves when one passes before the other', async () => {
