@@ -40,6 +40,8 @@ export class GeneratorPool {
   readonly #mostKept: number
   readonly #idle: ChildProcess[] = []
   readonly #all = new Map<ChildProcess, Work>()
+  /** What each has worked on last: it may still know what that shows. */
+  readonly #files = new WeakMap<ChildProcess, readonly string[]>()
   #estimator: ChildProcess | null
   #looks: Promise<unknown> = Promise.resolve()
   #closed = false
@@ -54,7 +56,7 @@ export class GeneratorPool {
 
   readonly generate: Generate = async ({ signal, onProgress, ...request }) => {
     const run = () => {
-      const worker = this.#free(request.extension === 'mp4' ? 'film' : 'picture')
+      const worker = this.#free(request.extension === 'mp4' ? 'film' : 'picture', Object.values(request.inputs))
       return this.#ask<GenerationResult>(worker, { kind: 'generate', request }, onProgress, signal)
     }
     try {
@@ -90,11 +92,17 @@ export class GeneratorPool {
     await Promise.all([...this.#all.keys()].map((worker) => end(worker)))
   }
 
-  #free(work: Work): ChildProcess {
-    const index = this.#idle.findLastIndex((one) => this.#all.get(one) === work)
-    if (index >= 0) return this.#idle.splice(index, 1)[0]!
-    if (this.#all.size >= this.#mostKept && this.#idle.length) void end(this.#idle.shift()!)
-    return this.#start(work)
+  #free(work: Work, files: readonly string[]): ChildProcess {
+    const fitting = this.#idle.filter((one) => this.#all.get(one) === work)
+    const knowsThem = (one: ChildProcess) => this.#files.get(one)?.some((file) => files.includes(file))
+    let worker = fitting.findLast(knowsThem) ?? fitting.at(-1)
+    if (worker) this.#idle.splice(this.#idle.indexOf(worker), 1)
+    else {
+      if (this.#all.size >= this.#mostKept && this.#idle.length) void end(this.#idle.shift()!)
+      worker = this.#start(work)
+    }
+    this.#files.set(worker, files)
+    return worker
   }
 
   #start(work: Work): ChildProcess {

@@ -16,6 +16,7 @@ import { renameProject } from '@/media/projects/projectChanges'
 import type { WireMap } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { signedDriver } from '@/storage/drivers'
 
 type TestPlatform = ReturnType<typeof fakePlatform<Record<never, never>>>
 let platform: TestPlatform
@@ -92,6 +93,24 @@ describe('a job in the background', () => {
     for (const job of jobs) server.finishJob(job.id, picture(`result of ${job.id}`), 'png')
     await until(() => backgroundJobs().jobs.every((job) => job.status === 'completed'))
     for (const job of jobs) expect(await textOf(job.outputPath)).toBe(`result of ${job.id}`)
+  })
+
+  it('sends a video once for all that is asked about it, until it changes or another device has sent its own', async () => {
+    const http = vi.spyOn(platform, 'http')
+    const sent = async () => {
+      await runTrackedJob('enhance', { uploads: { 'video.mp4': 'projects/1/clip.mp4' } })
+      const puts = http.mock.calls.filter(([, request]) => request?.method === 'PUT').length
+      http.mockClear()
+      return puts
+    }
+    await platform.files.write('projects/1/clip.mp4', 'walk')
+    expect([await sent(), await sent()]).toEqual([1, 0])
+    await platform.files.write('projects/1/clip.mp4', 'walk, cut')
+    expect([await sent(), await sent()]).toEqual([1, 0])
+    await signedDriver.write('remote/video.mp4', new Blob(['another']))
+    http.mockClear()
+    expect(await sent()).toBe(1)
+    expect(await server.file(`${uid()}/remote/video.mp4`)!.text()).toBe('walk, cut')
   })
 
   it('is found again after a restart, whatever has become of it', async () => {

@@ -5,7 +5,7 @@ import { SharedRuns } from '@/app/logging/serialQueue'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { busyStep, endStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { PlatformError } from '@/platform/errors'
-import { sendFile } from '@/storage/drivers'
+import { sendFile, signedDriver } from '@/storage/drivers'
 import { uploadAddresses } from '@/storage/signedAddresses'
 import { transfer } from '@/storage/transfer'
 
@@ -14,10 +14,12 @@ import { transfer } from '@/storage/transfer'
  * they are, and may give up.
  */
 export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Promise<void> {
-  if (!uploads.size) return
-  await uploadAddresses().of([...uploads.values()])
+  const absent: [local: string, remote: string][] = []
+  for (const one of uploads) if (!(await isThere(...one))) absent.push(one)
+  if (!absent.length) return
+  await uploadAddresses().of(absent.map(([, remote]) => remote))
   const files = await Promise.all(
-    [...uploads].map(async ([local, remote]) => ({ remote, data: await platform().files.blob(local), sent: 0 })),
+    absent.map(async ([local, remote]) => ({ remote, data: await platform().files.blob(local), sent: 0 })),
   )
   const whole = Math.max(1, sum(files.map(({ data }) => data.size)))
   const given = new AbortController()
@@ -53,6 +55,40 @@ export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Pro
   } finally {
     endStep(around)
   }
+  for (const one of absent) await noteSent(...one)
+}
+
+/** What the last upload left at the backend, by its remote path: which file that was, and how it lies there. */
+const sent = service(() => new Map<string, { file: string; there: string }>())
+
+/** Only videos are worth asking for. */
+const isLarge = (path: string): boolean => mediaKindOf(path) === 'video'
+
+/** Names a file as it is now; null for one that is not among the device's own. */
+function stateOf(path: string): string | null {
+  const entry = platform().files.entry(path)
+  return entry && `${path} ${entry.size} ${entry.modifiedMs}`
+}
+
+/** Null without an answer: then the file is sent. */
+const stateThere = (remote: string): Promise<string | null> =>
+  signedDriver.info(remote).then(
+    (info) => (info ? `${info.size} ${info.modified.getTime()}` : null),
+    () => null,
+  )
+
+/** Several jobs ask about the same video, one after the other. Another device may have sent its own meanwhile. */
+async function isThere(local: string, remote: string): Promise<boolean> {
+  const known = sent().get(remote)
+  return known !== undefined && known.file === stateOf(local) && known.there === (await stateThere(remote))
+}
+
+async function noteSent(local: string, remote: string): Promise<void> {
+  const file = stateOf(local)
+  if (!isLarge(local) || !file) return
+  const there = await stateThere(remote)
+  if (there) sent().set(remote, { file, there })
+  else sent().delete(remote)
 }
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((one, other) => one + other, 0)

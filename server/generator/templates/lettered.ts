@@ -13,7 +13,7 @@ import {
   shapesOn,
   type Template,
 } from '@server/generator/templates/template'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** When the film stops for the introduction. */
 const stop = 0.75
@@ -79,7 +79,7 @@ export const bigWord: Template = {
   reach: { held: [0] },
   async draw(shot, seconds) {
     const { width, height, unit: u } = shot
-    const word = await shot.once('word', () => wordBehind(shot))
+    const { word, edge } = await shot.once('word', () => wordBehind(shot))
     // On a bright place nobody could read white letters.
     const ink = shot.once('ink', () => {
       const { green } = shot.frame(0)
@@ -88,26 +88,43 @@ export const bigWord: Template = {
     })
     const rise = Math.round((1 - arriving(seconds / 0.55)) * 120 * u)
     const shown = arriving(seconds / 0.4)
+    const risen = (mask: Values, at: number, y: number) =>
+      y >= rise && y - rise < height ? mask[at - rise * width]! : 0
     const place = each(ownFrame(shot, seconds), (colour, at, _, y) => {
-      const share = y >= rise && y - rise < height ? word[at - rise * width]! : 0
+      const share = risen(word, at, y)
       dim(colour, 0.86)
       // Letters without any of the place in them would lie on the film instead of standing in it.
       if (share) towards(colour, ink, share * shown * (0.88 + 0.1 * lightOf(colour)))
     })
-    return inFront(place, shot, seconds)
+    const result = inFront(place, shot, seconds)
+    return edge ? each(result, (colour, at, _, y) => towards(colour, ink, risen(edge, at, y) * shown)) : result
   },
 }
 
-async function wordBehind(shot: Shot): Promise<Values> {
+/** Where more of a word is hidden than this, nobody could read it. */
+const mostHidden = 0.4
+
+/** The word; where people would hide it, it stands lower, and `edge` is its outline, which runs in front of them too. */
+async function wordBehind(shot: Shot): Promise<{ word: Values; edge: Values | null }> {
   const { width, height } = shot
   const box = shot.where(0)
   const isTall = height > width
   const size = isTall ? width * 0.5 : height * 0.62
   // Several words can stand in two lines.
   const room = size * (/\s/.test(shot.words) ? 0.68 : 0.42)
-  const y = clamp(box.y + box.height * (isTall ? 0.2 : 0.3), room, height - room)
-  const text = (await letters('oswald')).block(shot.words, { x: width / 2, y, width: width * 0.94, size })
-  return shapesOn(shot, `<g>${text}</g>`)
+  const font = await letters('oswald')
+  const textAt = (share: number) => {
+    const y = clamp(box.y + box.height * share, room, height - room)
+    return font.block(shot.words, { x: width / 2, y, width: width * 0.94, size })
+  }
+  const word = await shapesOn(shot, `<g>${textAt(isTall ? 0.2 : 0.3)}</g>`)
+  const outline = shot.outline(0)
+  const hidden = sumOf(word.map((share, at) => (outline[at]! < 0 ? share : 0)))
+  if (hidden < sumOf(word) * mostHidden) return { word, edge: null }
+  // Below their faces.
+  const lower = textAt(0.7)
+  const line = `<g fill="none" stroke="#fff" stroke-width="${4 * shot.unit}">${lower}</g>`
+  return { word: await shapesOn(shot, `<g>${lower}</g>`), edge: await shapesOn(shot, line) }
 }
 
 /** Rows of a word run past behind them, every second one as an outline. */

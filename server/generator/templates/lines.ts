@@ -178,9 +178,12 @@ function scribbles(shot: Shot, seconds: number, tick: number): string {
   const [left, right] = [x - 62 * u, x + width + 62 * u]
   const head = shot.head(seconds)
   const top = Math.max(size * 1.4 + 8 * u, head.y - 2 * u)
+  // Where the picture's edge would cut them there are none; decided once, or they would come and go.
+  const usual = shot.where(shot.length / 2)
+  const onLeft = `${star(left, y + height * 0.3, 22 * u)}
+    <path d="M${left - 18 * u} ${y + height * 0.55} q${14 * u} ${-22 * u} ${24 * u} 0 t${24 * u} 0 t${24 * u} 0"/>`
+  const onRight = `${star(right, y + height * 0.2, 28 * u)}${star(right + 30 * u, y + height * 0.42, 13 * u)}`
   return `<g fill="none" stroke="#fff" stroke-width="${4.2 * u}" stroke-linecap="round" stroke-linejoin="round">
     <path transform="translate(${head.x} ${top})" d="${line(crown.map(([px, py]) => [px * size, py * size] as const))}"/>
-    ${star(left, y + height * 0.3, 22 * u)}${star(right, y + height * 0.2, 28 * u)}
-    ${star(right + 30 * u, y + height * 0.42, 13 * u)}
-    <path d="M${left - 18 * u} ${y + height * 0.55} q${14 * u} ${-22 * u} ${24 * u} 0 t${24 * u} 0 t${24 * u} 0"/></g>`
+    ${usual.x > 90 * u ? onLeft : ''}${usual.x + usual.width < shot.width - 105 * u ? onRight : ''}</g>`
 }

@@ -4,7 +4,6 @@ import type { CutOut } from '@server/generator/templates/drawing'
 import type { FilmedFrame } from '@server/generator/templates/reel'
 import { type FilmedPeople, maskAt } from '@server/generator/video/filmedPeople'
 import type { Box } from '@/engine/vision/seen'
-import type { Pixels } from '@/platform/codec'
 import { smoothStep } from '@/platform/numbers'
 
 /** The outermost haze of a mask shows the place more than the people. */
@@ -22,8 +21,8 @@ export interface ShotPlan {
   height: number
   people: FilmedPeople
   words: string
-  /** The place without people, as the template shows it. */
-  place?: Pixels
+  /** The place without people, as the template shows it; all threads see the same values. */
+  place?: Picture
 }
 
 /** A film as its templates see it. Moments are seconds from its start; each answers the frame that shows then. */
@@ -72,7 +71,6 @@ export function shotsOf({
     return kept.get(name) as T
   }
   const indexAt = (seconds: number) => frameIndex(times, start + seconds)
-  const shared = place && fromPixels(place)
   const where = (seconds: number): Box => meanBox(people, start + seconds, scale)
 
   return (around, now) => {
@@ -107,7 +105,7 @@ export function shotsOf({
       ...{ width, height, unit, words, frame, person, outline, where, once },
       length: times.at(-1)! - start,
       head: (seconds) => meanHead(people, start + seconds, scale),
-      place: shared ?? null,
+      place: place ?? null,
       cutOut: (seconds) =>
         lately('cut', indexAt(seconds), () => ({
           picture: withOwnEdges(frame(seconds), person(seconds), 6 * unit),

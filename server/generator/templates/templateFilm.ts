@@ -1,15 +1,16 @@
 import { join } from 'node:path'
-import { fromPixels, type Picture, planesOf, toPixels } from '@server/generator/pixels/picture'
+import { fromPixels, mapPlanes, type Picture, planesOf, toPixels, type Values } from '@server/generator/pixels/picture'
 import { filledIn } from '@server/generator/repair/inpaint'
+import { type KnownClip, knownClip } from '@server/generator/templates/knownClips'
 import { Reel } from '@server/generator/templates/reel'
 import { refusalOf } from '@server/generator/templates/refusals'
-import { frameIndex } from '@server/generator/templates/shot'
+import { frameIndex, type ShotPlan } from '@server/generator/templates/shot'
 import type { Template } from '@server/generator/templates/template'
 import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import type { Size } from '@server/generator/video/clipFile'
 import { expectShort } from '@server/generator/video/everybody'
 import { type Film, type FilmFrame, openFilm, writeFilm } from '@server/generator/video/film'
-import { type FilmedPeople, filmedPeople, glanceAt } from '@server/generator/video/filmedPeople'
+import { type FilmedPeople, filmedPeople, glanceAt, searchSeconds } from '@server/generator/video/filmedPeople'
 import { madeFrames, peopleFinders, threadsFor } from '@server/generator/video/frameThreads'
 import { sizeWithin } from '@server/generator/video/sizes'
 import {
@@ -37,9 +38,13 @@ export async function templateFilm(
       onProgress: (share) => onProgress(from + (to - from) * share),
     })
     expectShort([0, film.seconds])
-    const people = await peopleIn(film, id, part(0, 0.3))
+    const clip = await knownClip(video, () => studied(film, id, part(0, 0.3)))
+    const refusal = refusalOf(clip.glance, id)
+    if (refusal) throw refused(refusal)
+    const { people } = clip
     const size = sizeWithin(film)
-    const place = template.place && toPixels(template.place(await placeWithout(people, film, size, signal)))
+    if (template.place) clip.place ??= toPixels(await placeWithout(people, film, size, signal))
+    const place = template.place && mapPlanes(template.place(fromPixels(clip.place!)), sharedValues)
     const plan = { ...size, people, words: words || template.words || '', place }
     const file = join(outputFolder, 'result.mp4')
     await writeFilm(
@@ -56,16 +61,20 @@ export async function templateFilm(
 const refused = (code: GenerationErrorCode) =>
   new GenerationError(415, code, `This clip cannot be made into the template: ${code}`)
 
+/** Seconds between the looks that tell what a clip suits. */
+const fewLooks = (film: Film): number => film.seconds / 5
+
 /** Which templates would spoil a clip, each with its reason. Somebody asks this before they pay for one. */
 export async function clipRefusals(
   request: GenerationRequest,
   video: string,
 ): Promise<Partial<Record<ClipTemplate, GenerationErrorCode>>> {
   const film = await openFilm(video, request.outputFolder)
-  const finders = peopleFinders()
+  // For so few looks, loading the models takes longer than what further threads would save.
+  const finders = peopleFinders(2)
   try {
     expectShort([0, film.seconds])
-    const glance = await glanceAt(film, finders, request, { pause: film.seconds / 5 })
+    const glance = await glanceAt(film, finders, request, { pause: fewLooks(film) })
     const ids = Object.keys(clipTemplates) as ClipTemplate[]
     return Object.fromEntries(
       ids.flatMap((id) => {
@@ -79,27 +88,37 @@ export async function clipRefusals(
   }
 }
 
-async function peopleIn(film: Film, id: ClipTemplate, { signal, onProgress }: Required<Watch>): Promise<FilmedPeople> {
+async function studied(film: Film, id: ClipTemplate, { signal, onProgress }: Required<Watch>): Promise<KnownClip> {
   const finders = peopleFinders()
+  const watch = (from: number, to: number) => ({
+    signal,
+    onProgress: (share: number) => onProgress(from + (to - from) * share),
+  })
   try {
+    const glance = await glanceAt(film, finders, watch(0, 0.1), { pause: fewLooks(film) })
     // A few frames tell whether it is worth the work.
-    const refusal = refusalOf(
-      await glanceAt(film, finders, { signal, onProgress: () => {} }, { pause: film.seconds / 5 }),
-      id,
-    )
+    const refusal = refusalOf(glance, id)
     if (refusal) throw refused(refusal)
-    const glance = await glanceAt(film, finders, { signal, onProgress: (share) => onProgress(share * 0.25) })
-    return await filmedPeople(film, finders, glance, { signal, onProgress: (share) => onProgress(0.25 + share * 0.75) })
+    const isClose = fewLooks(film) <= searchSeconds
+    const closer = isClose ? glance : await glanceAt(film, finders, watch(0.1, 0.3))
+    return { glance, people: await filmedPeople(film, finders, closer, watch(0.3, 1)) }
   } finally {
     await finders.close()
   }
+}
+
+/** Memory that threads see without a copy of their own. */
+function sharedValues(values: Values): Values {
+  const shared = new Float32Array(new SharedArrayBuffer(values.byteLength))
+  shared.set(values)
+  return shared
 }
 
 async function* drawnFrames(
   film: Film,
   size: Size,
   template: ClipTemplate,
-  plan: { people: FilmedPeople; words: string; place?: Pixels } & Size,
+  plan: ShotPlan,
   { signal, onProgress }: Required<Watch>,
 ): AsyncGenerator<FilmFrame> {
   const { people } = plan

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setContentFolder } from '@server/generator/contentFolder'
 import { generate } from '@server/generator/generate'
-import { emptyPicture, fromPixels, planesOf, toPixels } from '@server/generator/pixels/picture'
+import { visionModels } from '@server/generator/models/visionModels'
+import { emptyPicture, fromPixels, planesOf } from '@server/generator/pixels/picture'
 import type { FilmedFrame } from '@server/generator/templates/reel'
 import { refusalOf } from '@server/generator/templates/refusals'
 import { frameIndex, shotsOf } from '@server/generator/templates/shot'
@@ -12,7 +13,7 @@ import { type ClipTemplate, clipTemplates } from '@server/generator/templates/te
 import { openFilm, writeFilm } from '@server/generator/video/film'
 import type { FilmedPeople, Glance } from '@server/generator/video/filmedPeople'
 import sharp from 'sharp'
-import { afterAll, beforeAll, describe, expect, it, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, test, vi } from 'vitest'
 
 let folder: string
 beforeAll(async () => {
@@ -45,7 +46,7 @@ function walk(): { people: FilmedPeople; frames: FilmedFrame[] } {
 test('every template shows the person, alone from the frames that it asks for', async () => {
   const { people, frames } = walk()
   for (const [id, template] of Object.entries<Template>(clipTemplates)) {
-    const place = template.place && toPixels(template.place(emptyPicture(width, height, [0.2, 0.5, 0.3])))
+    const place = template.place?.(emptyPicture(width, height, [0.2, 0.5, 0.3]))
     const shots = shotsOf({ width, height, people, words: template.words ?? '', place })
     const { back = 0, ahead = 0, held = [] } = template.reach ?? {}
     for (const seconds of [0, 1, 2.3]) {
@@ -69,7 +70,7 @@ test('every template shows the person, alone from the frames that it asks for', 
 describe('a clip is refused by the templates that it would spoil', () => {
   const box = { x: 200, y: 60, width: 120, height: 280 }
   const good: Glance = {
-    ...{ width: 640, height: 360, part: [0, 4], cuts: [], moves: 2, quick: new Set() },
+    ...{ width: 640, height: 360, part: [0, 4], cuts: [], moves: 2, changes: [] },
     seconds: [0, 2, 4],
     looks: [0, 2, 4].map((seconds) => ({ seconds, box, pieces: [box] })),
   }
@@ -127,6 +128,11 @@ test('a clip becomes a film in a template, or says beforehand why not', async ()
   const { file } = await request(shown, '/flow/run', { flow_id: 'rows', words: ['hello', 'you'] })
   const film = await openFilm(file, folder)
   expect([film.width, film.height, film.seconds]).toEqual([240, 160, expect.closeTo(1, 1)])
+  // The next template for the same clip only has to draw.
+  const looks = vi.spyOn(visionModels, 'findPersonIn')
+  await request(shown, '/flow/run', { flow_id: 'colourOnly' })
+  expect(looks).not.toHaveBeenCalled()
+  await expect(request(shown, '/flow/run', { flow_id: 'frozen' })).rejects.toMatchObject({ errorCode: 'short_clip' })
   await expect(request(empty, '/flow/run', { flow_id: 'rows' })).rejects.toMatchObject({ errorCode: 'no_people' })
 
   const refusals = async (video: string) =>

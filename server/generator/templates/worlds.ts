@@ -4,6 +4,7 @@ import { emptyPicture, type Picture, planesOf, type Values } from '@server/gener
 import { layered, randomFrom } from '@server/generator/pixels/random'
 import { stretchedValues } from '@server/generator/pixels/values'
 import { dim, dotAt, each, type Ink, lightOf, shine, towards, turned } from '@server/generator/templates/drawing'
+import type { Shot } from '@server/generator/templates/shot'
 import { arriving, feetOf, inFront, isCut, noise, ownFrame, type Template } from '@server/generator/templates/template'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -105,17 +106,34 @@ const scattered = <T>(seed: number, count: number, one: (random: () => number) =
 }
 const drops = scattered(21, 380, (random) => ({ x: random(), y: random(), near: random() ** 2 }))
 
+/** How much of a disc the people hide in the middle of the film. */
+function hiddenShare(shot: Shot, { x, y }: { x: number; y: number }, radius: number): number {
+  const outline = shot.outline(shot.length / 2)
+  let [hidden, count] = [0, 0]
+  for (let row = Math.max(0, Math.ceil(y - radius)); row < Math.min(shot.height, y + radius); row++)
+    for (let column = Math.max(0, Math.ceil(x - radius)); column < Math.min(shot.width, x + radius); column++) {
+      if (Math.hypot(column - x, row - y) > radius) continue
+      count++
+      if (outline[row * shot.width + column]! < 0) hidden++
+    }
+  return hidden / Math.max(1, count)
+}
+
 /** A red sun rises behind them on paper. */
 export const redSun: Template = {
   draw(shot, seconds) {
     const { width, height, unit: u } = shot
-    const box = shot.where(shot.length / 2)
     const radius = Math.min(width, height) * 0.37
-    // Whoever hides it wholly gets it beside them, on the free side.
-    const middle = box.x + box.width / 2
-    const aside = (box.width / 2) * smoothStep(box.width, radius * 1.2, radius * 2.2)
-    const x0 = clamp(middle > width / 2 ? middle - aside : middle + aside, radius * 0.95, width - radius * 0.95)
-    const y0 = mix(height + radius, Math.max(radius * 1.05, box.y + box.height * 0.3), arriving(seconds / 0.9))
+    const stands = shot.once('sun', () => {
+      const box = shot.where(shot.length / 2)
+      const middle = box.x + box.width / 2
+      const y = Math.max(radius * 1.05, box.y + box.height * 0.3)
+      // Whoever hides it wholly gets it beside them, on the free side; between several people it shines through.
+      const hidden = hiddenShare(shot, { x: middle, y }, radius)
+      const aside = (box.width / 2) * smoothStep(hidden, 0.55, 0.75)
+      return { x: clamp(middle > width / 2 ? middle - aside : middle + aside, radius * 0.95, width - radius * 0.95), y }
+    })
+    const [x0, y0] = [stands.x, mix(height + radius, stands.y, arriving(seconds / 0.9))]
     const grain = shot.once('paper', () => {
       const values = new Float32Array(width * height)
       for (let at = 0; at < values.length; at++)

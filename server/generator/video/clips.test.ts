@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { type Film, openFilm, openSound, writeFilm } from '@server/generator/video/film'
-import { filmedPeople, glanceAt } from '@server/generator/video/filmedPeople'
+import { filmedPeople, glanceAt, looksAt } from '@server/generator/video/filmedPeople'
 import type { FrameThreads } from '@server/generator/video/frameThreads'
 import type { FrameInput } from '@server/generator/video/frameWork'
 import { withShadows } from '@server/generator/video/shadows'
@@ -208,6 +208,14 @@ test('who stands apart is looked at alone', async () => {
   // The two who overlap share a look.
   const [both, alone] = looked[0]!
   expect([looked[0]!.length, both!.x + both!.width < 230, alone!.x > 110]).toEqual([2, true, true])
+})
+
+test.each([
+  ['still', 1, [0, 4, 8, 9]],
+  ['as people move', 8, [0, 2, 4, 6, 8, 9]],
+  ['quick', 40, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]],
+])('the more moves, the more often people are looked at: %s', (_, change, looks) => {
+  expect([...looksAt(Array(10).fill(change), 30)]).toEqual(looks)
 })
 
 const drawnFilm = async (name: string, colourAt: (x: number, y: number, index: number) => number[]) => {

@@ -277,8 +277,10 @@ function sampled({ width, height, data }: Pixels, x: number, y: number, channel:
 /** How much brighter this moment is than the other, around the hole and softly into it, for each colour. */
 function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; change: number } {
   const { width, height, data } = to.small
-  const weights = new Float32Array(width * height)
-  const off = [0, 1, 2].map(() => new Float32Array(width * height))
+  const { data: there } = source.small
+  const values = () => new Float32Array(width * height)
+  const weights = values()
+  const off = { red: values(), green: values(), blue: values() }
   const haze = blurred(to.hole, width, height, Math.max(width, height) * hazeReach)
   for (let y = 0, at = 0; y < height; y++)
     for (let x = 0; x < width; x++, at++) {
@@ -289,16 +291,20 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
       if (column < 0 || row < 0 || column >= width || row >= height) continue
       const from = row * width + column
       if (source.hole[from]) continue
-      const differences = [0, 1, 2].map((channel) => data[at * 4 + channel]! - source.small.data[from * 4 + channel]!)
+      const red = data[at * 4]! - there[from * 4]!
+      const green = data[at * 4 + 1]! - there[from * 4 + 1]!
+      const blue = data[at * 4 + 2]! - there[from * 4 + 2]!
       // Larger differences are things that move, not light.
-      if (differences.some((value) => Math.abs(value) > 40)) continue
+      if (Math.max(Math.abs(red), Math.abs(green), Math.abs(blue)) > 40) continue
       weights[at] = 1
-      for (const [channel, value] of differences.entries()) off[channel]![at] = value
+      off.red[at] = red
+      off.green[at] = green
+      off.blue[at] = blue
     }
   const reach = Math.max(width, height) / 24
   const sums = blurred(weights, width, height, reach)
-  const light = off.map((values) => {
-    const soft = blurred(values, width, height, reach)
+  const light = Object.values(off).map((differences) => {
+    const soft = blurred(differences, width, height, reach)
     for (let at = 0; at < soft.length; at++) {
       const value = soft[at]! / (sums[at]! + 0.02)
       soft[at] = Math.sign(value) * Math.max(0, Math.abs(value) - leastLight)
@@ -310,7 +316,7 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
   let [change, count] = [0, 1]
   for (let at = 0; at < weights.length; at++) {
     if (!weights[at] || near[at]! < 0.02) continue
-    change += Math.abs(off[1]![at]! - light[1]![at]!)
+    change += Math.abs(off.green[at]! - light[1]![at]!)
     count++
   }
   return { light, change: change / count }

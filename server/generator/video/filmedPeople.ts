@@ -3,6 +3,7 @@ import type { Film } from '@server/generator/video/film'
 import type { FrameThreads } from '@server/generator/video/frameThreads'
 import { sizeWithin } from '@server/generator/video/sizes'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
+import { resized } from '@/engine/vision/sampling'
 import type { Box } from '@/engine/vision/seen'
 import { mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
@@ -19,8 +20,8 @@ export interface Glance extends Size {
   seconds: number[]
   /** Some moments, with what holds everybody there, null where nobody is, and what holds each piece of them. */
   looks: { seconds: number; box: Box | null; pieces: Box[] }[]
-  /** Frames in which something moves quickly. */
-  quick: Set<number>
+  /** How much the place that changes most differs from the frame before, from 0 to 255, for each frame. */
+  changes: number[]
   /** Where another scene begins. */
   cuts: number[]
   /** How much the place changes while the film runs, as a mean over its pixels, from 0 to 255. */
@@ -38,13 +39,16 @@ export interface FilmedPeople extends Size {
 /** People are looked for at this size: outlines are fitted to the full frames later. */
 const longest = 640
 /** The whole frame is searched so often, also for people who come later. */
-const searchSeconds = 0.5
-/** People are looked at closely so often; the frames between take the mean of both neighbours. */
-const looksASecond = 15
-/** Where something moves quickly it takes more: between two places of an arm there would be none. */
-const quickLooksASecond = 30
-/** From one frame to the next a place changes by more than this when something quick passes, of 255. */
-const quickChange = 12
+export const searchSeconds = 0.5
+/**
+ * People are looked at closely so often, the more the quicker something moves: from one frame to the next a place changes
+ * by more than `over`, of 255. The frames between take the mean of both neighbours, where an arm must not have gone far.
+ */
+const paces = [
+  { over: 12, looksASecond: 30 },
+  { over: 4, looksASecond: 15 },
+  { over: -1, looksASecond: 7.5 },
+]
 /** From one frame to the next the light of a scene changes less than this, from 0 to 255. */
 const mostChanged = 26
 
@@ -61,14 +65,17 @@ export async function glanceAt(
   const size = smallSize(film)
   const seconds: number[] = []
   const cuts: number[] = []
-  const quick = new Set<number>()
+  const changes: number[] = []
   const searched = async function* () {
     let next = Number.NEGATIVE_INFINITY
     let last: Uint8Array | null = null
+    let before: Uint8ClampedArray | null = null
     for await (const { seconds: at, pixels } of film.frames(size.width, size.height, from, until)) {
       const tiny = tinyCopy(pixels)
       if (last && changeBetween(last, tiny) > mostChanged) cuts.push(at)
-      if (last?.some((value, place) => Math.abs(value - tiny[place]!) > quickChange)) quick.add(seconds.length)
+      const means = resized(pixels, tinySide, tinySide).data
+      changes.push(before ? means.reduce((most, value, at) => Math.max(most, Math.abs(value - before![at]!)), 0) : 0)
+      before = means
       last = tiny
       seconds.push(at)
       if (at < next && at < until - 1.5 / film.fps) continue
@@ -91,7 +98,21 @@ export async function glanceAt(
     onProgress(clamp((input.seconds - from) / (until - from)))
   }
   const moves = Math.max(0, ...places.map((place) => changeBetween(places[0]!, place)))
-  return { ...size, part: [from, until], seconds, looks, quick, cuts, moves }
+  return { ...size, part: [from, until], seconds, looks, changes, cuts, moves }
+}
+
+/** Which frames are looked at closely, the first and the last one among them. */
+export function looksAt(changes: readonly number[], fps: number): Set<number> {
+  const looks = new Set([0])
+  let last = 0
+  for (let index = 1; index < changes.length; index++) {
+    const change = Math.max(...changes.slice(last + 1, index + 2))
+    const { looksASecond } = paces.find(({ over }) => change > over)!
+    if (index - last < Math.round(fps / looksASecond) && index < changes.length - 1) continue
+    looks.add(index)
+    last = index
+  }
+  return looks
 }
 
 /** Finds everybody in every frame. */
@@ -101,20 +122,16 @@ export async function filmedPeople(
   glance: Glance,
   { signal, onProgress }: Required<Watch>,
 ): Promise<FilmedPeople> {
-  const { width, height, seconds, part, quick } = glance
+  const { width, height, seconds, part } = glance
   const [from, until] = part
   const length = width * height
   const masks = new Uint8Array(new SharedArrayBuffer(length * seconds.length))
   const maskOf = (index: number) => masks.subarray(index * length, (index + 1) * length)
-  const every = (rate: number) => Math.max(1, Math.round(film.fps / rate))
-  const isLook = (index: number) =>
-    index % every(looksASecond) === 0 ||
-    index === seconds.length - 1 ||
-    (index % every(quickLooksASecond) === 0 && (quick.has(index) || quick.has(index + 1)))
+  const isLook = looksAt(glance.changes, film.fps)
   const looks = async function* () {
     let index = 0
     for await (const { seconds: at, pixels } of film.frames(width, height, from, until)) {
-      if (isLook(index)) yield { seconds: at, index, pixels, parts: partsAt(glance, at) }
+      if (isLook.has(index)) yield { seconds: at, index, pixels, parts: partsAt(glance, at) }
       index++
     }
   }

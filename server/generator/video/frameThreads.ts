@@ -103,7 +103,7 @@ export class FrameThreads {
 
 /** Each of them loads models of 200 MB. */
 const mostFinders = 4
-export const peopleFinders = (): FrameThreads => new FrameThreads({ kind: 'people' }, mostFinders)
+export const peopleFinders = (most = mostFinders): FrameThreads => new FrameThreads({ kind: 'people' }, most)
 
 /** The frames of a work that is asked for once. */
 export async function* madeFrames<I extends FrameInput>(

@@ -26,6 +26,7 @@ export function resized(
   height: number,
   part: Box = { x: 0, y: 0, width: picture.width, height: picture.height },
 ): Pixels {
+  const { data: from, width: across } = picture
   const data = new Uint8ClampedArray(width * height * 4)
   const columns = Array.from({ length: width + 1 }, (_, x) => Math.floor((x * part.width) / width))
   for (let y = 0; y < height; y++) {
@@ -39,12 +40,12 @@ export function resized(
       let blue = 0
       let alpha = 0
       for (let row = top; row < bottom; row++) {
-        const start = (part.y + row) * picture.width + part.x
+        const start = (part.y + row) * across + part.x
         for (let at = (start + left) * 4; at < (start + right) * 4; at += 4) {
-          red += picture.data[at]!
-          green += picture.data[at + 1]!
-          blue += picture.data[at + 2]!
-          alpha += picture.data[at + 3]!
+          red += from[at]!
+          green += from[at + 1]!
+          blue += from[at + 2]!
+          alpha += from[at + 3]!
         }
       }
       const count = (right - left) * (bottom - top)

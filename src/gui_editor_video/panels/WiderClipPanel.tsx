@@ -25,6 +25,7 @@ function Wider({ clip: { item, start } }: { clip: ClipToChange }) {
   if (!image) return <ProgressRing size={32} className={panels.waiting} />
   return (
     <WiderFrame
+      isClip
       picture={{ image, width: item.sourceWidth, height: item.sourceHeight }}
       hint={widerClipHint}
       onApply={(borders) => start(widerWish({ borders, second }))}

@@ -1,7 +1,7 @@
 import { calm } from '@server/generator/characters/face'
 import { portraitCamera } from '@server/generator/characters/portrait'
 import { setContentFolder } from '@server/generator/contentFolder'
-import { resized, toPixels } from '@server/generator/pixels/picture'
+import { resized } from '@server/generator/pixels/picture'
 import type { FilmedFrame } from '@server/generator/templates/reel'
 import { shotsOf } from '@server/generator/templates/shot'
 import type { Template } from '@server/generator/templates/template'
@@ -277,7 +277,7 @@ const clips = cards.map(
       setContentFolder('public')
       const template: Template = clipTemplates[id]
       const { people, frames, place } = await danced(card)
-      const behindThem = template.place && toPixels(template.place(pictureFrom(place)))
+      const behindThem = template.place?.(pictureFrom(place))
       const shots = shotsOf({ ...drawn, people, words: template.words ?? '', place: behindThem })
       const still = await film(path, { seconds, fps: rate, quality: 0.13, poster: 0.6 }, async (share) => {
         const picture = await template.draw(shots(frames, share * seconds), share * seconds)

@@ -7,7 +7,15 @@ import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import { type Shape, shapes, writtenShapes } from '@/editing/panels/shapes'
 import type { Borders } from '@/engine/vision/visionEngine'
-import { bordersOf, dragged, type Frame, isEmpty, noBorders, usualPlace } from '@/gui_editor/tools/outPaint/borders'
+import {
+  bordersOf,
+  dragged,
+  type Frame,
+  freeSides,
+  isEmpty,
+  noBorders,
+  placeIn,
+} from '@/gui_editor/tools/outPaint/borders'
 import styles from '@/gui_editor/tools/outPaint/WiderFrame.module.css'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
@@ -17,6 +25,7 @@ interface WiderFrameProps {
   /** The photo, or a frame of the clip, that gets room around it. */
   picture: { readonly image: ImageBitmap; readonly width: number; readonly height: number }
   hint: string
+  isClip?: boolean
   /** The result shows already: another shape begins anew. */
   done?: boolean
   onBegin?: () => Promise<void>
@@ -24,14 +33,14 @@ interface WiderFrameProps {
 }
 
 /** Chooses how far a picture goes on beyond its edges. */
-export function WiderFrame({ picture, hint, done = false, onBegin, onApply }: WiderFrameProps) {
+export function WiderFrame({ picture, hint, isClip = false, done = false, onBegin, onApply }: WiderFrameProps) {
   const texts = useTexts('editor')
   const { image } = picture
   const cuts = useLoaded(() => engine().vision.cuts(image), [image])
   // Until somebody moves it, the photo stands where it suits the people in it.
   const [chosen, setFrame] = useState<(Omit<Frame, 'place'> & { place?: number }) | null>(null)
   const photo = picture.width / picture.height
-  const frame = chosen && { ...chosen, place: chosen.place ?? usualPlace(chosen.shape, photo, cuts) }
+  const frame = chosen && { ...chosen, place: placeIn(chosen.shape, photo, chosen.place, isClip, cuts) }
   const borders = frame ? bordersOf(frame, photo) : noBorders
   const choose = async (shape: Shape) => {
     await onBegin?.()
@@ -51,7 +60,7 @@ export function WiderFrame({ picture, hint, done = false, onBegin, onApply }: Wi
     <div className={styles.panel}>
       {frame && !done && (
         <OverStage>
-          <FramedPhoto image={image} frame={frame} photo={photo} borders={borders} onChange={setFrame} />
+          <FramedPhoto {...{ image, frame, photo, borders }} sides={freeSides(isClip, cuts)} onChange={setFrame} />
         </OverStage>
       )}
       {frame?.shape === 'ratio' && !done ? (
@@ -76,13 +85,13 @@ interface FramedPhotoProps {
   frame: Frame
   photo: number
   borders: Required<Borders>
+  /** Those that can be dragged. */
+  sides: readonly (keyof Borders)[]
   onChange: (frame: Frame) => void
 }
 
-const sides = ['top', 'right', 'bottom', 'left'] as const
-
 /** The photo as small as the frame needs it. A finger moves it in the frame, or in `free` drags the frame's sides. */
-function FramedPhoto({ image, frame, photo, borders, onChange }: FramedPhotoProps) {
+function FramedPhoto({ image, frame, photo, borders, sides, onChange }: FramedPhotoProps) {
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const element = useRef<HTMLDivElement>(null)
   const { top, right, bottom, left } = borders

@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest'
-import { bordersOf, dragged, type Frame, noBorders, usualPlace } from '@/gui_editor/tools/outPaint/borders'
+import {
+  bordersOf,
+  dragged,
+  type Frame,
+  freeSides,
+  noBorders,
+  placeIn,
+  usualPlace,
+} from '@/gui_editor/tools/outPaint/borders'
 import { partOf, withinPhoto } from '@/gui_editor/tools/variations/square'
 
 const frame = (change: Partial<Frame>): Frame => ({ shape: 'ratio', zoom: 0, place: 0.5, free: noBorders, ...change })
@@ -26,6 +34,13 @@ it.each([
   ['a face without its forehead', 'story', { top: 0.3, bottom: 0.9 }, 1],
 ] as const)('keeps the edge that cuts people at the edge of the frame: %s', (_who, shape, cuts, place) => {
   expect(usualPlace(shape, 0.8, { ...noBorders, ...cuts })).toBe(place)
+})
+
+it('never goes on below people who move', () => {
+  const cuts = { ...noBorders, bottom: 0.7 }
+  const moved = (isClip: boolean, known = cuts) => placeIn('story', 0.8, 0.3, isClip, known)
+  expect([moved(false), moved(true), moved(true, noBorders)]).toEqual([0.3, 1, 0.3])
+  expect([freeSides(false, cuts).length, freeSides(true, cuts)]).toEqual([4, ['top', 'right', 'left']])
 })
 
 it('keeps the square of the variations inside the photo', () => {

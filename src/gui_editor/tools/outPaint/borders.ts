@@ -40,6 +40,19 @@ export function usualPlace(shape: Shape, photo: number, cuts = noBorders): numbe
   return Math.abs(more) < leastCut ? 0.5 : more > 0 ? 1 : 0
 }
 
+/**
+ * The sides that can be dragged out. People go on moving in a clip, and nothing that is painted moves with them: there, no
+ * side that cuts them can.
+ */
+export const freeSides = (isClip: boolean, cuts = noBorders): (keyof Borders)[] =>
+  (['top', 'right', 'bottom', 'left'] as const).filter((side) => !isClip || cuts[side] < leastCut)
+
+/** Where the photo stands in its frame: where it was moved to, unless that would go on below people who move. */
+export function placeIn(shape: Shape, photo: number, moved: number | undefined, isClip: boolean, cuts = noBorders) {
+  const usual = usualPlace(shape, photo, cuts)
+  return isClip && usual !== 0.5 ? usual : (moved ?? usual)
+}
+
 /** The most that a side can be dragged out: more would leave nothing of the photo to go on from. */
 const mostBorder = 0.4
 
