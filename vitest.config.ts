@@ -15,7 +15,7 @@ const chromium = [
 const patience = {
   testTimeout: 600_000,
   hookTimeout: 600_000,
-  expect: { poll: { timeout: 60_000 } },
+  expect: { poll: { timeout: 180_000 } },
 }
 
 /** What computes most begins first, or everything else would be done and wait for it. */
@@ -25,6 +25,15 @@ class LongestFirst extends BaseSequencer {
     const sorted = await super.sort(files)
     return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
   }
+}
+
+/** A browser draws for all its pages in one thread. What draws much has browsers of its own, one file after the other. */
+const drawing = {
+  films: ['src/engine/film/*.browser.test.ts', 'src/engine/media/**/*.browser.test.ts'],
+  motion: ['src/engine/film/*/*.browser.test.ts'],
+  looks: ['src/engine/looks/*.browser.test.ts'],
+  cameras: ['src/engine/looks/*/*.browser.test.ts'],
+  vision: ['src/engine/vision/**/*.browser.test.ts'],
 }
 
 export default mergeConfig(
@@ -66,7 +75,7 @@ export default mergeConfig(
               headless: true,
               screenshotFailures: false,
               provider: playwright({
-                actionTimeout: 60_000,
+                actionTimeout: 180_000,
                 launchOptions: {
                   executablePath: chromium,
                   args: [
@@ -76,7 +85,15 @@ export default mergeConfig(
                   ],
                 },
               }),
-              instances: [{ browser: 'chromium' }],
+              instances: [
+                { browser: 'chromium', exclude: Object.values(drawing).flat() },
+                ...Object.entries(drawing).map(([name, include]) => ({
+                  browser: 'chromium' as const,
+                  name: `browser (${name})`,
+                  include,
+                  fileParallelism: false,
+                })),
+              ],
               viewport: { width: 390, height: 844 },
             },
           },

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { filmMs, road } from './road'
+import { patienceMs, road } from './road'
 
 road('the old camera takes a photo and a film; both can be changed, taken back and taken along', async (page) => {
   const shutter = page.locator('#vin_camera_shutter')
@@ -33,5 +33,5 @@ road('the old camera takes a photo and a film; both can be changed, taken back a
   const names: string[] = []
   page.on('download', (download) => names.push(download.suggestedFilename().split('.').at(-1)!))
   await button('Download (2)').click()
-  await expect.poll(() => names.sort(), { timeout: filmMs }).toEqual(['jpg', 'mp4'])
+  await expect.poll(() => names.sort(), { timeout: patienceMs }).toEqual(['jpg', 'mp4'])
 })

@@ -1,7 +1,7 @@
 import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { filmMs, photo, pick, road } from './road'
+import { photo, pick, road } from './road'
 
 const clip = 'public/packages/funnel_aivideofilter/assets/styles/videos/vintage.mp4'
 
@@ -23,8 +23,8 @@ road('a clip and a photo become a film, which is cut, saved, and opens again whe
   await page.getByRole('button', { name: 'Export' }).click()
   await page.getByRole('radio', { name: '480 P' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Export' }).click()
-  const download = page.waitForEvent('download', { timeout: filmMs })
-  await page.getByRole('button', { name: 'Save' }).click({ timeout: filmMs })
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save' }).click()
   const input = new Input({ source: new FilePathSource(await (await download).path()), formats: ALL_FORMATS })
   const track = (await input.getPrimaryVideoTrack())!
   // The shape of the first clip, which lasts 3 seconds as the photo does.

@@ -1,4 +1,4 @@
-import { filmMs, pick, road } from './road'
+import { pick, road } from './road'
 
 road('a photo comes alive, also when its page is left in the middle', async (page) => {
   await page.getByRole('button', { name: 'Motion', exact: true }).click()
@@ -7,6 +7,7 @@ road('a photo comes alive, also when its page is left in the middle', async (pag
   await page.getByText('Working on your video').first().waitFor()
 
   await page.reload()
-  await page.getByRole('button', { name: 'Show Project' }).click({ timeout: filmMs })
+  // It leaves by itself, and a busy machine would take long to see whether it can be clicked.
+  await page.getByRole('button', { name: 'Show Project' }).dispatchEvent('click')
   await page.getByRole('img', { name: 'Your result 1' }).waitFor()
 })

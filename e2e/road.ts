@@ -9,10 +9,8 @@ import { expect, inject, test } from 'vitest'
 
 export const photo = 'public/assets/home/2.png'
 
-/** Long enough for a picture that is really made while other tests keep the machine busy. */
-const patienceMs = 120_000
-/** Here all frames of a film are made in one thread. */
-export const filmMs = 300_000
+/** Long enough for a film that is really made while other tests keep the machine busy. */
+export const patienceMs = 300_000
 
 /**
  * A whole way through the real app, by somebody new on a phone: it begins at home, and fails when the console tells of an

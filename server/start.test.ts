@@ -104,7 +104,8 @@ describe('the server process', () => {
     const server = await start()
     const ana = await new TestClient(server.origin).signIn()
     await ana.submit({ prompt: 'busy' })
-    const pid = await vi.waitFor(() => Number(readFileSync(join(folder, 'data/busy.pid'), 'utf8')))
+    // The file is there a moment before the number is in it.
+    const pid = await vi.waitFor(() => Number(/\d+/.exec(readFileSync(join(folder, 'data/busy.pid'), 'utf8'))![0]))
     await server.kill('SIGKILL')
     await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
   })

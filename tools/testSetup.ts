@@ -2,4 +2,11 @@ import { vi } from 'vitest'
 
 // A busy machine is no failure: what a test waits for may take its time.
 const { waitFor } = vi
-vi.waitFor = (callback, options = { timeout: 60_000 }) => waitFor(callback, options)
+vi.waitFor = (callback, options = { timeout: 180_000 }) => waitFor(callback, options)
+
+// Test files follow one another in the same browser: none finds what another one has stored.
+if ('document' in globalThis) {
+  const stored = await navigator.storage.getDirectory()
+  // A worker that has just ended may still hold a file.
+  for await (const name of stored.keys()) await vi.waitFor(() => stored.removeEntry(name, { recursive: true }))
+}

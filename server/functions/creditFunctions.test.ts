@@ -174,11 +174,12 @@ it('rewards an advertisement that it let somebody begin, once', async () => {
   const configFile = `${backend.settings.dataFolder}/config.json`
   writeFileSync(configFile, '{"is_rewarded_ads":true}')
   await backend.restart({ configFile })
+  let nowMs = Date.now()
+  vi.spyOn(Date, 'now').mockImplementation(() => nowMs)
   const { view } = await call(ana, 'ad_begin')
   const reward = () => call(ana, 'ad_reward', { view })
   const tooSoon = await reward()
-  const seenMs = Date.now() + 5000
-  vi.spyOn(Date, 'now').mockImplementation(() => seenMs)
+  nowMs += 5000
   expect([tooSoon, await reward(), await reward()]).toEqual([
     'invalid-argument',
     { creditsEarned: 2 },

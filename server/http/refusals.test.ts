@@ -334,14 +334,17 @@ describe('the backend', () => {
   it('keeps a turn for others while one account sends heavy work', async () => {
     const order: string[] = []
     const shares = new Shares()
+    let nowMs = 0
+    vi.spyOn(performance, 'now').mockImplementation(() => nowMs)
     const work = (uid: string, ms: number) =>
       shares.run(uid, () => {
         order.push(uid)
-        for (const end = performance.now() + ms; performance.now() < end; );
+        nowMs += ms
       })
     const all = Array.from({ length: 5 }, () => work('eve', 60))
     await all[0]
     await Promise.all([...all, work('ana', 1), work('ana', 1)])
+    vi.restoreAllMocks()
     expect(order).toEqual(['eve', 'ana', 'ana', 'eve', 'eve', 'eve', 'eve'])
   })
 

@@ -8,6 +8,7 @@ import { mayBegin } from '@server/jobs/turns'
 import { TestClient } from '@server/test/client'
 import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { Deferred } from '@/app/logging/runner'
 import { buildGeminiImageSteps, buildOmniVideoRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
 
 let backend: TestBackend
@@ -315,6 +316,7 @@ describe('jobs', () => {
   it('follows a person into another account, and ends with a deleted one', async () => {
     const begun: string[] = []
     const aborted: string[] = []
+    const merged = new Deferred()
     const server = await openTestBackend(
       { workers: 2 },
       {
@@ -322,7 +324,8 @@ describe('jobs', () => {
         async generate({ parameters, outputFolder, signal }) {
           signal.addEventListener('abort', () => aborted.push(String(parameters.prompt)))
           begun.push(String(parameters.prompt))
-          await delay(parameters.prompt === 'endless' ? 60_000 : 300, undefined, { signal })
+          if (parameters.prompt === 'endless') await delay(60_000, undefined, { signal })
+          await merged.promise
           const file = join(outputFolder, 'x.png')
           await writeFile(file, 'done')
           return { file }
@@ -333,6 +336,7 @@ describe('jobs', () => {
     const id = await guest.submit({ prompt: 'short' })
     const ana = await new TestClient(server.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
     await ana.post('/v1/call/user_credit_merge', { anonymousIdToken: guest.idToken })
+    merged.complete()
     expect(await ana.result(await ana.ended(id))).toBe('done')
 
     // A job says that it runs a moment before the generator has it.

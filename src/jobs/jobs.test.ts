@@ -244,6 +244,7 @@ describe('a job in the background', () => {
     expect(backgroundJobs().job(id)?.status).not.toBe('failed')
     server.offline = false
     await vi.advanceTimersByTimeAsync(60_000)
+    await until(() => backgroundJobs().job(id)?.status === 'completed')
     vi.useRealTimers()
     expect(await textOf(outputPath)).toBe('late')
   })

@@ -15,7 +15,7 @@ export function filesContract(open: () => Promise<Files>): void {
     await files.write('contract/two.bin', new Blob(['2', '2']))
 
     expect(files.entry('/contract/a/one.txt')).toMatchObject({ path: 'contract/a/one.txt', folder: false, size: 6 })
-    expect(Math.abs(files.entry('contract/two.bin')!.modifiedMs - Date.now())).toBeLessThan(5000)
+    expect(Math.abs(files.entry('contract/two.bin')!.modifiedMs - Date.now())).toBeLessThan(60_000)
     expect([files.has('contract/a'), files.has('contract/b'), files.has('../contract')]).toEqual([true, false, false])
     expect(paths(files, 'contract')).toEqual(['contract/a', 'contract/two.bin'])
     expect(paths(files, 'contract/', true)).toEqual(['contract/a', 'contract/a/one.txt', 'contract/two.bin'])

@@ -184,7 +184,7 @@ describe('a film that is played', () => {
   const host = document.createElement('div')
   host.style.cssText = `width:${width}px;height:${height}px`
   const seen = () => seenOn((context) => context.drawImage(host.querySelector('canvas')!, 0, 0, width, height))
-  const shows = (wanted: Partial<Seen>) => vi.waitFor(() => expect(seen()).toMatchObject(wanted), 60_000)
+  const shows = (wanted: Partial<Seen>) => vi.waitFor(() => expect(seen()).toMatchObject(wanted))
 
   beforeEach(async () => {
     document.body.append(host)
@@ -215,7 +215,7 @@ describe('a film that is played', () => {
     const second = await engine.openFilmPlayer()
     stopper.abort()
     second.show(twoClips, { folder })
-    await vi.waitFor(() => expect(second.state.value).toBe('ready'), 60_000)
+    await vi.waitFor(() => expect(second.state.value).toBe('ready'))
     await second.close()
   })
 
@@ -237,7 +237,7 @@ describe('a film that is played', () => {
     const clips = [item('red', 0, 1), item('late', 1, 1)]
     player.show(film({ videoClips: clips }), { folder })
     player.seek(1.5)
-    await vi.waitFor(() => expect(player.broken.value).toEqual(['late']), 60_000)
+    await vi.waitFor(() => expect(player.broken.value).toEqual(['late']))
     await files.copy(`${folder}clips/blue/0/video.mp4`, `${folder}clips/late/0/video.mp4`)
     await shows({ color: 'blue' })
     expect(player.broken.value).toEqual([])
@@ -245,17 +245,17 @@ describe('a film that is played', () => {
 
   test('goes on over its cuts to the end, and begins anew from there', async () => {
     player.show(twoClips, { folder })
-    await vi.waitFor(() => expect(player.state.value).toBe('ready'), 60_000)
+    await vi.waitFor(() => expect(player.state.value).toBe('ready'))
     const positions: number[] = []
     player.position.listen((seconds) => positions.push(seconds))
     player.play()
     expect(player.state.value).toBe('playing')
-    await vi.waitFor(() => expect(player.state.value).toBe('paused'), 120_000)
+    await vi.waitFor(() => expect(player.state.value).toBe('paused'))
     expect(positions).toEqual([...positions].sort((a, b) => a - b))
     expect(positions.at(-1)).toBe(4)
     await shows(expectedAt(3.99))
     player.play()
-    await vi.waitFor(() => expect(player.position.value).toBeLessThan(4), 60_000)
+    await vi.waitFor(() => expect(player.position.value).toBeLessThan(4))
     player.pause()
     expect(player.state.value).toBe('paused')
   })
@@ -271,6 +271,6 @@ describe('a film that is played', () => {
       last = seconds
     })
     player.play({ from: 1, to: 1.3, loop: true })
-    await vi.waitFor(() => expect(starts).toBeGreaterThan(1), 60_000)
+    await vi.waitFor(() => expect(starts).toBeGreaterThan(1))
   })
 })

@@ -197,7 +197,8 @@ export class Player {
     if (range !== this.#range) return
     const begun = nowMs()
     const step = clamp(begun - this.#drawnMs, stepMs, this.#drawnMs ? longestStepMs : stepMs)
-    const seconds = this.clock.timeAt(begun + this.#delayMs)
+    // What the sound device tells of its time is not exact: the picture rather waits for it than goes back.
+    const seconds = Math.max(this.#position, this.clock.timeAt(begun + this.#delayMs))
     if (seconds >= range.to - lastSec) {
       // The sound ends a moment after the picture that was drawn for later.
       if (this.clock.timeAt(begun) < range.to - lastSec) return

@@ -106,7 +106,7 @@ test.each<[string, Looks]>([
   expect(difference(saved, large)).toBeGreaterThan(0.005)
   live.show(looks)
   await vi.waitFor(() => expect(difference(saved, pixelsOf(host.querySelector('canvas')!))).toBeLessThan(0.005), {
-    timeout: 60_000,
+    timeout: 180_000,
     interval: 200,
   })
 })

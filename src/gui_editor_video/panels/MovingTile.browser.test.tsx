@@ -43,20 +43,17 @@ it('plays tiles over the pictures with one worker, and holds them still for peop
   const tiles = [...container.querySelectorAll('canvas')]
   for (const tile of tiles) {
     const seen = new Set<number>()
-    await expect.poll(() => seen.add(shownBy(tile)).size, { timeout: 60_000 }).toBeGreaterThan(2)
+    await expect.poll(() => seen.add(shownBy(tile)).size).toBeGreaterThan(2)
   }
 
   reducedMotion.value = true
   // A busy machine may still have a picture or two on their way.
   await expect
-    .poll(
-      async () => {
-        const before = tiles.map(shownBy)
-        await new Promise((resolve) => setTimeout(resolve, 300))
-        return tiles.map(shownBy).every((shown, at) => shown === before[at])
-      },
-      { timeout: 60_000 },
-    )
+    .poll(async () => {
+      const before = tiles.map(shownBy)
+      await new Promise((resolve) => setTimeout(resolve, 300))
+      return tiles.map(shownBy).every((shown, at) => shown === before[at])
+    })
     .toBe(true)
 
   await unmount()

@@ -129,6 +129,7 @@ test('a sound that this browser cannot play is converted, too', async () => {
 test('without a clip that can be used nothing is left of a film', async () => {
   expect(await begin(film('a', null))).toBeNull()
   expect(platform().files.list('projects')).toEqual([])
+  await expect.poll(said).toEqual([expect.stringMatching(/^“a” cannot be used/)])
 })
 
 test('a clip that was on its way when the film was left is there when it opens again; one never stored is told of', async () => {

@@ -47,15 +47,15 @@ const isMuted = () => player.show.mock.lastCall![1].muted === true
 /** The recording has run for three seconds when the film begins, and both go on together. */
 async function speak(): Promise<void> {
   await recorder.begin({ counts: false })
-  const begun = performance.now()
-  for (const passed of [0.01, 0.03, 0.05]) {
-    await expect.poll(() => performance.now() - begun).toBeGreaterThan(passed * 1000)
-    const since = (performance.now() - begun) / 1000
+  vi.useFakeTimers({ toFake: ['performance'] })
+  for (const since of [0.02, 0.04, 0.06]) {
+    vi.advanceTimersByTime(20)
     recording.seconds = 3 + since
     recording.levels.notify(-30)
     // A picture is told of a moment before it is seen.
     player.position.value = 2 + since + 0.035
   }
+  vi.useRealTimers()
 }
 
 test('what was spoken lies where the film was, as long as its file; taken back it can come again', async () => {

@@ -11,7 +11,8 @@ beforeEach(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)
 test('the offer opens once there is a video, and gives up when the job has ended', async () => {
   const jobEnd = new ValueNotifier<Date | null>(new Date())
   const onResult = vi.fn()
-  const available = vi.fn(async () => available.mock.calls.length > 1)
+  let isThere = false
+  const available = vi.fn(async () => isThere)
   const screen = await render(
     <CreditRewardOfferBanner
       rewardCredits={5}
@@ -22,7 +23,9 @@ test('the offer opens once there is a video, and gives up when the job has ended
     />,
   )
   const watch = screen.getByRole('button')
+  await vi.waitFor(() => expect(available).toHaveBeenCalled())
   await expect.element(watch).toBeDisabled()
+  isThere = true
   await expect.element(watch).toBeEnabled()
   await watch.click()
   expect(onResult.mock.calls).toEqual([[true]])

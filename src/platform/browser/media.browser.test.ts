@@ -7,7 +7,11 @@ import { openPlayers } from '@/platform/browser/players'
 import { fixedClip } from '@/platform/fake/fixedMedia'
 import { memoryFiles } from '@/platform/fake/memoryDisk'
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+/** Until a camera has shown so many further frames. */
+async function frames(video: ChildNode | null, count: number): Promise<void> {
+  for (; count > 0; count--)
+    await new Promise((resolve) => (video as HTMLVideoElement).requestVideoFrameCallback(resolve))
+}
 const host = () => {
   const element = document.createElement('div')
   element.style.cssText = 'width:100px;height:80px'
@@ -44,18 +48,20 @@ describe('camera', () => {
 
     await camera.startRecording()
     await expect(camera.startRecording()).rejects.toMatchObject({ code: 'busy' })
-    await wait(700)
+    const begun = performance.now()
+    await frames(second.firstChild, 10)
+    const firstSec = (performance.now() - begun) / 1000
     await camera.setLens(lens!)
-    await wait(700)
+    await frames(second.firstChild, 10)
     const clip = await camera.stopRecording()
     expect(clip).toMatch(/^recordings\/\d+\.mp4$/)
     const { duration, width, audio } = await inspect(await files.blob(clip))
-    expect(duration).toBeGreaterThan(1.2)
+    expect(duration).toBeGreaterThan(firstSec)
     // Phones encode no more in time.
     expect(width).toBe(Math.min(photo.width, 1920))
     expect(audio?.[1]).toBe(44_100)
     await camera.startRecording()
-    await wait(300)
+    await frames(second.firstChild, 10)
     await camera.close()
     expect(files.list('recordings').filter((entry) => entry.path.endsWith('.mp4'))).toHaveLength(2)
     await files.remove('recordings')

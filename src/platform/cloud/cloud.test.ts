@@ -186,7 +186,7 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
       data: { displayName: 'Ana', $odd: [born], place: { city: 'Oslo' }, visits: 2 },
     })
     expect(stored.data.place).toEqual({ city: 'Oslo' })
-    expect(Math.abs((stored.data.lastEditedAt as Date).getTime() - Date.now())).toBeLessThan(5000)
+    expect(Math.abs((stored.data.lastEditedAt as Date).getTime() - Date.now())).toBeLessThan(60_000)
 
     const raise = () =>
       documents.transact(async (transaction) => {

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react'
-import { beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
@@ -28,6 +28,10 @@ beforeEach(() => {
   } as unknown as Platform
   setEnvironment(new AppEnvironment(platform, {} as never))
 })
+
+/** How long something takes must not depend on the machine. */
+const timers = ['Date', 'setTimeout', 'clearTimeout'] as const
+afterEach(() => void vi.useRealTimers())
 
 const soon = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
@@ -159,12 +163,13 @@ it('shows what the layout says as soon as that changes, also back to what it was
 })
 
 test('a preparation ticks its steps off and says once that it is done', async () => {
+  vi.useFakeTimers({ toFake: [...timers] })
   const { events } = await show(
     `AppPreparing(stepMs: 30, firstMs: 50, steps: [{ label: "A" }, { label: "B" }], onDone: event "done")`,
   )
   expect(events).toEqual([])
   await vi.waitFor(() => expect(events).toHaveLength(1))
-  await soon(100)
+  await vi.advanceTimersByTimeAsync(1000)
   expect(events).toEqual([['done', {}]])
 })
 
@@ -183,11 +188,13 @@ test('a long list draws its later items when a person comes near them', async ()
 })
 
 test('a countdown tells once that its moment has come', async () => {
+  vi.useFakeTimers({ toFake: [...timers] })
   const { container, events } = await show(
     `AppCountdown(target: ${Date.now() + 1900}, expiredText: "Over", onExpired: event "expired")`,
   )
-  expect(container.textContent).toMatch(/^00:00:0[0-2]$/)
+  expect(container.textContent).toBe('00:00:02')
+  await vi.advanceTimersByTimeAsync(1500)
   await vi.waitFor(() => expect(container.textContent).toBe('Over'))
-  await soon(1100)
+  await vi.advanceTimersByTimeAsync(2000)
   expect(events).toEqual([['expired', {}]])
 })

@@ -4,6 +4,7 @@ import { TestClient } from '@server/test/client'
 import { openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { Deferred } from '@/app/logging/runner'
 import type { CloudHost, PushMessage } from '@/platform/cloud/cloud'
 import { openEmbeddedCloud } from '@/platform/cloud/embedded/embeddedCloud'
 import { memoryCloudHost, memoryPreferences } from '@/platform/fake/fakeCloudHost'
@@ -55,12 +56,21 @@ describe('the embedded cloud', () => {
     const host = memoryCloudHost()
     const { auth } = open(host)
     await auth.signInAnonymously()
+    const { fetch } = globalThis
+    const others = new Deferred()
+    const asked = vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+      const answer = await fetch(...request)
+      await others.promise
+      return answer
+    })
     const linking = auth.link({ provider: 'password', email: 'late@example.com', password: 'long enough' })
     const refused = expect(linking).rejects.toThrow()
-    await new Promise((resolve) => setTimeout(resolve, 20))
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled())
     await auth.signOut()
     const { user } = await auth.signInAnonymously()
+    others.complete()
     await refused
+    asked.mockRestore()
     await auth.idToken(true)
     expect(auth.user.value).toEqual(user)
 
