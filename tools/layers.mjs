@@ -1,19 +1,17 @@
-// The folders of `src/` from the ground up: each imports only from those before it, and none from the backend, but for
-// the fake platform that tests use. Fails with the imports that break this.
+// The README lists the rooms of `src/` from the ground up: each imports only from those before it, and none from the
+// backend, but for the fake platform that tests use. Fails with the imports that break this.
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 
-const order =
-  `platform engine l10n app gui_widgets storage content credits projects jobs remote_ui accounts media generate
-  catalogue engagement messaging settings home features editing gui_editor gui_editor_video gui_collage gui_parallax
-  funnel_vintagecam funnel_stylmo startup`.split(/\s+/)
+const [, table] = readFileSync('README.md', 'utf8').split('| room | holds |')
+const order = [...table.split('\n\n')[0].matchAll(/`(\w+)`/g)].map(([, room]) => room)
 const root = resolve('src')
 
 const wrong = []
 for (const name of readdirSync(root, { recursive: true })) {
   if (!/\.tsx?$/.test(name) || name.includes('.test.')) continue
   const own = name.split('/')[0]
-  if (!order.includes(own)) wrong.push(`src/${own} has no place in the order`)
+  if (!order.includes(own)) wrong.push(`src/${own} has no place in the README's list of rooms`)
   for (const [, target] of readFileSync(join(root, name), 'utf8').matchAll(
     /(?:from|import)\s*\(?\s*['"]([^'"]+)['"]/g,
   )) {
@@ -28,7 +26,7 @@ for (const name of readdirSync(root, { recursive: true })) {
 }
 if (wrong.length) {
   console.error(
-    `These imports go up the list of folders, or to the backend; let the higher folder register itself instead:\n${wrong.join('\n')}`,
+    `These imports go up the list of rooms, or to the backend; let the higher room register itself instead:\n${wrong.join('\n')}`,
   )
   process.exit(1)
 }

@@ -26,7 +26,7 @@ export interface GenerationResult {
 }
 
 /**
- * Makes the result of one job. It runs in a worker thread of its own, so it may compute for as long as it needs to.
+ * Makes the result of one job. It runs in a process of its own, so it may compute for as long as it needs to.
  * A request that cannot be served throws a `GenerationError`.
  */
 export type Generate = (request: GenerationRequest) => Promise<GenerationResult>

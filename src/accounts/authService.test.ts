@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { AccountError, type AccountErrorKind } from '@/accounts/accountError'
 import { authService } from '@/accounts/authService'
+import { mergeAnonymousCredits, retryCreditMerges } from '@/accounts/creditMerge'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { logBook } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
@@ -101,6 +102,21 @@ describe('signing in to an account that exists', () => {
     expect(credits()).toBe(170)
     await authService().start()
     expect(credits()).toBe(170)
+  })
+
+  it('keeps what another tab still has to bring along', async () => {
+    const into = await beginAnew()
+    const call = vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError('network-request-failed', 'gone'))
+    const tabs = [1, 2].map(() => new AppEnvironment(platform, {} as Engine))
+    for (const [turn, tab] of [tabs[0]!, tabs[1]!, tabs[0]!].entries()) {
+      setEnvironment(tab)
+      await mergeAnonymousCredits(`guest ${turn}`, into)
+    }
+    restart()
+    call.mockClear()
+    await retryCreditMerges()
+    const tokens = call.mock.calls.map(([, request]) => (request as { anonymousIdToken: string }).anonymousIdToken)
+    expect(tokens).toEqual(['guest 0', 'guest 1', 'guest 2'])
   })
 
   it('asks for a confirmed address, mails the way to confirm it, and leaves the guest as they are', async () => {

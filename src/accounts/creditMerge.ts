@@ -9,7 +9,7 @@ const key = 'pendingCreditMerges'
 
 const merges = service(() => new FutureStreamer())
 
-const readPending = (): Record<string, unknown> => runtimeStore().readCachedTyped(key, 'json') ?? {}
+const readPending = (): Record<string, unknown> => runtimeStore().readShared(key, 'json') ?? {}
 
 /** Moves the credits and jobs of an anonymous account to the signed-in one. What fails now is tried again later. */
 export function mergeAnonymousCredits(anonymousIdToken: string, into: string): Promise<void> {

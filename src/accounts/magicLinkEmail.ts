@@ -8,9 +8,7 @@ export const rememberMagicLinkEmail = (email: string): Promise<void> =>
 
 /** The address that the last sign-in link went to. It is handed out once. */
 export function takePendingMagicLinkEmail(): string | null {
-  // Another tab may have asked for the link.
-  userPreferences().forgetCached(key)
-  const email = userPreferences().readCachedTyped(key, 'text') ?? null
+  const email = userPreferences().readShared(key, 'text') ?? null
   if (email) void userPreferences().remove(key)
   return email
 }

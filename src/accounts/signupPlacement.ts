@@ -17,9 +17,7 @@ export const storeSignupPendingPlacement = (placement: SignupPlacement | null): 
     : userPreferences().remove(key)
 
 export function readSignupPendingPlacement(): SignupPlacement | null {
-  // Another tab may have asked for the link.
-  userPreferences().forgetCached(key)
-  const text = userPreferences().readCachedTyped(key, 'text')
+  const text = userPreferences().readShared(key, 'text')
   return text === undefined ? null : parseSignupPendingPlacement(text)
 }
 

@@ -6,14 +6,11 @@ import { JobCover } from '@/generate/JobCover'
 import styles from '@/generate/ProjectCarousel.module.css'
 import { usePictureSize } from '@/generate/pictureShape'
 import { ResultCarousel } from '@/generate/ResultCarousel'
-import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
+import { noProject, useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import type { JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
-
-/** Takes no jobs of other projects while none is selected. */
-const noProject = 'none/'
 
 interface Shown {
   /** The photo or clip that the project's results are made of. */

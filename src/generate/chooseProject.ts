@@ -1,6 +1,6 @@
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { navigator } from '@/app/routing/navigator'
+import { type LeaveGuard, navigator } from '@/app/routing/navigator'
 import { resetToPage } from '@/app/routing/pages'
 import { textsOf } from '@/l10n/useTexts'
 import { type ProjectsScreenOptions, showProjectsScreen } from '@/media/projects/ProjectsScreen'
@@ -25,10 +25,14 @@ export async function chooseProject(
   return chosen
 }
 
-/** Opens another project of an editor in the place of the one in `folder`. */
-export async function changeProject(feature: FeatureKind, folder: string): Promise<void> {
+/** Opens another project of an editor in the place of the one in `folder`, if that `mayLeave`. */
+export async function changeProject(
+  feature: FeatureKind,
+  folder: string,
+  mayLeave: LeaveGuard = () => true,
+): Promise<void> {
   const projectDir = await chooseProject(feature)
-  if (!projectDir || projectDir === folder) return
+  if (!projectDir || projectDir === folder || !(await mayLeave())) return
   logAnalyticsEvent('editor_media_change')
   void resetToPage('page_editor_load', { projectDir })
 }

@@ -7,6 +7,9 @@ import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { type JobPage, pageOfJob } from '@/jobs/jobPages'
 import { procFolderOf, projectResults } from '@/projects/projectFolder'
 
+/** No project is called so: a page that has none yet takes no job of others. */
+export const noProject = 'none/'
+
 interface FeedOptions extends Partial<Pick<JobPage, 'project' | 'started' | 'isFree'>> {
   /** Gets every finished job of the page once, also one that ended while it was closed. Its result lies at `outputPath`. */
   onFinished?: (job: JobRecord) => void

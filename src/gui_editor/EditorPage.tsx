@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { isOffered, toolNameFor } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
-import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { logScreenView } from '@/app/logging/analytics'
 import { type LeaveGuard, navigator } from '@/app/routing/navigator'
-import { resetToPage } from '@/app/routing/pages'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { type MenuTool, menuOf, toolsIn } from '@/app/tools'
 import { priceList } from '@/credits/prices'
@@ -17,7 +16,7 @@ import { touchedThings } from '@/editing/marking/touchedThings'
 import { EditingPage } from '@/editing/page/EditingPage'
 import { ToolPanelSlot } from '@/editing/page/PanelSlot'
 import { dismissTool } from '@/editing/toolSession'
-import { chooseProject } from '@/generate/chooseProject'
+import { changeProject } from '@/generate/chooseProject'
 import { askToKeep } from '@/gui_editor/askToKeep'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
@@ -112,7 +111,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
           hide: () => void session.compare(false),
         }}
         onInfo={open ? helpOn(open.kind) : undefined}
-        onProjects={session.options.isProject ? () => void chooseOther(session, keepWork) : undefined}
+        onProjects={session.options.isProject ? () => void changeProject('edit', session.folder, keepWork) : undefined}
         media={
           session.options.isProject
             ? { feature: 'edit', prepare: () => session.export(), price: session.dueAtEnd }
@@ -148,14 +147,6 @@ function Photo({ session }: { session: EditSession }) {
 
 const whileBusy = <T,>(work: () => Promise<T>): Promise<T | undefined> =>
   runWithBusyIndicator(work, { label: textsOf('io').workingOnYourPhoto })
-
-/** Another project takes the place of this one. */
-async function chooseOther(session: EditSession, keepWork: LeaveGuard): Promise<void> {
-  const folder = await chooseProject('edit')
-  if (!folder || folder === session.folder || !(await keepWork())) return
-  logAnalyticsEvent('editor_media_change')
-  void resetToPage('page_editor_load', { projectDir: folder })
-}
 
 /**
  * Whoever goes on keeps what the open tool has made, and is asked first where that costs something. Where it cannot be paid

@@ -22,6 +22,8 @@ import { outputPathForUrl } from '@/jobs/paths'
 import {
   addPendingBackgroundJob,
   migrateLegacyPendingJob,
+  movedJob,
+  movePendingJobs,
   notePendingJobCancelled,
   type PendingJob,
   readPendingJobs,
@@ -154,7 +156,7 @@ export class BackgroundJobState extends Notifier {
     if (!record.onDevice) {
       // Written first: a page killed now still finds the job at its next start.
       await addPendingBackgroundJob(record.featureName, record.id, record.outputPath, record.wish)
-      void this.#watch(record.id)
+      this.#watch(record.id)
     }
     this.notify()
   }
@@ -164,6 +166,14 @@ export class BackgroundJobState extends Notifier {
     if (!job) return
     this.#jobs.set(id, { ...job, ...change })
     this.notify()
+  }
+
+  /** A project has another folder now: results go there, also after a restart and when they are asked for again. */
+  async followFolder(from: string, to: string): Promise<void> {
+    const moved = (path: string) => (path.startsWith(from) ? to + path.slice(from.length) : path)
+    for (const job of this.#jobs.values()) this.#jobs.set(job.id, movedJob(job, moved))
+    this.notify()
+    await movePendingJobs(moved)
   }
 
   /** Forgets a job: its result has been taken or nobody wants it any more. */
@@ -226,7 +236,7 @@ export class BackgroundJobState extends Notifier {
   /** Looks again for a job that failed on this device. Its result is paid for: fetching it costs nothing. */
   fetchAgain(id: string): void {
     this.update(id, { status: 'processing', errorMessage: undefined, errorCode: undefined })
-    void this.#watch(id)
+    this.#watch(id)
   }
 
   /** Waits until the result of a job lies on the device. Null when the job is not followed any more. */
@@ -289,10 +299,10 @@ export class BackgroundJobState extends Notifier {
     )
     this.notify()
     if (job && ended) this.#changed(jobId, job)
-    else void this.#watch(jobId)
+    else this.#watch(jobId)
   }
 
-  async #watch(id: string): Promise<void> {
+  #watch(id: string): void {
     this.#endWatch(id)
     if (!currentUserId()) {
       // Whoever signs in later starts the watch as well.
@@ -320,7 +330,7 @@ export class BackgroundJobState extends Notifier {
     for (const job of this.jobs) {
       const wasCutOff = job.status === 'failed' && job.errorStatus === undefined && authCodes.includes(job.errorCode)
       if (wasCutOff) this.fetchAgain(job.id)
-      else if (isActive(job) && !job.onDevice && !this.#watches.has(job.id)) void this.#watch(job.id)
+      else if (isActive(job) && !job.onDevice && !this.#watches.has(job.id)) this.#watch(job.id)
     }
     if (this.#isRestored) void this.restore()
   }
@@ -368,7 +378,7 @@ export class BackgroundJobState extends Notifier {
       .cloud.auth.idToken(true)
       .catch(() => null)
       .then((token) => {
-        if (token && this.#jobs.has(id)) void this.#watch(id)
+        if (token && this.#jobs.has(id)) this.#watch(id)
         else this.#showFailed(id, { errorMessage: 'Authentication expired', errorCode: error.code })
       })
   }

@@ -26,9 +26,7 @@ const legacyKey = 'pendingJobId'
 const changes = service(() => new FutureStreamer())
 
 export async function readPendingJobs(): Promise<PendingJob[]> {
-  // Another tab may have changed it.
-  runtimeStore().forgetCached(listKey)
-  const text = await runtimeStore().readStoredValue(listKey, 'text')
+  const text = runtimeStore().readShared(listKey, 'text')
   if (!text) return []
   try {
     const list: unknown = JSON.parse(text)
@@ -69,6 +67,25 @@ export function notePendingJobCancelled(jobId: string): Promise<void> {
   return change((jobs) =>
     jobs.map((job) => (job.jobId === jobId ? { ...job, outputPath: '', wish: undefined, cancelled: true } : job)),
   )
+}
+
+/** The job with its files where they lie now. */
+export function movedJob<J extends Pick<PendingJob, 'outputPath' | 'wish'>>(
+  job: J,
+  moved: (path: string) => string,
+): J {
+  const { outputPath, wish } = job
+  const uploads = Object.entries(wish?.uploads ?? {}).map(([name, path]) => [name, moved(path)])
+  const imagePath = wish?.imagePath && moved(wish.imagePath)
+  return {
+    ...job,
+    outputPath: moved(outputPath),
+    wish: wish && { ...wish, uploads: Object.fromEntries(uploads), imagePath },
+  }
+}
+
+export function movePendingJobs(moved: (path: string) => string): Promise<void> {
+  return change((jobs) => jobs.map((job) => movedJob(job, moved)))
 }
 
 export function removeBackgroundJob(jobId: string): Promise<void> {

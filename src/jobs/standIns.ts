@@ -4,9 +4,10 @@ import { projectStore } from '@/app/storage/timedPrefsCache'
 const key = 'standInResults'
 const kept = 500
 
-const read = (): readonly string[] => projectStore().readCachedTyped(key, 'texts') ?? []
+export const isStandInResult = (path: string): boolean =>
+  projectStore().readCachedTyped(key, 'texts')?.includes(path.replace(/^\//, '')) ?? false
 
-export const isStandInResult = (path: string): boolean => read().includes(path.replace(/^\//, ''))
-
-export const markStandIn = (path: string): Promise<void> =>
-  projectStore().writeStored(key, [...read().filter((one) => one !== path), path].slice(-kept))
+export function markStandIn(path: string): Promise<void> {
+  const others = (projectStore().readShared(key, 'texts') ?? []).filter((one) => one !== path)
+  return projectStore().writeStored(key, [...others, path].slice(-kept))
+}

@@ -42,23 +42,29 @@ export class SharedRuns<K> {
 
 /**
  * Runs calls of one kind so that none is dropped that matters: while one goes on only the newest waits, and it always
- * runs. Resolves when nothing waits any more.
+ * runs. Resolves when nothing waits any more; a failure is that of the last run, the others are logged.
  */
 export function newestOnly<T>(run: (value: T) => Promise<void>): (value: T) => Promise<void> {
   let waiting: { value: T } | null = null
   let running: Promise<void> | null = null
   const work = async () => {
-    while (waiting) {
-      const { value } = waiting
-      waiting = null
-      await run(value)
+    try {
+      while (waiting) {
+        const { value } = waiting
+        waiting = null
+        await run(value).catch((error) => {
+          if (!waiting) throw error
+          logError('A newer call takes the place of one that failed', error)
+        })
+      }
+    } finally {
+      // In the same moment in which nothing waited: a call that comes now has to begin anew.
+      running = null
     }
   }
   return (value) => {
     waiting = { value }
-    running ??= work().finally(() => {
-      running = null
-    })
+    running ??= work()
     return running
   }
 }

@@ -60,6 +60,12 @@ export class TimedPrefsCache {
     return this.#fromDevice(key, kind)
   }
 
+  /** The same for what another tab may have changed meanwhile: whoever adds to it must not write over that. */
+  readShared<K extends StoredKind>(key: string, kind: K): Kinds[K] | undefined {
+    this.forgetCached(key)
+    return this.readCachedTyped(key, kind)
+  }
+
   async readStoredValue<K extends StoredKind>(key: string, kind: K): Promise<Kinds[K] | undefined>
   async readStoredValue<K extends StoredKind>(key: string, kind: K, fallback: Kinds[K]): Promise<Kinds[K]>
   async readStoredValue<K extends StoredKind>(

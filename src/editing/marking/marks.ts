@@ -1,6 +1,5 @@
-import type { StepHistory } from '@/gui_widgets/bars/resultActions'
+import { StrokeHistory } from '@/editing/canvas/strokeHistory'
 import type { Point } from '@/gui_widgets/images/panZoom'
-import { ValueNotifier } from '@/platform/notifier'
 
 /** How a person marks: `erase` takes marks away, `touch` takes the whole thing under the finger. */
 export type MarkTool = 'brush' | 'erase' | 'lasso' | 'touch'
@@ -25,20 +24,10 @@ export interface Thing {
   readonly share: number
 }
 
-interface MarksState {
-  readonly marks: readonly Mark[]
-  /** So many of them count; the rest can be redone. */
-  readonly at: number
-}
-
 /** What is marked on the picture, each mark to be taken back alone. */
-export class Marks implements StepHistory {
-  readonly changes = new ValueNotifier<MarksState>({ marks: [], at: 0 })
-
-  /** The marks that count, in their order. */
-  get shown(): readonly Mark[] {
-    const { marks, at } = this.changes.value
-    const counting = marks.slice(0, at)
+export class Marks extends StrokeHistory<Mark> {
+  override get shown(): readonly Mark[] {
+    const counting = super.shown
     const replaced = new Set(counting.map(({ instead }) => instead))
     return counting.filter((mark) => !replaced.has(mark))
   }
@@ -53,25 +42,6 @@ export class Marks implements StepHistory {
   /** Whether they say to the pixel what is meant: rough strokes alone don't. */
   get isExact(): boolean {
     return this.shown.some(({ tool }) => tool === 'touch' || tool === 'erase')
-  }
-
-  add(mark: Mark): void {
-    const { marks, at } = this.changes.value
-    this.changes.value = { marks: [...marks.slice(0, at), mark], at: at + 1 }
-  }
-
-  clear = (): void => {
-    this.changes.value = { marks: [], at: 0 }
-  }
-
-  canStepBack = (): boolean => this.changes.value.at > 0
-  canStepForward = (): boolean => this.changes.value.at < this.changes.value.marks.length
-  stepBack = (): void => this.#step(-1)
-  stepForward = (): void => this.#step(1)
-
-  #step(by: number): void {
-    const { marks, at } = this.changes.value
-    this.changes.value = { marks, at: at + by }
   }
 }
 

@@ -38,8 +38,12 @@ export async function captureCollageImage(
     material.background && backgroundImagePath
       ? await codec.decode(backgroundImagePath, sizeFor(material.background, length))
       : null
-  const blobs = await Promise.all(photos.map((path) => path && files.blob(path)))
-  return worker.paint(collage, { ...material, background }, blobs as (Blob | null)[], length / canvasLength)
+  try {
+    const blobs = await Promise.all(photos.map((path) => path && files.blob(path)))
+    return await worker.paint(collage, { ...material, background }, blobs as (Blob | null)[], length / canvasLength)
+  } finally {
+    background?.close()
+  }
 }
 
 const sizeFor = ({ width, height }: ImageBitmap, length: number) => {

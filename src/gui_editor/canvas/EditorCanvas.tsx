@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
+import { Bitmap } from '@/gui_editor/canvas/Bitmap'
 import styles from '@/gui_editor/canvas/EditorCanvas.module.css'
 import type { Shown } from '@/gui_editor/session/EditSession'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -43,7 +44,7 @@ export function EditorCanvas({ session, controller, onOverlay }: EditorCanvasPro
     <PanZoomView className={styles.canvas} controller={controller} shape={width / height} maxScale={largestScale}>
       <div className={styles.stage}>
         <div ref={picture} className={styles.picture} style={{ '--width': width, '--height': height } as CSSProperties}>
-          <Picture image={compared ?? shown.image} />
+          <Bitmap image={compared ?? shown.image} className={styles.image} />
           {sharp && <WholePicture image={sharp} hidden={compared !== null || live !== null} />}
           {live && !compared && <LivePicture live={live} />}
           <div ref={onOverlay} className={styles.overlay} hidden={compared !== null} data-own-touches />
@@ -78,19 +79,6 @@ function useWholePicture(shown: Shown | null, controller: PanZoomController): Im
     }
   }, [shown, controller])
   return whole && whole.of === shown?.image ? whole.image : null
-}
-
-function Picture({ image }: { image: ImageBitmap }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useLayoutEffect(() => {
-    const { current } = canvas
-    if (!current) return
-    // Setting the size also clears the canvas, which transparent pictures need.
-    current.width = image.width
-    current.height = image.height
-    current.getContext('2d')!.drawImage(image, 0, 0)
-  }, [image])
-  return <canvas ref={canvas} className={styles.image} data-testid="picture" />
 }
 
 function WholePicture({ image, hidden }: { image: ImageBitmap; hidden: boolean }) {

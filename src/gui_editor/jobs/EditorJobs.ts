@@ -88,7 +88,7 @@ export class EditorJobs {
     // Also while the session closes, which keeps what its tool has made.
     session.state.listen(({ tool }) => {
       if (!tool && this.#shown !== null) this.#settle()
-      void this.#look(null)
+      void this.#look()
     })
   }
 
@@ -195,13 +195,13 @@ export class EditorJobs {
     const state = backgroundJobs()
     const kinds = toolsIn(photoMenu).flatMap(({ kind }) => (appRegistry().tools.get(kind)?.route ? [kind] : []))
     const stops = [
-      state.listen(() => this.#look(null)),
+      state.listen(() => this.#look()),
       // Nothing else needs to tell about the jobs of this picture.
       state.showPage({ kinds, project: this.session.folder, layer: 0 }),
     ]
     void runtimeStore().writeStored('editStartTime', new Date())
     void runtimeStore().writeStored('isProcessing', true)
-    void this.#look(null)
+    void this.#look()
     return () => {
       for (const stop of stops) stop()
       this.#follows = false
@@ -211,7 +211,7 @@ export class EditorJobs {
     }
   }
 
-  readonly #look = newestOnly(async () => {
+  readonly #look = newestOnly<void>(async () => {
     try {
       await this.#take()
     } catch (error) {

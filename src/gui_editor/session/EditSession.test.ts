@@ -20,9 +20,12 @@ const pixel = (value: number, { width, height } = { width: 2, height: 2 }) => ({
 /** More than a screen shows: its steps have smaller copies, and the whole pictures follow. */
 const large = { width: 1500, height: 1400 }
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
+/** How many pictures the engine holds. */
+let held = 0
 
 /** Pictures of one colour: an edit sets the value that the next output has. */
 function openVision() {
+  held++
   let picture = pixel(0)
   const png = () => platform.codec.encode(picture, 'png')
   const setBase = async (path: string) => {
@@ -46,13 +49,14 @@ function openVision() {
     size: async () => picture,
     output: async () => platform.codec.decode(await png()),
     cancel: async () => {},
-    close: async () => {},
+    close: async () => void held--,
   }
 }
 /** The engine of this test has one edit. */
 const paint = (value: number) => ['paint', value] as unknown as Asked
 
 beforeEach(async () => {
+  held = 0
   platform = fakePlatform()
   setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
   await platform.cloud.auth.signInAnonymously()
@@ -200,6 +204,14 @@ it('follows a renamed project, and says when it is gone', async () => {
   expect([session.folder, pictures()]).toEqual(['projects/Lake/', [0, 1, 2]])
   await deleteProject('projects/Lake/')
   await expect.poll(() => session.project.lost.value).toBe('deleted')
+})
+
+it('leaves nothing open of a project whose picture is damaged', async () => {
+  await (await EditSession.create('picked/a.png')).close()
+  const [picture] = platform.files.list(`${project()}proc`).filter(({ path }) => path.endsWith('.png'))
+  await platform.files.write(picture!.path, 'no picture')
+  await expect(EditSession.open(project())).rejects.toThrow()
+  expect(held).toBe(0)
 })
 
 it('goes back to what is stored when a picture cannot be written', async () => {

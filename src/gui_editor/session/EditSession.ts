@@ -1,13 +1,12 @@
 import { engine, platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { logWarning } from '@/app/logging/log'
 import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
 import type { Markable } from '@/editing/marking/markable'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
-import { type Looks, needsPeople } from '@/engine/looks/looks'
+import type { Looks } from '@/engine/looks/looks'
 import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import { finishAsked, forgetAsked, noteAsked } from '@/gui_editor/session/askedSteps'
@@ -32,8 +31,11 @@ import {
 } from '@/gui_editor/session/editState'
 import { apply, askedFor, type Edit, looksIn } from '@/gui_editor/session/edits'
 import { findFaces } from '@/gui_editor/session/findFaces'
+import { HeldPicture } from '@/gui_editor/session/heldPicture'
+import { LiveDrawing } from '@/gui_editor/session/liveDrawing'
 import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
 import { fitsScreen, StepFiles, screenPixels, sizesOfLarge, smallSize } from '@/gui_editor/session/stepFiles'
+import { StepQueue } from '@/gui_editor/session/stepQueue'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { newDocumentId } from '@/platform/cloud/documents'
@@ -69,45 +71,31 @@ export class EditSession implements Markable {
   readonly shown = new ValueNotifier<Shown | null>(null)
   /** The picture from before, while a person holds the compare button. */
   readonly compared = new ValueNotifier<ImageBitmap | null>(null)
-  /** Draws the looks that a tool tries right on the canvas; null while no tool does so. */
-  readonly live = new ValueNotifier<LivePhoto | null>(null)
-  /** Whether whole pictures are still being written: closing the window now would lose the last step. */
-  readonly storing = new ValueNotifier(false)
   /** The sizes of a photo that was too large to be edited as it is. */
   madeSmaller: { from: string; to: string } | null = null
   /** What the open tool has made. Each has a folder of its own: the one before may still be written. */
   #work: StepFiles
   #tools = 0
-  readonly #whole = engine().vision.openSession('patient')
-  readonly #draft = engine().vision.openSession()
+  readonly #whole = new HeldPicture(engine().vision.openSession('patient'))
+  readonly #draft = new HeldPicture(engine().vision.openSession())
   /** Work on the whole picture and on stored steps. */
-  readonly #queue = new FutureStreamer()
+  readonly #queue = new StepQueue((error) => this.#fallBack(error))
   /** Work on the small copy, and on a picture that needs none. */
   readonly #quick = new FutureStreamer()
+  readonly #live = new LiveDrawing(() => this.ask((vision) => vision.personMask()))
   readonly #stopFollowing: Stop
   /** A photo that needs no smaller copy is still being written when it shows. */
   #opening: Promise<unknown> = Promise.resolve()
   #closing: Promise<void> | undefined
-  #waiting = 0
-  #failures = 0
-  #liveCalls = 0
   #toolCalls = 0
-  #edit: Edit | null = null
-  /** That edit, when it leaves the picture as it was. */
-  #unchanged: Edit | null = null
+  /** What the open tool has not made yet: a confirm does. */
+  #tried: Tried | null = null
   /** Shows once more what was taken back. */
   #redo = () => {}
   /** Ways back and forth: every tap counts. */
   readonly #ways = new FutureStreamer()
   #comparing = false
   #confirming: Promise<void> | null = null
-  /** How that edit shows in a live picture. */
-  #looks: Looks | null = null
-  /** The live picture that knows where people stand. */
-  #knowsPeople: LivePhoto | null = null
-  /** The files whose pictures the two engine sessions hold. */
-  #wholeBase = ''
-  #draftBase = ''
 
   private constructor(
     readonly project: HeldProject,
@@ -117,10 +105,9 @@ export class EditSession implements Markable {
   ) {
     this.#work = this.#newWork()
     this.state = new ValueNotifier<EditState>({ history, tool: null })
-    this.#stopFollowing = projectMoves().listen(({ from, to }) => {
-      const moved = (path: string) => (path.startsWith(from) ? to + path.slice(from.length) : path)
-      this.#wholeBase = moved(this.#wholeBase)
-      this.#draftBase = moved(this.#draftBase)
+    this.#stopFollowing = projectMoves().listen((move) => {
+      this.#whole.follow(move)
+      this.#draft.follow(move)
     })
     project.lost.listen((why) => why === 'reopened' && void this.close())
   }
@@ -128,6 +115,16 @@ export class EditSession implements Markable {
   /** A project that is renamed meanwhile is followed. */
   get folder(): string {
     return this.project.folder
+  }
+
+  /** Draws the looks that a tool tries right on the canvas; null while no tool does so. */
+  get live(): Value<LivePhoto | null> {
+    return this.#live.photo
+  }
+
+  /** Whether whole pictures are still being written. */
+  get storing(): Value<boolean> {
+    return this.#queue.storing
   }
 
   /** Makes a project of a photo and opens it. */
@@ -152,14 +149,15 @@ export class EditSession implements Markable {
     session.madeSmaller = sizesOfLarge({ width, height })
     const path = session.#steps.picture(0)
     if (fitsScreen({ width, height })) {
-      session.#draftBase = path
-      const opening = session.#quick.enqueue(() => session.#draft.openPhoto(photo, path))
-      session.#opening = session.#later(async () => session.#showStored(path, await opening))
+      session.#draft.liesAt(path)
+      const opening = session.#quick.enqueue(() => session.#draft.vision.openPhoto(photo, path))
+      session.#opening = session.#queue.run(async () => session.#showStored(path, await opening))
     } else {
-      await files.write(session.#steps.small(0), await codec.encode(image, 'webp', 0.92))
-      void session.#later(async () => {
-        const opened = await session.#whole.openPhoto(photo, path)
-        session.#wholeBase = path
+      const small = codec.encode(image, 'webp', 0.92)
+      await session.#orLeave(small.then((bytes) => files.write(session.#steps.small(0), bytes)))
+      void session.#queue.run(async () => {
+        const opened = await session.#whole.vision.openPhoto(photo, path)
+        session.#whole.liesAt(path)
         session.#showStored(path, opened)
       })
     }
@@ -178,9 +176,19 @@ export class EditSession implements Markable {
       // Its window was gone before the first step was written.
       if (!history) return EditSession.#begin(project, source!, options, work)
       const session = new EditSession(project, history, options, work)
-      await session.#show()
+      await session.#orLeave(session.#show())
       return session
     })
+  }
+
+  /** A session that cannot begin leaves nothing open. */
+  async #orLeave(beginning: Promise<unknown>): Promise<void> {
+    try {
+      await beginning
+    } catch (error) {
+      await this.#leave()
+      throw error
+    }
   }
 
   /** Opens a tool. What another one has made until now becomes a step, which can be taken back. */
@@ -202,12 +210,11 @@ export class EditSession implements Markable {
   preview(edit: Edit | null, looks: Looks | null = looksIn(edit)): void {
     const { tool } = this.state.value
     if (!tool) return
-    this.#edit = edit
-    this.#looks = looks
+    this.#tried = edit && { edit, looks }
     this.#redo = () => this.preview(edit, looks)
     this.#showPreviews(tool, edit !== null)
-    if (this.live.value && (looks || !edit)) this.#showLive(this.live.value)
-    else void this.#try(edit)
+    if (this.live.value && (looks || !edit)) this.#live.show(this.#looks)
+    else void this.#try(this.#tried)
   }
 
   /**
@@ -217,8 +224,7 @@ export class EditSession implements Markable {
   keepAtConfirm(edit: Edit, changes = true): void {
     const { tool } = this.state.value
     if (!tool) return
-    this.#edit = edit
-    this.#unchanged = changes ? null : edit
+    this.#tried = { edit, looks: null, changesNothing: !changes }
     this.#redo = () => this.keepAtConfirm(edit, changes)
     this.#showPreviews(tool, true)
   }
@@ -228,41 +234,31 @@ export class EditSession implements Markable {
       this.state.value = { ...this.state.value, tool: { ...tool, previews, undone: false } }
   }
 
-  readonly #try = newestOnly((edit: Edit | null) =>
+  readonly #try = newestOnly((tried: Tried | null) =>
     this.#quick.enqueue(async () => {
       // The person has gone on meanwhile.
-      if (edit !== this.#edit || !this.shown.value) return
-      const shown = edit ? reshaped(this.shown.value, await this.#drafted(edit)) : await this.#shownAt(this.state.value)
-      if (edit === this.#edit) this.shown.value = shown
+      if (tried !== this.#tried || !this.shown.value) return
+      const shown = tried
+        ? reshaped(this.shown.value, await this.#drafted(tried.edit))
+        : await this.#shownAt(this.state.value)
+      if (tried === this.#tried) this.shown.value = shown
     }),
   )
 
-  /** Starts drawing on the canvas itself, for tools whose looks follow the finger. Where the device cannot, none does. */
-  async drawLive(): Promise<void> {
-    const asked = ++this.#liveCalls
-    const { tool } = this.state.value
-    const photo = tool && (await this.#smallOf(shownStep(tool.work)))
-    if (!photo) return
-    const live = await engine()
-      .openLivePhoto(photo)
-      .catch((error) => logWarning('No live previews', error))
-    // The person has gone on meanwhile.
-    if (!live || asked !== this.#liveCalls) return live?.close()
-    // What a person has tried while it was made.
-    this.#showLive(live)
-    this.endLive()
-    this.live.value = live
+  /** What is tried, as far as it can be drawn at every frame. */
+  get #looks(): Looks {
+    return this.#tried?.looks ?? {}
   }
 
-  #showLive(live: LivePhoto): void {
-    const looks = (this.#edit && this.#looks) ?? {}
-    live.show(looks)
-    if (!needsPeople(looks) || this.#knowsPeople === live) return
-    this.#knowsPeople = live
-    this.ask((vision) => vision.personMask()).then(
-      (mask) => live.setPeople(mask),
-      (error) => logWarning('People could not be found', error),
-    )
+  /** Starts drawing on the canvas itself, for tools whose looks follow the finger. */
+  async drawLive(): Promise<void> {
+    const { tool } = this.state.value
+    if (tool) await this.#live.begin(this.#smallOf(shownStep(tool.work)), () => this.#looks)
+  }
+
+  /** Ends live drawing, for what gives the picture another shape. */
+  endLive(): void {
+    this.#live.end()
   }
 
   /** How the names of files begin that the open tool's looks need, such as masks. They go with the tool. */
@@ -274,7 +270,7 @@ export class EditSession implements Markable {
   ask<T>(question: (vision: VisionSession) => Promise<T>): Promise<T> {
     return this.#quick.enqueue(async () => {
       await this.#openDraft()
-      return question(this.#draft)
+      return question(this.#draft.vision)
     })
   }
 
@@ -293,16 +289,17 @@ export class EditSession implements Markable {
   async make(edit: Edit, { job, signal, from }: MakeOptions = {}): Promise<unknown> {
     const { tool } = this.state.value
     if (!tool || signal?.aborted) return
-    const stop = () => void this.#draft.cancel()
+    const stop = () => void this.#draft.vision.cancel()
     signal?.addEventListener('abort', stop)
-    this.#edit = null
+    this.#tried = null
     const work = this.#work
     const start = from ?? shownStep(tool.work)
     const startPath = this.#pathOf(start)
     const id = nextId(tool.work)
     const { width, height } = this.shown.value!
-    const made = await this.#quick.enqueue(() => this.#makeQuickly(edit, start, work, id))
-    signal?.removeEventListener('abort', stop)
+    const made = await this.#quick
+      .enqueue(() => this.#makeQuickly(edit, start, work, id))
+      .finally(() => signal?.removeEventListener('abort', stop))
     if (signal?.aborted || !this.state.value.tool || this.#work !== work) return
     const { answer, image, distorted, whole } = made
     const step: Step = { id, tool: tool.kind, distorted, job, edit }
@@ -315,14 +312,14 @@ export class EditSession implements Markable {
     this.shown.value = { image, ...size, path: whole ? work.picture(id) : null }
     // At a confirm what is drawn live goes with the tool.
     if (this.live.value && !this.#confirming) void this.drawLive()
-    void this.#later(async () => {
+    void this.#queue.run(async () => {
       for (const old of gone.filter((one) => one !== id).toReversed()) await work.remove(old)
       if (whole) return
-      await this.#openWhole(startPath)
-      await apply(edit, this.#whole)
+      await this.#whole.open(startPath)
+      await apply(edit, this.#whole.vision)
       const path = work.picture(id)
-      const kept = await this.#whole.keepOutput(path)
-      this.#wholeBase = path
+      const kept = await this.#whole.vision.keepOutput(path)
+      this.#whole.liesAt(path)
       this.#showStored(path, kept)
     })
     return answer
@@ -331,13 +328,14 @@ export class EditSession implements Markable {
   /** What a step shows at once. A picture that has no smaller copy is `whole` then, and stored. */
   async #makeQuickly(edit: Edit, start: Step, work: StepFiles, id: number) {
     const isWhole = await this.#openDraft(start)
-    const before = await this.#draft.size()
-    const answer = await apply(edit, this.#draft)
+    const { vision } = this.#draft
+    const before = await vision.size()
+    const answer = await apply(edit, vision)
     const path = isWhole ? work.picture(id) : work.small(id)
-    const kept = isWhole ? await work.keep(this.#draft, id) : await this.#draft.keepOutput(path)
-    this.#draftBase = path
+    const kept = isWhole ? await work.keep(vision, id) : await vision.keepOutput(path)
+    this.#draft.liesAt(path)
     const distorted = before.width !== kept.width || before.height !== kept.height
-    const image = await this.#draft.output(screenPixels)
+    const image = await vision.output(screenPixels)
     return { answer, image, distorted, whole: isWhole ? { width: kept.width, height: kept.height } : null }
   }
 
@@ -368,7 +366,7 @@ export class EditSession implements Markable {
     const { due } = this
     if (due > 0) await requireCredits(tool.kind, due)
     const work = this.#work
-    const edit = this.#edit
+    const tried = this.#tried
     const debt = due > 0 ? { kind: tool.kind, name: newDocumentId() } : undefined
     // It was given up meanwhile, or could not be stored, which the person was told.
     const isOver = () => !this.state.value.tool || this.#work !== work
@@ -376,11 +374,11 @@ export class EditSession implements Markable {
     const forget = () => forgetAsked(this.#steps, id)
     try {
       // A phone may end the page at any moment from now on.
-      await this.#noteEdits(tool, edit, debt)
-      if (edit && !isOver()) await this.make(edit)
+      await this.#noteEdits(tool, tried?.edit, debt)
+      if (tried && !isOver()) await this.make(tried.edit)
     } catch (error) {
       // It still shows: the next tap tries again.
-      if (this.#work === work) this.#edit = edit
+      if (this.#work === work) this.#tried = tried
       await forget()
       throw error
     }
@@ -408,13 +406,12 @@ export class EditSession implements Markable {
       else for (const old of later.toReversed()) await steps.remove(old, { small: isWhole || old !== step.id })
       await this.#note(next.at === next.steps.length - 1 ? null : shownStep(next).id)
       await steps.writeRecord(step)
-      const [from, to] = [work.picture(last.id), steps.picture(step.id)]
       await steps.take(work, last.id, step.id)
-      if (this.#wholeBase === from) this.#wholeBase = to
+      this.#whole.follow({ from: work.picture(last.id), to: steps.picture(step.id) })
       if (debt) await owe(debt)
       await forgetAsked(steps, step.id)
       await renumberSteps(this.folder, changes)
-      if (isRenumbered) this.#wholeBase = ''
+      if (isRenumbered) this.#whole.forget()
       await work.clear()
       this.#showStored(steps.picture(shownStep(next).id))
       // Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing.
@@ -422,23 +419,23 @@ export class EditSession implements Markable {
     }
     // Where steps get other numbers, the files come first. A picture that lies there already only has to be moved.
     if (isWhole || isRenumbered) {
-      if (!(await this.#later(store))) return
+      if (!(await this.#queue.run(store))) return
     } else {
       // From now on tools read it there: it must not be written again with the others.
       await platform().files.move(work.small(last.id), steps.small(step.id))
-      void this.#later(store)
+      void this.#queue.run(store)
     }
-    this.#draftBase = ''
+    this.#draft.forget()
     this.state.value = { history: next, tool: null }
     this.#endTool()
     if (isWhole) this.#showStored(steps.picture(shownStep(next).id))
   }
 
   /** Notes what it takes to make the step of a confirm: what the tool has done, and what only shows until now. */
-  async #noteEdits(tool: OpenTool, shows: Edit | null, debt?: Debt): Promise<void> {
+  async #noteEdits(tool: OpenTool, shows?: Edit, debt?: Debt): Promise<void> {
     const step = madeStep(this.state.value.history, tool)
     const made = tool.work.steps.slice(1, tool.work.at + 1).map(({ edit }) => edit)
-    const edits = [...made, shows].filter((edit) => edit != null)
+    const edits = [...made, shows].filter((edit) => edit !== undefined)
     const isThere = !shows && platform().files.has(this.#work.picture(shownStep(tool.work).id))
     // The result of a job comes in again by itself, and a whole picture that costs nothing only has to be moved.
     if (step.job || (isThere && !debt)) return
@@ -469,7 +466,7 @@ export class EditSession implements Markable {
   }
 
   get #isChanged(): boolean {
-    return hasResult(this.state.value) && (!this.#edit || this.#edit !== this.#unchanged)
+    return hasResult(this.state.value) && !this.#tried?.changesNothing
   }
 
   get changes(): Value<EditState> {
@@ -494,13 +491,13 @@ export class EditSession implements Markable {
     // Loaded first: the picture and the buttons change at once.
     const shown = await this.#shownAt(next)
     if (this.state.value !== value) return
-    this.#edit = null
+    this.#tried = null
     this.state.value = next
     this.shown.value = shown
     if (this.live.value) void this.drawLive()
     const { steps, at } = next.history
     if (next.history !== value.history)
-      void this.#later(() => this.#note(at === steps.length - 1 ? null : steps[at]!.id))
+      void this.#queue.run(() => this.#note(at === steps.length - 1 ? null : steps[at]!.id))
   }
 
   /** Shows the picture as it was before the open tool, or before all edits. */
@@ -535,11 +532,15 @@ export class EditSession implements Markable {
     await this.#queue.idle()
     const step = currentStep(this.state.value)
     await this.options.handBack?.(step.id === 0 ? null : this.#pathOf(step))
-    this.endLive()
-    this.#stopFollowing()
     // The project is whole: whoever opens it again need not wait for the rest.
     await this.project.letGo()
-    await Promise.all([this.#whole.close(), this.#draft.close()])
+    await this.#leave()
+  }
+
+  async #leave(): Promise<void> {
+    this.endLive()
+    this.#stopFollowing()
+    await Promise.all([this.#whole.vision.close(), this.#draft.vision.close()])
     await platform().files.remove(this.place.folder)
     await this.place.release()
   }
@@ -552,39 +553,16 @@ export class EditSession implements Markable {
     return new StepFiles(procFolderOf(this.folder))
   }
 
-  /**
-   * Does something to the stored steps after all that was asked for before. Answers whether it worked: if not, what is
-   * stored counts, and the person was told.
-   */
-  async #later(work: () => Promise<void>): Promise<boolean> {
-    const failures = this.#failures
-    this.#waiting++
-    this.storing.value = true
-    try {
-      await this.#queue.enqueue(async () => {
-        // What stands on a step that could not be stored has nothing to stand on.
-        if (failures !== this.#failures) return
-        try {
-          await work()
-        } catch (error) {
-          this.#failures++
-          await this.#fallBack()
-          void errorPresenter().present(error)
-        }
-      })
-      return failures === this.#failures
-    } finally {
-      this.storing.value = --this.#waiting > 0
-    }
-  }
-
-  async #fallBack(): Promise<void> {
+  /** Something could not be stored: what is stored counts, and the person is told. */
+  async #fallBack(error: unknown): Promise<void> {
+    void errorPresenter().present(error)
     // The next opening would make what the person was told is lost.
     await forgetAsked(this.#steps)
     const history = await loadHistory(this.folder)
     if (!history) return
     this.#endTool()
-    this.#wholeBase = this.#draftBase = ''
+    this.#whole.forget()
+    this.#draft.forget()
     this.state.value = { history, tool: null }
     await this.#show()
   }
@@ -595,26 +573,18 @@ export class EditSession implements Markable {
   }
   #pathOf = (step: Step): string => this.#filesOf(step).picture(step.id)
 
-  async #openWhole(path: string): Promise<void> {
-    if (this.#wholeBase === path) return
-    await this.#whole.setBase(path)
-    this.#wholeBase = path
-  }
-
   /** Answers whether it is the whole picture. */
   async #openDraft(step = currentStep(this.state.value)): Promise<boolean> {
     const files = this.#filesOf(step)
     const isWhole = !platform().files.has(files.small(step.id))
-    const path = isWhole ? files.picture(step.id) : files.small(step.id)
-    if (this.#draftBase !== path) await this.#draft.setBase(path)
-    this.#draftBase = path
+    await this.#draft.open(isWhole ? files.picture(step.id) : files.small(step.id))
     return isWhole
   }
 
   async #drafted(edit: Edit): Promise<ImageBitmap> {
     await this.#openDraft()
-    await apply(edit, this.#draft)
-    return this.#draft.output()
+    await apply(edit, this.#draft.vision)
+    return this.#draft.vision.output()
   }
 
   async #leaveTool(): Promise<void> {
@@ -625,21 +595,14 @@ export class EditSession implements Markable {
       this.state.value = closed(this.state.value)
       this.#endTool()
       const work = this.#work
-      void this.#later(() => work.clear())
+      void this.#queue.run(() => work.clear())
     }
     await this.#show()
   }
 
   #endTool(): void {
-    this.#edit = null
+    this.#tried = null
     this.endLive()
-  }
-
-  /** Ends live drawing, for what gives the picture another shape. */
-  endLive(): void {
-    this.#liveCalls++
-    this.live.value?.close()
-    this.live.value = null
   }
 
   #note = async (step: number | null): Promise<void> => {
@@ -676,6 +639,15 @@ export class EditSession implements Markable {
     const { width, height } = await codec.size(path)
     return codec.decode(path, smallSize(width, height))
   }
+}
+
+/** What shows of the open tool without being a step. */
+interface Tried {
+  readonly edit: Edit
+  /** How it is drawn at every frame, where it can be. */
+  readonly looks: Looks | null
+  /** The picture is as it was: whoever goes on without a confirm keeps and pays nothing. */
+  readonly changesNothing?: boolean
 }
 
 interface MakeOptions {

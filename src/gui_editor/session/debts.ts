@@ -1,8 +1,7 @@
-import { platform, service } from '@/app/environment'
+import { platform } from '@/app/environment'
 import { InsufficientCreditsError, isConnectionError, UserFacingError } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { isJsonObject } from '@/app/json'
-import { FutureStreamer } from '@/app/logging/serialQueue'
 import { throughLostConnections } from '@/app/logging/waits'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { hasEnoughCredits, spendCredits } from '@/credits/wallet'
@@ -18,19 +17,13 @@ export interface Debt {
 
 const key = 'editorDebts'
 
-// Each change reads, changes and writes the whole list.
-const changes = service(() => new FutureStreamer())
-
 function debts(): (Debt & { userId: string })[] {
-  const store = runtimeStore()
-  // Another tab may have changed it.
-  store.forgetCached(key)
-  const list = store.readCachedTyped(key, 'json')?.list
+  const list = runtimeStore().readShared(key, 'json')?.list
   return Array.isArray(list) ? list.filter((one) => isJsonObject(one) && typeof one.name === 'string') : []
 }
 
 const change = (next: (list: ReturnType<typeof debts>) => ReturnType<typeof debts>): Promise<void> =>
-  changes().enqueue(() => runtimeStore().writeStored(key, { list: next(debts()) }))
+  runtimeStore().writeStored(key, { list: next(debts()) })
 
 /** Notes what has to be paid: a page may be killed before it is. */
 export function owe({ kind, name }: Debt): Promise<void> {

@@ -160,10 +160,11 @@ export function AppSlider({
     const now = press.current
     if (now?.pointer !== event.pointerId) return
     if (!now.dragging) begin(now)
-    follow(now, event.clientX)
     const tapped = Math.hypot(event.clientX - now.x, event.clientY - now.y) < slop
     const again = event.timeStamp - lastTap.current.at < doubleTapMs && Math.abs(now.x - lastTap.current.x) < thumbSize
+    // One or the other: of two changes at once the second would be dropped.
     if (tapped && again && startValue !== undefined) moveTo(now, startValue)
+    else follow(now, event.clientX)
     lastTap.current = { at: tapped && !again ? event.timeStamp : Number.NEGATIVE_INFINITY, x: now.x }
     end(now)
   }

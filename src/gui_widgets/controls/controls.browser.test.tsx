@@ -101,8 +101,16 @@ describe('a drag of a slider', () => {
 
   it('goes back to the start value with a double tap', async () => {
     const pointer = await show({ startValue: 0 })
-    for (const type of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup']) pointer(type, 170, 20, 'touch')
-    expect(onChangeEnd.mock.calls).toEqual([[80], [0]])
+    // No finger hits the same place twice.
+    for (const x of [170, 184])
+      for (const type of ['pointerdown', 'pointerup']) {
+        pointer(type, x, 20, 'touch')
+        await Promise.resolve()
+      }
+    expect([onChanged.mock.calls, onChangeEnd.mock.calls]).toEqual([
+      [[80], [0]],
+      [[80], [0]],
+    ])
   })
 
   it('is caught near the start value', async () => {

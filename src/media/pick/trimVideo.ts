@@ -41,8 +41,8 @@ export async function trimVideoToMax(path: string, maxSeconds: number): Promise<
 }
 
 /**
- * Writes a part of a video as an MP4 file; null when the person gives it up, or when it fails, which they are told. Like everything that was
- * picked it stays for a day: whoever needs it copies it.
+ * Writes a part of a video as an MP4 file; null when the person gives it up, or when it fails, which they are told. Like
+ * everything that was picked it stays for a day: whoever needs it copies it.
  */
 export async function cutVideo(path: string, startSec: number, endSec: number): Promise<string | null> {
   const outPath = `picked/${nextTimeMs()}/trim.mp4`

@@ -55,6 +55,8 @@ describe('renaming', () => {
     await write(`${folder}source.png`)
     await setSelectedProject(folder)
     await backgroundJobs().track(newJobRecord('job', 'avatar', `${folder}proc/1.png`))
+    // No restart could go on with this one.
+    await backgroundJobs().track(newJobRecord('export', 'videoEdit', `${folder}proc/2.mp4`, { onDevice: true }))
     expect(await renameProject(folder, ' my/clip ')).toBe('projects/my_clip/')
     expect(await readProjectConfig('projects/my_clip')).toEqual({
       feature: 'avatar',

@@ -23,8 +23,9 @@ interface FrameRequest {
   call: { cancelled: boolean }
 }
 
+/** No path has a zero in it. */
 const frameCacheKey = (source: string, seconds: number, size: number): string =>
-  `${source}@${Math.round((seconds * 1000) / stepMs) * stepMs}@${size}`
+  `${source}\0${Math.round((seconds * 1000) / stepMs) * stepMs}\0${size}`
 
 /**
  * Small frames of videos, for strips, scrubbers and tiles. A few workers take the requests one by one, the newest call
@@ -43,7 +44,7 @@ class ThumbnailWorkerPlayer implements FrameSource {
   constructor() {
     platform().files.changes.listen((changes) => {
       const changed = new Set(changes.flatMap(({ path }) => (this.#early.delete(path) ? [] : path)))
-      for (const key of this.#frames.keys()) if (changed.has(key.split('@')[0]!)) this.#frames.delete(key)
+      for (const key of this.#frames.keys()) if (changed.has(key.split('\0')[0]!)) this.#frames.delete(key)
     })
   }
 

@@ -19,11 +19,17 @@ class Thumbnails {
   /** Addresses by size and path, in the order in which they were made. */
   readonly #urls = new Map<string, string>()
   readonly #runs = new SharedRuns<string>()
+  /** What is being made, and whether its file is still as it was. */
+  readonly #making = new Map<string, boolean>()
   readonly #lanes = Array.from({ length: lanes }, () => new FutureStreamer())
 
   constructor() {
     platform().files.changes.listen((changes) => {
-      for (const { path } of changes) for (const size of ['small', 'large'] as const) this.#forget(`${size} ${path}`)
+      for (const { path } of changes)
+        for (const key of [`small ${path}`, `large ${path}`]) {
+          this.#forget(key)
+          if (this.#making.has(key)) this.#making.set(key, false)
+        }
     })
   }
 
@@ -42,12 +48,19 @@ class Thumbnails {
 
   async #make(key: string, path: string, side: number): Promise<string | null> {
     try {
-      const image = await smallPicture(path, side)
-      if (!image) return null
-      this.#urls.set(key, URL.createObjectURL(await platform().codec.encode(image, 'webp', 0.85)))
+      let picture: Blob
+      do {
+        this.#making.set(key, true)
+        const image = await smallPicture(path, side)
+        if (!image) return null
+        picture = await platform().codec.encode(image, 'webp', 0.85)
+      } while (!this.#making.get(key))
+      this.#urls.set(key, URL.createObjectURL(picture))
     } catch (error) {
       logWarning(`No thumbnail of ${path}`, error)
       return null
+    } finally {
+      this.#making.delete(key)
     }
     for (const oldest of this.#urls.keys()) {
       if (this.#urls.size <= mostThumbnails) break
@@ -73,7 +86,7 @@ export async function smallPicture(path: string, side: number): Promise<ImageBit
   return codec.decode(file, { width: width * scale, height: height * scale })
 }
 
-const thumbnails = service(() => new Thumbnails())
+export const thumbnails = service(() => new Thumbnails())
 
 /** The address of a small picture of a photo or video; null until it is made, "failed" when it cannot be. */
 export function useThumbnail(path: string, size: ThumbnailSize = 'small'): string | 'failed' | null {

@@ -4,7 +4,7 @@ import { sizeOf } from '@/platform/browser/correctedFrame'
 import { drawnVideo } from '@/platform/browser/drawnVideo'
 import { keepStorage } from '@/platform/browser/files'
 import { plainSound } from '@/platform/browser/microphone'
-import { pictureOf } from '@/platform/browser/picture'
+import { onEachFrame, pictureOf } from '@/platform/browser/picture'
 import { type Recorder, startRecorder } from '@/platform/browser/recorder'
 import type { Camera, DrawFrame, FrameCorrection, Lens } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
@@ -56,6 +56,7 @@ export async function openCamera(
     await view?.now()
   } catch (error) {
     track.stop()
+    sound?.stop()
     throw error
   }
 
@@ -203,13 +204,11 @@ export async function openCamera(
         void keepStorage()
         const path = `${recordingsFolder}/${nextTimeMs()}.mp4`
         await announce?.(path)
-        const recorder = await startRecorder(files, {
-          path,
-          video: recordedSize(sizeOf(kept)),
-          ...(sound && { audio: { bitrate: 128_000 } }),
-          keep: true,
-        })
-        if (sound) await recorder.addSound(sound, sound.getSettings().channelCount === 1 ? 1 : 2)
+        const recorder = await startRecorder(
+          files,
+          { path, video: recordedSize(sizeOf(kept)), keep: true },
+          sound && { track: sound, channels: sound.getSettings().channelCount === 1 ? 1 : 2 },
+        )
         const stopFrames =
           kept === video
             ? onEachFrame(video, () => addFrame(recorder))
@@ -301,18 +300,6 @@ async function copyOf(frame: VideoFrame): Promise<VideoFrame | ImageBitmap> {
 function recordedSize({ width, height }: { width: number; height: number }) {
   const scale = Math.min(1, recordedSide / Math.max(width, height))
   return { width: Math.round(width * scale) & ~1, height: Math.round(height * scale) & ~1 }
-}
-
-function onEachFrame(video: HTMLVideoElement, action: () => void): Stop {
-  let request = 0
-  const next = () => {
-    request = video.requestVideoFrameCallback(() => {
-      action()
-      next()
-    })
-  }
-  next()
-  return () => video.cancelVideoFrameCallback(request)
 }
 
 /** A white screen, or a white frame around the picture for as long as somebody has to see it. */

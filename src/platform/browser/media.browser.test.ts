@@ -1,5 +1,5 @@
 import { BlobSource, Input, MP4 } from 'mediabunny'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { openCameras } from '@/platform/browser/cameras'
 import { openFiles } from '@/platform/browser/files'
 import { openMicrophone } from '@/platform/browser/microphone'
@@ -122,6 +122,13 @@ describe('microphone', () => {
     await (await openMicrophone(files).record('voice/two.m4a')).cancel()
     expect(files.has('voice/two.m4a')).toBe(false)
     await files.remove('voice')
+  })
+
+  it('can try the same file again after a failure', async () => {
+    const files = await openFiles()
+    vi.spyOn(AudioWorklet.prototype, 'addModule').mockRejectedValueOnce(new Error('offline'))
+    await expect(openMicrophone(files).record('voice/one.m4a')).rejects.toThrow('offline')
+    await (await openMicrophone(files).record('voice/one.m4a')).cancel()
   })
 })
 

@@ -33,12 +33,12 @@ export function openMicrophone(files: Files): Microphone {
         track!.stop()
       }
       try {
-        const recorder = await startRecorder(files, { path, audio: { bitrate: 128_000 }, keep: false })
         let seconds = 0
-        await recorder.addSound(track!, 1, ([samples], endSec) => {
+        const onSound = ([samples]: Float32Array[], endSec: number) => {
           seconds = endSec
           levels.notify(levelOf(samples!))
-        })
+        }
+        const recorder = await startRecorder(files, { path, keep: false }, { track: track!, channels: 1, onSound })
         return {
           get seconds() {
             return seconds

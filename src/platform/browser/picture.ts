@@ -78,7 +78,7 @@ function drawCopy(element: Source, copy: HTMLCanvasElement, host: HTMLElement): 
   copy.getContext('2d')!.drawImage(element, 0, 0, size.width, size.height)
 }
 
-function onEachFrame(element: Source, draw: () => void): Stop {
+export function onEachFrame(element: Source, action: () => void): Stop {
   // A video tells its new frames, so that a paused one costs nothing.
   const video = element instanceof HTMLVideoElement && 'requestVideoFrameCallback' in element ? element : null
   let request = 0
@@ -86,7 +86,7 @@ function onEachFrame(element: Source, draw: () => void): Stop {
     request = video ? video.requestVideoFrameCallback(frame) : requestAnimationFrame(frame)
   }
   const frame = () => {
-    draw()
+    action()
     next()
   }
   next()

@@ -8,36 +8,55 @@ const waitingFrames = 5
 
 const sampleRate = 44_100
 
+/** A track that is recorded until the recording ends. */
+export interface RecordedSound {
+  readonly track: MediaStreamTrack
+  readonly channels: number
+  /** Sees the samples too, and at which second of the file they end. */
+  readonly onSound?: (samples: Float32Array[], endSec: number) => void
+}
+
 export interface Recorder {
   /** `correct` may take its time: the frame keeps the moment at which it came. */
   addFrame(source: CanvasImageSource, correct?: (frame: VideoFrame) => Promise<VideoFrame>): void
-  /** Follows a track until the recording ends; `onSound` sees the samples too, and at which second of the file they end. */
-  addSound(
-    track: MediaStreamTrack,
-    channels: number,
-    onSound?: (samples: Float32Array[], endSec: number) => void,
-  ): Promise<void>
   stop(): Promise<string>
   cancel(): Promise<void>
 }
 
 /** Starts writing a recording. Its time runs from here, for pictures and sound alike. */
-export async function startRecorder(files: Pick<Files, 'refresh'>, settings: RecordingSettings): Promise<Recorder> {
+export async function startRecorder(
+  files: Pick<Files, 'refresh'>,
+  settings: Omit<RecordingSettings, 'hasSound'>,
+  sound: RecordedSound | null,
+): Promise<Recorder> {
   const thread = new Worker(new URL('./recorderWorker.ts', import.meta.url), { type: 'module' })
   const worker = callsTo<RecorderWorker>(thread)
+  const cancel = () => worker.cancel().finally(() => thread.terminate())
+  let begin = 0
+  let stopSound: Stop = () => {}
   try {
-    await worker.start(settings)
+    await worker.start({ ...settings, hasSound: sound !== null })
+    begin = performance.now()
+    if (sound) stopSound = await follow(sound)
   } catch (error) {
-    thread.terminate()
+    await cancel().catch(() => {})
     throw error
   }
-  const begin = performance.now()
-  const sounds: Stop[] = []
   let waiting = 0
   let lastFrame: Promise<unknown> = Promise.resolve()
-  const stopSounds = () => {
-    for (const stop of sounds.splice(0)) stop()
+
+  function follow({ track, channels, onSound }: RecordedSound): Promise<Stop> {
+    let next: number | null = null
+    return catchSound(track, channels, (samples, rate) => {
+      const length = samples[0]!.length / rate
+      // Placed by the clock once, then one behind the other: sound has no gaps.
+      next ??= Math.max(0, (performance.now() - begin) / 1000 - length)
+      void worker.sound(samples, rate, next).catch(() => {})
+      next += length
+      onSound?.(samples, next)
+    })
   }
+
   return {
     addFrame(source, correct = async (frame) => frame) {
       if (waiting >= waitingFrames) return
@@ -54,20 +73,8 @@ export async function startRecorder(files: Pick<Files, 'refresh'>, settings: Rec
         .catch(() => {})
         .finally(() => waiting--)
     },
-    async addSound(track, channels, onSound) {
-      let next: number | null = null
-      const stop = await catchSound(track, channels, (samples, rate) => {
-        const length = samples[0]!.length / rate
-        // Placed by the clock once, then one behind the other: sound has no gaps.
-        next ??= Math.max(0, (performance.now() - begin) / 1000 - length)
-        void worker.sound(samples, rate, next).catch(() => {})
-        next += length
-        onSound?.(samples, next)
-      })
-      sounds.push(stop)
-    },
     async stop() {
-      stopSounds()
+      stopSound()
       await lastFrame
       try {
         const path = await worker.stop()
@@ -77,9 +84,9 @@ export async function startRecorder(files: Pick<Files, 'refresh'>, settings: Rec
         thread.terminate()
       }
     },
-    async cancel() {
-      stopSounds()
-      await worker.cancel().finally(() => thread.terminate())
+    cancel() {
+      stopSound()
+      return cancel()
     },
   }
 }
@@ -90,25 +97,31 @@ async function catchSound(
   onSound: (samples: Float32Array[], rate: number) => void,
 ): Promise<Stop> {
   const { context, source } = listenTo(new MediaStream([track]))
-  await context.audioWorklet.addModule(new URL('./soundWorklet.js', import.meta.url))
-  const catcher = new AudioWorkletNode(context, 'sound-catcher', {
-    numberOfOutputs: 0,
-    channelCount,
-    channelCountMode: 'explicit',
-  })
-  catcher.port.onmessage = ({ data }) => onSound(data, context.sampleRate)
-  source.connect(catcher)
-  await context.resume()
+  try {
+    await context.audioWorklet.addModule(new URL('./soundWorklet.js', import.meta.url))
+    const catcher = new AudioWorkletNode(context, 'sound-catcher', {
+      numberOfOutputs: 0,
+      channelCount,
+      channelCountMode: 'explicit',
+    })
+    catcher.port.onmessage = ({ data }) => onSound(data, context.sampleRate)
+    source.connect(catcher)
+    await context.resume()
+  } catch (error) {
+    void context.close()
+    throw error
+  }
   return () => void context.close()
 }
 
 function listenTo(stream: MediaStream) {
+  const context = new AudioContext({ sampleRate })
   try {
-    const context = new AudioContext({ sampleRate })
     return { context, source: context.createMediaStreamSource(stream) }
   } catch {
     // Firefox connects a microphone only at the microphone's own rate.
-    const context = new AudioContext()
-    return { context, source: context.createMediaStreamSource(stream) }
+    void context.close()
+    const own = new AudioContext()
+    return { context: own, source: own.createMediaStreamSource(stream) }
   }
 }

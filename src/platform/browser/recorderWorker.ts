@@ -22,7 +22,7 @@ export interface RecordingSettings {
   path: string
   /** Sizes are those of the first frame; a later one of another size is fitted in. */
   video?: { width: number; height: number }
-  audio?: { bitrate: number }
+  hasSound: boolean
   /** Keeps what was recorded when the page dies. */
   keep: boolean
 }
@@ -30,6 +30,7 @@ export interface RecordingSettings {
 /** Bits for one pixel of one frame: clean at 1080p, and 30 frames a second stay under 10 Mbit. */
 const bitsPerPixel = 0.15
 const frameRate = 30
+const soundBitrate = 128_000
 
 const targetOf = (file: FileWriter) =>
   new StreamTarget(new WritableStream<StreamTargetChunk>({ write: ({ data, position }) => file.write(data, position) }))
@@ -66,7 +67,7 @@ async function add(what: () => Promise<void> | undefined): Promise<void> {
 const handlers = {
   async start(settings: RecordingSettings): Promise<void> {
     if (running) throw new PlatformError('busy', 'A recording runs already')
-    const { path, video, audio, keep } = settings
+    const { path, video, hasSound, keep } = settings
     const quality = video && bitrate(video.width * video.height * frameRate * bitsPerPixel)
     const videoSource =
       video && quality
@@ -78,11 +79,8 @@ const handlers = {
             sizeChangeBehavior: 'contain',
           })
         : null
-    const audioSource = audio
-      ? new AudioSampleSource({
-          codec: await soundCodec(),
-          quality: bitrate(audio.bitrate),
-        })
+    const audioSource = hasSound
+      ? new AudioSampleSource({ codec: await soundCodec(), quality: bitrate(soundBitrate) })
       : null
     const file = await createFile(path, { keep })
     // Fragments can be played up to the last one, however the recording ends.

@@ -24,6 +24,7 @@ function VideoControls({ player }: { player: Player }) {
   const texts = useTexts('common')
   const { playing, position, duration } = useValue(player.state)
   const length = Math.round(duration * 1000)
+  const seek = (ms: number) => player.seek(ms / 1000)
   return (
     <div className={styles.controls}>
       <IconButton
@@ -36,7 +37,9 @@ function VideoControls({ player }: { player: Player }) {
         label={texts.length}
         max={length}
         value={Math.min(Math.round(position * 1000), length)}
-        onChanged={(ms) => player.seek(ms / 1000)}
+        onChanged={seek}
+        // The last change may have come while the one before was still under way.
+        onChangeEnd={seek}
       />
     </div>
   )

@@ -29,6 +29,7 @@ import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+import { projectOf } from '@/projects/projectFolder'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
 interface AiCreateResultPageProps {
@@ -46,7 +47,6 @@ const [sheetHeight, typingHeight, stylesHeight, choicesHeight] = [345, 300, 84, 
 /** Below this height the results need the room beside the sheet. */
 const lowestForSheet = 560
 
-const projectOf = (resultPath: string): string | null => /^(.*?)proc\//.exec(resultPath)?.[1] ?? null
 const featureOf = (path: string): FeatureKind => (mediaKindOf(path) === 'video' ? 'textToVideo' : 'textToImage')
 const isSameForm = (one: CreateForm, other: CreateForm) => JSON.stringify(one) === JSON.stringify(other)
 
@@ -65,7 +65,7 @@ export function AiCreateResultPage({ resultPath, project: given, start: asked }:
   const [start] = useState(() => asked ?? (given || resultPath ? nothingAsked : draftForm()))
   const { form, set, show, styleName, tryExample, surprise } = useCreateForm(start, catalogues.styles)
   const credit = usePriceText(createOrder(form.options))
-  const [project, setProject] = useState(() => given ?? (resultPath ? projectOf(resultPath) : null))
+  const [project, setProject] = useState(() => given ?? projectOf(resultPath))
   const [lastRun, setLastRun] = useState(resultPath ? start : nothingAsked)
   const [stylesExpanded, setStylesExpanded] = useState(false)
   const [choosing, setChoosing] = useState(false)

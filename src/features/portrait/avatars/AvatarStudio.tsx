@@ -38,6 +38,7 @@ interface Embedded {
 
 const nothingShown: ShownResult = new ValueNotifier<string | null>(null)
 
+/** What opened the page: a category, a feature, or a project of face swap. Each acts once. */
 export interface AvatarsArguments {
   avatar_category?: string
   avatar_feature_route?: PageId

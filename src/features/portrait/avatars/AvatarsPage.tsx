@@ -23,7 +23,6 @@ import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
 
-/** What opened the page: a category, a feature, or a project of face swap. Each acts once. */
 /** The way into the avatars: on wide screens a studio, else the styles to choose from. */
 export const AvatarsPage = (args: AvatarsArguments) =>
   usePortraitLayout() ? <BrowsePage category={args.avatar_category} /> : <AvatarStudio {...args} />

@@ -46,7 +46,7 @@ function flowOptionValue({ flowId, options }: FlowTemplate, option: string): str
 /** Makes a portrait of one or two faces in a project of its own. */
 export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<StartedPortrait> {
   const { kind, flow, option, faces } = wish
-  const request = flow ? await flowRequest(kind, flow, option) : {}
+  const request = flow ? await flowRequest(flow, option) : {}
   // Read now: the files may hold other faces by the time that the result is there.
   const digest = await digestHex(await Promise.all(faces.map((face) => platform().files.blob(face))))
   const kept = option ? await keptResult(option, digest) : null
@@ -85,7 +85,7 @@ export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<Star
   }
 }
 
-async function flowRequest(_kind: JobKind, flow: string, option?: string): Promise<TrackedJobRequest> {
+async function flowRequest(flow: string, option?: string): Promise<TrackedJobRequest> {
   const template = await requireFlowTemplate(flow)
   return {
     steps: fillStepPrompts(template.steps, option ? { prompt: flowOptionValue(template, option) } : {}),

@@ -17,7 +17,7 @@ import { GenerateButton } from '@/generate/GenerateButton'
 import { JobCover } from '@/generate/JobCover'
 import { usePictureSize } from '@/generate/pictureShape'
 import { StandInNote } from '@/generate/StandInNote'
-import { useJobFeed } from '@/generate/useJobFeed'
+import { noProject, useJobFeed } from '@/generate/useJobFeed'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
@@ -54,9 +54,6 @@ export interface ToolDialogProps {
   /** Begins with a photo at once: this one, or one that the person picks. Else the person picks and starts. */
   autoStart?: { photo: string | null }
 }
-
-/** No project is called so: nobody else's results are taken. */
-const noProject = 'none/'
 
 /** A tool that does one thing to one photo, and shows what came of it. */
 export function ToolDialog(props: ToolDialogProps) {

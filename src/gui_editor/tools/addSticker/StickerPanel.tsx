@@ -5,6 +5,7 @@ import { StickerPicker } from '@/editing/stickers/StickerPicker'
 import type { Sticker } from '@/editing/stickers/stickers'
 import { useTried } from '@/editing/toolSession'
 import type { Placement } from '@/engine/vision/visionEngine'
+import { Bitmap } from '@/gui_editor/canvas/Bitmap'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 
@@ -73,13 +74,7 @@ export function Panel() {
 
 /** As it will stand on the photo. */
 function Picture({ path }: { path: string }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
   const image = useLoaded(() => platform().codec.decode(path), [path])
-  useEffect(() => {
-    if (!image) return
-    Object.assign(canvas.current!, { width: image.width, height: image.height })
-    canvas.current!.getContext('2d')!.drawImage(image, 0, 0)
-    return () => image.close()
-  }, [image])
-  return <canvas ref={canvas} style={{ display: 'block', inlineSize: '100%', blockSize: '100%' }} />
+  useEffect(() => () => image?.close(), [image])
+  return image && <Bitmap image={image} />
 }

@@ -1,10 +1,11 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { CropStage } from '@/editing/crop/CropStage'
 import { type Cut, changesNothing, cropOf, mirroredCut, shaped, turnedRight, wholePicture } from '@/editing/crop/frame'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
 import { type Shape, shapes, useShapeOptions } from '@/editing/panels/shapes'
+import { Bitmap } from '@/gui_editor/canvas/Bitmap'
 import { useSession } from '@/gui_editor/session/useSession'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
@@ -60,7 +61,7 @@ export function Panel() {
         least={Math.min(leastPixels / longer, sides.width, sides.height)}
         onChange={change}
       >
-        <Photo image={image} />
+        <Bitmap image={image} />
       </CropStage>
       <div className={styles.turning}>
         <IconButton icon={icon('rotateImage')} label={texts.turnRight} onClick={turn} />
@@ -76,12 +77,4 @@ export function Panel() {
       <OptionIconStrip options={useShapeOptions()} selected={ratio} onSelect={choose} />
     </div>
   )
-}
-
-function Photo({ image }: { image: ImageBitmap }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useLayoutEffect(() => {
-    canvas.current!.getContext('2d')!.drawImage(image, 0, 0)
-  }, [image])
-  return <canvas ref={canvas} width={image.width} height={image.height} className={styles.sample} />
 }

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
+import { StrokeHistory } from '@/editing/canvas/strokeHistory'
 import { useStrokes } from '@/editing/canvas/useStrokes'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import styles from '@/editing/panels/panels.module.css'
 import type { Push } from '@/engine/looks/looks'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { type BendingProps, useBending } from '@/gui_editor/tools/geometry/bending'
-import { Pushes } from '@/gui_editor/tools/geometry/pushes'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { useTexts } from '@/l10n/useTexts'
 
@@ -18,7 +18,7 @@ export function PushPanel(bending: BendingProps) {
   const { session, overlay, setOwnHistory } = useEditor()
   const texts = useTexts('editor')
   const [strength, setStrength] = useState<keyof typeof strengths>('gentle')
-  const [pushes] = useState(() => new Pushes())
+  const [pushes] = useState(() => new StrokeHistory<Push>())
   const stroke = useRef<Push | null>(null)
 
   const showing = useLatest(useBending(bending))

@@ -6,6 +6,7 @@ import { touchedThings } from '@/editing/marking/touchedThings'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
 import type { Placement } from '@/engine/vision/visionEngine'
+import { Bitmap } from '@/gui_editor/canvas/Bitmap'
 import { useEditor } from '@/gui_editor/session/useSession'
 import { useReadyToFill } from '@/gui_editor/tools/useReadyToFill'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
@@ -78,7 +79,7 @@ function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
         least={0.02}
         most={3}
         label={texts.movedThing}
-        content={<Thing image={image} />}
+        content={<Bitmap image={image} />}
       />
       <OptionSlider
         label={common.rotate}
@@ -98,20 +99,5 @@ function Transform({ lifted, onBack }: { lifted: Lifted; onBack: () => void }) {
         }}
       />
     </div>
-  )
-}
-
-function Thing({ image }: { image: ImageBitmap }) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useEffect(() => {
-    canvas.current!.getContext('2d')!.drawImage(image, 0, 0)
-  }, [image])
-  return (
-    <canvas
-      ref={canvas}
-      width={image.width}
-      height={image.height}
-      style={{ display: 'block', inlineSize: '100%', blockSize: '100%' }}
-    />
   )
 }

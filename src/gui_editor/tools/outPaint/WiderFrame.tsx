@@ -1,4 +1,4 @@
-import { type CSSProperties, type PointerEvent, useCallback, useRef, useState } from 'react'
+import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
 import { engine } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { OverStage } from '@/editing/canvas/OverPicture'
@@ -7,6 +7,7 @@ import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import { type Shape, shapes, writtenShapes } from '@/editing/panels/shapes'
 import type { Borders } from '@/engine/vision/visionEngine'
+import { Bitmap } from '@/gui_editor/canvas/Bitmap'
 import {
   bordersOf,
   dragged,
@@ -96,15 +97,6 @@ function FramedPhoto({ image, frame, photo, borders, sides, onChange }: FramedPh
   const element = useRef<HTMLDivElement>(null)
   const { top, right, bottom, left } = borders
   const isFree = frame.shape === 'free'
-  const draw = useCallback(
-    (canvas: HTMLCanvasElement | null) => {
-      if (!canvas) return
-      canvas.width = image.width
-      canvas.height = image.height
-      canvas.getContext('2d')!.drawImage(image, 0, 0)
-    },
-    [image],
-  )
   const drag = (event: PointerEvent<HTMLElement>, move: (across: number, down: number) => Frame) => {
     if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
     const { width, height } = element.current!.getBoundingClientRect()
@@ -165,7 +157,7 @@ function FramedPhoto({ image, frame, photo, borders, sides, onChange }: FramedPh
               />
             ))}
         </div>
-        <canvas ref={draw} className={styles.picture} />
+        <Bitmap image={image} className={styles.picture} />
       </div>
     </div>
   )

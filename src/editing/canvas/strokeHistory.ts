@@ -1,22 +1,26 @@
-import type { Push } from '@/engine/looks/looks'
 import type { StepHistory } from '@/gui_widgets/bars/resultActions'
 import { ValueNotifier } from '@/platform/notifier'
 
-/** The strokes that have pushed the picture. Those that were taken back can come again. */
-export class Pushes implements StepHistory {
-  readonly changes = new ValueNotifier<{ readonly strokes: readonly Push[]; readonly at: number }>({
+/** What a person has drawn, stroke by stroke. Those that were taken back can come again until the next one. */
+export class StrokeHistory<Stroke> implements StepHistory {
+  readonly changes = new ValueNotifier<{ readonly strokes: readonly Stroke[]; readonly at: number }>({
     strokes: [],
     at: 0,
   })
 
-  get shown(): readonly Push[] {
+  /** The strokes that count, in their order. */
+  get shown(): readonly Stroke[] {
     const { strokes, at } = this.changes.value
     return strokes.slice(0, at)
   }
 
-  add(stroke: Push): void {
-    const strokes = [...this.shown, stroke]
-    this.changes.value = { strokes, at: strokes.length }
+  add(stroke: Stroke): void {
+    const { strokes, at } = this.changes.value
+    this.changes.value = { strokes: [...strokes.slice(0, at), stroke], at: at + 1 }
+  }
+
+  clear = (): void => {
+    this.changes.value = { strokes: [], at: 0 }
   }
 
   canStepBack = (): boolean => this.changes.value.at > 0
