@@ -353,9 +353,9 @@ export const en = {
     signOut: 'Sign Out',
     showPassword: 'Show password',
     hidePassword: 'Hide password',
-    signInNotKept: 'Your browser could not keep the sign-in. Allow it to store data for this site, then try again.',
+    signInNotKept: 'Your browser could not keep you signed in. Allow it to store data for this site, then try again.',
     usePassword: 'Use a password',
-    linkOpenedElsewhere: 'This link was requested in another browser. Enter the address that it was sent to.',
+    linkOpenedElsewhere: 'This link was requested in another browser. Enter the address it was sent to.',
     signInWindowBlocked: 'Your browser blocked the sign-in window. Allow pop-up windows for this page, then try again.',
     connectMethodToAccount: 'Connect <provider> to the account <account>?',
 
@@ -410,7 +410,7 @@ export const en = {
     appearance: 'Appearance',
     appStore: 'App Store',
     cookiesTellWhatIsUsed:
-      'If you agree, we count which features are used, to make them better. The necessary cookies keep you signed in.',
+      'If you agree, we count which features are used so we can improve them. The necessary cookies keep you signed in.',
     acceptAllCookies: 'Accept all cookies',
     acceptOnlyNecessaryCookies: 'Accept only necessary cookies',
     allow: 'Allow',
@@ -536,39 +536,39 @@ export const en = {
     yourResult: 'Your result',
     savedToDownloads: 'Saved to your downloads',
     sample: 'Sample',
-    sampleExplained: 'This is a sample: no AI service is connected, so Tavimo made the closest it can by itself.',
+    sampleExplained:
+      'This is a sample: no AI service is connected, so Tavimo made the closest match it could by itself.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
     noSkyInPhoto: 'No sky can be seen in this photo, so nothing was charged. Try one taken outdoors.',
-    eyesAreClosed:
-      "Closed eyes can't be opened in this photo, so nothing was charged. Choose one in which they are open.",
+    eyesAreClosed: "Closed eyes can't be opened in this photo, so nothing was charged. Choose one where they are open.",
     noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
     noClothesSeen: 'Hardly any clothes can be seen in this photo, so nothing was charged. Choose one that shows more.',
     beardIsTooLong:
-      'This beard is too long to be shaved off in a photo, so nothing was charged. A longer one can still be chosen.',
+      'This beard is too long to be shaved off in a photo, so nothing was charged. You can still choose a longer one.',
     noFaceSeen:
-      'No face can be seen closely enough in this photo, so nothing was charged. Try one that shows the face from the front.',
-    unknownWish: "Tavimo can't make this yet, so nothing was charged. Try to say it in other words.",
+      'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
+    unknownWish: "Tavimo can't make this yet, so nothing was charged. Try saying it in other words.",
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
     eyesAreHidden:
       'Dark glasses hide the eyes in this photo, so nothing was charged. Choose sunglasses, or another photo.',
-    clipHasColors: 'This clip has its colors already, so nothing was charged.',
+    clipHasColors: 'This clip already has its colors, so nothing was charged.',
     noPeopleInClip:
-      'Nobody can be seen well enough in this clip, so nothing was charged. Choose one that shows people larger.',
-    noRoomInClip: 'The people fill this clip: there is no room beside them, and nothing was charged. Try another look.',
-    severalPeopleInClip: 'This look needs one person alone. Nothing was charged: try another look.',
+      'Nobody can be seen clearly enough in this clip, so nothing was charged. Choose one that shows people larger.',
+    noRoomInClip: 'The people fill this clip and leave no room beside them, so nothing was charged. Try another look.',
+    severalPeopleInClip: 'This look only works with one person. Nothing was charged: try another look.',
     severalScenesInClip: 'The scene changes in this clip, so nothing was charged. Choose a part without a cut.',
     cameraMovesInClip: 'The camera moves too much for this look. Nothing was charged: try another look.',
     clipIsTooShort: 'This clip is too short for this look. Nothing was charged: choose a longer part.',
-    clipIsTooLong: 'This clip is too long, so nothing was charged. Choose a part of at most a minute.',
+    clipIsTooLong: 'This clip is too long, so nothing was charged. Choose a part of up to a minute.',
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
-    resultTakesLonger: 'This takes longer than usual. We will tell you as soon as it is ready.',
+    resultTakesLonger: 'This is taking longer than usual. We will tell you as soon as it is ready.',
     notEnoughSpace: "There isn't enough free space on your device. Free up some storage and try again.",
     serverIsFull: 'Your files could not be sent: the server has no room left. Please try again later.',
     tooManyJobs: 'Many of your results are still being made. Please wait until some are ready.',
     videoIsTooLong: 'This video is too long to be changed, so nothing was charged. Please shorten it first.',
     projectWasDeleted: 'This project was deleted.',
     resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
-    priceHasChanged: 'The price has changed. Nothing was charged: please look at the new one and try again.',
+    priceHasChanged: 'The price has changed. Nothing was charged: please check the new price and try again.',
     uploading: 'Sending your files…',
     couldNotFinishCreditsReturned: 'This could not be finished, and your credits are back. Please try again.',
 
@@ -768,18 +768,17 @@ export const en = {
     tapFace: 'Tap the face you want to change.',
     tapFaces: 'Tap the faces you want to change.',
     faceNumber: 'Face <number>',
-    photoMadeSmaller:
-      'This photo is very large: <from> pixels. It is edited with <to>, so that every tool stays quick.',
+    photoMadeSmaller: 'This photo is very large: <from> pixels. It is edited at <to>, so that every tool stays fast.',
     stepNeedsConnection:
-      "You are offline, so this step can't be paid yet. It stays here until you are back online, or until you cancel it.",
+      "You are offline, so this step can't be paid for yet. It stays here until you are back online or cancel it.",
     keepWork: 'Keep what <tool> has changed?',
     keep: 'Keep',
-    facesStayed: 'Some of the chosen faces stayed as they were: they look too far aside.',
+    facesStayed: 'Some of the chosen faces did not change: they are turned too far to the side.',
     lastStepLost: 'Your last change could not be finished. Please make it again.',
     resultOfOldShape:
-      'Your photo was cropped or turned since you asked for this, so the result shows it as it was. Undo brings your version back.',
+      'Your photo was cropped or turned after you asked for this, so the result shows it as it was. Undo brings your version back.',
     collageArrangedAnew:
-      'The layout of this collage was damaged, so its photos were arranged anew. Photos that you had replaced are the first ones again.',
+      'The layout of this collage was damaged, so its photos were arranged anew. Where you had replaced photos, the first ones are back.',
     projectOpenElsewhere: 'This project is open in another window. Close it there first.',
 
     // Marking a part of the picture
@@ -803,7 +802,7 @@ export const en = {
     enhanceHint: 'Makes the photo sharper, cleaner and larger',
     colorizeHint: 'Gives black and white photos their colors',
     beautifyHint: 'Gives the photo more color and light',
-    restoreHint: 'Takes scratches, dust and folds out of old photos',
+    restoreHint: 'Removes scratches, dust and creases from old photos',
     retakeHint: 'Relaxes the face and opens the eyes a little wider',
     changeMarked: 'Change',
     whatShouldBeThere: 'What should be there?',
@@ -811,7 +810,7 @@ export const en = {
     photoInFrame: 'Photo in its frame',
     otherFace: 'Choose another face',
     swapHint: 'Whose face should it be?',
-    variationsHint: 'Choose the part that you want to see in other ways',
+    variationsHint: 'Choose the part you want to see in other versions',
     variationNumber: 'Variation <number>',
 
     // Looks, the frame and the shape of a picture
@@ -823,7 +822,7 @@ export const en = {
     cropSide: 'Drag to crop',
     // One paragraph for each colour to pick, in their order.
     swatchNames:
-      'White\n\nRed\n\nPink\n\nPurple\n\nViolet\n\nIndigo\n\nBlue\n\nLight blue\n\nTurquoise\n\nTeal\n\nGreen\n\nLight green\n\nLime\n\nYellow\n\nAmber\n\nOrange\n\nDark orange\n\nBrown\n\nGrey\n\nBlue grey\n\nBlack',
+      'White\n\nRed\n\nPink\n\nPurple\n\nViolet\n\nIndigo\n\nBlue\n\nLight blue\n\nTurquoise\n\nTeal\n\nGreen\n\nLight green\n\nLime\n\nYellow\n\nAmber\n\nOrange\n\nDark orange\n\nBrown\n\nGray\n\nBlue gray\n\nBlack',
     // The same for the quiet colours around photos.
     groundNames:
       'White\n\nCream\n\nSilver\n\nSlate\n\nNight blue\n\nBlack\n\nRose\n\nCoral\n\nApricot\n\nStraw\n\nMint\n\nSea green\n\nSky blue\n\nRoyal blue\n\nLavender\n\nPlum',
@@ -924,13 +923,13 @@ export const en = {
     notificationPermission: 'Notification Permission',
     letUsNotifyYou: 'Let us notify you when video processing is completed',
     notificationsAreBlocked:
-      'Notifications are blocked. To get them, allow them for this page in the settings of your browser.',
+      'Notifications are blocked. To get them, allow them for this page in your browser settings.',
     noCameraAccess: 'No camera access',
     cameraIsBlocked:
-      'The camera is blocked for this page. To use it, open the page settings beside the address in your browser and allow the camera.',
+      'The camera is blocked for this page. To use it, open the page settings next to the address in your browser and allow the camera.',
     noMicrophoneAccess: 'No microphone access',
     microphoneIsBlocked:
-      'The microphone is blocked for this page. To use it, open the page settings beside the address in your browser and allow the microphone.',
+      'The microphone is blocked for this page. To use it, open the page settings next to the address in your browser and allow the microphone.',
     weNeedYourPermissionToOpenGallery: 'We need your permission to open gallery',
     allowGalleryAccess: 'Allow gallery access to upload and edit your photos.',
 
@@ -958,7 +957,7 @@ export const en = {
     preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>…' },
     filmWasDamaged: 'Your edits to this video could not be read. Its clips are still here.',
     clipsCannotBeUsed: '<names> cannot be used: they are damaged or have no picture.',
-    clipsNotStored: 'Some clips had not been stored yet when Tavimo was closed. Please add them again.',
+    clipsNotStored: 'Some clips were not saved yet when Tavimo was closed. Please add them again.',
 
     // What tools do
     eraserHelp: 'Erase objects from your videos',
@@ -1010,15 +1009,15 @@ export const en = {
     markOtherMoment: 'Mark another moment',
     markHereToo: 'Mark here as well.',
     unmarkMoment: 'Remove the mark at <time>',
-    markHere: 'Go to a moment at which something is wrong, and mark there what should stay.',
+    markHere: 'Go to a moment where something is wrong, and mark what should stay.',
     cuttingOutOfClip: 'Cutting out. You can go on, and even close the video: the clip changes once it is ready.',
-    cutNotFetched: 'The result could not be fetched. It is paid for already.',
+    cutNotFetched: 'The result could not be loaded. It is already paid for.',
 
     // Hidden faces
-    tapFacesToHide: 'Tap everybody whom nobody should recognize.',
+    tapFacesToHide: 'Tap everyone who should not be recognized.',
     lookingForFaces: 'Looking for faces…',
     followingFaces: 'Following faces. You can go on meanwhile.',
-    watchBeforeSharing: 'Watch the clip once before you share it, above all after cuts and where people cross.',
+    watchBeforeSharing: 'Watch the clip once before you share it, especially after cuts and where people cross.',
 
     microphoneFailed: 'The microphone cannot be used right now. Close other apps that use it and try again.',
 
@@ -1026,14 +1025,14 @@ export const en = {
 
     // Clips changed by AI
     aiLooks: 'AI Looks',
-    chooseSeconds: 'Choose the <count> seconds that change',
+    chooseSeconds: 'Choose the <count> seconds to change',
     changingClip: 'Changing the clip. You can go on, and even close the video: it shows here once it is ready.',
     changingClips: { one: '1 clip', other: '<count> clips', text: 'Changing <count>…' },
     sharperClipHint: 'Makes the clip sharper and larger',
     coloredClipHint: 'Gives a black and white clip its colors',
-    widerClipHint: 'Extends the clip beyond its edges: best where the camera stands still',
-    moreFramesHint: 'Twice as many pictures a second: movements get smoother',
-    moreFramesNow: 'Your clip now has <count> pictures a second',
+    widerClipHint: 'Extends the clip beyond its edges: works best when the camera stands still',
+    moreFramesHint: 'Twice as many frames per second, for smoother motion',
+    moreFramesNow: 'Your clip now has <count> frames per second',
   },
   avatars: {
     // Portraits
@@ -1273,7 +1272,7 @@ export const en = {
     describeYourVideo: 'Describe your video: a place, the weather, the light',
     yourVideoWillAppearHere: 'Your video will appear here',
     chooseALookForYourClip: 'Choose a look for your clip',
-    chooseAPhotoOrClip: 'Begin with a photo or a clip',
+    chooseAPhotoOrClip: 'Start with a photo or a clip',
     cameraDown: 'Down',
     cameraUp: 'Up',
     cameraToTheRight: 'To the right',
@@ -1293,7 +1292,7 @@ export const en = {
     greeting: 'Hi! Add a photo or a video and tell me what to change.',
     describeYourChange: 'What should change?',
     resultReady: 'Here you go! Want to change anything else?',
-    nearestResult: 'I could not do exactly that. This is the closest I can make.',
+    nearestResult: 'I could not do exactly that. This is the closest I could get.',
     turnFailed: 'That did not work. Please try again.',
     answerReadyTitle: 'AI Chat has an answer',
     answerReadyBody: 'Tap to see your result',

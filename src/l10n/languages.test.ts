@@ -37,6 +37,13 @@ test('the device decides by its first language that the app knows', () => {
   // What would be half English is not offered.
   expect(deviceLanguage(['da', 'de'], ['de', 'en'])).toBe('de')
   expect(deviceLanguage(['sw'])).toBe('en')
+  // Chinese comes in the characters that are read where the device is from.
+  expect(['zh-TW', 'zh-Hant-HK', 'zh-CN', 'zh-Hans-HK'].map((locale) => deviceLanguage([locale]))).toEqual([
+    'zh_Hant',
+    'zh_Hant',
+    'zh',
+    'zh',
+  ])
 })
 
 test('values take their place in each language, whatever they contain', async () => {

@@ -32,7 +32,7 @@ const isSupported = (language: string): language is (typeof supportedLanguageCod
 
 export const supportsLocale = (locale: string): boolean => isSupported(languageOf(locale))
 
-/** The language whose texts a locale shows, or null. Only a script tells the Chinese texts apart, never a country. */
+/** The language whose texts a chosen locale shows, or null. Only a script tells the Chinese texts apart here. */
 export function languageCodeFor(locale: string): LanguageCode | null {
   const language = languageOf(locale)
   if (language === 'zh') {
@@ -43,9 +43,13 @@ export function languageCodeFor(locale: string): LanguageCode | null {
   return isSupported(language) ? language : null
 }
 
+/** Browsers seldom name the script that is written in Taiwan, Hong Kong and Macao. */
+const traditionalChinese = /^zh[-_](hant|tw|hk|mo)\b/i
+
 /** What the device's languages, the preferred one first, make of those on offer: English when there is none of them. */
 export function deviceLanguage(locales: readonly string[], offered = completeLanguages): LanguageCode {
   for (const locale of locales) {
+    if (traditionalChinese.test(locale) && offered.includes('zh_Hant')) return 'zh_Hant'
     const language = languageOf(locale)
     const code = language === 'nb' || language === 'nn' ? 'no' : language
     if (isSupported(code) && offered.includes(code)) return code

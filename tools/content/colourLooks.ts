@@ -90,7 +90,7 @@ export const effects: Record<string, { title: string; names: Record<string, stri
     title: 'Film|Film|Argentique|Película|Pellicola|Filme',
     names: {
       grain: 'Grain|Korn|Grain|Grano|Grana|Grão',
-      leak: 'Light leak|Lichteinfall|Voilage|Fuga de luz|Infiltrazione|Luz vazada',
+      leak: 'Light leak|Lichteinfall|Fuite de lumière|Fuga de luz|Infiltrazione|Luz vazada',
       dust: 'Dust|Staub|Poussière|Polvo|Polvere|Poeira',
       halation: 'Red halo|Roter Hof|Halo rouge|Halo rojo|Alone rosso|Halo vermelho',
     },

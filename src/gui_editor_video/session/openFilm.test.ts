@@ -148,7 +148,7 @@ test('a clip that was on its way when the film was left is there when it opens a
   const again = (await reopenFilm(session.folder))!
   expect(again.playhead.value).toBe(1.5)
   await expect.poll(() => clipsOf(again)).toEqual(['clip_0', 'clip_2'])
-  expect(said()).toEqual([expect.stringContaining('had not been stored')])
+  expect(said()).toEqual([expect.stringContaining('were not saved yet')])
   await expect.poll(() => mediaOf(again)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
 })
 

@@ -200,7 +200,7 @@ function MuteButton() {
       onClick={() => session.change((film) => setMuted(film, !isMuted))}
     >
       <AppIcon icon={isMuted ? 'mute' : 'unmute'} size={22} label="" />
-      <KitText mode="fit" minSize={8}>
+      <KitText mode="fit" minSize={8} maxLines={2}>
         {isMuted ? common.unmute : common.mute}
       </KitText>
     </button>

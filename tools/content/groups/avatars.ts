@@ -177,7 +177,7 @@ function catalogue() {
             'littleFiguresLandscape',
           ),
           3: banner(
-            'Face swap|Gesichtertausch|Échange de visages|Cambio de cara|Scambio di volti|Troca de rostos',
+            'Face swap|Gesichtstausch|Échange de visages|Cambio de rostro|Scambio di volti|Troca de rostos',
             'Into any picture|In jedes Bild|Dans n’importe quelle image|En cualquier imagen|In qualsiasi immagine|Em qualquer imagem',
             'page_faceswap',
             'faceswapLandscape',
@@ -189,7 +189,7 @@ function catalogue() {
             'futureChildLandscape',
           ),
           7: banner(
-            'Age changer|Altersreise|Voyage dans l’âge|Cambia de edad|Cambia età|Mude a idade',
+            'Age changer|Altersreise|Changer d’âge|Cambia de edad|Cambia età|Mude a idade',
             'Meet yourself at eighty|Triff dich mit achtzig|Rencontrez-vous à quatre-vingts ans|Conócete a los ochenta|Incontra te stesso a ottant’anni|Encontre-se aos oitenta',
             'page_init_age_changer',
             'ageChangerLandscape',

@@ -50,7 +50,7 @@ const yourName =
 const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplate, Card>> }> = {
   lines: {
     title:
-      'Drawn around you|Um dich gezeichnet|Dessiné autour de vous|Dibujado a tu alrededor|Disegnato intorno a te|Desenhado ao seu redor|مرسوم حولك|आपके चारों ओर|あなたのまわりに|당신 주위에 그리기|Нарисовано вокруг вас|Çevrene çizilmiş|围绕你绘制|圍繞你繪製',
+      'Drawn around you|Um dich gezeichnet|Dessiné autour de vous|Dibujado a tu alrededor|Disegnato intorno a te|Desenhado ao seu redor|مرسوم حولك|आपके चारों ओर|あなたのまわりに|내 주위에 그리기|Нарисовано вокруг вас|Çevrenize çizilmiş|围绕你绘制|圍繞你繪製',
     cards: {
       neon: {
         prompt: 'Let night fall and draw a neon line around the people',
@@ -81,11 +81,11 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
   },
   copies: {
     title:
-      'More of you|Mehr von dir|Vous en plusieurs|Más de ti|Più di te|Mais de você|المزيد منك|आप ही आप|あなたがいっぱい|여러 명의 나|Вас много|Senden daha çok|更多的你|更多的你',
+      'More of you|Mehr von dir|Vous en plusieurs|Más de ti|Più di te|Mais de você|المزيد منك|आप ही आप|あなたがいっぱい|여러 명의 나|Вас много|Sizden daha çok|更多的你|更多的你',
     cards: {
       crew: {
         prompt: 'Let four copies of the people step out and dance along',
-        name: 'Own crew|Eigene Crew|Votre équipe|Tu grupo|La tua crew|Sua turma|فريقك|अपनी टोली|自分だけのクルー|나만의 크루|Своя команда|Kendi ekibin|自己的舞团|自己的舞團',
+        name: 'Your own crew|Eigene Crew|Votre équipe|Tu grupo|La tua crew|Sua turma|فريقك|अपनी टोली|自分だけのクルー|나만의 크루|Своя команда|Kendi ekibiniz|自己的舞团|自己的舞團',
         ...{ who: 'dario', view: street },
       },
       fan: {
@@ -95,7 +95,7 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       },
       stickers: {
         prompt: 'Keep some poses of the people as paper stickers beside them',
-        name: 'Stickers|Sticker|Autocollants|Pegatinas|Adesivi|Adesivos|ملصقات|स्टिकर|ステッカー|스티커|Наклейки|Çıkartmalar|贴纸|貼紙',
+        name: 'Stickers|Sticker|Stickers|Stickers|Adesivi|Figurinhas|ملصقات|स्टिकर|ステッカー|스티커|Стикеры|Çıkartmalar|贴纸|貼圖',
         ...{ who: 'mei', view: meadow },
       },
       flower: {
@@ -147,7 +147,7 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       },
       watercolour: {
         prompt: 'Turn the place into a watercolour, and leave the people as they are',
-        name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela|ألوان مائية|जलरंग|水彩|수채화|Акварель|Sulu boya|水彩|水彩',
+        name: 'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela|ألوان مائية|जलरंग|水彩|수채화|Акварель|Sulu boya|水彩|水彩',
         ...{ who: 'ines', view: hills },
       },
       pixels: {
@@ -203,7 +203,7 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       },
       colourOnly: {
         prompt: 'Make everything grey but the people',
-        name: 'Only you in colour|Nur du in Farbe|Vous seul en couleur|Solo tú en color|Solo tu a colori|Só você em cores|أنت فقط بالألوان|सिर्फ़ आप रंगीन|あなただけカラー|나만 컬러|Только вы в цвете|Yalnız sen renkli|只有你有色彩|只有你有色彩',
+        name: 'Only you in color|Nur du in Farbe|Seulement vous en couleur|Solo tú en color|Solo tu a colori|Só você em cores|أنت فقط بالألوان|सिर्फ़ आप रंगीन|あなただけカラー|나만 컬러|Только вы в цвете|Yalnız siz renkli|只有你有色彩|只有你有色彩',
         ...{ who: 'maya', view: meadow },
       },
       manga: {

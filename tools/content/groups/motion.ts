@@ -127,7 +127,7 @@ const looksFolder = 'packages/funnel_aivideofilter/assets/styles/videos/'
 
 /** Looks for a clip of one's own, among the templates as well. */
 const clipLooks: Section = {
-  title: 'For your clips|Für deine Clips|Pour vos clips|Para tus clips|Per i tuoi clip|Para seus clipes',
+  title: 'For your clips|Für deine Clips|Pour vos clips|Para tus clips|Per le tue clip|Para seus clipes',
   subtitle:
     'A new look from start to end|Ein neuer Look von Anfang bis Ende|Un nouveau style du début à la fin|Un nuevo estilo de principio a fin|Un nuovo stile dall’inizio alla fine|Um novo estilo do início ao fim',
   cards: Object.fromEntries(
@@ -198,7 +198,7 @@ function catalogue() {
                 'videos/hero_words.mp4': {
                   aspectRatio: 1.6,
                   name: texts(
-                    'A video from your words|Ein Film aus deinen Worten|Un film à partir de vos mots|Un vídeo con tus palabras|Un film dalle tue parole|Um filme com suas palavras',
+                    'A video from your words|Ein Video aus deinen Worten|Une vidéo à partir de vos mots|Un vídeo con tus palabras|Un video dalle tue parole|Um vídeo com suas palavras',
                   ),
                   action: { id: 'customMotion' },
                 },
@@ -218,7 +218,7 @@ function catalogue() {
             ),
             aiVideo: show(
               'AI video filters|KI-Videofilter|Filtres vidéo IA|Filtros de vídeo con IA|Filtri video IA|Filtros de vídeo com IA',
-              'Your video in a new look|Dein Film in neuem Look|Votre film dans un nouveau style|Tu vídeo con otro estilo|Il tuo video in un nuovo stile|Seu vídeo em um novo estilo',
+              'Your video in a new look|Dein Video in neuem Look|Votre vidéo dans un nouveau style|Tu vídeo con otro estilo|Il tuo video in un nuovo stile|Seu vídeo em um novo estilo',
               Object.fromEntries(
                 looks.map((look) => [
                   `${looksFolder}${look}.mp4`,
@@ -231,7 +231,7 @@ function catalogue() {
             'a',
             show(
               'Describe the motion|Beschreib die Bewegung|Décrivez le mouvement|Describe el movimiento|Descrivi il movimento|Descreva o movimento',
-              'Your words become a video|Aus deinen Worten wird ein Film|Vos mots deviennent un film|Tus palabras se vuelven vídeo|Le tue parole diventano un video|Suas palavras viram um vídeo',
+              'Your words become a video|Aus deinen Worten wird ein Video|Vos mots deviennent une vidéo|Tus palabras se vuelven vídeo|Le tue parole diventano un video|Suas palavras viram um vídeo',
               { 'videos/hero_words.mp4': { aspectRatio: 1.6, action: { id: 'customMotion', source: 'btn' } } },
             ),
           ),
