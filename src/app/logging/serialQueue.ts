@@ -1,3 +1,4 @@
+import { JobCancelledException } from '@/app/errors'
 import { logError } from '@/app/logging/log'
 
 /** Runs asynchronous operations one after the other, in the order in which they came. */
@@ -15,7 +16,8 @@ export class FutureStreamer {
       },
       (error) => {
         this.pending--
-        logError('FutureStreamer operation failed', error)
+        // What a person gives up has not failed.
+        if (!(error instanceof JobCancelledException)) logError('FutureStreamer operation failed', error)
       },
     )
     return result

@@ -24,6 +24,18 @@ test('every route answers its opener, whatever takes it away', async () => {
   expect(open()).toEqual(['other'])
 })
 
+test('a message that is being read stays above a page that opens meanwhile, and still answers', async () => {
+  const told = push('message', 'dialog', { passing: true })
+  navigator().popToFirst()
+  void push('page')
+  expect(open()).toEqual(['home', 'page', 'message'])
+  void push('question', 'dialog')
+  expect(open()).toEqual(['home', 'page', 'message', 'question'])
+  navigator().pop()
+  navigator().pop('read')
+  expect([await told, open()]).toEqual(['read', ['home', 'page']])
+})
+
 test('a person leaves the top route only, when its guard lets them and it may be left', async () => {
   void push('page')
   const asked = vi.fn(async () => false)

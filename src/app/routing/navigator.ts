@@ -20,6 +20,8 @@ export interface RouteSpec {
   drawer?: boolean
   /** Whether pictures of the screen may be taken while it is on top. */
   allowsScreenshots?: boolean
+  /** Goes by itself once it was read: until then it stays, above a page that opens meanwhile. */
+  passing?: boolean
   /** Stays above everything that opens later, until the page is loaded anew: nobody gets past it. */
   gate?: boolean
 }
@@ -47,8 +49,18 @@ class Navigator {
     return new Promise((resolve) => {
       this.#answers.set(route.key, resolve as (result: unknown) => void)
       const open = this.routes.value
-      this.routes.value = [...open.filter((one) => !one.gate), route, ...open.filter((one) => one.gate)]
+      const staysAbove = (one: Route) => one.gate || (one.passing && spec.kind === 'page')
+      const above = open.filter(staysAbove).map((one) => (one.gate ? one : this.#lifted(one)))
+      this.routes.value = [...open.filter((one) => !staysAbove(one)), route, ...above]
     })
+  }
+
+  /** The same route as if it had opened just now. */
+  #lifted(route: Route): Route {
+    const lifted = this.#routeOf(route)
+    this.#answers.set(lifted.key, this.#answers.get(route.key)!)
+    this.#answers.delete(route.key)
+    return lifted
   }
 
   /** Puts a new first page in place of every open route. */
@@ -79,9 +91,9 @@ class Navigator {
     if (this.top) this.close(this.top, result)
   }
 
-  /** Closes every route above the topmost one that `stays` accepts, or above the first page. */
+  /** Closes every route above the topmost one that `stays` accepts, or above the first page. What goes by itself may. */
   popUntil(stays: (route: Route) => boolean): void {
-    const open = this.routes.value.filter((one, index) => index > 0 && !one.gate)
+    const open = this.routes.value.filter((one, index) => index > 0 && !one.gate && !one.passing)
     for (const route of open.reverse()) {
       if (stays(route)) return
       this.close(route)

@@ -53,7 +53,8 @@ it('marks with a tap of the brush, and tells when nothing is marked any more', a
   // Beside the mark there is nothing to take away.
   const calls = onChange.mock.calls.length
   wipe(10)
-  wipe(100)
+  // A finger leaves crumbs, which count for nothing.
+  wipe(100.5)
   await expect.poll(() => onChange.mock.lastCall?.[0]).toBeNull()
   expect(onChange).toHaveBeenCalledTimes(calls + 1)
   await page.getByRole('button', { name: 'Reset' }).click()

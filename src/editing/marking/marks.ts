@@ -27,16 +27,15 @@ export interface Thing {
 /** What is marked on the picture, each mark to be taken back alone. */
 export class Marks extends StrokeHistory<Mark> {
   override get shown(): readonly Mark[] {
-    const counting = super.shown
+    const before = super.shown
+    const counting = before.slice(before.findLastIndex(({ wipes }) => wipes) + 1)
     const replaced = new Set(counting.map(({ instead }) => instead))
     return counting.filter((mark) => !replaced.has(mark))
   }
 
   /** Whether nothing is marked: also when all of it was taken away again. */
   get isEmpty(): boolean {
-    const { shown } = this
-    const wiped = shown.findLastIndex(({ wipes }) => wipes)
-    return !shown.slice(wiped + 1).some(({ tool }) => tool !== 'erase')
+    return !this.shown.some(({ tool }) => tool !== 'erase')
   }
 
   /** Whether they say to the pixel what is meant: rough strokes alone don't. */
@@ -87,10 +86,20 @@ export function maskSize({ width, height }: Size): Size {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
+/** What a finger leaves at the edges when it rubs out a mark, as a share of that mark or, of a large one, of this. */
+const crumbs = 0.02
+const largeMark = 0.1
+
 /** A stroke that takes marks away, as it counts; null when it lies beside all of them. */
 export function takingAway(picture: Size, shown: readonly Mark[], stroke: Mark): Mark | null {
   const [before, after] = [amountOf(picture, shown), amountOf(picture, [...shown, stroke])]
-  return after === before ? null : { ...stroke, wipes: after === 0 }
+  if (after === before) return null
+  const { width, height } = maskSize(picture)
+  const marked = amountOf(
+    picture,
+    shown.filter(({ tool }) => tool !== 'erase'),
+  )
+  return { ...stroke, wipes: after < crumbs * Math.min(marked, largeMark * width * height) }
 }
 
 /** How many places of the mask are marked. */

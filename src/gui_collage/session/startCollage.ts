@@ -96,10 +96,11 @@ export const reopenCollage = (folder: string): Promise<CollageSession | null> =>
     const document = await readDocument(folder)
     if (!document) {
       if (!listCollageProjectImages(folder).length) return null
-      // Which photos had taken the place of others stood there, too.
-      if (platform().files.has(documentPath(folder)))
-        void showMessageBar(textsOf('editor').collageArrangedAnew, { maxLines: 6 })
-      return arrange(project, {})
+      const isDamaged = platform().files.has(documentPath(folder))
+      const session = await arrange(project, {})
+      // Which photos had taken the place of others stood there, too. Told once the person sees it.
+      if (isDamaged) void showMessageBar(textsOf('editor').collageArrangedAnew, { maxLines: 6 })
+      return session
     }
     await removeUnusedEdits(folder, document.collage.photos)
     return CollageSession.open(project, document)

@@ -1,4 +1,5 @@
 import { platform, service } from '@/app/environment'
+import { JobCancelledException } from '@/app/errors'
 import { appRegistry } from '@/app/features'
 import type { JobKind } from '@/app/jobKind'
 import { newestOnly } from '@/app/logging/serialQueue'
@@ -49,6 +50,10 @@ export function sentSize({ width, height }: { width: number; height: number }): 
   return { width: Math.floor(width * scale), height: Math.floor(height * scale) }
 }
 
+function goOnUnless(given?: AbortSignal): void {
+  if (given?.aborted) throw new JobCancelledException('Given up before it was sent')
+}
+
 /** What a tool asks for beside its picture. */
 export interface EditorJobRequest extends Pick<TrackedJobRequest, 'steps' | 'parameters' | 'order'> {
   /** The same choice on the same picture takes the result that is there already. */
@@ -81,7 +86,8 @@ export class EditorJobs {
   #shown: string | null = null
   #under: Step | null = null
   #clearing: Promise<void> = Promise.resolve()
-  #isStarting = false
+  /** What is on its way to the backend; given up, it ends when it notices. */
+  #starting: { given?: AbortSignal; ended: Promise<void> } | null = null
   #follows = false
 
   constructor(readonly session: EditSession) {
@@ -109,20 +115,21 @@ export class EditorJobs {
     return new StepFiles(procFolderOf(folder)).picture((this.#under ?? shownStep(state.value.history)).id)
   }
 
-  /** Sends the picture that the open tool began with, and what goes with it. */
-  async start(kind: JobKind, request: EditorJobRequest): Promise<void> {
-    if (this.job || this.arriving.value || this.#isStarting) return
-    this.#isStarting = true
-    try {
-      await this.#begin(kind, request)
-    } finally {
-      this.#isStarting = false
-    }
+  /** Sends the picture that the open tool began with, and what goes with it, unless it is given up. */
+  async start(kind: JobKind, request: EditorJobRequest, given?: AbortSignal): Promise<void> {
+    if (this.#starting?.given?.aborted) await this.#starting.ended
+    if (this.job || this.arriving.value || this.#starting) return
+    const run = this.#begin(kind, request, given).finally(() => {
+      this.#starting = null
+    })
+    this.#starting = { given, ended: run.catch(() => {}) }
+    await run
   }
 
-  async #begin(kind: JobKind, request: EditorJobRequest): Promise<void> {
+  async #begin(kind: JobKind, request: EditorJobRequest, given?: AbortSignal): Promise<void> {
     await this.#clearing
     await this.#stored()
+    goOnUnless(given)
     const { folder, state } = this.session
     const { choice = null, mask, borders, part, uploads, ...others } = request
     const pending: PendingEditorJob = {
@@ -151,11 +158,16 @@ export class EditorJobs {
             ...uploads,
           },
           outputPath: resultPath(folder),
-          prepare: () => this.#prepare(mask, borders ?? part),
+          prepare: async () => {
+            await this.#prepare(mask, borders ?? part)
+            goOnUnless(given)
+          },
         },
         {
           onCreated: ({ id }) =>
-            this.session.project.lost.value === 'deleted' ? this.forget() : notePendingJobId(folder, id),
+            given?.aborted || this.session.project.lost.value === 'deleted'
+              ? this.forget()
+              : notePendingJobId(folder, id),
         },
       )
     } catch (error) {
@@ -283,7 +295,7 @@ export class EditorJobs {
   #settle(): void {
     const { folder } = this.session
     // A further job may be on its way: its result comes later.
-    const clear = this.job || this.#isStarting ? clearMade : clearPendingEditorJob
+    const clear = this.job || this.#starting ? clearMade : clearPendingEditorJob
     this.#shown = this.#under = null
     this.#kept.clear()
     this.#choice = null

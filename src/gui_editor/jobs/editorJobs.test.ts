@@ -254,6 +254,23 @@ it('starts one job for two taps', async () => {
   expect(jobIds()).toHaveLength(1)
 })
 
+it.each(['while the photo is made ready', 'when the backend has just taken it'])(
+  'costs nothing what is given up %s, and lets the next one start at once',
+  async (when) => {
+    const session = await EditSession.create('picked/a.png')
+    const jobs = editorJobs(session)
+    await session.begin('glass')
+    const given = new AbortController()
+    const first = jobs.start('glass', {}, given.signal).catch(() => {})
+    if (when === 'when the backend has just taken it') await vi.waitFor(() => expect(jobIds()).toHaveLength(1))
+    given.abort()
+    await jobs.start('glass', {})
+    await first
+    const open = jobIds().filter((id) => statusOf(id) !== 499)
+    expect([open.length, jobs.job?.id]).toEqual([1, open[0]])
+  },
+)
+
 it('finds the result after a restart in a project that has another name now', async () => {
   await (await started()).close()
   await renameProject(project(), 'Summer')

@@ -245,30 +245,36 @@ it('keeps paid work unconfirmed without a connection, and takes its price once f
   expect(pictures()).toEqual([0, 1])
 })
 
-it('finishes the last step at the next opening when the page ended right after the confirm, and takes its price once', async () => {
-  appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
-  const session = await EditSession.create('picked/large.png')
-  const account = `userCredit/${platform.cloud.auth.user.value!.uid}`
-  platform.cloud.server.documents.patch(account, { pro_gift: 10 })
-  await stored(session)
-  // From now on no whole picture is stored any more.
-  const { write } = platform.files
-  platform.files.write = (path, data) =>
-    path.endsWith('.png') ? new Promise<void>(() => {}) : write.call(platform.files, path, data)
-  await session.begin('eraser')
-  await session.make(paint(2))
-  await session.make(paint(3))
-  await session.confirm()
-  expect([shownValue(session), pictures()]).toEqual([3, [0]])
+it.each([
+  ['after', [0]],
+  ['before', []],
+])(
+  'finishes the last step at the next opening when the page ended right after the confirm, %s the photo was stored, and takes its price once',
+  async (when, written) => {
+    appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
+    const session = await EditSession.create('picked/large.png')
+    const account = `userCredit/${platform.cloud.auth.user.value!.uid}`
+    platform.cloud.server.documents.patch(account, { pro_gift: 10 })
+    if (when === 'after') await stored(session)
+    // From now on no whole picture is stored any more.
+    const { write } = platform.files
+    platform.files.write = (path, data) =>
+      path.endsWith('.png') ? new Promise<void>(() => {}) : write.call(platform.files, path, data)
+    await session.begin('eraser')
+    await session.make(paint(2))
+    await session.make(paint(3))
+    await session.confirm()
+    expect([shownValue(session), pictures()]).toEqual([3, written])
 
-  platform.files.write = write
-  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
-  appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
-  const again = (await EditSession.open(project()))!
-  expect([shownValue(again), pictures(), platform.files.list(`${project()}proc/asked`)]).toEqual([3, [0, 1], []])
-  expect(again.state.value.history.steps.map(({ tool }) => tool)).toEqual([null, 'eraser'])
-  await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
-})
+    platform.files.write = write
+    setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+    appRegistry().add({ tools: [{ kind: 'eraser', price: 5, charged: 'onConfirm' }] })
+    const again = (await EditSession.open(project()))!
+    expect([shownValue(again), pictures(), platform.files.list(`${project()}proc/asked`)]).toEqual([3, [0, 1], []])
+    expect(again.state.value.history.steps.map(({ tool }) => tool)).toEqual([null, 'eraser'])
+    await vi.waitFor(() => expect(platform.cloud.server.documents.read(account)).toMatchObject({ pro_gift: 5 }))
+  },
+)
 
 it.each(['a', 'large'])('finishes a step whose small copy of %s.png was never made', async (photo) => {
   const session = await EditSession.create(`picked/${photo}.png`)

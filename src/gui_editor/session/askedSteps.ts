@@ -10,7 +10,7 @@ import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { withVision } from '@/media/faces/withVision'
 import { nameOf } from '@/platform/filePaths'
-import { procFolderOf } from '@/projects/projectFolder'
+import { procFolderOf, sourceOf } from '@/projects/projectFolder'
 
 /** A step that shows already while its whole picture is still being made: what it takes to make it. */
 export interface AskedStep {
@@ -95,7 +95,7 @@ export async function finishAsked(project: string): Promise<void> {
   for (const id of ids.sort((one, other) => one - other)) {
     const folder = folderOf(steps, id)
     try {
-      await finish(steps, folder, id)
+      await finish(steps, folder, id, sourceOf(project))
     } catch (error) {
       logError(`A step of ${project} could not be finished`, error)
       void showMessageBar(textsOf('editor').lastStepLost)
@@ -108,7 +108,7 @@ export async function finishAsked(project: string): Promise<void> {
   }
 }
 
-async function finish(steps: StepFiles, folder: string, id: number): Promise<void> {
+async function finish(steps: StepFiles, folder: string, id: number, source: string | null): Promise<void> {
   const { files } = platform()
   const [note, tried] = [notePath(folder), triedPath(folder)]
   const isFirstTry = files.has(note)
@@ -119,16 +119,19 @@ async function finish(steps: StepFiles, folder: string, id: number): Promise<voi
   const { step, edits, debt } = JSON.parse(text) as AskedStep
   const asked = (await revived(edits, folder)) as Asked[]
   await withVision(async (vision) => {
-    await vision.setBase(steps.picture(id - 1))
+    const before = steps.picture(id - 1)
+    // Of a photo that was opened just now the page may not have come to write even the first step.
+    if (id === 1 && source && !files.has(before)) await vision.openPhoto(source, before)
+    else await vision.setBase(before)
     for (const [index, edit] of asked.entries()) {
       if (index > 0) await vision.keepOutput(`${folder}whole.png`)
       await apply(edit, vision)
     }
-    const before = await vision.size()
+    const size = await vision.size()
     // What could be redone before is gone.
     for (const old of steps.ids().toReversed()) if (old >= id) await steps.remove(old)
     const { width, height } = await steps.keep(vision, id)
-    const distorted = step.distorted || width !== before.width || height !== before.height
+    const distorted = step.distorted || width !== size.width || height !== size.height
     await steps.writeRecord({ ...step, distorted })
   })
   if (!debt) return

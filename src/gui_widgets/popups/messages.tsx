@@ -24,7 +24,7 @@ interface MessageOptions {
 
 /** Says in the middle of the screen that something worked or did not, and goes by itself once it can have been read. Completes when it has gone. */
 export async function showMessageBar(message: string, options: MessageOptions = {}): Promise<void> {
-  await showAppPopup(<StatusMessage message={message} {...options} />)
+  await showAppPopup(<StatusMessage message={message} {...options} />, { passing: true })
 }
 
 function StatusMessage({ message, success = false, maxLines = 8 }: MessageOptions & { message: string }) {

@@ -19,6 +19,8 @@ interface AppPopupOptions<T> {
   /** Whether a tap beside it or the back button closes it. Default true. */
   barrierDismissible?: boolean
   allowsScreenshots?: boolean
+  /** Whether it only tells something, also above a page that opens meanwhile. */
+  passing?: boolean
 }
 
 const markedDialogs = service(() => new ValueNotifier(0))
@@ -39,6 +41,7 @@ export async function showAppPopup<T = unknown>(
     barrierColor,
     barrierDismissible = true,
     allowsScreenshots,
+    passing,
   }: AppPopupOptions<T> = {},
 ): Promise<T | undefined> {
   const open = markedDialogs()
@@ -52,6 +55,7 @@ export async function showAppPopup<T = unknown>(
     fullBleed: !useSafeArea,
     dismissible: barrierDismissible,
     allowsScreenshots,
+    passing,
   })
   if (markDialogOpen) open.value--
   if (popupName) {

@@ -9,7 +9,7 @@ import { type EditorJobRequest, editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { hasResult } from '@/gui_editor/session/editState'
 import { useSession } from '@/gui_editor/session/useSession'
 import styles from '@/gui_editor/tools/ai/AiTool.module.css'
-import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -52,11 +52,14 @@ export function useOpenTool(): JobKind {
   return useState(() => session.state.value.tool?.kind ?? 'none')[0]
 }
 
-/** Starts a job of the tool; a failure is told. */
+/** Starts a job of the tool, which a person may give up before the backend has it; a failure is told. */
 export function useStart(kind: JobKind): (request: () => EditorJobRequest | Promise<EditorJobRequest>) => void {
   const jobs = editorJobs(useSession())
-  const { workingOnYourPhoto: label } = useTexts('io')
-  return (request) => void runWithBusyIndicator(async () => jobs.start(kind, await request()), { label })
+  const { workingOnYourPhoto } = useTexts('io')
+  return (request) =>
+    void runWithBusyIndicator(() =>
+      unlessGivenUp(async (given) => jobs.start(kind, await request(), given), workingOnYourPhoto),
+    )
 }
 
 interface ApplyThenAdjustProps {
