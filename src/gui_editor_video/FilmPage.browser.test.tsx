@@ -8,9 +8,11 @@ import { updateScreenMetrics } from '@/app/screen'
 import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { Engine } from '@/engine/engine'
 import { FilmPage } from '@/gui_editor_video/FilmPage'
-import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { addItem } from '@/gui_editor_video/film/edits/add'
+import { setCanvas } from '@/gui_editor_video/film/edits/canvas'
 import { addSound } from '@/gui_editor_video/film/edits/sound'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { videoTools } from '@/gui_editor_video/videoTools'
@@ -106,6 +108,19 @@ test('a held clip is put elsewhere in the order; a mere movement scrolls', async
   touch('pointerup', 250 + 58)
   expect(spans()).toEqual(['clip_1 0-4', 'clip_0 4-4', 'clip_2 8-4'])
   expect([session.selected.value, session.playhead.value]).toEqual(['clip_0', 4])
+})
+
+test('two taps let a clip fill the film at once for whoever goes on, as one step', async () => {
+  session.change((film) => setCanvas(film, { width: 1000, height: 1000 }))
+  const picture = page.getByTestId('things').element()
+  picture.setPointerCapture = () => {}
+  const { left, top, width, height } = picture.getBoundingClientRect()
+  const at = { clientX: left + width / 2, clientY: top + height / 2, pointerId: 1, isPrimary: true, bubbles: true }
+  for (const type of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup', 'pointerdown'])
+    picture.dispatchEvent(new PointerEvent(type, at))
+  expect(session.kept.videoClips[0]!.transform.scale).toBeCloseTo(16 / 9)
+  expect(session.steps.all).toHaveLength(3)
+  picture.dispatchEvent(new PointerEvent('pointercancel', at))
 })
 
 test('the tools make way for a keyboard that lies over the page', async () => {

@@ -5,7 +5,7 @@ import { FilmPage } from '@/gui_editor_video/FilmPage'
 import { filmTool } from '@/gui_editor_video/filmMenu'
 import { openTool } from '@/gui_editor_video/openTool'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { createFilm, openPlayer, reopenFilm } from '@/gui_editor_video/session/openFilm'
+import { closeUnused, createFilm, openPlayer, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { getOriginals } from '@/media/pick/mediaPicker'
@@ -37,11 +37,11 @@ const openFilm = async (folder: string | null): Promise<FilmSession | null> =>
 
 async function beginFilm(clip: string): Promise<FilmSession | null> {
   const player = openPlayer()
-  // Who chooses nothing need not know.
+  // Who chooses nothing need not know that it failed.
   player.catch(() => {})
   const picked = clip ? [clip] : await getOriginals()
   if (picked.length)
     return (await runWithBusyIndicator(() => createFilm(picked, player), { label: textsOf('common').opening })) ?? null
-  void player.then((one) => one.close())
+  closeUnused(player)
   return null
 }

@@ -314,8 +314,8 @@ describe('what keeps a job from starting', () => {
 })
 
 describe('a job that a person waits for', () => {
-  const run = (resultPath?: string) =>
-    runJobForResult('enhance', { uploads: { 'image.png': 'projects/1/source.png' }, resultPath })
+  const run = (resultPath?: string, signal?: AbortSignal) =>
+    runJobForResult('enhance', { uploads: { 'image.png': 'projects/1/source.png' }, resultPath }, { signal })
   const started = async () => {
     await until(() => jobDocuments().length)
     return jobDocuments()[0]!.slice('jobs/'.length)
@@ -331,6 +331,17 @@ describe('a job that a person waits for', () => {
     expect(backgroundJobs().jobs).toEqual([])
     expect(await run('cache/look.png')).toBe('cache/look.png')
     expect(jobDocuments()).toHaveLength(1)
+  })
+
+  it('is cancelled also when it was given up while the backend took it', async () => {
+    const given = new AbortController()
+    const add = platform.cloud.documents.add.bind(platform.cloud.documents)
+    platform.cloud.documents.add = (...job) => {
+      given.abort()
+      return add(...job)
+    }
+    await expect(run(undefined, given.signal)).rejects.toThrow(JobCancelledException)
+    expect(server.documents.read(jobDocuments()[0]!)!.status).toBe(499)
   })
 
   it('says why it failed', async () => {

@@ -10,6 +10,7 @@ import type { JobRequest } from '@/jobs/jobRequest'
 import { settledPendingJobs } from '@/jobs/pendingJobs'
 import { submitJob, wishOf } from '@/jobs/submit'
 import { digestHex } from '@/platform/digest'
+import type { Watch } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
 import { createProject, type ProjectConfig, procFolderOf, withTrailingSlash } from '@/projects/projectFolder'
 
@@ -127,13 +128,26 @@ export interface ResultRequest extends Omit<TrackedJobRequest, 'project'> {
   resultPath?: string
 }
 
-/** Runs a tool's job and answers the path of its result. */
+/** Runs a tool's job and answers the path of its result. Nobody pays for one that was given up. */
 export async function runJobForResult(
   kind: JobKind,
   { resultPath, ...request }: ResultRequest,
-  onCreated?: RunOptions['onCreated'],
+  { signal, onProgress }: Watch = {},
 ): Promise<string> {
   if (resultPath && platform().files.has(resultPath)) return resultPath
   const outputPath = resultPath ?? request.outputPath
-  return (await runTrackedJob(kind, { ...request, outputPath }, { foreground: true, onCreated })).outputPath
+  const jobs = backgroundJobs()
+  let stopListening = () => {}
+  const onCreated = ({ id }: GenerationJob) => {
+    const cancel = () => void jobs.cancelJob(id)
+    // Perhaps that happened while the backend took it.
+    if (signal?.aborted) return cancel()
+    signal?.addEventListener('abort', cancel)
+    stopListening = jobs.listen(() => onProgress?.(jobs.job(id)?.progress ?? 0))
+  }
+  try {
+    return (await runTrackedJob(kind, { ...request, outputPath }, { foreground: true, onCreated })).outputPath
+  } finally {
+    stopListening()
+  }
 }

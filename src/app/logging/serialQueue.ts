@@ -40,6 +40,11 @@ export class SharedRuns<K> {
     this.#running.set(key, started)
     return started
   }
+
+  /** Ends once nothing runs any more. */
+  async idle(): Promise<void> {
+    while (this.#running.size) await Promise.allSettled(this.#running.values())
+  }
 }
 
 /**

@@ -49,11 +49,6 @@ export class ClipFrames {
     this.#file.catch(() => {})
   }
 
-  /** Whether a decoder is open or about to be. */
-  get isOpen(): boolean {
-    return this.#ahead !== null
-  }
-
   /**
    * The frame that shows at this second of the file, or one before it for somebody who does not wait any longer.
    */

@@ -206,9 +206,9 @@ async function write(
   watch: Watch,
   start: (calls: ReturnType<typeof callsTo<FilmWorker>>, port: MessagePort) => Promise<void>,
 ): Promise<void> {
-  countWriting(1)
   const worker = startWorker()
   const { port, close } = watchedFrom(watch)
+  countWriting(1)
   try {
     await start(callsTo<FilmWorker>(worker), port)
     await files.refresh([path])

@@ -4,6 +4,7 @@ import { changed, changesOf } from '@/engine/film/filmChanges'
 import { sceneOf } from '@/engine/film/filmScene'
 import { loudnessAt } from '@/engine/film/mixer'
 import { inFewPasses } from '@/engine/film/stage'
+import { laidOut } from '@/engine/film/times'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 
 const folder = 'p/proc/'
@@ -49,6 +50,14 @@ describe('a moment of a film', () => {
     expect(voices.map(({ endSec }) => endSec)).toEqual([4, 4, 4])
     expect(loudnessAt(voices.at(-1)!, 3.5)).toBeCloseTo(Math.SQRT1_2)
     expect(at(3.9)).toMatchObject({ above: [{ id: 'top' }], next: [] })
+  })
+
+  test('a clip that becomes a very short one stays in its place, however its times were rounded', () => {
+    const videoClips = laidOut([item('a', 0, 1.1), item('b', 0, 1.3, { transition: fade }), item('c', 0, 0.3)])
+    expect(scene({ videoClips }).at(2.2).clips).toMatchObject([
+      { id: 'b', place: { x: 0.5, size: 1 } },
+      { id: 'c', place: { x: 0.5, size: 1 } },
+    ])
   })
 
   test('mixes two clips where they overlap, and tells what comes soon', () => {

@@ -57,12 +57,12 @@ export function sceneOf(
   }
 }
 
-/** What reaches past the last clip ends with it, faded and animated as it would have been at its own end. */
+/** What lies on or beside the clips ends with the last one, faded and animated as it would have been at its own end. */
 function withEnds(film: VideoProjectDocument): VideoProjectDocument {
   const end = filmEnd(film)
   const until = (item: TimelineItem) => (endOf(item) > end ? { ...item, durationSec: end - item.startSec } : item)
   const lists = itemLists.map((list) => [list, film[list].filter(({ startSec }) => startSec < end).map(until)])
-  return { ...film, ...Object.fromEntries(lists) }
+  return { ...film, ...Object.fromEntries(lists), videoClips: film.videoClips }
 }
 
 /** The same with a text that does not move: it shows as it is once it has come. */

@@ -146,13 +146,9 @@ class VoiceSound {
 
   async read(count: number): Promise<Float32Array[]> {
     while (!this.#ended && (this.#rest[0]?.length ?? 0) < count) {
-      const sample = await this.#next()
-      this.#ended = !sample
-      if (sample) {
-        this.#steps ??= await this.#begin(sample)
-        this.#pass(stereo(channelsOf(sample)))
-        sample.close()
-      } else for (const [at, step] of (this.#steps ?? []).entries()) this.#pass(step(null), at + 1)
+      if (await this.#take()) continue
+      this.#ended = true
+      for (const [at, step] of (this.#steps ?? []).entries()) this.#pass(step(null), at + 1)
     }
     const result = this.#rest.map((values) =>
       values.length < count ? joined(values, new Float32Array(count - values.length)) : values.subarray(0, count),
@@ -161,13 +157,20 @@ class VoiceSound {
     return result.length ? result : [new Float32Array(count)]
   }
 
-  /** Sound that breaks off is silent from there on, unless somebody minds. */
-  async #next(): Promise<AudioSample | undefined> {
+  /** Reads on; false at the end. Sound that breaks off is silent from there on, unless somebody minds. */
+  async #take(): Promise<boolean> {
+    let sample: AudioSample | undefined
     try {
-      return (await (await this.#file)?.samples.next())?.value ?? undefined
+      sample = (await (await this.#file)?.samples.next())?.value ?? undefined
+      if (!sample) return false
+      this.#steps ??= await this.#begin(sample)
+      this.#pass(stereo(channelsOf(sample)))
+      return true
     } catch (error) {
       this.#failed(error)
-      return undefined
+      return false
+    } finally {
+      sample?.close()
     }
   }
 

@@ -95,9 +95,8 @@ export class Player {
       this.#say('paused')
       return
     }
-    this.#range = { from, ...range, to }
     this.#rate = rate
-    this.#begin(from)
+    this.#begin({ from, ...range, to }, from)
   }
 
   pause(position?: number): void {
@@ -110,7 +109,7 @@ export class Player {
   seek(seconds: number): void {
     const to = clamp(seconds, 0, this.#scene?.seconds ?? seconds)
     if (this.#range) {
-      this.#begin(to)
+      this.#begin(this.#range, to)
       return
     }
     this.#say(this.#state === 'opening' ? 'opening' : 'seeking', to)
@@ -141,17 +140,14 @@ export class Player {
     this.tell({ wish: this.wish, state, position })
   }
 
-  #begin(fromSec: number): void {
-    const [scene, range] = [this.#scene!, this.#range!]
+  #begin(range: PlayRange, fromSec: number): void {
+    // A record of its own: a picture on its way for an earlier start is none of this one.
+    this.#range = { ...range }
     this.#say('playing', fromSec)
     this.#drawnMs = 0
-    const ready = new Promise<void>((resolve) => {
-      this.#firstShown = resolve
-    })
-    this.clock.start(scene.voices, fromSec, range.to, this.#rate, ready)
+    this.clock.start(this.#scene!.voices, fromSec, range.to, this.#rate)
     this.#drawAnew()
   }
-  #firstShown = () => {}
 
   #drawAnew(): void {
     this.#isStale = true
@@ -175,6 +171,8 @@ export class Player {
     } finally {
       this.#isWorking = false
     }
+    // Asked for while another picture failed.
+    if (this.#scene && this.#isStale) void this.#work()
   }
 
   async #drawStill(): Promise<void> {
@@ -202,7 +200,7 @@ export class Player {
     if (seconds >= range.to - lastSec) {
       // The sound ends a moment after the picture that was drawn for later.
       if (this.clock.timeAt(begun) < range.to - lastSec) return
-      if (range.loop) this.#begin(range.from)
+      if (range.loop) this.#begin(range, range.from)
       else {
         this.pause(range.to)
         this.#drawAnew()
@@ -214,8 +212,8 @@ export class Player {
     await this.#draw(seconds, false)
     // Stopped meanwhile: what shows is still the picture before this one.
     if (!this.#range && wasStale) this.#isStale = true
-    this.#firstShown()
     if (range !== this.#range) return
+    this.clock.release()
     this.#say('playing', seconds)
     // A screen's step is waited for in any case; single slow frames, such as the first of a clip, do not count.
     this.#drawnMs = nowMs()
@@ -228,7 +226,7 @@ export class Player {
   }
 
   async #draw(seconds: number, mayWait: boolean): Promise<void> {
-    const [scene, found] = [this.#scene, this.#momentAt(seconds)]
+    const [scene, range, found] = [this.#scene, this.#range, this.#momentAt(seconds)]
     if (!scene || !found || this.#stage.gpu.gl.isContextLost()) return
     // While somebody searches, or waits for the sound, decoders for what comes later would only take time.
     const moment = this.clock.runs ? found : { ...found, next: [] }
@@ -252,8 +250,8 @@ export class Player {
       },
     }
     const loaded = await this.#stage.load(moment, size, mayWait ? waiting : undefined)
-    // Somebody has stopped the film at what they saw: a later picture would not be that of the playhead.
-    if (mayWait ? !this.#isStale || leadsThere(loaded) : this.#range) put(loaded)
+    // Somebody has stopped the film at what they saw, or gone elsewhere: a later picture would not be that of the playhead.
+    if (mayWait ? !this.#isStale || leadsThere(loaded) : range === this.#range) put(loaded)
   }
 }
 

@@ -23,6 +23,8 @@ interface Lap {
   readonly toSec: number
   readonly rate: number
   voices: readonly Voice[]
+  /** Its first picture is there. */
+  isSeen: boolean
 }
 
 /** Milliseconds that page and worker agree upon. */
@@ -40,6 +42,7 @@ export class SoundClock {
   #wake = () => {}
   #changing: ReturnType<typeof setTimeout> | undefined
   #sound: MessagePort | null = null
+  #isSilent = false
 
   constructor(readonly files: SceneFiles) {}
 
@@ -47,6 +50,7 @@ export class SoundClock {
   connect(sound: MessagePort): void {
     this.#sound?.close()
     this.#sound = sound
+    this.#isSilent = false
     sound.onmessage = ({ data }: MessageEvent<Told>) => {
       if (data.lap !== this.#lap?.number) return
       this.#told = data
@@ -63,13 +67,22 @@ export class SoundClock {
     this.#heard = { contextSec, atMs }
   }
 
-  /** Begins to mix at once, and to play when the first picture is there. */
-  start(voices: readonly Voice[], fromSec: number, toSec: number, rate: number, ready: Promise<void>): void {
-    const lap = { number: ++this.#lastLap, fromSec, toSec, rate, voices }
+  /** Begins to mix at once, and to play when it is released. */
+  start(voices: readonly Voice[], fromSec: number, toSec: number, rate: number): void {
+    const lap = { number: ++this.#lastLap, fromSec, toSec, rate, voices, isSeen: false }
     this.#lap = lap
     this.#told = null
     this.#sound?.postMessage({ lap: lap.number })
-    void this.#send(lap, 0, ready)
+    void this.#send(lap, 0)
+  }
+
+  /** The first picture is there. */
+  release(): void {
+    const lap = this.#lap
+    if (!lap || lap.isSeen) return
+    lap.isSeen = true
+    if (this.#isSilent) this.#countOn(lap)
+    this.#wake()
   }
 
   /** The same film sounds different from now on. */
@@ -83,7 +96,8 @@ export class SoundClock {
       const lap = this.#lap
       if (!lap) return
       const heard = this.timeAt(nowMs()) - lap.fromSec
-      void this.#send(lap, Math.round((heard + changeSec) * lap.rate), Promise.resolve())
+      // Before anything is heard there is nothing that the new sound could go on from.
+      void this.#send(lap, this.#told ? Math.round((heard + changeSec) * lap.rate) : 0)
     }, 100)
   }
 
@@ -93,12 +107,15 @@ export class SoundClock {
     this.#wake()
   }
 
-  /** Without a sound device time runs by itself. */
+  /** Without a sound device time runs by itself, until another one is there. */
   runSilently(): void {
-    const lap = this.#lap
-    if (!lap) return
+    this.#isSilent = true
+    this.#wake()
+    if (this.#lap?.isSeen) this.#countOn(this.#lap)
+  }
+
+  #countOn(lap: Lap): void {
     const played = (this.timeAt(nowMs()) - lap.fromSec) * lap.rate
-    this.#mix++
     this.#told = { lap: lap.number, runs: true, played, waiting: Number.POSITIVE_INFINITY, contextSec: 0 }
     this.#heard = { contextSec: 0, atMs: nowMs() }
   }
@@ -113,12 +130,18 @@ export class SoundClock {
     return lap.fromSec + Math.max(0, told.played / lap.rate + Math.min(since, told.waiting / lap.rate))
   }
 
-  async #send(lap: Lap, at: number, ready: Promise<void>): Promise<void> {
+  async #send(lap: Lap, at: number): Promise<void> {
     const { number, fromSec, toSec, rate, voices } = lap
     const mix = ++this.#mix
     // Whoever mixed until now ends and closes what it has open.
     this.#wake()
-    const isOver = () => lap !== this.#lap || mix !== this.#mix
+    const isOver = () => lap !== this.#lap || mix !== this.#mix || this.#isSilent
+    const until = async (isTrue: () => boolean) => {
+      while (!isOver() && !isTrue())
+        await new Promise<void>((resolve) => {
+          this.#wake = resolve
+        })
+    }
     const first: { at: number; block: Float32Array<ArrayBuffer> }[] = []
     const isFirst = at === 0
     try {
@@ -127,13 +150,10 @@ export class SoundClock {
         first.push({ at, block })
         at += block.length / 2
         if (isFirst && at < firstSec * rate && fromSec + at / rate < toSec - 0.001) continue
-        await ready
+        await until(() => lap.isSeen)
         if (isOver()) return
         for (const one of first.splice(0)) this.#sound?.postMessage({ lap: number, ...one }, [one.block.buffer])
-        while (!isOver() && (at - (this.#told?.played ?? 0)) / rate > aheadSec)
-          await new Promise<void>((resolve) => {
-            this.#wake = resolve
-          })
+        await until(() => (at - (this.#told?.played ?? 0)) / rate <= aheadSec)
       }
     } catch (error) {
       console.error('The sound of the film broke off', error)

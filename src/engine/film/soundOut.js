@@ -22,7 +22,8 @@ class SoundOut extends AudioWorkletProcessor {
   take({ lap, at, block }) {
     if (lap !== this.lap) Object.assign(this, { lap, blocks: [], end: 0, played: 0, runs: false })
     if (!block) return
-    if (at < this.end) this.replace(at, block)
+    // What comes late may find that everything before it was played.
+    if (at < this.end && this.blocks.length) this.replace(at, block)
     this.blocks.push({ at, block, length: block.length / 2 })
     this.end = at + block.length / 2
   }

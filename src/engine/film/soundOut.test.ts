@@ -64,3 +64,11 @@ test('a change takes the place of what waits, softly; a new start silences the o
   out.take({ lap: 2, at: 0, block: block(0.125, 2) })
   expect(played(out, 3)[0]).toEqual([0.125, 0.125, 0])
 })
+
+test('a change that comes after all was played goes on from there', () => {
+  const out = new SoundOut()
+  out.take({ lap: 1, at: 0, block: block(0.5, 4) })
+  played(out, 6)
+  out.take({ lap: 1, at: 2, block: block(0.25, 4) })
+  expect(played(out, 3)[0]).toEqual([0.25, 0.25, 0])
+})

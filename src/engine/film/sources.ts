@@ -80,7 +80,8 @@ export class Sources {
       needed.add(nameOf(one))
       const source = this.#source(one)
       if (source && isFilm(source)) source.frames.warm(secondOf(one.medium))
-      else void this.picture(one, sizeOn(canvas, one.place))
+      // Whoever asks for it in its time is told.
+      else this.picture(one, sizeOn(canvas, one.place)).catch(() => {})
     }
     const open = [...this.#open]
     this.#closeSome(

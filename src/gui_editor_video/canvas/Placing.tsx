@@ -49,7 +49,7 @@ export function Placing({ view }: { view: TimelineView }) {
   const chosen = thingAt(film, playhead, useValue(session.selected))
   const isWorking = useValue(session.state).tool !== null
   const held = useRef<Held | null>(null)
-  const doubleTap = useDoubleTap(session)
+  const isSecondTap = useDoubleTap(session)
 
   const hold = (thing: Thing | undefined, isBeside = false) => {
     held.current = thing ? { thing, seconds: null, show: session.beginPlacing(), isBeside } : null
@@ -69,7 +69,7 @@ export function Placing({ view }: { view: TimelineView }) {
   }
   const tap = (at: Point, ms: number) => {
     const { kept, selected, playhead } = session
-    if (isWorking || doubleTap.takes(thingsUnder(kept, playhead.value, at)[0], ms)) return
+    if (isWorking || isSecondTap(thingsUnder(kept, playhead.value, at)[0], ms)) return
     view.pick(find(kept, tapped(kept, playhead.value, at, selected.value)))
   }
   const gesture = useBoxGesture({
@@ -91,8 +91,11 @@ export function Placing({ view }: { view: TimelineView }) {
   const down = (event: PointerEvent) => {
     if (event.button > 0) return
     if (event.isPrimary) {
-      doubleTap.end()
-      if (!isWorking && session.player.state.value === 'playing') session.player.pause()
+      if (!isWorking) {
+        // What still glides to its place is there first.
+        session.keep()
+        if (session.player.state.value === 'playing') session.player.pause()
+      }
       const { left, top, width, height } = overlay!.getBoundingClientRect()
       const at = { x: (event.clientX - left) / width, y: (event.clientY - top) / height }
       const { value: now } = session.shown

@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { grasped, tapped, thingAt } from '@/gui_editor_video/canvas/things'
-import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { addItem } from '@/gui_editor_video/film/edits/add'
 import { addKeyframe } from '@/gui_editor_video/film/edits/keyframes'
 import { filledOrWhole, placeAnew } from '@/gui_editor_video/film/edits/place'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 
 /** A wide clip; a sticker over its middle, and below that a picture. */
 function sample(): VideoProjectDocument {

@@ -2,9 +2,9 @@ import { isIn } from '@/editing/canvas/boxes'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { boxAt, clipPlaceAt, laid } from '@/engine/film/place'
 import type { Place } from '@/engine/film/scene'
-import { isAt } from '@/engine/film/times'
+import { filmEnd, isAt } from '@/engine/film/times'
 import type { Placement } from '@/engine/vision/visionEngine'
-import { clipAt, type Found, filmEnd, sameMoment } from '@/gui_editor_video/film/timeline'
+import { clipAt, type Found, sameMoment } from '@/gui_editor_video/film/timeline'
 import type { Point } from '@/gui_widgets/images/panZoom'
 
 type Film = VideoProjectDocument

@@ -8,12 +8,13 @@ import { newestOnly } from '@/app/logging/serialQueue'
 import { runWithCreditCheck } from '@/credits/creditCheck'
 import { creditPriceFor, priceOf } from '@/credits/prices'
 import type { TimelineItem } from '@/engine/film/film'
-import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import type { Borders } from '@/engine/vision/visionEngine'
 import { askForRefusals, type Refusals, refused } from '@/gui_editor_video/changing/refusals'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { isSentWhole, writePart } from '@/gui_editor_video/changing/sendPart'
 import { writeFrame, writeWider } from '@/gui_editor_video/changing/widen'
+import { clipsDirPath, projectIndexedFolder, projectVideoPath } from '@/gui_editor_video/clipPaths'
 import {
   changePart,
   type FilePart,
@@ -73,17 +74,10 @@ interface ChangeNote extends SentPart, Pick<ClipWish, 'prompt' | 'isOwnPrompt' |
 }
 
 /** Everything that makes a new version of a clip. */
-export const changingKinds: readonly JobKind[] = [
-  'aiVideoEdit',
-  'enhance',
-  'colorize',
-  'fpsIncrease',
-  'outPaint',
-  'eraser',
-]
+const changingKinds: readonly JobKind[] = ['aiVideoEdit', 'enhance', 'colorize', 'fpsIncrease', 'outPaint', 'eraser']
 
 /** A clip that is being changed. */
-export interface ClipInWork {
+interface ClipInWork {
   readonly clipId: string
   readonly job: JobRecord
 }
@@ -93,8 +87,8 @@ export class ClipChanges {
   readonly running = new ValueNotifier<readonly ClipInWork[]>([])
   /** What somebody types to ask for a change. It stays while the tool is closed. */
   readonly draft = new ValueNotifier('')
-  /** What is waited for, by the folder of the new version. */
-  readonly #notes = new Map<string, ChangeNote>()
+  /** What is waited for. */
+  readonly #notes = new Set<ChangeNote>()
   readonly #refusals = new Map<string, Refusals>()
 
   constructor(readonly session: FilmSession) {
@@ -104,8 +98,7 @@ export class ClipChanges {
       jobs.listen(look),
       // A clip that was gone may be there again.
       session.changes.listen(look),
-      // Nothing else needs to tell about the jobs of this film.
-      jobs.showPage({ kinds: changingKinds, project: session.folder, layer: 0 }),
+      session.tellOf(changingKinds),
     ]
     session.operations.over.addEventListener('abort', () => {
       for (const stop of stops) stop()
@@ -122,7 +115,6 @@ export class ClipChanges {
     const { files } = platform()
     const { kind, template, prompt, isOwnPrompt, keepsPictures, around, marks = [], within, told, ...request } = wish
     const newVersion = await session.newVersion(item)
-    const folder = session.procFolder + versionFolder(item, newVersion)
     const others = [...session.kept.videoClips, ...session.kept.videoOverlayClips].map(({ clipId }) => clipId)
     const note: ChangeNote = {
       clipId: item.clipId,
@@ -134,6 +126,7 @@ export class ClipChanges {
       newVersion,
       ...{ prompt, isOwnPrompt, keepsPictures, around, told },
     }
+    const folder = this.#folderOf(note)
     const isWhole = !around && isSentWhole(item, part)
     const sent = isWhole
       ? filmFilePath(session.procFolder, mediumOf(item))
@@ -151,9 +144,9 @@ export class ClipChanges {
             if (!files.has(sent)) await write()
           },
     }
-    await files.write(folder + changeNote, JSON.stringify(note))
-    for (const [at, { mask }] of marks.entries()) await files.write(`${folder}${maskName(at)}.png`, mask)
     try {
+      await files.write(folder + changeNote, JSON.stringify(note))
+      for (const [at, { mask }] of marks.entries()) await files.write(`${folder}${maskName(at)}.png`, mask)
       if (template) {
         // Nobody waits for what they cannot pay.
         const price = { ...creditPriceFor(kind), price: priceOf({ kind, ...request.order }) }
@@ -178,9 +171,13 @@ export class ClipChanges {
       }
       void backgroundJobs().restore()
     }
-    this.#notes.set(folder, note)
+    this.#notes.add(note)
     await this.#look()
   }
+
+  /** Where the new version belongs, whatever the project is called meanwhile. */
+  #folderOf = ({ medium, newVersion }: ChangeNote): string =>
+    projectIndexedFolder(this.session.folder, medium, newVersion)
 
   /** Each part of a clip is looked at once. */
   async #refusalOf(
@@ -199,30 +196,30 @@ export class ClipChanges {
     const job = this.jobOf(clipId)
     if (!job || !(await backgroundJobs().giveUpJob(job.id))) return
     const folder = `${folderOf(job.outputPath)}/`
-    this.#notes.delete(folder)
+    for (const note of this.#notes) if (this.#folderOf(note) === folder) this.#notes.delete(note)
     await platform().files.remove(folder)
   }
 
   /** Finds what was asked for before the film was opened. */
   async #takeUp(): Promise<void> {
     const { files } = platform()
-    for (const { path } of files.list(`${this.session.procFolder}clips`, true)) {
+    for (const { path } of files.list(clipsDirPath(this.session.folder), true)) {
       if (nameOf(path) !== changeNote) continue
       const note = readNote(await files.read(path))
-      if (note) this.#notes.set(`${folderOf(path)}/`, note)
+      if (note) this.#notes.add(note)
       else await files.remove(path)
     }
   }
 
   readonly #looking = newestOnly<null>(async () => {
     const running: ClipInWork[] = []
-    for (const [folder, note] of this.#notes) {
+    for (const note of this.#notes) {
       try {
-        const job = await this.#take(folder, note)
+        const job = await this.#take(note)
         if (job) running.push({ clipId: note.clipId, job })
       } catch (error) {
         // Its note stays: the next opening of the film tries again.
-        this.#notes.delete(folder)
+        this.#notes.delete(note)
         await errorPresenter().present(error)
       }
     }
@@ -231,20 +228,21 @@ export class ClipChanges {
   #look = (): Promise<void> => (this.session.operations.over.aborted ? Promise.resolve() : this.#looking(null))
 
   /** Answers the job while its result is not there. */
-  async #take(folder: string, note: ChangeNote): Promise<JobRecord | null> {
+  async #take(note: ChangeNote): Promise<JobRecord | null> {
     const jobs = backgroundJobs()
+    const folder = this.#folderOf(note)
     const job = jobs.jobs.find(({ outputPath }) => isResult(outputPath, folder, note))
     if (job && isActive(job)) return job
     // What failed on this device is paid for: it can be fetched again.
     if (job?.status === 'failed' && job.errorStatus === undefined) return job
     const result = findResultFile(folder + resultName(note))
     if (job?.status !== 'failed' && result) {
-      if (!(await this.#show(folder, note, result))) return null
+      if (!(await this.#show(note, result))) return null
       if (job?.standIn) void showMessageBar(textsOf('common').sampleExplained, { success: true, maxLines: 6 })
     } else {
       // The start of the app may still find it.
       if (!job && (await isPending(folder, note))) return null
-      this.#notes.delete(folder)
+      this.#notes.delete(note)
       await platform().files.remove(folder)
       tellFailure(note, new JobFailedException('The clip was not changed', job?.id ?? ''))
       if (job?.status === 'failed') void showMessageBar(jobFailureText(job), { maxLines: 6 })
@@ -254,7 +252,7 @@ export class ClipChanges {
   }
 
   /** Puts a result into the film. It waits while its clip is gone, since a step back may bring that again. */
-  async #show(folder: string, note: ChangeNote, result: string): Promise<boolean> {
+  async #show(note: ChangeNote, result: string): Promise<boolean> {
     const { session } = this
     const { medium, newVersion: version, prompt, keepsPictures, around, part } = note
     const { all } = session.steps
@@ -265,12 +263,14 @@ export class ClipChanges {
     )
     if (!isShown) {
       const [item] = itemsOfPart(session.kept, note, medium)
-      if (!item) return !all.some((film) => itemsOfPart(film, note, medium).length) && this.#forget(folder)
-      const path = `${folder}video.mp4`
+      if (!item) return !all.some((film) => itemsOfPart(film, note, medium).length) && this.#forget(note)
+      const path = projectVideoPath(session.folder, medium, version)
       if (around && !(await writeWider(session, item, { part, borders: around.borders, around: result }, path)))
         return false
       const info = await engine().probe(path)
       if (!info?.width || !info.height) throw new PlatformError('bad-media', `${path} is no film`)
+      // A film that was closed meanwhile gets it at its next opening.
+      if (session.operations.over.aborted) return false
       const made = {
         version,
         sourceWidth: info.width,
@@ -291,7 +291,7 @@ export class ClipChanges {
         showOverlayToast(text, { type: 'info' })
       }
     }
-    await this.#forget(folder)
+    await this.#forget(note)
     if (note.told) logAnalyticsEvent(`${note.told.event}_done`, note.told.values)
     if (prompt && note.isOwnPrompt) await savedPrompts().addSavedPrompt(prompt)
     return true
@@ -305,14 +305,15 @@ export class ClipChanges {
     for (const one of [selected, alone]) if (one.value === clipId) one.value = piece
   }
 
-  async #forget(folder: string): Promise<true> {
-    this.#notes.delete(folder)
-    await platform().files.remove(folder + changeNote)
+  async #forget(note: ChangeNote): Promise<true> {
+    this.#notes.delete(note)
+    await platform().files.remove(this.#folderOf(note) + changeNote)
     return true
   }
 }
 
-const maskName = (at: number): string => `mask${at || ''}`
+/** What the backend calls the marks that are sent with a clip. */
+export const maskName = (at: number): string => `mask${at || ''}`
 
 /** The marks as the backend reads them, by seconds of the file that is sent. */
 function followedMarks(marks: NonNullable<ClipWish['marks']>, from: number) {
@@ -341,8 +342,10 @@ const isPending = async (folder: string, note: ChangeNote): Promise<boolean> =>
 function readNote(bytes: Uint8Array): ChangeNote | null {
   try {
     const json: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    const isWhole = isJsonObject(json) && typeof json.clipId === 'string' && isJsonObject(json.part)
-    return isWhole && Array.isArray(json.others) ? (json as unknown as ChangeNote) : null
+    if (!isJsonObject(json)) return null
+    const { clipId, medium, newVersion, part, others } = json
+    const isWhole = typeof clipId === 'string' && typeof medium === 'string' && typeof newVersion === 'number'
+    return isWhole && isJsonObject(part) && Array.isArray(others) ? (json as unknown as ChangeNote) : null
   } catch (error) {
     logWarning('A note of a changed clip cannot be read', error)
     return null

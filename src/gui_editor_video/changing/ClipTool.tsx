@@ -7,7 +7,8 @@ import { useJobProgress } from '@/generate/jobProgress'
 import { type ClipWish, clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import styles from '@/gui_editor_video/changing/changing.module.css'
 import { longestPart, secondsOf, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
-import { type FilePart, shownSecond } from '@/gui_editor_video/film/edits/changePart'
+import type { FilePart } from '@/gui_editor_video/film/edits/changePart'
+import { partOf } from '@/gui_editor_video/range/fileRange'
 import { SpanBar } from '@/gui_editor_video/range/SpanBar'
 import { useFilmSession, useOf, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
@@ -83,10 +84,7 @@ function PartBar({ item, part }: { item: TimelineItem; part: FilePart }) {
   const [common, texts] = [useTexts('common'), useTexts('video')]
   const isPlaying = useValue(session.player.state) === 'playing'
   const position = useOf(({ playhead, span }) => playhead.value - span.from)
-  const shares = (next: FilePart) => ({
-    from: shownSecond(item, next.from) / item.durationSec,
-    to: shownSecond(item, next.to) / item.durationSec,
-  })
+  const shares = (next: FilePart) => partOf(item, next)
   // Of a clip that runs twice as fast they pass in half the time.
   const shownLength = (shares(part).to - shares(part).from) * item.durationSec
   // biome-ignore lint/correctness/useExhaustiveDependencies: it begins where the person looks

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
+import { AppEnvironment, engine, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { analytics } from '@/app/logging/analytics'
 import { parseContentSections } from '@/content/catalogue'
@@ -19,6 +19,7 @@ import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { fakePlayer } from '@/gui_editor_video/testing'
 import { videoTools } from '@/gui_editor_video/videoTools'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { renameProject } from '@/media/projects/projectChanges'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 let device: ReturnType<typeof fakePlatform<Record<never, never>>>
@@ -124,6 +125,34 @@ test('a result that comes after the page was closed is there when the film opens
   expect(told()).toEqual(['aivid_edit_done'])
   again.step(-1)
   expect(spans(again)).toEqual([[0, 0, 5]])
+})
+
+test('a film that is closed while a result comes leaves it to the next opening', async () => {
+  const session = await opened(5)
+  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  const probe = engine().probe.bind(engine())
+  vi.spyOn(engine(), 'probe').mockImplementation(async (path) => {
+    await session.close()
+    return probe(path)
+  })
+  finish(5)
+  await vi.waitFor(() => expect(session.operations.over.aborted).toBe(true))
+  await session.close()
+  restart()
+  await backgroundJobs().restore()
+  const again = (await reopenFilm(session.folder))!
+  await vi.waitFor(() => expect(spans(again)).toEqual([[1, 0, 5]]))
+})
+
+test('a film that is renamed shows its clips from where they lie now, and a result finds them there', async () => {
+  const session = await opened(5)
+  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  const shown = vi.spyOn(session.player, 'show')
+  await renameProject(session.folder, 'Lake')
+  expect(shown.mock.lastCall![1].folder).toBe('projects/Lake/proc/')
+  expect(clipChanges(session).jobOf('clip_0')).toBeDefined()
+  finish(5)
+  await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
 })
 
 test('a result waits for a clip that was deleted, since a step back may bring that again', async () => {

@@ -3,7 +3,6 @@ import { JobCancelledException, JobFailedException } from '@/app/errors'
 import { isJsonObject } from '@/app/json'
 import { logWarning } from '@/app/logging/log'
 import { unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { type ResultRequest, runJobForResult } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
 
@@ -13,17 +12,11 @@ export type Refusals = Readonly<Record<string, string>>
 /** Lets the backend look at a clip, which costs nothing; null without an answer. The person may give up waiting for it. */
 export async function askForRefusals(request: ResultRequest & { outputPath: string }): Promise<Refusals | null> {
   const { outputPath } = request
-  const jobs = backgroundJobs()
-  let stopListening = () => {}
   try {
-    const isAnswered = await unlessGivenUp(async (signal, tell) => {
-      await runJobForResult('aiEditCommon', request, ({ id }) => {
-        const cancel = () => void jobs.cancelJob(id)
-        if (signal.aborted) return cancel()
-        signal.addEventListener('abort', cancel)
-        stopListening = jobs.listen(() => tell(jobs.job(id)?.progress ?? 0))
-      })
-    }, textsOf('io').workingOnYourVideo)
+    const isAnswered = await unlessGivenUp(
+      (signal, onProgress) => runJobForResult('aiEditCommon', request, { signal, onProgress }),
+      textsOf('io').workingOnYourVideo,
+    )
     if (!isAnswered) throw new JobCancelledException('Nobody waits for the answer')
     const json: unknown = JSON.parse(new TextDecoder().decode(await platform().files.read(outputPath)))
     return isJsonObject(json) && isJsonObject(json.refusals) ? (json.refusals as Refusals) : null
@@ -32,8 +25,6 @@ export async function askForRefusals(request: ResultRequest & { outputPath: stri
     // The job itself looks at the clip as well, and gives back what it cost.
     logWarning('Nobody knows which templates suit this clip', error)
     return null
-  } finally {
-    stopListening()
   }
 }
 

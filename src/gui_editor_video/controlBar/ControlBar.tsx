@@ -1,14 +1,17 @@
 import { toolMenuIconFor, toolNameFor } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { useStage } from '@/editing/canvas/stage'
+import { itemLists } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import styles from '@/gui_editor_video/controlBar/ControlBar.module.css'
 import { addKeyframe, removeKeyframe } from '@/gui_editor_video/film/edits/keyframes'
 import { setLinkMode } from '@/gui_editor_video/film/edits/values'
-import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { find } from '@/gui_editor_video/film/timeline'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import { filmTool } from '@/gui_editor_video/filmMenu'
 import { easingAt, keyframeNear } from '@/gui_editor_video/items/itemKeyframes'
+import { followers } from '@/gui_editor_video/items/itemKinds'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
-import { followers } from '@/gui_editor_video/timeline/paintRows'
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -18,7 +21,6 @@ import { isSecondTap } from '@/gui_widgets/secondTaps'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor_video' })
 const size = 32
 
 /** What belongs to the whole film: its time, playing it, its keyframes and its steps. */
@@ -83,7 +85,7 @@ function LinkToggle() {
     >
       {['unlinked', 'linked'].map((name) => (
         <span key={name}>
-          <AppIcon icon={icon(name)} size={16} label="" />
+          <AppIcon icon={filmIcon(name)} size={16} label="" />
         </span>
       ))}
     </button>
@@ -139,7 +141,7 @@ function KeyframeButton() {
   }
   return (
     <IconButton
-      icon={icon(isHere ? 'keyframeDelete' : 'keyframeAdd')}
+      icon={filmIcon(isHere ? 'keyframeDelete' : 'keyframeAdd')}
       label={isHere ? texts.deleteKeyframe : texts.addKeyframe}
       size={size}
       disabled={state === 'none'}
@@ -153,9 +155,7 @@ function InspectButton({ view }: { view: TimelineView }) {
   const texts = useTexts('video')
   const isInspecting = useValue(view.inspects)
   const hasKeyframes = useOf(({ shown: { value } }) =>
-    [value.videoClips, value.textClips, value.filterClips, value.audioClips, value.videoOverlayClips].some((items) =>
-      items.some(({ keyframeTimes }) => keyframeTimes.length > 0),
-    ),
+    itemLists.some((list) => value[list].some(({ keyframeTimes }) => keyframeTimes.length > 0)),
   )
   const inspect = () => {
     logAnalyticsEvent('ctlbar_kfinsp_tap')
@@ -166,7 +166,7 @@ function InspectButton({ view }: { view: TimelineView }) {
   }
   return (
     <IconButton
-      icon={icon(isInspecting ? 'keyframeInspecting' : 'keyframeInspect')}
+      icon={filmIcon(isInspecting ? 'keyframeInspecting' : 'keyframeInspect')}
       label={texts.holdToSeeKeyframes}
       size={size}
       disabled={!hasKeyframes}

@@ -2,11 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
+import type { VideoProjectDocument } from '@/engine/film/film'
 import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
-import { withClips } from '@/gui_editor_video/film/edits/add'
 import { setCut, withBehind } from '@/gui_editor_video/film/edits/cutOut'
 import { withVersion } from '@/gui_editor_video/film/edits/replace'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
@@ -36,6 +37,15 @@ const finish = () => platform.cloud.server.finishJob(jobs()[0]!, new Blob(['matt
 const start = () =>
   cutOutJobs(session).start(clip(), [{ second: 3, mask: new Blob(['mask']) }], { from: 2, to: undefined })
 
+async function openAgain(film: VideoProjectDocument): Promise<void> {
+  session = await HeldProject.open(
+    session.folder,
+    'videoEdit',
+    async (project) => new FilmSession(project, { all: [film], at: 0 }, fakePlayer()),
+  )
+  cutOutJobs(session)
+}
+
 test('what was marked is sent, and its matte comes into the clip before what stands there already', async () => {
   await start()
   expect(platform.cloud.server.documents.read(`jobs/${jobs()[0]}`)!.metadata_in).toMatchObject({
@@ -63,12 +73,7 @@ test('a result that comes after the film was closed is in it at the next opening
   finish()
   await backgroundJobs().restore()
   await vi.waitFor(() => expect(backgroundJobs().jobs[0]?.status).toBe('completed'))
-  session = await HeldProject.open(
-    session.folder,
-    'videoEdit',
-    async (project) => new FilmSession(project, { all: [kept], at: 0 }, fakePlayer()),
-  )
-  cutOutJobs(session)
+  await openAgain(kept)
   await vi.waitFor(() => expect(clip().cutOut?.mattePath).toBeDefined())
   session.step(-1)
   backgroundJobs().notify()
@@ -82,4 +87,33 @@ test('a clip that has become another one meanwhile stays as it is', async () => 
   finish()
   await vi.waitFor(() => expect(backgroundJobs().jobs).toEqual([]))
   expect(clip().cutOut).toBeUndefined()
+})
+
+test('a matte waits for a clip that was deleted, since a step back may bring that again', async () => {
+  await start()
+  session.change((film) => ({ ...film, videoClips: [] }))
+  finish()
+  await vi.waitFor(() => expect(backgroundJobs().jobs[0]?.status).toBe('completed'))
+  session.step(-1)
+  await vi.waitFor(() => expect(clip().cutOut?.mattePath).toBeDefined())
+})
+
+test('a film that is closed while a result comes leaves it to the next opening', async () => {
+  await start()
+  const kept = session.kept
+  const { files } = platform
+  const read = files.read.bind(files)
+  const isMatte = ({ path }: { path: string }) => /cut_\d+\.mp4$/.test(path)
+  const reading = vi.spyOn(files, 'read').mockImplementation(async (path) => {
+    const bytes = await read(path)
+    const hasCome = files.list(`${session.procFolder}clips`, true).some(isMatte)
+    if (hasCome && /cut_\d+\.json$/.test(path)) await session.close()
+    return bytes
+  })
+  finish()
+  await vi.waitFor(() => expect(session.operations.over.aborted).toBe(true))
+  await session.close()
+  reading.mockRestore()
+  await openAgain(kept)
+  await vi.waitFor(() => expect(clip().cutOut?.mattePath).toBeDefined())
 })

@@ -5,6 +5,9 @@ import { logError } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import { maskName } from '@/gui_editor_video/changing/ClipChanges'
+import { clipsDirPath } from '@/gui_editor_video/clipPaths'
+import { fileEnd } from '@/gui_editor_video/film/edits/changePart'
 import { setMatte } from '@/gui_editor_video/film/edits/cutOut'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FileRange } from '@/gui_editor_video/range/fileRange'
@@ -40,6 +43,9 @@ interface CutRecord {
 const recordOf = (mattePath: string): string => mattePath.replace(/\.mp4$/, '.json')
 const isRecord = /\/cut_\d+\.json$/
 
+const isPending = async (path: string): Promise<boolean> =>
+  (await settledPendingJobs()).some(({ outputPath }) => outputPath === path)
+
 /** The jobs that cut somebody or something out of a film's clips. What they bring finds its clip, also after a long time. */
 export class CutOutJobs {
   /** Clips that wait for their matte, with the job of each. */
@@ -47,21 +53,17 @@ export class CutOutJobs {
 
   constructor(readonly session: FilmSession) {
     const jobs = backgroundJobs()
+    const look = () => void this.#look(null)
     const stops = [
-      jobs.listen(() => void this.#look(null)),
-      // Nothing else needs to tell about the jobs of this film.
-      jobs.showPage({ kinds: [kind], project: session.folder, layer: 0 }),
+      jobs.listen(look),
+      // A clip that was gone may be there again.
+      session.changes.listen(look),
+      session.tellOf([kind]),
     ]
-    void this.#look(null)
-    void session.operations.run(
-      (over) =>
-        new Promise<void>((resolve) =>
-          over.addEventListener('abort', () => {
-            for (const stop of stops) stop()
-            resolve()
-          }),
-        ),
-    )
+    session.operations.over.addEventListener('abort', () => {
+      for (const stop of stops) stop()
+    })
+    look()
   }
 
   /** The marks that a clip was cut out with. */
@@ -93,29 +95,26 @@ export class CutOutJobs {
     // Written first: whatever becomes of this page, the result finds its clip.
     await this.#write(procFolder + recordOf(matte), record)
     const outputPath = procFolder + matte
-    const name = (at: number) => `mask${at || ''}`
     // The whole file is sent, trimmed parts as well: shares of it say what is meant.
-    const seconds = item.contentOffsetSec + item.contentDurationSec
-    const share = (second: number | undefined) => (second === undefined ? undefined : clamp(second / seconds))
+    const share = (second: number | undefined) => (second === undefined ? undefined : clamp(second / fileEnd(item)))
     try {
       await runTrackedJob(kind, {
         video: true,
         project: folder,
         uploads: {
           'video.mp4': filmFilePath(procFolder, mediumOf(item)),
-          ...Object.fromEntries(stored.map(({ mask }, at) => [`${name(at)}.png`, procFolder + mask])),
+          ...Object.fromEntries(stored.map(({ mask }, at) => [`${maskName(at)}.png`, procFolder + mask])),
         },
         parameters: {
           start_pos: share(range.from),
           end_pos: share(range.to),
-          marks: stored.map(({ second }, at) => ({ second, mask: `user:${name(at)}` })),
+          marks: stored.map(({ second }, at) => ({ second, mask: `user:${maskName(at)}` })),
         },
         outputPath,
       })
     } catch (error) {
       // A job of which no answer came back may run all the same.
-      const mayRun = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)
-      if (mayRun) void backgroundJobs().restore()
+      if (await isPending(outputPath)) void backgroundJobs().restore()
       else await files.remove(procFolder + recordOf(matte))
       throw error
     }
@@ -132,7 +131,7 @@ export class CutOutJobs {
   readonly #look = newestOnly<null>(async () => {
     try {
       const running = new Map<string, JobRecord>()
-      for (const { path } of platform().files.list(`${this.session.procFolder}clips`, true)) {
+      for (const { path } of platform().files.list(clipsDirPath(this.session.folder), true)) {
         const record = isRecord.test(path) ? await this.#read(path) : null
         const job = record && !record.isDone ? await this.#take(path, record) : null
         if (job) running.set(record!.clipId, job)
@@ -149,27 +148,33 @@ export class CutOutJobs {
     const outputPath = path.replace(/\.json$/, '.mp4')
     const job = backgroundJobs().jobs.find((one) => one.outputPath === outputPath)
     if (job && isActive(job)) return job
-    if (job?.status === 'failed') {
-      // What failed on this device is paid for: it can be fetched again.
-      if (job.errorStatus === undefined) return job
-      void showMessageBar(jobFailureText(job))
-    }
+    // What failed on this device is paid for: it can be fetched again.
+    if (job?.status === 'failed' && job.errorStatus === undefined) return job
     const isThere = platform().files.has(outputPath)
-    if (!isThere && !job) {
-      // It may still be found by the start of the app.
-      const isPending = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)
-      if (isPending) return null
-    }
+    // It may still be found by the start of the app.
+    if (!isThere && !job && (await isPending(outputPath))) return null
+    // A film that was closed meanwhile gets it at its next opening.
+    if (session.operations.over.aborted) return null
+    if (job?.status === 'failed') void showMessageBar(jobFailureText(job))
+    if (isThere && !(await this.#show(record, outputPath.slice(session.procFolder.length)))) return null
     await this.#write(path, { ...record, isDone: true })
-    if (isThere) {
-      const { clipId, version, rangeStartPos, rangeEndPos } = record
-      const mattePath = outputPath.slice(session.procFolder.length)
-      const item = find(session.kept, clipId)?.item
-      if (item?.activeVersion === version)
-        session.change((film) => setMatte(film, clipId, { mattePath, rangeStartPos, rangeEndPos }))
-    }
     if (job) await backgroundJobs().stopTrackingJob(job.id)
     return null
+  }
+
+  /** Puts a matte into the film. False while its clip is gone, since a step back may bring that again. */
+  async #show({ clipId, version, rangeStartPos, rangeEndPos }: CutRecord, mattePath: string): Promise<boolean> {
+    const { session } = this
+    const ofAllSteps = session.steps.all.flatMap((film) => find(film, clipId)?.item ?? [])
+    const item = find(session.kept, clipId)?.item
+    // It was there already.
+    if (ofAllSteps.some(({ cutOut }) => cutOut?.mattePath === mattePath)) return true
+    if (!item) return !ofAllSteps.length
+    if (item.activeVersion !== version) return true
+    session.change((film) => setMatte(film, clipId, { mattePath, rangeStartPos, rangeEndPos }))
+    // Only what is written is there also after a killed page.
+    await session.store()
+    return true
   }
 
   readonly #write = (path: string, record: CutRecord): Promise<void> =>

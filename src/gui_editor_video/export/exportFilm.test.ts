@@ -4,8 +4,8 @@ import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
 import { expectedEnd, exportFilm, exportOf, filmInWriting, resumeExport } from '@/gui_editor_video/export/exportFilm'
 import { computeExportSize, exportSettingsFor, usualChoice } from '@/gui_editor_video/export/exportSettings'
-import { withClips } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { PlatformError, type Watch } from '@/platform/errors'
@@ -54,8 +54,9 @@ beforeEach(() => {
   given = undefined
   const writeFilm = vi.fn<Engine['writeFilm']>(async (_film, _folder, path, _settings, watch = {}) => {
     given = watch
-    watch.signal?.addEventListener('abort', () => written.fail(new PlatformError('cancelled', 'Stopped')))
-    await written.promise
+    const own = written
+    watch.signal?.addEventListener('abort', () => own.fail(new PlatformError('cancelled', 'Stopped')))
+    await own.promise
     await platform().files.write(path, 'film')
   })
   setEnvironment(new AppEnvironment(fakePlatform(), { writeFilm } as unknown as Engine))
@@ -89,6 +90,19 @@ test('who gives it up, or deletes the film, ends it without a word; a full disk 
   written.fail(new PlatformError('no-space', 'Full'))
   await exportFilm(project, film, choice)
   expect(jobFailureText(exportOf(project)!)).toContain('free space')
+})
+
+test('one that takes the place of another begins anew, too, when its page ends', async () => {
+  const first = exportFilm(project, film, choice)
+  await started()
+  written = new Deferred()
+  const next = exportFilm(project, film, choice)
+  await first
+  await started()
+  expect(left()).toEqual([`${project}proc/export_final.json`])
+  written.complete()
+  await next
+  expect(left()).toEqual([`${project}proc/export_final.mp4`])
 })
 
 test('one that ended with its page begins anew, once', async () => {

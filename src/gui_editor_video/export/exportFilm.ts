@@ -31,9 +31,9 @@ export async function resumeExport(project: string, film: VideoProjectDocument):
   const { files } = platform()
   const path = choicePath(project)
   if (exportOf(project) || !files.has(path)) return
-  const choice: ExportChoice = JSON.parse(new TextDecoder().decode(await files.read(path)))
+  const choice = new TextDecoder().decode(await files.read(path))
   await files.remove(path)
-  await writeOut(project, film, choice)
+  await writeOut(project, film, JSON.parse(choice))
 }
 
 /** So often the progress is told. */
@@ -46,14 +46,21 @@ const refreshMs = 250
 export async function exportFilm(project: string, film: VideoProjectDocument, choice: ExportChoice): Promise<void> {
   const { files } = platform()
   const path = choicePath(project)
-  const noting = files.write(path, JSON.stringify(choice)).catch(() => {})
-  await writeOut(project, film, choice)
+  let noting: Promise<void> | undefined
+  await writeOut(project, film, choice, () => {
+    noting = files.write(path, JSON.stringify(choice)).catch(() => {})
+  })
   await noting
-  // Of a film that was deleted nothing must come back.
-  if (files.has(path)) await files.remove(path)
+  // The next one may have begun already. Of a film that was deleted nothing must come back.
+  if (!filmInWriting(project) && files.has(path)) await files.remove(path)
 }
 
-async function writeOut(project: string, film: VideoProjectDocument, choice: ExportChoice): Promise<void> {
+async function writeOut(
+  project: string,
+  film: VideoProjectDocument,
+  choice: ExportChoice,
+  begun = () => {},
+): Promise<void> {
   const jobs = backgroundJobs()
   const before = exportOf(project)
   if (before) {
@@ -73,6 +80,7 @@ async function writeOut(project: string, film: VideoProjectDocument, choice: Exp
       wish: { imagePath: `${folder}0.png` },
     }),
   )
+  begun()
   const given = new AbortController()
   const stopListening = jobs.listen(() => jobs.job(id) ?? given.abort())
   const letSleep = await platform().device.keepAwake()

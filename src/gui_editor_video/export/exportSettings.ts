@@ -1,7 +1,7 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import type { ExportSettings } from '@/engine/film/types'
 import type { Size } from '@/engine/media/frameSize'
-import { filmEnd } from '@/gui_editor_video/film/timeline'
 
 /** The shorter side in pixels, the longest last. */
 export const exportResolutions = [

@@ -53,7 +53,7 @@ export function followExport(session: FilmSession, share: ValueNotifier<number |
     }
   }
   // A notice of its end need not open the film that is open.
-  const hide = jobs.showPage({ kinds: [], project: session.folder, layer: 0 })
+  const hide = session.tellOf([])
   const stop = jobs.listen(look)
   look()
   void resumeExport(session.folder, session.kept)

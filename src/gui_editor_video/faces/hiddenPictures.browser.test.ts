@@ -51,7 +51,7 @@ test('a small picture hides the face where it is, and everything while nobody kn
 
 test('pictures that are drawn all the time follow once the way of a face is known', async () => {
   const changed = vi.fn()
-  const pictures = new HiddenPictures('proc/', changed)
+  const pictures = new HiddenPictures({ procFolder: 'proc/' }, changed)
   const image = await striped()
   expect(contrastAt(pictures.of(clip, image, 0.5), elsewhere)).toBeLessThan(60)
   await hide()

@@ -49,7 +49,7 @@ export class HiddenPictures {
   readonly #stopListening: Stop
 
   constructor(
-    readonly folder: string,
+    readonly film: { readonly procFolder: string },
     readonly changed: () => void,
   ) {
     this.#stopListening = platform().files.changes.listen((changes) => {
@@ -59,7 +59,7 @@ export class HiddenPictures {
   }
 
   of(item: TimelineItem, image: ImageBitmap, second: number): ImageBitmap {
-    const hidden = hiddenIn(item, this.folder)
+    const hidden = hiddenIn(item, this.film.procFolder)
     if (!hidden) return image
     const covers = hidden.faces.map((face) => this.#coversOf(face, hidden.known))
     const before = this.#painted.get(image)
@@ -105,8 +105,11 @@ interface Known {
 async function jsonIn<T>(path: string): Promise<T | null> {
   const { files } = platform()
   if (!files.has(path)) return null
-  const bytes = await files.read(path).catch(() => null)
-  return bytes && JSON.parse(new TextDecoder().decode(bytes))
+  try {
+    return JSON.parse(new TextDecoder().decode(await files.read(path)))
+  } catch {
+    return null
+  }
 }
 
 function painted(image: ImageBitmap, hiding: Hiding): ImageBitmap {

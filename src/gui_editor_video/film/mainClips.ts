@@ -1,8 +1,8 @@
-import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { endOf, fileSecond, laidOut, secondsUntil } from '@/engine/film/times'
-import { clipHolding, filmEnd, sameMoment, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { endOf, fileSecond, filmEnd, laidOut, secondsUntil } from '@/engine/film/times'
+import { clipHolding, sameMoment, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
 import { oneFrame, withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
-import { itemKinds } from '@/gui_editor_video/items/itemKinds'
+import { followers, itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -18,8 +18,8 @@ const shortestSound = 0.2
  */
 export function withMainClips(film: Film, clips: Clips, before: Clips = film.videoClips): Film {
   const next = { ...film, videoClips: laidOut(clips) }
-  const follow = film.linkMode ? followers(before, next.videoClips) : null
-  const changed = (list: 'textClips' | 'effectClips' | 'filterClips'): Clips => {
+  const follow = film.linkMode ? followerOf(before, next.videoClips) : null
+  const changed = (list: ItemList): Clips => {
     const items = film[list].flatMap((item) => {
       if (follow) return follow(item) ?? []
       return itemKinds[list].endsWithClips ? (endingAt(filmEnd(next), item) ?? []) : item
@@ -27,13 +27,8 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
     if (items.length < film[list].length) return withoutEmptyRows(items)
     return items.some((item, at) => item !== film[list][at]) ? items : film[list]
   }
-  return {
-    ...next,
-    textClips: changed('textClips'),
-    audioClips: soundsEndingWith(film, filmEnd(next)),
-    effectClips: changed('effectClips'),
-    filterClips: changed('filterClips'),
-  }
+  const following = Object.fromEntries(followers.map((list) => [list, changed(list)]))
+  return { ...next, ...following, audioClips: soundsEndingWith(film, filmEnd(next)) }
 }
 
 /** A sound that ended with the clips still does, as far as it goes: else the film would go on with black. */
@@ -59,7 +54,7 @@ function endingAt(end: number, item: TimelineItem): TimelineItem | null {
 /** Where a moment has gone: to another second, away with its clip, or nowhere, since no clip lay there. */
 type Moved = number | 'removed' | 'behind'
 
-function followers(before: Clips, after: Clips): (item: TimelineItem) => TimelineItem | null {
+function followerOf(before: Clips, after: Clips): (item: TimelineItem) => TimelineItem | null {
   const byId = new Map(after.map((clip) => [clip.clipId, clip]))
   const kept = before.flatMap(({ clipId }) => byId.get(clipId) ?? [])
   const isReordered = kept.some((clip, at) => at > 0 && clip.startSec < kept[at - 1]!.startSec)

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
-import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { addItem } from '@/gui_editor_video/film/edits/add'
 import { split } from '@/gui_editor_video/film/edits/split'
 import { emptyFilm, filesNamedBy, readProjectHistory, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 type Film = VideoProjectDocument

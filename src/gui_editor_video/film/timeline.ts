@@ -1,5 +1,5 @@
 import { type ItemList, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
-import { endOf, overlapsOf } from '@/engine/film/times'
+import { endOf, isAt, overlapsOf } from '@/engine/film/times'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 
 type Film = VideoProjectDocument
@@ -29,8 +29,6 @@ export function newItemIn(film: Film, before: Film): string | null {
   const known = idsOf(before)
   return idsOf(film).find((id) => !known.includes(id)) ?? null
 }
-
-export { filmEnd } from '@/engine/film/times'
 
 /**
  * The clip that shows then. Where two overlap it is the first, but for the moment in which the second one begins. Nothing
@@ -63,8 +61,8 @@ export function chosenAt(film: VideoProjectDocument, chosen: string | null, seco
   const found = find(film, chosen)
   if (found?.list === 'videoClips') return clipAt(film, seconds)?.clipId ?? chosen
   if (found?.list !== 'videoOverlayClips') return chosen
-  const holds = (item: { startSec: number; durationSec: number }) => item.startSec <= seconds && seconds < endOf(item)
-  return holds(found.item) ? chosen : (film.videoOverlayClips.find(holds)?.clipId ?? chosen)
+  const shown = [found.item, ...film.videoOverlayClips].find((item) => isAt(item, seconds))
+  return shown?.clipId ?? chosen
 }
 
 /** What is placed and sized on the canvas: the selected clip or film on top, else the clip that shows. */

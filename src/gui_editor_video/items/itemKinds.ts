@@ -1,9 +1,15 @@
-import type { ItemList, ParamKey, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import {
+  type ItemList,
+  itemLists,
+  type ParamKey,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 
 type Counter = 'nextClipId' | 'nextOverlayId' | 'nextEffectId' | 'nextFilterId' | 'nextAudioId'
 
 /** What sets one kind of items apart from the others. */
-export interface ItemKind {
+interface ItemKind {
   /** Ids are this and the next number of the counter. */
   readonly idStart: string
   readonly counter: Counter
@@ -117,6 +123,9 @@ export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
     plays: ({ isVideoOverlay }) => isVideoOverlay === true,
   },
 }
+
+/** The lists whose items can stay with the clips that they lie on. */
+export const followers = itemLists.filter((list) => itemKinds[list].follows)
 
 /** The tunes that an item sets; 0 counts, too. */
 function tunedKeys({ tuneValues = {}, keyframes }: TimelineItem): readonly ParamKey[] {

@@ -61,8 +61,9 @@ function BackgroundOf({ item }: { item: TimelineItem }) {
     const second = fileSecond(item, session.playhead.value - item.startSec)
     const pixels = await pixelsAround(item, session.procFolder, second, at)
     const color = pixels && screenColorIn(pixels, at !== undefined)
-    if (color !== null && session.state.value.tool?.kind === 'backgroundImage')
-      session.preview((film) => setCut(film, item.clipId, withoutScreen(item, color)))
+    // Somebody may have gone on to another clip, or cut this one out.
+    const isSame = session.selectedItem?.item === item && session.state.value.tool?.kind === 'backgroundImage'
+    if (color !== null && isSame) session.preview((film) => setCut(film, item.clipId, withoutScreen(item, color)))
   }
 
   if (job) return <Cutting job={job} clipId={item.clipId} />

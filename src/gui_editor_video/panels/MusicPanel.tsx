@@ -6,8 +6,8 @@ import { loadContentSections } from '@/content/contentFiles'
 import { itemName } from '@/content/itemTitle'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import panels from '@/editing/panels/panels.module.css'
+import { filmEnd } from '@/engine/film/times'
 import { addSound } from '@/gui_editor_video/film/edits/sound'
-import { filmEnd } from '@/gui_editor_video/film/timeline'
 import { SoundTile } from '@/gui_editor_video/panels/SoundTile'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { useListening } from '@/gui_editor_video/sound/useListening'
@@ -37,17 +37,20 @@ export function Panel() {
     }
     const sound = { path: fileOf(item), label: itemName(item), durationSec: item.metadata.defaultDurationSec ?? 60 }
     session.preview((film) => addSound(film, sound, begin))
-    const added = session.shown.value.audioClips.at(-1)!
+    const film = session.shown.value
+    const added = film.audioClips.at(-1)!
     session.selected.value = added.clipId
-    play(added.startSec, filmEnd(session.shown.value))
+    play(added.startSec, filmEnd(film))
     setComing(item)
     try {
       // The film waits for its music, which is a megabyte large.
       await platform().files.blob(sound.path)
     } catch (error) {
       logWarning(`${sound.path} cannot be loaded`, error)
-      session.preview(null)
-      stop()
+      if (session.shown.value === film) {
+        session.preview(null)
+        stop()
+      }
       void showMessageBar(mediaFailureText(error))
     } finally {
       setComing((now) => (now === item ? null : now))

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { useUpright } from '@/editing/page/useUpright'
 import panels from '@/editing/panels/panels.module.css'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import styles from '@/gui_editor_video/panels/text/TextPanel.module.css'
 import { TextStyles } from '@/gui_editor_video/panels/text/TextStyles'
 import { loadTextCatalogue, type TextCatalogue } from '@/gui_editor_video/panels/text/textCatalogue'
@@ -55,7 +56,7 @@ function TextControls({ catalogue }: { catalogue: TextCatalogue }) {
           {alignments.map(({ justify, icon }) => (
             <IconButton
               key={icon}
-              icon={{ path: `assets/icons/${icon}.svg`, package: 'gui_editor_video' }}
+              icon={filmIcon(icon)}
               label={texts[icon]}
               size={40}
               active={text.justify === justify}

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import panels from '@/editing/panels/panels.module.css'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import styles from '@/gui_editor_video/panels/sound.module.css'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { VoiceRecorder } from '@/gui_editor_video/sound/VoiceRecorder'
@@ -11,7 +12,6 @@ import { useTexts } from '@/l10n/useTexts'
 import { showAccessSheet } from '@/media/pick/AccessSheet'
 import { useValue } from '@/platform/notifier'
 
-const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor_video' })
 /** A press that lasts so long records for as long as it lasts. */
 const holdMs = 350
 
@@ -25,6 +25,7 @@ export function Panel() {
   const count = useValue(recorder.count)
   const takes = useValue(recorder.takes)
   const isRecording = state === 'recording'
+  const hold = useRef<{ timer: ReturnType<typeof setTimeout>; isHeld: boolean } | null>(null)
 
   useEffect(() => {
     void platform()
@@ -37,11 +38,11 @@ export function Panel() {
     const drops = session.drops.listen(() => void recorder.cancel())
     return () => {
       drops()
+      clearTimeout(hold.current?.timer)
       void recorder.end()
     }
   }, [session, recorder])
 
-  const hold = useRef<{ timer: ReturnType<typeof setTimeout>; isHeld: boolean } | null>(null)
   const press = () => {
     if (recorder.state.value !== 'idle') return
     const timer = setTimeout(() => {
@@ -65,7 +66,7 @@ export function Panel() {
     <div className={panels.panel}>
       <div className={styles.voice}>
         <IconButton
-          icon={icon('undoProcess')}
+          icon={filmIcon('undoProcess')}
           label={texts.takeBackVoice}
           disabled={state === 'idle' ? !takes.length : !isRecording}
           onClick={() => (isRecording ? void recorder.cancel() : recorder.takeBack())}
@@ -89,7 +90,7 @@ export function Panel() {
               {count}
             </span>
           ) : (
-            <AppIcon icon={icon('microphone')} size={24} label="" />
+            <AppIcon icon={filmIcon('microphone')} size={24} label="" />
           )}
         </button>
         <p role="status" className={styles.hint}>

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import panels from '@/editing/panels/panels.module.css'
 import { filmFilePath } from '@/engine/film/filmFiles'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import styles from '@/gui_editor_video/panels/sound.module.css'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
@@ -12,7 +13,6 @@ import { lerp } from '@/gui_widgets/animated/curves'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
 
-const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor_video' })
 const glideMs = 300
 
 /**
@@ -55,7 +55,7 @@ export function Panel() {
   }, [isAwaited, known])
   return (
     <div className={`${panels.panel} ${styles.volume}`}>
-      <IconButton icon={icon('volumeOff')} label={mute} onClick={() => glideTo(0)} />
+      <IconButton icon={filmIcon('volumeOff')} label={mute} onClick={() => glideTo(0)} />
       <OptionSlider
         label={label}
         value={Math.round(placeOf(volume, most))}
@@ -64,7 +64,7 @@ export function Panel() {
         text={`${volume}`}
         onChange={change}
       />
-      <IconButton icon={icon('volumeOn')} label={fullVolume} onClick={() => setAwaited(true)} />
+      <IconButton icon={filmIcon('volumeOn')} label={fullVolume} onClick={() => setAwaited(true)} />
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import styles from '@/gui_editor_video/range/RangeBar.module.css'
 import { bothEdges, edgeAt, type RangeEdge } from '@/gui_editor_video/range/range'
 import { trimTimeline } from '@/gui_editor_video/timeline/painters'
@@ -98,11 +99,7 @@ export function SpanBar({ part, seconds, position, edges = bothEdges, label, onC
           aria-valuetext={label(part[edge] * seconds)}
           onKeyDown={(event) => step(event, edge)}
         >
-          <AppIcon
-            icon={{ path: `assets/icons/${edge === 'from' ? 'start' : 'end'}Slider.svg`, package: 'gui_editor_video' }}
-            size={16}
-            label=""
-          />
+          <AppIcon icon={filmIcon(edge === 'from' ? 'startSlider' : 'endSlider')} size={16} label="" />
         </span>
       ))}
     </div>

@@ -1,7 +1,7 @@
 import type { TimelineItem } from '@/engine/film/film'
-import { fileSecond, secondsUntil } from '@/engine/film/times'
+import { fileSecond } from '@/engine/film/times'
+import { shownSecond } from '@/gui_editor_video/film/edits/changePart'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
-import { clamp } from '@/platform/numbers'
 
 /** Seconds of a file; without one end it goes on as far as the file does. */
 export interface FileRange {
@@ -17,7 +17,6 @@ export const rangeInFile = (item: TimelineItem, { from, to }: Part): FileRange =
 
 /** The part of an item that lies between two seconds of its file. */
 export function partOf(item: TimelineItem, { from, to }: FileRange): Part {
-  const share = (second: number) =>
-    clamp(secondsUntil(item, Math.max(0, second - fileSecond(item, 0))) / item.durationSec)
+  const share = (second: number) => shownSecond(item, second) / item.durationSec
   return { from: from === undefined ? 0 : share(from), to: to === undefined ? 1 : share(to) }
 }

@@ -7,8 +7,9 @@ import type { ToolSession } from '@/editing/toolSession'
 import { coversFile } from '@/engine/film/faces/covers'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
-import { endOf } from '@/engine/film/times'
+import { endOf, filmEnd } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
+import { clipDirPath } from '@/gui_editor_video/clipPaths'
 import { filmInWriting } from '@/gui_editor_video/export/exportFilm'
 import { shownFrame } from '@/gui_editor_video/faces/hiddenPictures'
 import { newClip, type Order, placeClip } from '@/gui_editor_video/film/edits/add'
@@ -17,7 +18,7 @@ import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
 import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replace'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
-import { chosenAt, type Found, filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { chosenAt, type Found, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
 import { partFrom } from '@/gui_editor_video/range/range'
@@ -25,12 +26,13 @@ import { arrivalNote, isNote, isStillNeeded, projectStatePath } from '@/gui_edit
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
+import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { folderOf, nameOf } from '@/platform/filePaths'
-import { Notifier, type Value, ValueNotifier } from '@/platform/notifier'
+import { Notifier, type Stop, type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
 import type { HeldProject } from '@/projects/heldProject'
-import { procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
+import { procFolderOf, projectMoves, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
 
 export const mostSteps = 50
 
@@ -115,6 +117,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** What arrives now would be written over somebody else's changes. */
   #isLeft = false
   #resting: ReturnType<typeof setTimeout> | undefined
+  readonly #stopFollowing: Stop
 
   constructor(
     project: HeldProject,
@@ -149,13 +152,28 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.playhead.listen(() => {
       this.written.value = null
       clearTimeout(this.#resting)
-      this.#resting = setTimeout(() => this.#notePlayhead(), restMs)
+      this.#resting = setTimeout(() => {
+        this.#notePlayhead().catch((error) => logWarning('Nobody will know where the playhead was', error))
+      }, restMs)
     })
     this.#show()
+    // The player has to look for the clips elsewhere.
+    this.#stopFollowing = projectMoves().listen(({ to }) => void (to === this.folder && this.#show()))
   }
 
   get procFolder(): string {
     return procFolderOf(this.folder)
+  }
+
+  /** While it is open, nothing else needs to tell about its jobs of these kinds. */
+  tellOf(kinds: readonly JobKind[]): Stop {
+    const { project } = this
+    return backgroundJobs().showPage({
+      ...{ kinds, layer: 0 },
+      get project() {
+        return project.folder
+      },
+    })
   }
 
   /** The chosen item as it shows now. */
@@ -390,7 +408,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       else this.amend((film, at) => (isStep && at < began ? film : put(film)))
     }
     await noting
-    const done = source ? note : `${this.procFolder}clips/${id}`
+    const done = source ? note : clipDirPath(this.folder, id)
     await files.remove(done).catch((error) => logWarning(`"${done}" stays until the film is left`, error))
   }
 
@@ -410,7 +428,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** A version of an item's medium that nothing had before. The number is taken from now on, also while nothing lies there. */
   async newVersion(item: TimelineItem): Promise<number> {
     const medium = item.mediaClipId ?? item.clipId
-    const taken = platform().files.list(`${this.procFolder}clips/${medium}`)
+    const taken = platform().files.list(clipDirPath(this.folder, medium))
     const version = nextVersion(
       this.steps.all,
       item,
@@ -465,6 +483,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.#isLeft = true
     clearTimeout(this.#resting)
     this.levels.close()
+    this.#stopFollowing()
     // Whoever was hidden a moment ago must not stay on the project's tile.
     await Promise.all([this.operations.close(), this.player.close(), this.writeThumbnail()])
     if (!this.project.exists) return

@@ -26,17 +26,8 @@ export const convertClip = (path: string, tell: TellProgress): Promise<void> =>
   })
 
 /** Makes a sound that this browser cannot play into one that it can. */
-export async function convertSound(path: string, outputPath: string, { signal, onProgress }: Watch): Promise<void> {
-  const jobs = backgroundJobs()
-  let stopListening = () => {}
-  try {
-    await runJobForResult('convert', { uploads: { 'sound.m4a': path }, outputPath, video: true }, ({ id }) => {
-      signal?.addEventListener('abort', () => void jobs.cancelJob(id))
-      stopListening = jobs.listen(() => onProgress?.(jobs.job(id)?.progress ?? 0))
-    })
-  } finally {
-    stopListening()
-  }
+export async function convertSound(path: string, outputPath: string, watch: Watch): Promise<void> {
+  await runJobForResult('convert', { uploads: { 'sound.m4a': path }, outputPath, video: true }, watch)
 }
 
 async function runConversion(path: string, outputPath: string, tell: TellProgress): Promise<void> {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { Deferred } from '@/app/logging/runner'
@@ -132,6 +132,16 @@ test('without a clip that can be used nothing is left of a film', async () => {
   await expect.poll(said).toEqual([expect.stringMatching(/^“a” cannot be used/)])
 })
 
+test('where films cannot be shown, or no project made, nothing is left of one', async () => {
+  await expect(createFilm([film('a')], Promise.reject(new Error('No decoder')))).rejects.toThrow('No decoder')
+  expect(platform().files.list('projects')).toEqual([])
+  const player = fakePlayer()
+  const close = vi.spyOn(player, 'close')
+  vi.spyOn(platform().files, 'makeFolder').mockRejectedValue(new Error('Full'))
+  await expect(createFilm([film('a')], Promise.resolve(player))).rejects.toThrow('Full')
+  await vi.waitFor(() => expect(close).toHaveBeenCalled())
+})
+
 test('a clip that was on its way when the film was left is there when it opens again; one never stored is told of', async () => {
   const ready = new Deferred()
   const session = (await begin(film('a'), film('b')))!
@@ -152,12 +162,26 @@ test('a clip that was on its way when the film was left is there when it opens a
   await expect.poll(() => mediaOf(again)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
 })
 
-test('a film whose steps cannot be read begins anew with its clips', async () => {
-  const session = (await begin(film('a'), film('b')))!
+test('what lies on a film goes, too, when its file was never stored', async () => {
+  const session = (await begin(film('a')))!
+  await session.addOnTop(film('b'))
+  await session.addOnTop(film('c'))
+  const [b, c] = session.kept.videoOverlayClips
+  await expect.poll(() => mediaOf(session)).toHaveLength(3)
+  await session.close()
+  await platform().files.remove(session.procFolder + b!.mediaOverlayPath)
+  const again = (await reopenFilm(session.folder))!
+  await expect.poll(() => again.kept.videoOverlayClips.map(({ clipId }) => clipId)).toEqual([c!.clipId])
+  expect(said()).toEqual([expect.stringContaining('had not been stored')])
+})
+
+test('a film whose steps cannot be read begins anew with its clips, and all that was made of them', async () => {
+  const session = (await begin(film('a', { duration: 3 }), film('b', { duration: 5 })))!
   await expect.poll(() => clipsOf(session)).toHaveLength(2)
   await session.close()
+  await platform().files.write(`${session.procFolder}clips/clip_0/1/video.mp4`, film('later', { duration: 4 }))
   await platform().files.write(`${session.procFolder}project_state.json`, '{')
   const again = (await reopenFilm(session.folder))!
-  await expect.poll(() => clipsOf(again)).toHaveLength(2)
-  await expect.poll(() => mediaOf(again)).toHaveLength(2)
+  await expect.poll(() => again.kept.videoClips.map(({ durationSec }) => durationSec)).toEqual([3, 4, 5])
+  await expect.poll(() => mediaOf(again)).toHaveLength(3)
 })

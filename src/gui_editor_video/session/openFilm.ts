@@ -2,12 +2,15 @@ import { engine, platform } from '@/app/environment'
 import { UserFacingError } from '@/app/errors'
 import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { isFilmFile, mediumOf } from '@/engine/film/filmFiles'
 import type { FilmPlayer } from '@/engine/film/types'
 import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
+import { clipDirPath, clipsDirPath, projectVideoPath } from '@/gui_editor_video/clipPaths'
 import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
 import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { arrivalNote, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import type { ArrivingClip, PickedClip } from '@/gui_editor_video/session/takeIn'
@@ -44,15 +47,18 @@ export async function createFilm(
   picked: readonly PickedClip[],
   player: Promise<FilmPlayer>,
 ): Promise<FilmSession | null> {
-  const folder = await createProject({ feature: 'videoEdit' })
-  const session = await openWith(folder, async () => ({ all: [emptyFilm()], at: 0 }), player)
+  const folder = createProject({ feature: 'videoEdit' })
+  const session = await openWith(folder, player).catch(async (error) => {
+    await platform().files.remove(await folder)
+    throw error
+  })
   const stopTelling = session.arriving.listen(tellOfSlowClips)
   await Promise.race([session.add(picked, { isStep: false }), hasClips(session)])
   stopTelling()
   busyStep().value = null
   if (session.kept.videoClips.length) return session
   await session.close()
-  await platform().files.remove(folder)
+  await platform().files.remove(session.folder)
   return null
 }
 
@@ -80,7 +86,7 @@ const hasClips = (session: FilmSession): Promise<void> =>
 
 /** A film where it was left; null when nothing is left of it. */
 export async function reopenFilm(folder: string): Promise<FilmSession | null> {
-  const session = await openWith(folder, () => readSteps(folder), openPlayer())
+  const session = await openWith(folder, openPlayer())
   const arriving = takeUp(session).catch((error) => logError('Not all clips of the film are here', error))
   if (!session.kept.videoClips.length) await Promise.race([arriving, hasClips(session)])
   if (!session.kept.videoClips.length) {
@@ -97,7 +103,7 @@ const isMedium = (path: string): boolean => /\/(video|image)\.\w+$/.test(path)
 /** Goes on with clips that were on their way when the film was left, also when the whole app was closed. */
 async function takeUp(session: FilmSession): Promise<void> {
   const { files } = platform()
-  const folder = `${session.procFolder}clips/`
+  const folder = clipsDirPath(session.folder)
   const stored = files.list(folder, true).flatMap((entry) => (entry.folder ? [] : [entry.path]))
   const media = stored.filter(isMedium)
   const notes = stored.filter((path) => nameOf(path) === arrivalNote)
@@ -105,15 +111,17 @@ async function takeUp(session: FilmSession): Promise<void> {
   if (!session.kept.videoClips.length && !notes.length) return session.add(media, { isStep: false })
 
   const idOf = (path: string) => path.slice(folder.length).split('/')[0]!
-  const films = session.steps.all.flatMap(({ videoClips }) => videoClips.filter(({ isImage }) => !isImage))
-  const expected = new Set([...films.map(({ mediaClipId, clipId }) => mediaClipId ?? clipId), ...notes.map(idOf)])
+  const films = session.steps.all.flatMap(({ videoClips, videoOverlayClips }) =>
+    [...videoClips, ...videoOverlayClips].filter((item) => !isPicture(item)).map(mediumOf),
+  )
+  const expected = new Set([...films.filter(isFilmFile).map((path) => session.procFolder + path), ...notes].map(idOf))
   for (const path of media) expected.delete(idOf(path))
   const gone: string[] = []
   // Another window may still be storing it.
-  for (const id of expected) if (!(await engine().probe(`${folder}${id}/0/video.mp4`))) gone.push(id)
+  for (const id of expected) if (!(await engine().probe(projectVideoPath(session.folder, id, 0)))) gone.push(id)
   for (const id of gone) {
     session.lose(id)
-    await files.remove(folder + id)
+    await files.remove(clipDirPath(session.folder, id))
   }
   // Their originals are out of reach by now.
   if (gone.length) showOverlayToast(textsOf('video').clipsNotStored, { type: 'error' })
@@ -126,14 +134,13 @@ async function takeUp(session: FilmSession): Promise<void> {
   }
 }
 
-async function openWith(
-  folder: string,
-  read: () => Promise<Steps<VideoProjectDocument>>,
-  player: Promise<FilmPlayer>,
-): Promise<FilmSession> {
+/** Ends a player that nobody needs, once it is open. */
+export const closeUnused = (player: Promise<FilmPlayer>): void => void player.then((one) => one.close()).catch(() => {})
+
+async function openWith(folder: string | Promise<string>, player: Promise<FilmPlayer>): Promise<FilmSession> {
   try {
-    return await HeldProject.open(folder, 'videoEdit', async (project) => {
-      const [steps, ready] = await Promise.all([read(), player])
+    return await HeldProject.open(await folder, 'videoEdit', async (project) => {
+      const [steps, ready] = await Promise.all([readSteps(project.folder), player])
       const session = new FilmSession(project, steps, ready)
       keepEffectFiles(session)
       faceKeeper(session)
@@ -142,24 +149,26 @@ async function openWith(
       return session
     })
   } catch (error) {
-    void player.then((one) => one.close()).catch(() => {})
+    closeUnused(player)
     throw error
   }
 }
 
-/** The steps of a film. Those that cannot be read are put aside, and the film begins anew. */
+/** The steps of a film; a new one has nothing yet. Those that cannot be read are put aside, and the film begins anew. */
 async function readSteps(folder: string): Promise<Steps<VideoProjectDocument>> {
   const { files } = platform()
   const path = projectStatePath(folder)
-  const anew = { all: [emptyFilm()], at: 0 }
-  if (!files.has(path)) return anew
+  const numbers = files.list(clipsDirPath(folder)).map((entry) => Number(/clip_(\d+)$/.exec(entry.path)?.[1] ?? -1))
+  // What is left of its clips lies in their old folders: nothing may be written over it.
+  const empty = { all: [{ ...emptyFilm(), nextClipId: Math.max(-1, ...numbers) + 1 }], at: 0 }
+  if (!files.has(path)) return empty
   try {
     const steps = readProjectHistory(new TextDecoder().decode(await files.read(path)))
-    return steps.all.length ? steps : anew
+    return steps.all.length ? steps : empty
   } catch (error) {
     logError('ProjectStateManager: failed to load state', error)
     await files.copy(path, `${folderOf(path)}/project_state_${nextTimeMs()}.json`)
     showOverlayToast(textsOf('video').filmWasDamaged, { type: 'error' })
-    return anew
+    return empty
   }
 }

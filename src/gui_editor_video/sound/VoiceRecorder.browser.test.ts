@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { withClips } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { VoiceRecorder } from '@/gui_editor_video/sound/VoiceRecorder'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
@@ -82,6 +82,25 @@ test('a call ends the recording and keeps it; who leaves the tool drops it', asy
   const cancel = vi.spyOn(recording, 'cancel')
   await recorder.cancel()
   expect([session.kept.audioClips.length, cancel.mock.calls.length, isMuted()]).toEqual([1, 1, false])
+})
+
+test('a microphone that opens after it was given up is let go, also while the next one opens', async () => {
+  const answers: ((recording: Recording) => void)[] = []
+  record.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
+  const opened = () => ({
+    ...{ levels: new Notifier<number>(), interrupted: new Notifier(), seconds: 0, stop: async () => '' },
+    cancel: vi.fn(async () => {}),
+  })
+  const [first, second] = [opened(), opened()]
+  const begun = [recorder.begin({ counts: false })]
+  await recorder.end()
+  begun.push(recorder.begin({ counts: false }))
+  answers[0]!(first)
+  await begun[0]
+  expect([first.cancel.mock.calls.length, recorder.state.value]).toEqual([1, 'opening'])
+  answers[1]!(second)
+  await begun[1]
+  expect([second.cancel.mock.calls.length, recorder.state.value]).toEqual([0, 'recording'])
 })
 
 test('a microphone that fails leaves all as it was', async () => {

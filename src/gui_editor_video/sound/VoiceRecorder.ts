@@ -2,9 +2,10 @@ import { engine, platform } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import { levelRate } from '@/engine/audio/soundLevels'
 import { newItem } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import { remove } from '@/gui_editor_video/film/edits/remove'
 import { addVoice, voiceLabel } from '@/gui_editor_video/film/edits/sound'
-import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
@@ -51,20 +52,25 @@ export class VoiceRecorder {
     if (this.state.value !== 'idle') return
     this.state.value = 'opening'
     this.session.player.pause()
-    this.#path = `audio/voice_over_${nextTimeMs()}.m4a`
+    const path = `audio/voice_over_${nextTimeMs()}.m4a`
+    this.#path = path
     this.#levels = []
     this.#fileBegan = Number.POSITIVE_INFINITY
     this.#filmBegan = []
+    /** Given up meanwhile, and the next one may be on its way already. */
+    const isLeft = () => this.#path !== path || this.state.value !== 'opening'
+    let recording: Recording
     try {
-      this.#recording = await platform().microphone.record(this.session.procFolder + this.#path)
+      recording = await platform().microphone.record(this.session.procFolder + path)
     } catch (error) {
+      if (isLeft()) return
       this.#release()
       tellFailure(error)
       return
     }
-    // Left meanwhile.
-    if (this.state.value !== 'opening') return void this.#discard()
-    const { levels, interrupted } = this.#recording
+    if (isLeft()) return discard(recording)
+    this.#recording = recording
+    const { levels, interrupted } = recording
     // A call or another app takes the microphone away: what was spoken stays.
     const hidden = () => document.hidden && void this.end()
     document.addEventListener('visibilitychange', hidden)
@@ -169,13 +175,9 @@ export class VoiceRecorder {
       session.player.pause()
       session.seek(this.#fromSec)
     }
-    await this.#discard()
-  }
-
-  async #discard(): Promise<void> {
     const recording = this.#recording
     this.#release()
-    await recording?.cancel().catch((error) => logError('Failed to discard a recording', error))
+    if (recording) await discard(recording)
   }
 
   /** All is as it was before, however the recording ended. */
@@ -201,6 +203,9 @@ export class VoiceRecorder {
 }
 
 const now = (): number => performance.now() / 1000
+
+const discard = (recording: Recording): Promise<void> =>
+  recording.cancel().catch((error) => logError('Failed to discard a recording', error))
 
 function tellFailure(error: unknown): void {
   const isRefused = error instanceof PlatformError && error.code === 'permission-denied'

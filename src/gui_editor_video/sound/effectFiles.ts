@@ -1,5 +1,6 @@
-import { engine, platform } from '@/app/environment'
+import { engine, platform, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
+import { SharedRuns } from '@/app/logging/serialQueue'
 import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath } from '@/engine/film/filmFiles'
@@ -7,7 +8,7 @@ import { filteredSoundPath } from '@/gui_editor_video/clipPaths'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { Stop } from '@/platform/notifier'
 
-const making = new Map<string, Promise<unknown>>()
+const making = service(() => new SharedRuns<string>())
 
 /** Makes what a voice effect makes of a sound, unless it is there. Ends with the film's session. */
 export async function makeEffectFile(
@@ -20,18 +21,12 @@ export async function makeEffectFile(
   ) as [string, string]
   if (platform().files.has(outPath)) return
   const job = { op: 'effect', inPath, outPath, effect: effect as VoiceEffectName } as const
-  const work = making.get(outPath) ?? operations.run((signal) => engine().runAudioJob(job, { signal }))
-  making.set(outPath, work)
-  try {
-    await work
-  } finally {
-    making.delete(outPath)
-  }
+  await making().run(outPath, () => operations.run((signal) => engine().runAudioJob(job, { signal })))
 }
 
 /** Ends once no effect is on its way any more, also none that was confirmed before it was there. */
 export async function effectsMade(): Promise<true> {
-  while (making.size) await Promise.allSettled(making.values())
+  await making().idle()
   // Whoever waits for an effect puts it into the film first.
   await new Promise((done) => setTimeout(done))
   return true

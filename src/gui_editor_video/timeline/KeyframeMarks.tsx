@@ -1,6 +1,7 @@
 import { type CSSProperties, useSyncExternalStore } from 'react'
 import type { TimelineItem } from '@/engine/film/film'
 import { ownValue } from '@/engine/film/keyframes'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import { tracksOf } from '@/gui_editor_video/items/itemKeyframes'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import styles from '@/gui_editor_video/timeline/Timeline.module.css'
@@ -42,11 +43,7 @@ function KeyframeMark({ item, view, time }: KeyframeMarksProps & { time: number 
       aria-pressed={isHere}
       onClick={() => view.glideTo(item.startSec + time)}
     >
-      <AppIcon
-        icon={{ path: `assets/icons/${icon}${isHere ? 'Focused' : ''}.svg`, package: 'gui_editor_video' }}
-        size={22}
-        label=""
-      />
+      <AppIcon icon={filmIcon(`${icon}${isHere ? 'Focused' : ''}`)} size={22} label="" />
     </button>
   )
 }

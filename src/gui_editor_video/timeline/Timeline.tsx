@@ -2,6 +2,7 @@ import { type MouseEvent, useCallback, useEffect, useRef, useState, useSyncExter
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import type { TimelineItem } from '@/engine/film/film'
 import { setMuted } from '@/gui_editor_video/film/edits/values'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import { filmTool } from '@/gui_editor_video/filmMenu'
 import { useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
 import { followFingers } from '@/gui_editor_video/timeline/fingers'
@@ -180,7 +181,7 @@ function CutButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }
       aria-label={texts.transition}
       onClick={open}
     >
-      <AppIcon icon={{ path: 'assets/icons/transition.svg', package: 'gui_editor_video' }} size={20} label="" />
+      <AppIcon icon={filmIcon('transition')} size={20} label="" />
       {transition && <span>{secondsText(transition.durationSec)}</span>}
     </button>
   )

@@ -1,5 +1,6 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
-import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { filmEnd } from '@/engine/film/times'
+import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { voiceEffectList } from '@/gui_editor_video/sound/voiceEffectList'
 import { timeRuler } from '@/gui_editor_video/timeline/painters'
@@ -71,7 +72,7 @@ export class TimelineStage {
   #gliding: Stop = () => {}
 
   constructor(readonly view: TimelineView) {
-    this.#strips = new TimelineStrips(view.session.procFolder, this.ask)
+    this.#strips = new TimelineStrips(view.session, this.ask)
   }
 
   /** Tells of the element that stands where an item is, or where a section begins. */

@@ -42,10 +42,10 @@ export class TimelineStrips {
   readonly #stopListening: Stop
 
   constructor(
-    readonly folder: string,
+    readonly film: { readonly procFolder: string },
     readonly changed: () => void,
   ) {
-    this.#hidden = new HiddenPictures(folder, changed)
+    this.#hidden = new HiddenPictures(film, changed)
     this.#stopListening = platform().files.changes.listen((changes) => {
       // What could not be read before is worth another try.
       for (const { path } of changes) if (this.#requests.delete(path)) changed()
@@ -54,7 +54,7 @@ export class TimelineStrips {
 
   /** Draws what of a tile lies between two places, `top` and `height` pixels down. */
   draw(canvas: CanvasRenderingContext2D, item: TimelineItem, place: Place, box: StripBox): void {
-    const path = filmFilePath(this.folder, mediumOf({ ...item, activeVersion: item.thumbnailVersion }))
+    const path = filmFilePath(this.film.procFolder, mediumOf({ ...item, activeVersion: item.thumbnailVersion }))
     const isPicture = item.isImage || item.isVideoOverlay === false
     if (isPicture) this.#drawPicture(canvas, path, item, place, box)
     else this.#drawFilm(canvas, path, item, place, box)

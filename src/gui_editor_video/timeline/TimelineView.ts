@@ -8,6 +8,7 @@ import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { Lifted } from '@/gui_editor_video/timeline/places'
 import type { Adding, Section, SectionList } from '@/gui_editor_video/timeline/sections'
 import { restingZoom, zoomWithin } from '@/gui_editor_video/timeline/zoom'
+import { tween } from '@/gui_widgets/animated/clock'
 import { onStep } from '@/gui_widgets/animated/frames'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
@@ -27,18 +28,9 @@ const longestGapMs = 120
 const catchUpMs = 250
 const farthestSec = 0.4
 
-const easeOut = (share: number): number => 1 - (1 - share) ** 3
-
-/** Runs `step` from 0 to 1 over some time. */
-export function animate(ms: number, step: (share: number) => void): Stop {
-  let elapsed = 0
-  const stop = onStep((passed) => {
-    elapsed += passed
-    step(easeOut(Math.min(1, elapsed / ms)))
-    if (elapsed >= ms) stop()
-  })
-  return stop
-}
+/** Runs `step` from 0 to 1 over some time, ever more slowly. */
+export const animate = (ms: number, step: (share: number) => void): Stop =>
+  tween(ms, (share) => step(1 - (1 - share) ** 3))
 
 /**
  * Where the timeline stands. The playhead is always in its middle: whoever moves the timeline moves the playhead, and the

@@ -1,13 +1,11 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
-import { filmEnd } from '@/gui_editor_video/film/timeline'
+import { filmEnd } from '@/engine/film/times'
+import { followers } from '@/gui_editor_video/items/itemKinds'
 import { linkBracket } from '@/gui_editor_video/timeline/painters'
 import { tileCorner } from '@/gui_editor_video/timeline/paintTile'
-import { type Row, rowHeight, type SectionList } from '@/gui_editor_video/timeline/sections'
+import { type Row, rowHeight } from '@/gui_editor_video/timeline/sections'
 import { cssColor } from '@/gui_widgets/theme/color'
 import { rootColorScheme } from '@/gui_widgets/theme/theme'
-
-/** What can stay with the clips that it lies on. */
-export const followers: readonly SectionList[] = ['textClips', 'effectClips', 'filterClips']
 
 /** In pixels from the film's start: the place behind the icons of rows that belong together, and the bracket beside it. */
 const iconsFrom = -38.5

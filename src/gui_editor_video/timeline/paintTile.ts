@@ -1,6 +1,7 @@
 import type { ItemList, TimelineItem } from '@/engine/film/film'
 import { filmFilePath } from '@/engine/film/filmFiles'
 import { fadesOf, fileSecond } from '@/engine/film/times'
+import { animationIn, animationSlots } from '@/gui_editor_video/film/edits/animations'
 import type { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { voiceEffectName } from '@/gui_editor_video/sound/voiceEffectList'
 import { itemName } from '@/gui_editor_video/timeline/itemNames'
@@ -89,20 +90,11 @@ function paintSound(
   secondWidth: number,
 ): void {
   const { item, left } = tile
-  const sound = item.audioFilePath && levels.of(filmFilePath(strips.folder, item.audioFilePath))
+  const sound = item.audioFilePath && levels.of(filmFilePath(strips.film.procFolder, item.audioFilePath))
   if (sound) waveform(canvas, sound, tile, visible, (x) => fileSecond(item, (x - left) / secondWidth))
   const { in: fadeIn, out: fadeOut } = fadesOf(item)
   fades(canvas, tile, fadeIn * secondWidth, fadeOut * secondWidth)
 }
 
-/** When the animations of a clip play, in seconds from its start. */
-function animationsOf({ animations, durationSec }: TimelineItem): { from: number; to: number }[] {
-  if (!animations) return []
-  const { startFilePath, startDurationSec, endFilePath, endDurationSec } = animations
-  const { comboFilePath, comboStartSec, comboEndSec } = animations
-  return [
-    { path: startFilePath, from: 0, to: startDurationSec },
-    { path: endFilePath, from: durationSec - endDurationSec, to: durationSec },
-    { path: comboFilePath, from: comboStartSec, to: comboEndSec },
-  ].filter(({ path, from, to }) => path && from < to)
-}
+const animationsOf = (item: TimelineItem) =>
+  animationSlots.flatMap((slot) => animationIn(item, slot) ?? []).filter(({ from, to }) => from < to)

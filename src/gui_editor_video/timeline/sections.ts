@@ -3,6 +3,7 @@ import { isToolGroup, type ToolbarGroup } from '@/app/tools'
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { endOf } from '@/engine/film/times'
 import { sameMoment } from '@/gui_editor_video/film/timeline'
+import { filmIcon } from '@/gui_editor_video/filmIcon'
 import { filmMenu } from '@/gui_editor_video/filmMenu'
 import type { TextName } from '@/l10n/textSet'
 
@@ -24,11 +25,11 @@ export interface Section {
   readonly adding?: Adding
 }
 
-const icon = (name: string, owner = 'gui_editor') => ({ path: `assets/icons/${name}.svg`, package: owner })
+const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor' })
 
 /** From the top down. */
 export const sections: readonly Section[] = [
-  { list: 'videoOverlayClips', icon: icon('videoOverlayTrack', 'gui_editor_video'), color: 'rgb(91 44 119)' },
+  { list: 'videoOverlayClips', icon: filmIcon('videoOverlayTrack'), color: 'rgb(91 44 119)' },
   {
     list: 'audioClips',
     icon: icon('audio'),

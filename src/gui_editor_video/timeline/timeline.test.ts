@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
-import { addItem, withClips } from '@/gui_editor_video/film/edits/add'
+import { addItem } from '@/gui_editor_video/film/edits/add'
 import { trimEnd } from '@/gui_editor_video/film/edits/trim'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 import { chosenAt } from '@/gui_editor_video/film/timeline'
 import { pictureSlots, pictureStep } from '@/gui_editor_video/timeline/pictureSlots'
 import {

@@ -136,7 +136,7 @@ const coversWhereChosen = ({ cx, cy, w, t = 0 }: ChosenFace, second: number): Co
 
 /**
  * All that is known of how to hide a face: its whole way, else where it was seen, else nothing. `read` answers null for a
- * file that is not there yet.
+ * file that is not there yet, or damaged.
  */
 export async function knownCovers(
   { face, path }: HiddenFaces['faces'][number],

@@ -4,11 +4,12 @@ import { type ChosenFace, type FaceJob, type StoredCovers, storedCovers } from '
 import { type FaceModels, FaceTracker, type FilmFaces } from '@/engine/film/faces/faceTracks'
 import { type FileFrames, openFrames } from '@/engine/film/faces/fileFrames'
 import type { HeadModels } from '@/engine/film/faces/headFollower'
+import { storedJson } from '@/engine/film/faces/storedJson'
 import { watchOver } from '@/engine/media/watchPort'
 import { loadModelFile } from '@/engine/vision/modelFiles'
 import { compileModel } from '@/engine/vision/runtime'
 import { serveCalls } from '@/platform/browser/workerCalls'
-import { readFile, writeFile } from '@/platform/browser/workerFiles'
+import { writeFile } from '@/platform/browser/workerFiles'
 import type { Watch } from '@/platform/errors'
 
 /** Finding all faces takes so much of the time; the rest is for those that were chosen. */
@@ -26,14 +27,6 @@ async function openModels(): Promise<HeadModels> {
 async function openFinders(models: HeadModels): Promise<FaceModels> {
   const [mesh, segmenter] = await Promise.all(['face_mesh.onnx', 'selfie_segmenter.onnx'].map(model))
   return { ...models, mesh: mesh!, segmenter: segmenter! }
-}
-
-async function knownFaces(path: string): Promise<FilmFaces | null> {
-  try {
-    return JSON.parse(await (await readFile(path)).text())
-  } catch {
-    return null
-  }
 }
 
 /** Places to a tenth of a pixel, times to a tenth of a millisecond. */
@@ -74,7 +67,7 @@ const handlers = {
     const { signal, onProgress } = watchOver(port)
     const frames = await openFrames(path)
     try {
-      const known = await knownFaces(facesPath)
+      const known = await storedJson<FilmFaces>(facesPath)
       if (known && !covers.length) return known
       const whole = known ? 0 : covers.length ? findingShare : 1
       const models = await openModels()

@@ -1,5 +1,6 @@
-import type { Gpu, Layer } from '@/engine/gpu/gpu'
+import type { Box, Gpu, Layer } from '@/engine/gpu/gpu'
 import { noiseText } from '@/engine/gpu/kernelText'
+import type { Size } from '@/engine/media/frameSize'
 
 /** What an animation can use. Pictures come and are returned premultiplied, so that blurred edges stay clean; y grows upwards. */
 const front = `#version 300 es
@@ -83,11 +84,6 @@ export function animationTime(
 /** So much of itself a film that fills the canvas shows beyond its edges while it swings. */
 const beyondShare = 0.15
 
-interface Canvas {
-  readonly width: number
-  readonly height: number
-}
-
 /**
  * The whole canvas with a picture that is so far in its animation; null when the animation is broken. `box` is where the
  * picture lies, in pixels from the upper left corner; without it, the picture fills the canvas.
@@ -97,8 +93,8 @@ export function drawAnimation(
   source: string,
   image: Layer,
   time: number,
-  canvas: Canvas,
-  box?: Canvas & { readonly x: number; readonly y: number },
+  canvas: Size,
+  box?: Box,
 ): Layer | null {
   const { x, y, width, height } = box ?? { x: 0, y: 0, ...canvas }
   const lower = canvas.height - y - height

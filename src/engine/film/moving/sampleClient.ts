@@ -5,7 +5,7 @@ import { callsTo } from '@/platform/browser/workerCalls'
 
 /** Plays entries of the catalogues over two pictures. */
 export interface MovingSamples {
-  /** What a tile shows so many seconds after it began; null for an entry whose file is missing or broken. */
+  /** What a tile shows so many seconds after it began; null for an entry whose file is broken. */
   at(sample: Sample, after: number): Promise<ImageBitmap | null>
   close(): void
 }

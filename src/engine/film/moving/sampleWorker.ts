@@ -37,6 +37,8 @@ async function drawWords({ path, seconds, words = '' }: Sample, second: number):
 function textAt(path: string): Promise<string> {
   const text = texts.get(path) ?? sourceFile(path).then((file) => file.text())
   texts.set(path, text)
+  // What was out of reach may be there later.
+  text.catch(() => texts.delete(path))
   return text
 }
 
@@ -72,7 +74,7 @@ const handlers = {
     passes = new Passes(new Gpu(new OffscreenCanvas(side, side)))
     pictures = [await squareOf(one!, side), await squareOf(other, side)]
   },
-  /** Null for a file that is missing or broken. */
+  /** Null for a file that is broken. */
   async draw(sample: Sample, after: number): Promise<Moved<ImageBitmap> | null> {
     const drawn = await drawMoving(sample, after)
     if (!drawn) return null

@@ -5,7 +5,6 @@ import { touchedThings } from '@/editing/marking/touchedThings'
 import { sentPixels } from '@/gui_editor/jobs/EditorJobs'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import type { Asked } from '@/gui_editor/session/edits'
-import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { runJobForResult } from '@/jobs/runJob'
 import { withVision } from '@/media/faces/withVision'
 
@@ -49,8 +48,6 @@ async function eraseAtBackend(session: EditSession, mask: Blob, signal: AbortSig
   })
   if (signal.aborted) return
   const request = { uploads: { 'image.png': sent, 'mask.png': marked }, outputPath: result }
-  await runJobForResult('eraser', request, ({ id }) => {
-    signal.addEventListener('abort', () => void backgroundJobs().cancelJob(id))
-  })
+  await runJobForResult('eraser', request, { signal })
   await session.make(['takeResult', { result, sent }], { signal })
 }

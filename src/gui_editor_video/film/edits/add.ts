@@ -1,6 +1,7 @@
 import { type ItemList, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
-import { filmEnd, freeRow } from '@/gui_editor_video/film/timeline'
+import { freeRow } from '@/gui_editor_video/film/timeline'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -36,17 +37,6 @@ export function newClip(id: string, { picture, ...source }: ClipSource): Timelin
       })
 }
 
-/** More main clips, behind the one that is named or at the end. Their files belong into the folders of their ids. */
-export function withClips(film: Film, sources: readonly ClipSource[], behind?: string): Film {
-  let next = film
-  const clips = sources.map((source) => {
-    const [id, numbered] = withNextId(next, 'videoClips')
-    next = numbered
-    return newClip(id, source)
-  })
-  return clips.length ? insertClips(next, clips, placeBehind(film, behind)) : film
-}
-
 /** What is picked together stays together, in this order, behind a clip or at the end. */
 export interface Order {
   readonly ids: readonly string[]
@@ -60,11 +50,13 @@ export function placeClip(film: Film, clip: TimelineItem, { ids, behind }: Order
   const before = ids.slice(0, rank).findLast((id) => placeOf(id) >= 0)
   const after = ids.slice(rank + 1).find((id) => placeOf(id) >= 0)
   const at = before || !after ? placeBehind(film, before ?? behind) : placeOf(after)
-  const next = insertClips(film, [clip], at)
   const [first] = film.videoClips
-  // The first one gives the film its size, also when another one of them was there before it.
-  const isFirst = at === 0 && first && ids.includes(first.clipId) && isShapeOf(film, first)
-  return isFirst ? { ...next, canvasWidth: clip.sourceWidth, canvasHeight: clip.sourceHeight } : next
+  // The first one gives the film its size, also when another one of them was there before it. It stays until somebody
+  // chooses another.
+  const isFirst = !first || (at === 0 && ids.includes(first.clipId) && isShapeOf(film, first))
+  const next = withItems(film, 'videoClips', film.videoClips.toSpliced(at, 0, clip))
+  const size = isFirst ? { canvasWidth: clip.sourceWidth, canvasHeight: clip.sourceHeight } : {}
+  return edited(film, { ...next, ...size }, `add ${clip.clipId}`)
 }
 
 const isShapeOf = ({ canvasWidth, canvasHeight }: Film, { sourceWidth, sourceHeight }: TimelineItem): boolean =>
@@ -72,15 +64,6 @@ const isShapeOf = ({ canvasWidth, canvasHeight }: Film, { sourceWidth, sourceHei
 
 const placeBehind = ({ videoClips }: Film, behind: string | undefined): number =>
   videoClips.findIndex(({ clipId }) => clipId === behind) + 1 || videoClips.length
-
-function insertClips(film: Film, clips: readonly TimelineItem[], at: number): Film {
-  let next = film
-  // The first one gives the film its size, which stays until somebody chooses another.
-  const [{ sourceWidth, sourceHeight }] = clips as [TimelineItem]
-  if (!film.videoClips.length) next = { ...next, canvasWidth: sourceWidth, canvasHeight: sourceHeight }
-  next = withItems(next, 'videoClips', film.videoClips.toSpliced(at, 0, ...clips))
-  return edited(film, next, `add ${clips.map(({ clipId }) => clipId).join(' ')}`)
-}
 
 /**
  * When a new thing on the picture shows: from the playhead on, but never behind the clips, where it would lie on black. At

@@ -1,5 +1,6 @@
 import type { CaptionCue, Crop, ParamKey, Placement, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { valueAt } from '@/engine/film/keyframes'
+import type { Size } from '@/engine/media/frameSize'
 import { shownSize, straightened } from '@/gui_editor_video/film/canvasShapes'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { setValues } from '@/gui_editor_video/film/edits/values'
@@ -8,11 +9,6 @@ import { clamp, mix } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
 type Canvas = Pick<Film, 'canvasWidth' | 'canvasHeight'>
-
-interface Size {
-  readonly width: number
-  readonly height: number
-}
 
 /** The item with other keyframes, where `change` answers a value for them. */
 function withKeyedValues(

@@ -3,7 +3,7 @@ import { fileSecond, secondsUntil } from '@/engine/film/times'
 import { longestPicture } from '@/gui_editor_video/film/edits/add'
 import { inShapeOfOnly } from '@/gui_editor_video/film/edits/canvas'
 import { edited } from '@/gui_editor_video/film/edits/edited'
-import { type NewVersion, withVersion } from '@/gui_editor_video/film/edits/replace'
+import { isAsLong, type NewVersion, withVersion } from '@/gui_editor_video/film/edits/replace'
 import { split } from '@/gui_editor_video/film/edits/split'
 import { find, newItemIn } from '@/gui_editor_video/film/timeline'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
@@ -37,21 +37,18 @@ export const fileEnd = ({ contentOffsetSec, contentDurationSec }: TimelineItem):
 export const shownSecond = (item: TimelineItem, second: number): number =>
   clamp(secondsUntil(item, Math.max(0, second - fileSecond(item, 0))), 0, item.durationSec)
 
-const sameLength = 0.05
-
 /**
  * The items that a changed part belongs to: the one that it was taken from, and whatever was cut off that since. None while
  * it is gone, or shows something else.
  */
 export function itemsOfPart(film: Film, sent: SentPart, medium: string): TimelineItem[] {
   const { clipId, version, fileSeconds, others } = sent
-  const isAsLong = (item: TimelineItem) =>
-    fileSeconds < longestPicture && Math.abs(fileEnd(item) - fileSeconds) <= sameLength
+  const isSameFilm = (item: TimelineItem) => fileSeconds < longestPicture && isAsLong(fileEnd(item), fileSeconds)
   return [...film.videoClips, ...film.videoOverlayClips].filter(
     (item) =>
       (item.clipId === clipId || !others.includes(item.clipId)) &&
       (item.mediaClipId ?? item.clipId) === medium &&
-      (item.activeVersion === version || isAsLong(item)),
+      (item.activeVersion === version || isSameFilm(item)),
   )
 }
 

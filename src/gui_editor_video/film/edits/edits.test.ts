@@ -8,14 +8,14 @@ import {
 } from '@/engine/film/film'
 import { mediumOf } from '@/engine/film/filmFiles'
 import { valueAt } from '@/engine/film/keyframes'
-import { endOf, fadesOf, fileSecond } from '@/engine/film/times'
+import { endOf, fadesOf, fileSecond, filmEnd } from '@/engine/film/times'
 import { type CanvasShape, canvasShapes, shapeOf, sizeInShape } from '@/gui_editor_video/film/canvasShapes'
-import { addItem, newClip, placeClip, withClips } from '@/gui_editor_video/film/edits/add'
+import { addItem, newClip, placeClip } from '@/gui_editor_video/film/edits/add'
 import { animationIn, setAnimation, timeOfNew } from '@/gui_editor_video/film/edits/animations'
 import { mirror, setCanvas, setCrop, turn } from '@/gui_editor_video/film/edits/canvas'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { edited, withGrownCounters } from '@/gui_editor_video/film/edits/edited'
-import { addKeyframe, moveKeyframe, removeKeyframe, setEasing } from '@/gui_editor_video/film/edits/keyframes'
+import { addKeyframe, removeKeyframe, setEasing } from '@/gui_editor_video/film/edits/keyframes'
 import { addLook } from '@/gui_editor_video/film/edits/looks'
 import { hasRoom, moveClip, moveItem, settled, stepRow } from '@/gui_editor_video/film/edits/move'
 import { remove } from '@/gui_editor_video/film/edits/remove'
@@ -28,7 +28,8 @@ import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { setTransform, setValues } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { snap, snapSpan } from '@/gui_editor_video/film/snapping'
-import { clipAt, filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { withClips } from '@/gui_editor_video/film/testing'
+import { clipAt, find } from '@/gui_editor_video/film/timeline'
 import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
 
 type Film = VideoProjectDocument
@@ -486,16 +487,9 @@ describe('values', () => {
     expect(addKeyframe(lying(still, 'effectClips', 0, 3), 'effect_0', 1).effectClips[0]!.keyframeTimes).toEqual([])
   })
 
-  test('keyframes go, move and change their easing', () => {
+  test('keyframes go and change their easing', () => {
     const film = setEasing(marked, 'clip_0', 1, 'easeInSine')
     expect(item(film, 'clip_0').keyframes.opacity?.map(({ easing }) => easing)).toEqual(['easeInSine', 'linear'])
-    expect(item(moveKeyframe(film, 'clip_0', 1, 4), 'clip_0')).toMatchObject({
-      keyframeTimes: [3, 4],
-      keyframes: { opacity: [{ easing: 'linear' }, { easing: 'easeInSine' }] },
-    })
-    expect(item(moveKeyframe(film, 'clip_0', 1, 3), 'clip_0').keyframes.opacity).toMatchObject([
-      { easing: 'easeInSine' },
-    ])
     expect(item(removeKeyframe(removeKeyframe(film, 'clip_0', 1), 'clip_0', 3), 'clip_0').keyframes).toEqual({})
     expect(removeKeyframe(film, 'clip_0', 2)).toBe(film)
   })

@@ -38,19 +38,6 @@ export function removeKeyframe(film: Film, id: string, seconds: number, reach = 
   return edited(film, next, `keyframe delete ${id}`)
 }
 
-/** Takes a keyframe to another second of the film, within its item. One that lies there already goes. */
-export function moveKeyframe(film: Film, id: string, seconds: number, to: number, reach = oneFrame): Film {
-  const next = withKeyframeNear(film, id, seconds, reach, (item, time) => {
-    const target = Math.min(Math.max(to - item.startSec, 0), item.durationSec)
-    if (target === time) return item
-    return withKeyframesMoved(item, (other) => {
-      if (Math.abs(other - time) <= oneFrame) return target
-      return Math.abs(other - target) <= oneFrame ? null : other
-    })
-  })
-  return edited(film, next, `keyframe move ${id}`)
-}
-
 /** Shapes the way from a keyframe to the next one, for all values. */
 export function setEasing(film: Film, id: string, seconds: number, easing: KeyframeEasing, reach = oneFrame): Film {
   const next = withKeyframeNear(film, id, seconds, reach, (item, time) => {

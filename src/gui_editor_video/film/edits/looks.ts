@@ -1,7 +1,8 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import { addItem, longestPicture } from '@/gui_editor_video/film/edits/add'
 import { shortestItem } from '@/gui_editor_video/film/edits/trim'
-import { clipAt, filmEnd } from '@/gui_editor_video/film/timeline'
+import { clipAt } from '@/gui_editor_video/film/timeline'
 
 type Film = VideoProjectDocument
 type LookList = 'effectClips' | 'filterClips'

@@ -1,7 +1,8 @@
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import { edited, withItem, withItems } from '@/gui_editor_video/film/edits/edited'
 import { shortestItem } from '@/gui_editor_video/film/edits/trim'
-import { filmEnd, find, freeRow, isFree, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import { find, freeRow, isFree, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { clamp } from '@/platform/numbers'
 

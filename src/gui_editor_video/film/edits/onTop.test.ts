@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { TimelineItem } from '@/engine/film/film'
-import { withClips } from '@/gui_editor_video/film/edits/add'
 import { addOnTop, addSticker, gifStickerId, replaceSticker } from '@/gui_editor_video/film/edits/onTop'
 import { setValues } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 
 const upright = withClips(emptyFilm(), [{ sourceWidth: 1080, sourceHeight: 1920, fps: 30, durationSec: 10 }])
 const sticker = (ratio: number, path = 'star.webp') => ({ path, label: 'Star', ratio })

@@ -1,13 +1,13 @@
 import { type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
-import { endOf, fileSecond, sourceLength } from '@/engine/film/times'
+import { endOf, fileSecond, filmEnd, sourceLength } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { type ClipSource, longestPicture } from '@/gui_editor_video/film/edits/add'
 import { inShapeOfOnly, refitted } from '@/gui_editor_video/film/edits/canvas'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { settled } from '@/gui_editor_video/film/edits/move'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
-import { filmEnd, find } from '@/gui_editor_video/film/timeline'
+import { find } from '@/gui_editor_video/film/timeline'
 import { withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { withSpeeds } from '@/gui_editor_video/items/itemParts'
 
@@ -53,7 +53,7 @@ function withMedium(film: Film, id: string, change: (item: TimelineItem) => Time
   return withMainClips(film, withClip(changed), withClip({ ...found.item, trimStartSec, contentOffsetSec }))
 }
 
-export interface NewMedium extends ClipSource {
+interface NewMedium extends ClipSource {
   /** Where its file lies in the folder of the item's medium. */
   readonly version: number
   readonly label?: string
@@ -104,8 +104,8 @@ export interface NewVersion extends SizedSource {
   readonly model?: string
 }
 
-/** Versions as long as the old one are the same moments; others hold only what showed of it. */
-const sameLength = 0.05
+/** Whether a version is as long as another one: then both show the same moments. Others hold only what showed of it. */
+export const isAsLong = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05
 
 export function withVersion(film: Film, id: string, made: NewVersion): Film {
   const { version, durationSec, fps, from, keepsPictures, prompt, model } = made
@@ -120,7 +120,7 @@ export function withVersion(film: Film, id: string, made: NewVersion): Film {
         ? { mediaOverlayPath: `${versionFolder(item, version)}video.mp4`, isVideoOverlay: true }
         : { isImage: undefined, imageSourcePath: undefined }),
     }
-    if (durationSec === undefined || Math.abs(durationSec - item.contentDurationSec) <= sameLength) return changed
+    if (durationSec === undefined || isAsLong(durationSec, item.contentDurationSec)) return changed
     const start = fileSecond(item, 0)
     const trimStartSec = from === undefined ? 0 : Math.max(0, start - from)
     const cut = { ...changed, trimStartSec, contentOffsetSec: 0, contentDurationSec: durationSec }

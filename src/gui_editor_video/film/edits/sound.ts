@@ -1,9 +1,9 @@
 import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { filmEnd } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { addItem } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
-import { filmEnd } from '@/gui_editor_video/film/timeline'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument

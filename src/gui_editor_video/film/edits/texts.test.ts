@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { withClips } from '@/gui_editor_video/film/edits/add'
 import { addText, placeOfText, setText } from '@/gui_editor_video/film/edits/texts'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { withClips } from '@/gui_editor_video/film/testing'
 
 const filmOf = (sourceWidth: number, sourceHeight: number, durationSec = 10) =>
   withClips(emptyFilm(), [{ sourceWidth, sourceHeight, durationSec, fps: 30 }])
