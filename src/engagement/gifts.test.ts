@@ -4,8 +4,14 @@ import { grantWelcomeCredits, retryWelcomeGift } from '@/accounts/welcomeGift'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { remoteConfig } from '@/app/storage/remoteConfig'
 import { runtimeStore, userPreferences } from '@/app/storage/timedPrefsCache'
-import { autoRedeemReferral, startReferralWatcher, storeReferralCode } from '@/engagement/referrals/referrals'
+import {
+  autoRedeemReferral,
+  startReferralWatcher,
+  storeReferralCode,
+  tellRefusal,
+} from '@/engagement/referrals/referrals'
 import type { Engine } from '@/engine/engine'
+import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 import { fakeCloud } from '@/platform/fake/fakeCloud'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -93,6 +99,14 @@ describe('a friend’s code', () => {
     vi.spyOn(platform.cloud, 'call').mockRejectedValue(new PlatformError(code, 'no'))
     expect(await autoRedeemReferral()).toMatchObject({ isFinal: !kept })
     expect(waiting()).toBe(kept ? 'FRIEND01' : undefined)
+  })
+
+  it('is not "not found" when it is their own', async () => {
+    await signUp('ana')
+    await storeReferralCode(String(credit().referralCode))
+    const outcome = await autoRedeemReferral()
+    if (!outcome || 'earned' in outcome) throw new Error('It was taken')
+    expect(await tellRefusal(outcome.refusal, outcome.code)).toBe(textsOf('common').cannotUseOwnReferralCode)
   })
 })
 

@@ -1,8 +1,8 @@
-import { useJobProgress } from '@/generate/jobProgress'
 import styles from '@/generate/ProcessingOverlay.module.css'
 import { LottieView } from '@/gui_widgets/animated/LottieView'
 import { Button } from '@/gui_widgets/controls/Button'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { useJobProgress } from '@/jobs/jobProgress'
 import { useTexts } from '@/l10n/useTexts'
 import { clamp } from '@/platform/numbers'
 

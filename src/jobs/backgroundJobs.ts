@@ -17,6 +17,7 @@ import {
   jobStatusOf,
 } from '@/jobs/generationJob'
 import { isWithin, type JobPage, pageOfJob } from '@/jobs/jobPages'
+import { jobProgress } from '@/jobs/jobProgress'
 import type { JobWish } from '@/jobs/jobRequest'
 import { outputPathForUrl } from '@/jobs/paths'
 import {
@@ -46,6 +47,8 @@ export interface JobRecord {
   /** 0 to 1. */
   readonly progress?: number
   readonly expectedEnd?: Date
+  /** How far people saw it when its end was last expected anew. */
+  readonly reached?: { readonly share: number; readonly atMs: number }
   readonly errorMessage?: string
   /** Why it failed: the backend's own code, or that of what went wrong on this device. */
   readonly errorCode?: string
@@ -351,7 +354,7 @@ export class BackgroundJobState extends Notifier {
       reportFailure(job)
       if (job.errorCode === 'price_changed') void refreshCreditPrices()
       this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode, job.status)
-    } else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(job) })
+    } else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(record, job) })
     else if (status !== record.status) this.update(id, { status })
   }
 
@@ -424,11 +427,15 @@ function reportFailure(job: GenerationJob): void {
   })
 }
 
-function progressOf({ createdAt, estimatedProcessTime = 1 }: GenerationJob) {
-  const elapsed = (Date.now() - createdAt.getTime()) / 1000
+function progressOf(record: JobRecord, { createdAt, estimatedProcessTime = 1 }: GenerationJob): Partial<JobRecord> {
+  const atMs = Date.now()
+  const elapsed = (atMs - createdAt.getTime()) / 1000
+  const expectedEnd = new Date(createdAt.getTime() + estimatedProcessTime * 1000)
+  const isAnother = record.expectedEnd && record.expectedEnd.getTime() !== expectedEnd.getTime()
   return {
     progress: clamp(elapsed / Math.max(estimatedProcessTime, 1), 0, mostBeforeEnd),
-    expectedEnd: new Date(createdAt.getTime() + estimatedProcessTime * 1000),
+    expectedEnd,
+    ...(isAnother && { reached: { share: jobProgress(record, atMs).share, atMs } }),
   }
 }
 

@@ -7,13 +7,14 @@ import type { Engine } from '@/engine/engine'
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
+import { jobProgress } from '@/jobs/jobProgress'
 import { outputPathForUrl } from '@/jobs/paths'
 import { readPendingJobs } from '@/jobs/pendingJobs'
 import { fillPromptPlaceholders, fillStepPrompts } from '@/jobs/prompts'
 import { repeatJob, runJobForResult, runTrackedJob } from '@/jobs/runJob'
 import { isStandInResult } from '@/jobs/standIns'
 import { renameProject } from '@/media/projects/projectChanges'
-import type { WireMap } from '@/platform/cloud/wire'
+import { type WireMap, wireTime } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { signedDriver } from '@/storage/drivers'
@@ -69,9 +70,19 @@ describe('a job in the background', () => {
     const { id, outputPath } = await enhance()
     server.documents.patch(`jobs/${id}`, { status: 100 })
     await until(() => backgroundJobs().job(id)?.status === 'held')
-    server.documents.patch(`jobs/${id}`, { status: 103, estimated_process_time: 100 })
-    await until(() => backgroundJobs().job(id)?.expectedEnd)
-    expect(backgroundJobs().job(id)).toMatchObject({ status: 'processing', progress: expect.closeTo(0, 1) })
+    const createdMs = Date.now() - 75_000
+    backgroundJobs().update(id, { createdAt: new Date(createdMs) })
+    const tell = (seconds: number) => {
+      const createdAt = wireTime(createdMs)
+      server.documents.patch(`jobs/${id}`, { status: 103, createdAt, estimated_process_time: seconds })
+      return until(() => backgroundJobs().job(id)?.expectedEnd?.getTime() === createdMs + seconds * 1000)
+    }
+    await tell(100)
+    expect(backgroundJobs().job(id)!.status).toBe('processing')
+    expect(backgroundJobs().job(id)!.progress).toBeGreaterThan(0.7)
+    // It takes far longer than the backend thought: nothing is taken back.
+    await tell(1000)
+    expect(jobProgress(backgroundJobs().job(id)!, Date.now()).share).toBeGreaterThan(0.7)
     server.finishJob(id, picture('better'), 'jpg')
     await until(() => backgroundJobs().job(id)?.status === 'completed')
     expect(await textOf(outputPath.replace('.png', '.jpg'))).toBe('better')

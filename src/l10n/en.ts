@@ -826,6 +826,12 @@ export const en = {
     // The same for the quiet colours around photos.
     groundNames:
       'White\n\nCream\n\nSilver\n\nSlate\n\nNight blue\n\nBlack\n\nRose\n\nCoral\n\nApricot\n\nStraw\n\nMint\n\nSea green\n\nSky blue\n\nRoyal blue\n\nLavender\n\nPlum',
+    // The same for the frames around a collage's photos.
+    frameStyleNames:
+      'Polaroid\n\nTorn paper\n\nFilm strip\n\nTape\n\nBrush\n\nBrown paper\n\nLinen\n\nWood\n\nGold\n\nNewspaper\n\nWatercolor\n\nMarble\n\nConfetti\n\nFloating',
+    // The same for the pictures behind a collage.
+    backgroundNames:
+      'Blush\n\nDawn\n\nLagoon\n\nNight\n\nMeadow\n\nSand\n\nSteel\n\nPlum\n\nDots\n\nPearls\n\nStripes\n\nAwning\n\nGingham\n\nSquares\n\nZigzag\n\nScales\n\nHills\n\nSea\n\nPebbles\n\nBokeh\n\nSunshine\n\nCircus\n\nLeaves\n\nHearts\n\nStars\n\nParty',
     keepSharp: 'Keep sharp',
     lookingForPeople: 'Looking for people…',
     onlyPeople: 'Only people',

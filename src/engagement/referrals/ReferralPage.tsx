@@ -152,9 +152,9 @@ function RedeemCard() {
       logAnalyticsEvent('refer_manual_done')
       await showReferralGiftDialog(earned)
     } catch (cause) {
-      const code = (cause instanceof CloudFunctionException && cause.code) || 'unknown'
-      if (code !== 'not-found') logAnalyticsEvent('refer_redeem_fail', { reason: code })
-      setError(await tellRefusal(code))
+      const refusal = (cause instanceof CloudFunctionException && cause.code) || 'unknown'
+      if (refusal !== 'not-found') logAnalyticsEvent('refer_redeem_fail', { reason: refusal })
+      setError(await tellRefusal(refusal, text))
     } finally {
       setBusy(false)
     }

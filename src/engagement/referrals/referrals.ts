@@ -7,7 +7,7 @@ import { logWarning } from '@/app/logging/log'
 import { currentUser, registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { creditDocument } from '@/credits/wallet'
+import { creditDocument, loadReferralCode } from '@/credits/wallet'
 import { generalErrorText } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import type { Doc } from '@/platform/cloud/documents'
@@ -38,7 +38,8 @@ export async function redeemReferralCode(code: string): Promise<number> {
 }
 
 /** What came of a friend's code. A refusal that is not final is tried again at the next start. */
-type Redemption = { readonly earned: number } | { readonly refusal: string; readonly isFinal: boolean }
+type Redemption =
+  { readonly earned: number } | { readonly refusal: string; readonly code: string; readonly isFinal: boolean }
 
 /** Redeems the code that waits. Null when there was nothing to redeem, or not yet. */
 export async function autoRedeemReferral(): Promise<Redemption | null> {
@@ -55,14 +56,17 @@ export async function autoRedeemReferral(): Promise<Redemption | null> {
     if (isFinal) await runtimeStore().remove(pendingCodeKey)
     logAnalyticsEvent('refer_redeem_fail', { reason: refusal })
     logWarning('Referral auto-redeem failed', error)
-    return { refusal, isFinal }
+    return { refusal, code, isFinal }
   }
 }
 
 /** Why a code earned nothing, as people read it. Whoever has to show their mailbox first is sent a link. */
-export async function tellRefusal(code: string): Promise<string> {
+export async function tellRefusal(refusal: string, code: string): Promise<string> {
   const texts = textsOf('common')
-  if (code === 'unverified-email') return askForMailbox()
+  if (refusal === 'unverified-email') return askForMailbox()
+  // The backend refuses it like an unknown one.
+  if (refusal === 'invalid-argument' && code === (await loadReferralCode().catch(() => null)))
+    return texts.cannotUseOwnReferralCode
   const known: Readonly<Record<string, string>> = {
     'already-exists': texts.alreadyRedeemedReferralCode,
     'invalid-argument': texts.referralCodeNotFound,
@@ -70,7 +74,7 @@ export async function tellRefusal(code: string): Promise<string> {
     'network-error': texts.networkError,
     timeout: texts.networkError,
   }
-  return known[code] ?? generalErrorText()
+  return known[refusal] ?? generalErrorText()
 }
 
 /** Only a person whose mailbox is known can be a friend. */

@@ -77,7 +77,7 @@ export async function redeemPendingReferral({ atStart = false } = {}): Promise<v
   // Nobody has asked for it just now, and the next start tries it again.
   if (atStart && !outcome.isFinal) return
   await untilNothingAsks()
-  await showMessageBar(await tellRefusal(outcome.refusal))
+  await showMessageBar(await tellRefusal(outcome.refusal, outcome.code))
 }
 
 /** Asks somebody who came by a friend's link to sign up, which earns credits for both. */

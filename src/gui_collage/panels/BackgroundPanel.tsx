@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
 import type { BackgroundImageEntry } from '@/gui_collage/paint/frameStyles'
+import { backgroundName } from '@/gui_collage/panels/bundledNames'
 import { Choice } from '@/gui_collage/panels/Choice'
 import { ColorStrip } from '@/gui_collage/panels/ColorStrip'
 import styles from '@/gui_collage/panels/collagePanels.module.css'
@@ -12,7 +13,6 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useMediaUrl } from '@/gui_widgets/video/mediaUrl'
 import { useTexts } from '@/l10n/useTexts'
-import { nameOf } from '@/platform/filePaths'
 
 /** What shows between and behind the frames: a colour or a picture. */
 export function Panel() {
@@ -41,7 +41,7 @@ export function Panel() {
           <Choice
             key={image}
             checked={image === collage.style.backgroundImagePath}
-            label={nameOf(image).replace(/\.\w+$/, '')}
+            label={backgroundName(image)}
             className={styles.tile}
             onClick={() => void runWithBusyIndicator(() => choose(image))}
           >

@@ -6,6 +6,7 @@ import {
   updateLayoutStyle,
 } from '@/gui_collage/layout/collageStyle'
 import type { FrameStyle } from '@/gui_collage/paint/frameStyles'
+import { frameStyleName } from '@/gui_collage/panels/bundledNames'
 import { ColorStrip } from '@/gui_collage/panels/ColorStrip'
 import styles from '@/gui_collage/panels/collagePanels.module.css'
 import { FrameStyleTile } from '@/gui_collage/panels/FrameStyleTile'
@@ -45,7 +46,7 @@ export function Panel() {
           <FrameStyleTile
             key={one?.name ?? ''}
             style={one}
-            label={one?.name ?? texts.plainLine}
+            label={one ? frameStyleName(one.name) : texts.plainLine}
             color={style.borderColor}
             selected={(one?.name ?? null) === style.frameStyle}
             onTap={() => void runWithBusyIndicator(() => choose(one))}

@@ -37,5 +37,9 @@ function Shown({ face, needs, children }: FaceToolPanelProps & { face: FacePlace
       : needs === 'eyes' && !traits.eyes
         ? texts.noOpenEyes
         : needs === 'teeth' && !traits.teeth && texts.noTeeth)
+  useEffect(() => {
+    // What was set meanwhile changes nothing.
+    if (missing) session.preview(null)
+  }, [missing, session])
   return missing ? <p className={styles.hint}>{missing}</p> : children(face, traits)
 }
