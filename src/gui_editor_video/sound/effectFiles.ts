@@ -9,24 +9,30 @@ import type { Stop } from '@/platform/notifier'
 
 const making = new Map<string, Promise<unknown>>()
 
-/** Makes what a voice effect makes of a sound, unless it is there. Ends with the film's session. */
+/** Makes what a voice effect makes of a sound, unless it is there. Ends with the film's session, or when it is given up. */
 export async function makeEffectFile(
   { procFolder, operations }: FilmSession,
   item: TimelineItem,
   effect: string,
+  given?: AbortSignal,
 ): Promise<void> {
   const [inPath, outPath] = [item.originalAudioFilePath!, filteredSoundPath(item, effect)].map((path) =>
     filmFilePath(procFolder, path),
   ) as [string, string]
   if (platform().files.has(outPath)) return
   const job = { op: 'effect', inPath, outPath, effect: effect as VoiceEffectName } as const
-  const work = making.get(outPath) ?? operations.run((signal) => engine().runAudioJob(job, { signal }))
-  making.set(outPath, work)
-  try {
-    await work
-  } finally {
-    making.delete(outPath)
+  const begin = () => {
+    const work = operations.run((over) =>
+      engine().runAudioJob(job, { signal: given ? AbortSignal.any([given, over]) : over }),
+    )
+    making.set(outPath, work)
+    // Given up, it is nothing to wait for: whoever wants it after all begins anew.
+    const forget = () => making.get(outPath) === work && making.delete(outPath)
+    given?.addEventListener('abort', forget, { once: true })
+    work.then(forget, forget)
+    return work
   }
+  await (making.get(outPath) ?? begin())
 }
 
 /** Ends once no effect is on its way any more, also none that was confirmed before it was there. */
