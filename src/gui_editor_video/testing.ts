@@ -12,6 +12,7 @@ export function fakePlayer() {
   return {
     state,
     position,
+    seenMs: 0,
     broken: new ValueNotifier<readonly string[]>([]),
     mount: () => () => {},
     show: vi.fn<FilmPlayer['show']>(),

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { claim } from '@/platform/oneTabAtATime'
@@ -45,4 +45,14 @@ test('another window is refused until the project is let go, also one that could
   await expect(HeldProject.take(folder, 'edit')).rejects.toMatchObject({ code: 'busy' })
   await other()
   await (await HeldProject.take(folder, 'edit')).letGo()
+})
+
+test('nothing is left of a deleted project, also not what was written a moment too late', async () => {
+  const folder = await newProject()
+  const held = await HeldProject.take(folder, 'edit')
+  await platform().files.remove(folder)
+  await platform().files.write(`${folder}proc/late.json`, '{}')
+  await expect.poll(() => held.lost.value).toBe('deleted')
+  await held.letGo()
+  expect(platform().files.list(folder, true)).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { platform, service } from '@/app/environment'
 import type { FeatureKind } from '@/app/features'
+import { logWarning } from '@/app/logging/log'
 import { PlatformError } from '@/platform/errors'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { claim, type Release } from '@/platform/oneTabAtATime'
@@ -95,6 +96,11 @@ export class HeldProject {
   /** Everything is stored: whoever waits for the project gets it. */
   async letGo(): Promise<void> {
     for (const stop of this.#stops) stop()
+    // What was on its way when the project was deleted may have come after that.
+    if (this.lost.value === 'deleted' && !this.exists)
+      await platform()
+        .files.remove(this.folder)
+        .catch((error) => logWarning(`Something is left of ${this.folder}`, error))
     if (openProjects().get(this.feature) === this.folder) openProjects().delete(this.feature)
     for (const lock of this.#locks) await (await lock)?.()
     if (held().get(this.folder) === this) held().delete(this.folder)

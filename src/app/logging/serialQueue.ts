@@ -33,11 +33,15 @@ export class FutureStreamer {
 export class SharedRuns<K> {
   readonly #running = new Map<K, Promise<unknown>>()
 
-  run<T>(key: K, work: () => Promise<T>): Promise<T> {
+  /** A run that is `given` up is nothing to join any more: whoever comes then begins anew. */
+  run<T>(key: K, work: () => Promise<T>, given?: AbortSignal): Promise<T> {
     const running = this.#running.get(key)
     if (running) return running as Promise<T>
-    const started = work().finally(() => this.#running.delete(key))
+    const started = work()
     this.#running.set(key, started)
+    const forget = () => this.#running.get(key) === started && this.#running.delete(key)
+    given?.addEventListener('abort', forget, { once: true })
+    started.then(forget, forget)
     return started
   }
 

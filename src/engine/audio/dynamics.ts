@@ -1,6 +1,7 @@
 import { each, type Step } from '@/engine/audio/blocks'
 import { equalizer } from '@/engine/audio/equalizer'
 import type { Blocks } from '@/engine/audio/resampler'
+import { clamp } from '@/platform/numbers'
 
 export const gainOf = (decibels: number): number => 10 ** (decibels / 20)
 
@@ -58,12 +59,11 @@ export const driven = (rate: number, by: number): Blocks =>
 /** Takes sharpness out of an "s", and leaves all other sounds. */
 export const deesser = (rate: number): Blocks =>
   each(() => {
-    const high = equalizer('above', 5200, rate)
+    const [high, low] = [equalizer('above', 5200, rate), equalizer('below', 4500, rate)]
     const [hiss, all] = [follower(rate, { rise: 0.5, fall: 12 }), follower(rate, { rise: 0.5, fall: 12 })]
     return (sample) => {
-      const treble = high(sample)
-      const share = hiss(treble) / (all(sample) + 1e-6)
-      // Only where treble makes up most of the sound is it an "s".
-      return sample - treble * 0.75 * Math.min(1, Math.max(0, (share - 0.3) * 3))
+      const share = hiss(high(sample)) / (all(sample) + 1e-6)
+      // Only where treble makes up most of the sound is it an "s". Taken away, filtered treble would leave as much: it comes late.
+      return sample + (low(sample) - sample) * 0.65 * clamp((share - 0.3) * 3)
     }
   })

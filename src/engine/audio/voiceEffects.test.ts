@@ -67,3 +67,14 @@ test.each([
 ] as const)('%s is heard at %i Hz', async (name, hertz) => {
   expect(Math.abs(pitchOf(await heard(name, 4800)) - hertz)).toBeLessThan(4)
 })
+
+test('an "s" becomes softer and a vowel stays as it is', async () => {
+  const hiss = voice.map((_, at) => 0.2 * Math.sin((2 * Math.PI * (6500 + 900 * Math.sin(at / 30)) * at) / effectRate))
+  const power = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample ** 2, 0)
+  const change = async (samples: Float32Array) => {
+    const [made] = (await voiceEffects.deesser.make(1))([samples])
+    return 10 * Math.log10(power(made!) / power(samples))
+  }
+  expect(await change(hiss)).toBeLessThan(-4)
+  expect(Math.abs(await change(voice))).toBeLessThan(0.2)
+})

@@ -116,9 +116,9 @@ const effects = {
       inOrder(
         // Pulses that swing up as far as down.
         voiceless(1024, 436, () => Math.PI / 2),
-        each(() => echo(rate, 7, 0.5, 0.5)),
+        each(() => echo(rate, 7, 0.6, 0.9)),
       ),
-    lost: 2.6,
+    lost: -0.2,
   },
   telephone: { make: () => inOrder(band(320, 3300), compressor(rate, -26, 4), driven(rate, 3)), lost: 4.3 },
   megaphone: {
@@ -144,14 +144,14 @@ const effects = {
   cave: {
     make: () =>
       inOrder(
-        each(() => echo(rate, 420, 0.45, 0.4)),
+        each(() => echo(rate, 420, 0.5, 0.7)),
         inRoom(rate, 4.5, 0.16),
       ),
-    lost: -1.1,
+    lost: -2.9,
   },
   chorus: { make: () => wide((channel) => choir(rate, others, 0.9, channel)), lost: -0.7 },
-  flanger: { make: () => wide((channel) => flanger(rate, 0.3, 0.65, channel)), lost: -1.5 },
-  phaser: { make: () => wide((channel) => phaser(rate, 0.5, 0.6, channel)) },
+  flanger: { make: () => wide((channel) => flanger(rate, 0.6, 0.75, channel)), lost: -1.5 },
+  phaser: { make: () => wide((channel) => phaser(rate, 1.2, 0.7, channel)) },
   tremolo: { make: () => each(swelling), lost: 3.4 },
   loFi: {
     make: () =>
@@ -178,7 +178,7 @@ const effects = {
   deesser: { make: () => deesser(rate) },
   crystalizer: { make: () => each(crystal), lost: -0.4 },
   limiter: { make: () => inOrder(), endsAt: -14 },
-  bassBoost: { make: () => bent('lowShelf', 160, 8), lost: -1.1 },
+  bassBoost: { make: () => bent('lowShelf', 220, 8), lost: -1.1 },
   trebleBoost: { make: () => bent('highShelf', 3800, 7), lost: -1.1 },
   normalize: { make: () => compressor(rate, -40, 2, { rise: 400, fall: 1500 }), lost: 7.7, endsAt: -16 },
   compressor: { make: () => compressor(rate, -30, 3.5, { rise: 8, fall: 180 }), lost: 9.3 },

@@ -55,6 +55,7 @@ async function openPlayer(files: Files) {
   const tell = (call: Promise<unknown>) => void call.catch((error) => console.error('The film player failed', error))
   const state = new ValueNotifier<PlayerState>('opening')
   const position = new ValueNotifier(0)
+  let seenMs = 0
   const broken = new ValueNotifier<readonly string[]>([])
   const picture = pictureOf(element)
   let film: VideoProjectDocument | null = null
@@ -80,6 +81,7 @@ async function openPlayer(files: Files) {
       brokenPaths = data.broken
       findBroken()
     } else if (data.wish === wish) {
+      seenMs = data.seenMs - performance.timeOrigin
       position.value = data.position
       if (state.value === 'playing' && data.state !== 'playing') sound.stop()
       state.value = data.state
@@ -125,6 +127,9 @@ async function openPlayer(files: Files) {
     mount: picture.mount,
     state,
     position,
+    get seenMs() {
+      return seenMs
+    },
     broken,
     show(next, nextView) {
       view = nextView

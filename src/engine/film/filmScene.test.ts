@@ -70,11 +70,16 @@ describe('a moment of a film', () => {
   })
 
   test('goes on with one decoder and one sound over a cut that left nothing out', () => {
-    const cut = (trimStartSec: number) =>
-      scene({ videoClips: [item('a', 0, 2), item('b', 2, 2, { mediaClipId: 'a', trimStartSec, audioVolume: 50 })] })
+    const cut = (trimStartSec: number, audioVolume = 50) =>
+      scene({ videoClips: [item('a', 0, 2), item('b', 2, 2, { mediaClipId: 'a', trimStartSec, audioVolume })] })
     expect(cut(2).at(3).clips[0]!.id).toBe('a')
     expect(cut(2).voices).toMatchObject([{ startSec: 0, endSec: 4, fromSec: 0 }])
-    expect(loudnessAt(cut(2).voices[0]!, 3)).toBeCloseTo(0.5)
+    const volumes = (next: number) =>
+      [1, 1.95, 2, 2.05, 3].map((seconds) => Math.round(loudnessAt(cut(2, next).voices[0]!, seconds) * 100))
+    expect([volumes(50), volumes(160)]).toEqual([
+      [100, 100, 100, 83, 50],
+      [100, 140, 160, 160, 160],
+    ])
     expect(cut(2.5).at(3).clips[0]!.id).toBe('b')
     expect(cut(2.5).voices).toHaveLength(2)
   })

@@ -4,14 +4,16 @@ import { limiter } from '@/engine/audio/limiter'
 import { type Blocks, joined, resampler } from '@/engine/audio/resampler'
 import { stretcher } from '@/engine/audio/stretcher'
 import { between } from '@/engine/film/keyframes'
-import type { Voice } from '@/engine/film/scene'
+import type { Loudness, Voice } from '@/engine/film/scene'
 import type { SceneFiles } from '@/engine/film/sources'
 import { channelsOf } from '@/engine/media/mediaFile'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix } from '@/platform/numbers'
 
 const blockSec = 0.25
 /** Even a plain cut fades so long, or it clicks. */
 const softSec = 0.005
+/** Sound that goes on at another volume behind a cut glides there, on the quieter side: a word on the other one stays whole. */
+const glideSec = 0.15
 /** A changed speed sounds right only after so much of its source. */
 const leadSec = 0.2
 /** Samples from one exact value of the loudness to the next. */
@@ -98,8 +100,16 @@ function add(
 
 /** How loud a voice is at a second of the film: 1 as it was recorded. */
 export function loudnessAt({ startSec, endSec, loudness }: Voice, seconds: number): number {
-  const one = loudness.find((span) => seconds < span.endSec) ?? loudness.at(-1)!
-  const volume = between(one.keyframes, seconds - one.startSec, [0, 200]) ?? one.volume
+  const at = loudness.findIndex((span) => seconds < span.endSec)
+  const one = loudness.at(at)!
+  const [before, next] = at < 0 ? [] : [loudness[at - 1], loudness[at + 1]]
+  const own = volumeOf(one, seconds)
+  const from = (volume: number, since: number) => mix(volume, own, clamp(since / glideSec))
+  const volume = Math.max(
+    own,
+    before ? from(volumeOf(before, before.endSec), seconds - one.startSec) : 0,
+    next ? from(volumeOf(next, next.startSec), one.endSec - seconds) : 0,
+  )
   const share = Math.min(
     (seconds - startSec) / softSec,
     (endSec - seconds) / softSec,
@@ -109,6 +119,9 @@ export function loudnessAt({ startSec, endSec, loudness }: Voice, seconds: numbe
   // Two voices that cross keep their loudness: the squares of their shares add up to one.
   return (volume / 100) * Math.sin((Math.PI / 2) * clamp(share))
 }
+
+const volumeOf = ({ keyframes, startSec, volume }: Loudness, seconds: number): number =>
+  between(keyframes, seconds - startSec, [0, 200]) ?? volume
 
 /** One voice from a moment of the film on, at the mix's rate and its own speed. */
 class VoiceSound {

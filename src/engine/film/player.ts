@@ -24,6 +24,8 @@ export interface PlayerNews {
   readonly wish: number
   readonly state: PlayerState
   readonly position: number
+  /** When the picture of that position is seen, as `nowMs` counts. */
+  readonly seenMs: number
 }
 
 /** Shows a scene on a canvas and plays it: the sound that is heard is the clock, the picture follows. */
@@ -134,10 +136,10 @@ export class Player {
     this.#drawAnew()
   }
 
-  #say(state: PlayerState, position = this.#position): void {
+  #say(state: PlayerState, position = this.#position, screenMs = stepMs): void {
     this.#state = state
     this.#position = position
-    this.tell({ wish: this.wish, state, position })
+    this.tell({ wish: this.wish, state, position, seenMs: nowMs() + 2 * screenMs })
   }
 
   #begin(range: PlayRange, fromSec: number): void {
@@ -214,7 +216,7 @@ export class Player {
     if (!this.#range && wasStale) this.#isStale = true
     if (range !== this.#range) return
     this.clock.release()
-    this.#say('playing', seconds)
+    this.#say('playing', seconds, step)
     // A screen's step is waited for in any case; single slow frames, such as the first of a clip, do not count.
     this.#drawnMs = nowMs()
     this.#delayMs += (Math.min(this.#drawnMs - begun, 60) + 2 * step - this.#delayMs) * 0.1

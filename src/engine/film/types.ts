@@ -39,6 +39,8 @@ interface ScenePlayer extends Picture {
 export interface FilmPlayer extends ScenePlayer {
   /** Ids of items whose file cannot be shown or heard here. */
   readonly broken: Value<readonly string[]>
+  /** When the second of `position` is seen, as `performance.now` counts: the news of it may come late. */
+  readonly seenMs: number
   show(film: VideoProjectDocument, view: FilmView): void
 }
 

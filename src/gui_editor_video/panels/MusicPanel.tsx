@@ -35,7 +35,8 @@ export function Panel() {
       session.preview(null)
       return stop()
     }
-    const sound = { path: fileOf(item), label: itemName(item), durationSec: item.metadata.defaultDurationSec ?? 60 }
+    const durationSec = item.metadata.defaultDurationSec ?? 60
+    const sound = { path: fileOf(item), label: itemName(item), durationSec, isEndless: true }
     session.preview((film) => addSound(film, sound, begin))
     const film = session.shown.value
     const added = film.audioClips.at(-1)!

@@ -4,17 +4,14 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import type { Engine } from '@/engine/engine'
-import type { FilmPlayer, PlayerState } from '@/engine/film/types'
 import { addText } from '@/gui_editor_video/film/edits/texts'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
 import { Panel } from '@/gui_editor_video/panels/TextPanel'
-import { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { FilmContext } from '@/gui_editor_video/session/useFilm'
+import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { ValueNotifier } from '@/platform/notifier'
-import { HeldProject } from '@/projects/heldProject'
-import { createProject } from '@/projects/projectFolder'
 
 const moving = 'packages/gui_editor_video/assets/lottie_texts'
 const catalogue = { all: { data: { 'pop.json': { name: { en: 'Pop' }, aspectRatio: 4 }, 'neon.json': {} } } }
@@ -32,19 +29,7 @@ beforeEach(async () => {
   await platform.files.write('packages/gui_editor/assets/text_overlay/config.json', json(fonts))
   const clips = withClips(emptyFilm(), [{ sourceWidth: 1080, sourceHeight: 1920, fps: 30, durationSec: 5 }])
   const film = addText(clips, { assetPath: `${moving}/neon.json`, customText: 'Hello' }, 4, 0)
-  const player = {
-    state: new ValueNotifier<PlayerState>('ready'),
-    position: new ValueNotifier(0),
-    broken: new ValueNotifier<readonly string[]>([]),
-    mount: () => () => {},
-    ...{ show() {}, seek() {}, play() {}, pause() {}, async close() {} },
-  } satisfies FilmPlayer
-  const folder = await createProject({ feature: 'videoEdit' })
-  session = await HeldProject.open(
-    folder,
-    'videoEdit',
-    async (project) => new FilmSession(project, { all: [film], at: 0 }, player),
-  )
+  session = await openedFilm(film, fakePlayer())
 })
 
 /** The panel is there as long as its tool is open. */

@@ -28,11 +28,14 @@ export function Panel() {
   const [coming, setComing] = useState<MediaItem | null>(null)
   /** Nothing once the tool was left without keeping what it does. */
   const last = useRef<MediaItem | null | undefined>(null)
+  /** Ends the work on the last one. */
+  const work = useRef<AbortController | null>(null)
   const isOpen = useRef(true)
   useEffect(() => {
     isOpen.current = true
     const drops = session.drops.listen(() => {
       last.current = undefined
+      work.current?.abort()
     })
     return () => {
       isOpen.current = false
@@ -43,6 +46,10 @@ export function Panel() {
   if (!item?.originalAudioFilePath) return null
 
   const choose = async (wanted: MediaItem | null) => {
+    if (last.current !== wanted) {
+      work.current?.abort()
+      work.current = new AbortController()
+    }
     last.current = wanted
     const effect = wanted ? effectOf(wanted) : undefined
     const listen = () => play(item.startSec, endOf(item))
@@ -51,10 +58,11 @@ export function Panel() {
     if (wanted && effect) {
       setComing(wanted)
       try {
-        await makeEffectFile(session, item, effect)
+        await makeEffectFile(session, item, effect, work.current?.signal)
       } catch (error) {
+        if (last.current !== wanted) return
         logWarning(`${effect} cannot be heard`, error)
-        if (last.current === wanted) void showMessageBar(mediaFailureText(error))
+        void showMessageBar(mediaFailureText(error))
         return
       } finally {
         setComing((now) => (now === wanted ? null : now))

@@ -48,12 +48,13 @@ const isMuted = () => player.show.mock.lastCall![1].muted === true
 async function speak(): Promise<void> {
   await recorder.begin({ counts: false })
   vi.useFakeTimers({ toFake: ['performance'] })
-  for (const since of [0.02, 0.04, 0.06]) {
-    vi.advanceTimersByTime(20)
+  for (const since of [0.4, 0.8, 1.2]) {
+    vi.advanceTimersByTime(400)
     recording.seconds = 3 + since
     recording.levels.notify(-30)
-    // A picture is told of a moment before it is seen.
-    player.position.value = 2 + since + 0.035
+    // The news of a picture comes late.
+    player.seenMs = performance.now() - 300
+    player.position.value = 2 + since - 0.3
   }
   vi.useRealTimers()
 }

@@ -21,8 +21,6 @@ const countFrom = 3
 const tellRate = 50
 /** Decibels below full scale that count as silence. */
 const quietest = 60
-/** A picture is seen so long after the player has told of it. */
-const seenAfterSec = 0.035
 
 type State = 'idle' | 'opening' | 'counting' | 'recording' | 'ending'
 
@@ -107,7 +105,7 @@ export class VoiceRecorder {
     this.#stops.push(
       player.position.listen((seconds) => {
         if (player.state.value === 'playing' && seconds > this.#fromSec)
-          this.#filmBegan.push(now() + seenAfterSec - (seconds - this.#fromSec))
+          this.#filmBegan.push(player.seenMs / 1000 - (seconds - this.#fromSec))
       }),
     )
     player.play({ from: this.#fromSec, to: end })

@@ -66,17 +66,34 @@ test('who needs all effects waits for one that is on its way, and for the film t
   expect(told).toEqual(['heard', 'all'])
 })
 
-test('a film that is closed ends the work on its sounds first', async () => {
-  let hasEnded = false
+const untilStopped = (onStop = () => {}) =>
   run.mockImplementation(
     (_job, watch) =>
       new Promise((_, reject) =>
         watch!.signal!.addEventListener('abort', () => {
-          hasEnded = true
+          onStop()
           reject(new Error('Stopped'))
         }),
       ),
   )
+
+test('an effect that nobody wants any more ends, and begins anew for whoever wants it after all', async () => {
+  untilStopped()
+  const [sound] = session.kept.audioClips
+  const given = new AbortController()
+  const making = makeEffectFile(session, sound!, 'cave', given.signal)
+  given.abort()
+  run.mockResolvedValue()
+  await makeEffectFile(session, sound!, 'cave')
+  await expect(making).rejects.toThrow('Stopped')
+  expect(run).toHaveBeenCalledTimes(2)
+})
+
+test('a film that is closed ends the work on its sounds first', async () => {
+  let hasEnded = false
+  untilStopped(() => {
+    hasEnded = true
+  })
   keepEffectFiles(session)
   await session.close()
   expect(hasEnded).toBe(true)

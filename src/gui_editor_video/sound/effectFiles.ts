@@ -10,18 +10,21 @@ import type { Stop } from '@/platform/notifier'
 
 const making = service(() => new SharedRuns<string>())
 
-/** Makes what a voice effect makes of a sound, unless it is there. Ends with the film's session. */
+/** Makes what a voice effect makes of a sound, unless it is there. Ends with the film's session, or when it is given up. */
 export async function makeEffectFile(
   { procFolder, operations }: FilmSession,
   item: TimelineItem,
   effect: string,
+  given?: AbortSignal,
 ): Promise<void> {
   const [inPath, outPath] = [item.originalAudioFilePath!, filteredSoundPath(item, effect)].map((path) =>
     filmFilePath(procFolder, path),
   ) as [string, string]
   if (platform().files.has(outPath)) return
   const job = { op: 'effect', inPath, outPath, effect: effect as VoiceEffectName } as const
-  await making().run(outPath, () => operations.run((signal) => engine().runAudioJob(job, { signal })))
+  const work = () =>
+    operations.run((over) => engine().runAudioJob(job, { signal: given ? AbortSignal.any([given, over]) : over }))
+  await making().run(outPath, work, given)
 }
 
 /** Ends once no effect is on its way any more, also none that was confirmed before it was there. */

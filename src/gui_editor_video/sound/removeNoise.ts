@@ -36,7 +36,7 @@ export async function removeNoise(session: FilmSession, found: Found): Promise<F
       await engine().runAudioJob(job, watch)
       // What is heard of a voice with an effect is a file of its own.
       if (isSound && item.audioFilter)
-        await makeEffectFile(session, { ...item, originalAudioFilePath: path }, item.audioFilter)
+        await makeEffectFile(session, { ...item, originalAudioFilePath: path }, item.audioFilter, watch.signal)
       return edit
     })
   } catch (error) {

@@ -538,13 +538,14 @@ describe('sound', () => {
   const song = { path: 'assets/music/song.m4a', label: 'Song', durationSec: 60 }
 
   test.each([
-    ['longer than the film', 60, 4, [4, 10]],
-    ['shorter than the film', 3, 4, [4, 7]],
-    ['that is added at the end', 60, 9.8, [0, 10]],
-  ])('a sound %s begins at the playhead, ends with the film and fades there', (_, durationSec, at, span) => {
-    const [added] = addSound(filmOf(10), { ...song, durationSec }, at).audioClips
+    ['longer than the film fades there', 60, false, 4, [4, 10], 1.5],
+    ['that is added at the end begins with the film', 60, false, 9.8, [0, 10], 1.5],
+    ['shorter than the film is heard to its end', 3, false, 4, [4, 7], 0],
+    ['without an end of its own fades', 3, true, 4, [4, 7], 1.5],
+  ])('a sound %s', (_, durationSec, isEndless, at, span, audioFadeOutSec) => {
+    const [added] = addSound(filmOf(10), { ...song, durationSec, isEndless }, at).audioClips
     expect(spanOf(added!)).toEqual(span)
-    expect(added).toMatchObject({ contentDurationSec: durationSec, audioFadeOutSec: 1.5, audioFilePath: song.path })
+    expect(added).toMatchObject({ contentDurationSec: durationSec, audioFadeOutSec, audioFilePath: song.path })
   })
 
   test('a sound that ends with the film follows its end, as far as it goes', () => {

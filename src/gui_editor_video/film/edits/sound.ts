@@ -8,7 +8,7 @@ import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
 
-/** Music does not break off. */
+/** What is cut short does not break off. */
 const endFadeSec = 1.5
 /** Who stands so near to the end wants a sound for the whole film. */
 const nearEndSec = 1
@@ -19,13 +19,16 @@ export interface NewSound {
   readonly label: string
   /** How long the file is. */
   readonly durationSec: number
+  /** Music that could follow itself: it has no end of its own. */
+  readonly isEndless?: boolean
 }
 
 /** A sound under the film from a second on. One that is longer ends with the film. */
-export function addSound(film: Film, { path, label, durationSec }: NewSound, seconds: number): Film {
+export function addSound(film: Film, { path, label, durationSec, isEndless }: NewSound, seconds: number): Film {
   const end = filmEnd(film)
   const startSec = end - seconds < nearEndSec ? 0 : seconds
   const length = Math.min(durationSec, end - startSec || durationSec)
+  const fades = isEndless || length < durationSec
   return addItem(film, 'audioClips', {
     label,
     startSec,
@@ -34,7 +37,8 @@ export function addSound(film: Film, { path, label, durationSec }: NewSound, sec
     contentDurationSec: durationSec,
     audioFilePath: path,
     originalAudioFilePath: path,
-    audioFadeOutSec: Math.min(endFadeSec, length / 2),
+    // Somebody's last word is heard.
+    audioFadeOutSec: fades ? Math.min(endFadeSec, length / 2) : 0,
   })
 }
 
