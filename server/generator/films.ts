@@ -25,7 +25,7 @@ import { type ActName, actIn } from '@server/generator/video/acting'
 import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
 import { cameraMoves } from '@server/generator/video/camera'
 import { everybodyIn } from '@server/generator/video/everybody'
-import { type Film, type FilmFrame, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
+import { type Film, type FilmFrame, soundOf, withFilm, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
 import {
   type FrameEdits,
@@ -256,16 +256,23 @@ export const isCameraMove = (name: unknown): name is string =>
   typeof name === 'string' && Object.hasOwn(cameraMoves, name)
 
 /** Changes a film frame by frame as a sentence asks; its sound stays. */
-export async function editedFilm(
+export const editedFilm = (
   request: GenerationRequest,
   video: string,
+  prompt: string,
+  references: string[],
+): Promise<GenerationResult> =>
+  withFilm(video, request.outputFolder, (film) => changedFilm(request, film, prompt, references))
+
+async function changedFilm(
+  request: GenerationRequest,
+  film: Film,
   prompt: string,
   references: string[],
 ): Promise<GenerationResult> {
   const words = ownWords(prompt)
   const wish = readWish(words)
   const seed = seedOf(words)
-  const film = await openFilm(video, request.outputFolder)
   const size = sizeWithin(film)
   const edits: FrameEdits = {}
   const place = wish.find(places)
@@ -340,14 +347,13 @@ async function isWithoutColours(film: Film): Promise<boolean> {
 }
 
 /** The routes under "/video" that do the same to every frame. */
-export async function workedFilm(request: GenerationRequest): Promise<GenerationResult> {
-  const film = await openFilm(inputOf(request, 'video'), request.outputFolder)
+export const workedFilm = (request: GenerationRequest): Promise<GenerationResult> =>
+  withFilm(inputOf(request, 'video'), request.outputFolder, (film) => workedByRoute(request, film))
+
+async function workedByRoute(request: GenerationRequest, film: Film): Promise<GenerationResult> {
   const size = sizeWithin(film)
   if (request.route === '/video/colorize') {
-    if (!(await isWithoutColours(film))) {
-      film.close()
-      throw new GenerationError(415, 'has_colours', 'This clip was filmed in colour')
-    }
+    if (!(await isWithoutColours(film))) throw new GenerationError(415, 'has_colours', 'This clip was filmed in colour')
     return { file: await rework(request, film, size, { kind: 'colourise', seed: seedOf(request.route) }) }
   }
   if (request.route === '/video/enhance') {
@@ -424,11 +430,7 @@ async function rework(
       }
     }
   }
-  try {
-    await writeFilm(file, frames(), film.hasSound ? film.sound() : null)
-  } finally {
-    film.close()
-  }
+  await writeFilm(file, frames(), film.hasSound ? film.sound() : null)
   return file
 }
 

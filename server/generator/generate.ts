@@ -359,13 +359,15 @@ async function variations(request: GenerationRequest): Promise<GenerationResult>
 }
 
 /** What somebody wrote for a template. Longer texts would be too small to read. */
-const wordsIn = ({ words }: GenerationRequest['parameters']): string =>
-  (Array.isArray(words) ? words : [words])
+function wordsIn({ words }: GenerationRequest['parameters']): string {
+  const all = (Array.isArray(words) ? words : [words])
     .filter((text) => typeof text === 'string')
     .join(' ')
     .replace(/\s+/g, ' ')
     .trim()
-    .slice(0, 40)
+  // By signs: half an emoji cannot be drawn.
+  return [...all].slice(0, 40).join('')
+}
 
 /** Tells which templates a clip would be spoilt in, before anybody pays for one. */
 async function check(request: GenerationRequest): Promise<GenerationResult> {

@@ -775,6 +775,7 @@ export const en = {
     keep: 'Keep',
     facesStayed: 'Some of the chosen faces did not change: they are turned too far to the side.',
     lastStepLost: 'Your last change could not be finished. Please make it again.',
+    newestStepDamaged: 'The last version of this photo is damaged, so you see the newest one that can still be opened.',
     resultOfOldShape:
       'Your photo was cropped or turned after you asked for this, so the result shows it as it was. Undo brings your version back.',
     collageArrangedAnew:

@@ -15,17 +15,20 @@ class SignedAddresses {
   /** One address for each path, the absent ones asked for at once. */
   async of(paths: readonly string[]): Promise<string[]> {
     const uid = this.#forgetOthers()
-    const absent = paths.filter((path) => (this.#known.get(path)?.until ?? 0) <= Date.now())
+    const found = new Map(paths.map((path) => [path, this.#known.get(path)]))
+    const absent = paths.filter((path) => (found.get(path)?.until ?? 0) <= Date.now())
     if (absent.length) {
       const { urls } = await callCloudFunction(this.name, { paths: absent, expiry_seconds: livesSeconds })
       if (uid && this.#forgetOthers() !== uid) throw new LoginRequiredException('The account has changed meanwhile')
       this.#forgetOthers()
       const until = Date.now() + livesSeconds * 1000
-      absent.forEach((path, index) => {
-        this.#known.set(path, { url: urls[index]!, until })
-      })
+      for (const [index, path] of absent.entries()) {
+        const address = { url: urls[index]!, until }
+        found.set(path, address)
+        this.#known.set(path, address)
+      }
     }
-    return paths.map((path) => this.#known.get(path)!.url)
+    return paths.map((path) => found.get(path)!.url)
   }
 
   forget(path: string): void {

@@ -9,6 +9,7 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 import type { HttpRequest } from '@/platform/platform'
 import { objectDriver, signedDriver } from '@/storage/drivers'
 import { locateMedia, pullFileIfMirrored } from '@/storage/pull'
+import { downloadAddresses } from '@/storage/signedAddresses'
 import {
   copyMediaFile,
   deleteDirectoryTree,
@@ -88,6 +89,15 @@ it('asks for new addresses when somebody else signs in', async () => {
   await platform.cloud.auth.createAccount('eva@example.com', 'Secret-123')
   await signedDriver.write('remote/x.png', new Blob(['two']))
   expect(await platform.cloud.server.file(`${platform.cloud.auth.user.value!.uid}/remote/x.png`)!.text()).toBe('two')
+})
+
+it('knows an address also when its file is removed while others are asked for', async () => {
+  for (const name of ['a', 'b']) await writeMediaFile(`remote/${name}.txt`, name)
+  const paths = ['remote/a.txt', 'remote/b.txt']
+  const [address] = await downloadAddresses().of(paths.slice(0, 1))
+  const both = downloadAddresses().of(paths)
+  downloadAddresses().forget(paths[0]!)
+  expect(await both).toEqual([address, expect.stringContaining(paths[1]!)])
 })
 
 it('never shares a folder between people without an account', async () => {

@@ -16,22 +16,29 @@ export const sessions: Sessions = keptSessions((file) =>
 
 async function openSession(path: string, keepsMemory: boolean): Promise<Session> {
   const { InferenceSession, Tensor } = await import('onnxruntime-node')
-  const open = () =>
-    InferenceSession.create(path, {
+  let session: ReturnType<typeof open> | null = null
+  const open = () => {
+    const opening = InferenceSession.create(path, {
       intraOpNumThreads: threads,
       // Both keep memory for the next run, with the larger models gigabytes of it.
       enableCpuMemArena: keepsMemory,
       enableMemPattern: false,
     })
-  let session: ReturnType<typeof open> | null = open()
+    // What failed for want of memory is tried again.
+    opening.catch(() => {
+      session = null
+    })
+    return opening
+  }
+  session = open()
   await session
   let [running, resting] = [0, undefined as NodeJS.Timeout | undefined]
   return async (inputs) => {
     clearTimeout(resting)
     running++
-    session ??= open()
-    const current = await session
     try {
+      session ??= open()
+      const current = await session
       const outputs = await current.run(
         Object.fromEntries(
           Object.entries(inputs).map(([name, { data, shape }]) => [name, new Tensor('float32', data, shape)]),
@@ -42,8 +49,9 @@ async function openSession(path: string, keepsMemory: boolean): Promise<Session>
       running--
       if (keepsMemory && !running)
         resting = setTimeout(() => {
+          const idle = session
           session = null
-          void current.release()
+          void idle?.then((one) => one.release())
         }, restMs).unref()
     }
   }

@@ -9,7 +9,7 @@ import type { Template } from '@server/generator/templates/template'
 import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import type { Size } from '@server/generator/video/clipFile'
 import { expectShort } from '@server/generator/video/everybody'
-import { type Film, type FilmFrame, openFilm, writeFilm } from '@server/generator/video/film'
+import { type Film, type FilmFrame, withFilm, writeFilm } from '@server/generator/video/film'
 import { type FilmedPeople, filmedPeople, glanceAt, searchSeconds } from '@server/generator/video/filmedPeople'
 import { madeFrames, peopleFinders, threadsFor } from '@server/generator/video/frameThreads'
 import { sizeWithin } from '@server/generator/video/sizes'
@@ -30,8 +30,7 @@ export async function templateFilm(
   words: string,
 ): Promise<GenerationResult> {
   const { signal, onProgress, outputFolder } = request
-  const film = await openFilm(video, outputFolder)
-  try {
+  return withFilm(video, outputFolder, async (film) => {
     const template: Template = clipTemplates[id]
     const part = (from: number, to: number): Required<Watch> => ({
       signal,
@@ -53,9 +52,7 @@ export async function templateFilm(
       film.hasSound ? film.sound() : null,
     )
     return { file }
-  } finally {
-    film.close()
-  }
+  })
 }
 
 const refused = (code: GenerationErrorCode) =>
@@ -69,12 +66,13 @@ export async function clipRefusals(
   request: GenerationRequest,
   video: string,
 ): Promise<Partial<Record<ClipTemplate, GenerationErrorCode>>> {
-  const film = await openFilm(video, request.outputFolder)
   // For so few looks, loading the models takes longer than what further threads would save.
   const finders = peopleFinders(2)
   try {
-    expectShort([0, film.seconds])
-    const glance = await glanceAt(film, finders, request, { pause: fewLooks(film) })
+    const glance = await withFilm(video, request.outputFolder, (film) => {
+      expectShort([0, film.seconds])
+      return glanceAt(film, finders, request, { pause: fewLooks(film) })
+    })
     const ids = Object.keys(clipTemplates) as ClipTemplate[]
     return Object.fromEntries(
       ids.flatMap((id) => {
@@ -83,7 +81,6 @@ export async function clipRefusals(
       }),
     )
   } finally {
-    film.close()
     await finders.close()
   }
 }

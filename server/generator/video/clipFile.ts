@@ -94,6 +94,20 @@ const shareOf = ({ num, den }: IRational): number => (num > 0 && den > 0 ? num /
 export const unreadable = (cause: unknown) =>
   new GenerationError(415, 'bad_media', 'The file cannot be read; send an MP4, MOV or WebM file.', cause)
 
+/** What is open while a film is read or written. It closes backwards: what came last uses what came before. */
+export class Stages {
+  readonly #open = new Set<{ close(): unknown }>()
+
+  add<S extends { close(): unknown }>(stage: S): S {
+    this.#open.add(stage)
+    return stage
+  }
+
+  async close(): Promise<void> {
+    for (const stage of [...this.#open].reverse()) await stage.close()
+  }
+}
+
 /** The packets of one track, read as they are asked for; null ends them, as the decoders expect it. */
 export async function* packetsOf(input: Demuxer, track: Stream): AsyncGenerator<Packet | null> {
   const file = input.getFormatContext()

@@ -1,9 +1,10 @@
+import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { type Film, openFilm, openSound, writeFilm } from '@server/generator/video/film'
+import { type Film, openFilm, openSound, soundOf, writeFilm } from '@server/generator/video/film'
 import { filmedPeople, glanceAt, looksAt } from '@server/generator/video/filmedPeople'
 import type { FrameThreads } from '@server/generator/video/frameThreads'
 import type { FrameInput } from '@server/generator/video/frameWork'
@@ -170,9 +171,9 @@ test('what is marked once is found on its way: cut out, and taken away with the 
   }
 })
 
-const asked = async (prompt: string) => {
+const asked = async (prompt: string, video?: string) => {
   const steps = [{ engine: 'omni', prompt, inputs: [{ source: 'user:video', role: 'video' }], outputs: [{}] }]
-  return made('/flow/run', { video: await rollingBall() }, { kind: 'aiVideoEdit', steps })
+  return made('/flow/run', { video: video ?? (await rollingBall()) }, { kind: 'aiVideoEdit', steps })
 }
 
 test.each([
@@ -188,6 +189,17 @@ test.each([
 test('a clip that has its colours is given no others', async () => {
   const video = await rollingBall()
   await expect(made('/video/colorize', { video })).rejects.toMatchObject({ errorCode: 'has_colours' })
+})
+
+test.runIf(existsSync('/proc/self/fd'))('a clip whose wish is refused does not stay open', async () => {
+  const frames = async function* () {
+    for (const seconds of [0, 0.1]) yield { seconds, duration: 0.1, pixels: framePixels(seconds) }
+  }
+  const video = at('heard.mp4')
+  await writeFilm(video, frames(), soundOf([new Float32Array(9600)], 48_000))
+  await expect(asked('Add a purple dragon', video)).rejects.toMatchObject({ errorCode: 'unknown_wish' })
+  const open = readdirSync('/proc/self/fd').map((name) => `/proc/self/fd/${name}`)
+  expect(open.filter(existsSync).map((path) => readlinkSync(path))).not.toContain(video)
 })
 
 test('who stands apart is looked at alone', async () => {

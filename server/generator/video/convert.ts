@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { openClip, openSoundOf, packetsOf, unreadable, uprightFilters } from '@server/generator/video/clipFile'
+import { openClip, openSoundOf, packetsOf, Stages, unreadable, uprightFilters } from '@server/generator/video/clipFile'
 import { sizeWithin } from '@server/generator/video/sizes'
 import type { GenerationRequest, GenerationResult } from '@server/jobs/generator'
 import { Decoder, type Demuxer, Encoder, FilterAPI, Muxer, type Packet, type Stream } from 'node-av'
@@ -54,21 +54,18 @@ async function written(
   tracksFrom: (track: MakeTrack) => Promise<Track[]>,
 ): Promise<GenerationResult> {
   const file = join(outputFolder, name)
-  const open = new Set<{ close(): unknown }>([input])
-  const opened = <T extends { close(): unknown }>(stage: T): T => {
-    open.add(stage)
-    return stage
-  }
+  const stages = new Stages()
+  stages.add(input)
   try {
-    const output = opened(
+    const output = stages.add(
       await Muxer.open(file, { format: 'mp4', startTime: input.startTime, options: { movflags: '+faststart' } }),
     )
     const tracks = await tracksFrom(async (from, stream, filters, encoder) => {
-      opened(from.input)
-      const decoder = opened(await Decoder.create(stream, { exitOnError: false }))
-      const filter = opened(FilterAPI.create(filters, {}))
+      stages.add(from.input)
+      const decoder = stages.add(await Decoder.create(stream, { exitOnError: false }))
+      const filter = stages.add(FilterAPI.create(filters, {}))
       const packets = encoder.packets(filter.frames(decoder.frames(packetsOf(from.input, stream))))
-      return { packets, index: output.addStream(opened(encoder)), next: null }
+      return { packets, index: output.addStream(stages.add(encoder)), next: null }
     })
     let count = 0
     for await (const { packet, index } of interleaved(tracks)) {
@@ -88,8 +85,7 @@ async function written(
     signal.throwIfAborted()
     throw unreadable(error)
   } finally {
-    // What came last uses what came before.
-    for (const stage of [...open].reverse()) await stage.close()
+    await stages.close()
   }
 }
 

@@ -68,42 +68,45 @@ export async function* erasedFrames(
   const other = new ShiftedFrames(film, size)
   let key: { seconds: number; seen: Seen } | null = null
   let [isAlive, paintedAt] = [false, Number.NEGATIVE_INFINITY]
-  for await (const frame of film.frames(size.width, size.height)) {
-    signal.throwIfAborted()
-    onProgress(clamp((frame.seconds - from) / (until - from)))
-    const seen = frame.seconds >= from - 1e-3 && frame.seconds <= until + 1e-3 ? seenAt(frame) : null
-    if (!seen?.hole.some((share) => share > 0)) {
-      yield frame
-      continue
-    }
-    const rest = restOf(seen, size)
-    const isClosed = () => rest.left <= crumb * rest.open.length
-    if (!key) {
-      const changes: number[] = []
-      for await (const moment of momentsAround(film, size, frame.seconds, [from, until])) {
-        signal.throwIfAborted()
-        const source = seenAt(moment)
-        if (source) changes.push(fill(seen, source, rest))
-        if (isClosed() && changes.length > 2) break
+  try {
+    for await (const frame of film.frames(size.width, size.height)) {
+      signal.throwIfAborted()
+      onProgress(clamp((frame.seconds - from) / (until - from)))
+      const seen = frame.seconds >= from - 1e-3 && frame.seconds <= until + 1e-3 ? seenAt(frame) : null
+      if (!seen?.hole.some((share) => share > 0)) {
+        yield frame
+        continue
       }
-      isAlive = changes.reduce((sum, change) => sum + change, 0) > lively * changes.length
-    } else {
-      const shift = isAlive ? shifts[indexes.get(frame.seconds)!]! : 0
-      const moment = shift ? await other.at(frame.seconds, shift) : null
-      const source = moment && seenAt(moment)
-      if (source) fill(seen, source, rest)
-      fill(seen, key.seen, rest)
+      const rest = restOf(seen, size)
+      const isClosed = () => rest.left <= crumb * rest.open.length
+      if (!key) {
+        const changes: number[] = []
+        for await (const moment of momentsAround(film, size, frame.seconds, [from, until])) {
+          signal.throwIfAborted()
+          const source = seenAt(moment)
+          if (source) changes.push(fill(seen, source, rest))
+          if (isClosed() && changes.length > 2) break
+        }
+        isAlive = changes.reduce((sum, change) => sum + change, 0) > lively * changes.length
+      } else {
+        const shift = isAlive ? shifts[indexes.get(frame.seconds)!]! : 0
+        const moment = shift ? await other.at(frame.seconds, shift) : null
+        const source = moment && seenAt(moment)
+        if (source) fill(seen, source, rest)
+        fill(seen, key.seen, rest)
+      }
+      if (isClosed() || frame.seconds - paintedAt < paintSeconds) close(seen.pixels, rest.open)
+      else {
+        await paint(seen.pixels, rest.open, signal)
+        paintedAt = frame.seconds
+      }
+      if (!key || frame.seconds - key.seconds >= keySeconds)
+        key = { seconds: frame.seconds, seen: { ...seen, hole: new Float32Array(seen.hole.length) } }
+      yield frame
     }
-    if (isClosed() || frame.seconds - paintedAt < paintSeconds) close(seen.pixels, rest.open)
-    else {
-      await paint(seen.pixels, rest.open, signal)
-      paintedAt = frame.seconds
-    }
-    if (!key || frame.seconds - key.seconds >= keySeconds)
-      key = { seconds: frame.seconds, seen: { ...seen, hole: new Float32Array(seen.hole.length) } }
-    yield frame
+  } finally {
+    await other.close()
   }
-  await other.close()
 }
 
 /** The film at another moment, which goes on as the film does: so water flows on behind whoever was taken away. */

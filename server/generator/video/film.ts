@@ -1,5 +1,5 @@
 import { registerMediabunnyServer } from '@mediabunny/server'
-import { openClip, packetsOf, type Size, uprightFilters } from '@server/generator/video/clipFile'
+import { openClip, packetsOf, type Size, Stages, uprightFilters } from '@server/generator/video/clipFile'
 import { GenerationError } from '@server/jobs/generator'
 import {
   ALL_FORMATS,
@@ -39,6 +39,16 @@ export interface Film extends Size {
   close(): void
 }
 
+/** Opens a film for as long as `use` takes, however that ends: a file that stays open keeps its place on the disk. */
+export async function withFilm<T>(file: string, folder: string, use: (film: Film) => Promise<T>): Promise<T> {
+  const film = await openFilm(file, folder)
+  try {
+    return await use(film)
+  } finally {
+    film.close()
+  }
+}
+
 /** `folder` takes what reading the film needs beside it. */
 export async function openFilm(file: string, folder: string): Promise<Film> {
   const clip = await openClip(file)
@@ -64,13 +74,13 @@ async function* framesIn(
   from = 0,
   until = Number.POSITIVE_INFINITY,
 ): AsyncGenerator<FilmFrame> {
+  const stages = new Stages()
   const clip = await openClip(file)
-  const { input, picture, fps } = clip
-  const decoder = await Decoder.create(picture, { exitOnError: false })
-  const filter = FilterAPI.create(await uprightFilters(clip, size, 'rgba', folder), {})
+  const { picture, fps } = clip
+  const input = stages.add(clip.input)
   const secondOf = ({ pts, timeBase }: Frame) => (Number(pts) * timeBase.num) / timeBase.den
   /** From the frame on that shows at `from`; a jump lands on a key frame before it. */
-  const wanted = async function* () {
+  const wanted = async function* (decoder: Decoder) {
     let last: Frame | null = null
     for await (const frame of decoder.frames(packetsOf(input, picture))) {
       if (last && (!frame || secondOf(frame) > from)) yield last
@@ -82,8 +92,10 @@ async function* framesIn(
     yield null
   }
   try {
+    const decoder = stages.add(await Decoder.create(picture, { exitOnError: false }))
+    const filter = stages.add(FilterAPI.create(await uprightFilters(clip, size, 'rgba', folder), {}))
     if (from > 0) await input.seek(from, -1, AVSEEK_FLAG_BACKWARD)
-    for await (const frame of filter.frames(wanted())) {
+    for await (const frame of filter.frames(wanted(decoder))) {
       if (!frame) break
       const data = frame.toBuffer()
       const seconds = secondOf(frame)
@@ -96,9 +108,7 @@ async function* framesIn(
       }
     }
   } finally {
-    filter.close()
-    decoder.close()
-    await input.close()
+    await stages.close()
   }
 }
 
@@ -118,10 +128,13 @@ export async function openSound(file: string): Promise<{ samples(): AsyncGenerat
 /** The sound of films in old containers, which only the codecs' own library opens. */
 const oldSound = (file: string): Awaited<ReturnType<typeof openSound>> => ({
   async *samples() {
+    const stages = new Stages()
     const { input, sound } = await openClip(file)
-    const decoder = await Decoder.create(sound!, { exitOnError: false })
-    const filter = FilterAPI.create('aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo|mono', {})
+    stages.add(input)
     try {
+      const decoder = stages.add(await Decoder.create(sound!, { exitOnError: false }))
+      const format = 'aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo|mono'
+      const filter = stages.add(FilterAPI.create(format, {}))
       for await (const frame of filter.frames(decoder.frames(packetsOf(input, sound!)))) {
         if (!frame) break
         const timestamp = (Number(frame.pts) * frame.timeBase.num) / frame.timeBase.den
@@ -130,9 +143,7 @@ const oldSound = (file: string): Awaited<ReturnType<typeof openSound>> => ({
         yield new AudioSample({ data, format: 'f32', numberOfChannels, sampleRate: 48_000, timestamp })
       }
     } finally {
-      filter.close()
-      decoder.close()
-      await input.close()
+      await stages.close()
     }
   },
   close: () => {},

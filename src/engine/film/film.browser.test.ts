@@ -9,6 +9,7 @@ import {
   VideoSampleSink,
 } from 'mediabunny'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { cdp } from 'vitest/browser'
 import type { Engine } from '@/engine/engine'
 import { newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import type { FilmPlayer } from '@/engine/film/types'
@@ -272,5 +273,13 @@ describe('a film that is played', () => {
     })
     player.play({ from: 1, to: 1.3, loop: true })
     await vi.waitFor(() => expect(starts).toBeGreaterThan(1))
+  })
+
+  test('goes on when the graphics card was taken away', async () => {
+    player.show(twoClips, { folder })
+    await shows(expectedAt(0))
+    await cdp().send('Browser.crashGpuProcess')
+    player.seek(3.2)
+    await shows(expectedAt(3.2))
   })
 })

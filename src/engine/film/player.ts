@@ -3,6 +3,7 @@ import { nowMs, SoundClock } from '@/engine/film/soundClock'
 import type { SceneFiles } from '@/engine/film/sources'
 import { type Loaded, Stage } from '@/engine/film/stage'
 import type { PlayerState } from '@/engine/film/types'
+import { whenCardIsBack } from '@/engine/gpu/gpu'
 import type { Size } from '@/engine/media/frameSize'
 import { clamp } from '@/platform/numbers'
 
@@ -58,15 +59,12 @@ export class Player {
   ) {
     this.#stage = new Stage(canvas, files)
     // Mostly the person still chooses the clips.
-    setTimeout(() => this.#drawn || this.#stage.gpu.gl.isContextLost() || this.#stage.prepare())
+    setTimeout(() => this.#drawn || this.#stage.gpu.isLost || this.#stage.prepare())
     this.clock = new SoundClock(files)
-    canvas.addEventListener('webglcontextlost', (event) => {
-      // Only then it may come back.
-      event.preventDefault()
-      setTimeout(() => this.#stage.gpu.gl.isContextLost() && this.#say('error'), lostMs)
-    })
-    canvas.addEventListener('webglcontextrestored', () => {
-      // Nothing that was on the card is left.
+    canvas.addEventListener('webglcontextlost', () =>
+      setTimeout(() => this.#stage.gpu.isLost && this.#say('error'), lostMs),
+    )
+    whenCardIsBack(canvas, () => {
       void this.#stage.close()
       this.#stage = new Stage(canvas, files)
       this.#drawn = this.#seen = null
@@ -229,15 +227,16 @@ export class Player {
 
   async #draw(seconds: number, mayWait: boolean): Promise<void> {
     const [scene, range, found] = [this.#scene, this.#range, this.#momentAt(seconds)]
-    if (!scene || !found || this.#stage.gpu.gl.isContextLost()) return
+    const stage = this.#stage
+    if (!scene || !found || stage.gpu.isLost) return
     // While somebody searches, or waits for the sound, decoders for what comes later would only take time.
     const moment = this.clock.runs ? found : { ...found, next: [] }
     const size = fitted(scene, this.#room)
     const view = `${size.width} ${size.height} ${viewOf(moment)}`
     const put = (loaded: Loaded) => {
-      if (this.#drawn?.view === view && isSame(this.#drawn.loaded, loaded)) return
-      const { gpu } = this.#stage
-      const picture = this.#stage.draw(moment, loaded, size)
+      const { gpu } = stage
+      if (gpu.isLost || (this.#drawn?.view === view && isSame(this.#drawn.loaded, loaded))) return
+      const picture = stage.draw(moment, loaded, size)
       gpu.show(picture)
       gpu.release(picture)
       this.#drawn = { view, loaded }
@@ -251,7 +250,7 @@ export class Player {
         if (leadsThere(loaded)) put(loaded)
       },
     }
-    const loaded = await this.#stage.load(moment, size, mayWait ? waiting : undefined)
+    const loaded = await stage.load(moment, size, mayWait ? waiting : undefined)
     // Somebody has stopped the film at what they saw, or gone elsewhere: a later picture would not be that of the playhead.
     if (mayWait ? !this.#isStale || leadsThere(loaded) : range === this.#range) put(loaded)
   }

@@ -45,9 +45,25 @@ in vec2 uv; out vec4 color; uniform sampler2D image;
 
 const softwareNames = /swiftshader|llvmpipe|softpipe|software|basic render/i
 
+/** Phones take the card away from a page that was hidden. Once it is back, `begin` opens it anew: nothing on it is left. */
+export function whenCardIsBack(canvas: OffscreenCanvas, begin: () => void): void {
+  canvas.addEventListener('webglcontextlost', (event) => {
+    // Only then it may come back.
+    event.preventDefault()
+    // Chromium ends the page when the first picture afterwards is as large as the last one before.
+    Object.assign(canvas, { width: 1, height: 1 })
+  })
+  canvas.addEventListener('webglcontextrestored', async () => {
+    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame)
+    begin()
+  })
+}
+
 /** Runs shaders over whole pictures. Layers that are given back are used again. */
 export class Gpu {
   readonly gl: WebGL2RenderingContext
+  /** The card was taken away, and all that was on it. It stays so when the card comes back. */
+  isLost = false
   readonly #programs = new Map<string, Program | null>()
   readonly #free: Target[] = []
   #isSlow?: boolean
@@ -56,6 +72,9 @@ export class Gpu {
     const gl = canvas.getContext('webgl2', { antialias: false, depth: false, preserveDrawingBuffer: true })
     if (!gl) throw new PlatformError('unsupported', 'This browser cannot work on pictures with the graphics card')
     this.gl = gl
+    canvas.addEventListener('webglcontextlost', () => {
+      this.isLost = true
+    })
     gl.bindVertexArray(gl.createVertexArray())
   }
 

@@ -1,5 +1,6 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { type Frame, Passes } from '@/engine/gpu/passes'
 import { drawnPicture } from '@/engine/gpu/wholePicture'
@@ -271,4 +272,16 @@ test('an effect whose hook knows people leaves them out', async () => {
   // In tiles, too, each of which sees its own part of the people.
   expect(valuesOf(await drawn(white, looks, 90, people))).toEqual([255, 0])
   expect(valuesOf(await drawn(white, looks))).toEqual([0, 0])
+})
+
+test('the live picture goes on when the graphics card was taken away', async () => {
+  const looks: Looks = { tune, bokeh: { shape: 'hexagon', radius: 60 } }
+  const saved = await drawn(large, looks, 1100, people)
+  live.show({})
+  await cdp().send('Browser.crashGpuProcess')
+  live.show(looks)
+  await vi.waitFor(() => expect(difference(saved, pixelsOf(host.querySelector('canvas')!))).toBeLessThan(0.005), {
+    timeout: 180_000,
+    interval: 200,
+  })
 })

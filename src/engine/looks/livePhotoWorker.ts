@@ -1,4 +1,4 @@
-import { Gpu, type Layer } from '@/engine/gpu/gpu'
+import { Gpu, type Layer, whenCardIsBack } from '@/engine/gpu/gpu'
 import { Passes } from '@/engine/gpu/passes'
 import { framed } from '@/engine/looks/camera/frames'
 import type { Development } from '@/engine/looks/developWorker'
@@ -17,6 +17,9 @@ const mostPixels = 2_000_000
 let passes: Passes
 let photo: Layer
 let people: Layer | null = null
+/** Of both there is a copy beside the card. */
+let image: ImageBitmap
+let mask: Blob | null = null
 /** The newest looks, and those whose files are there. */
 let wanted: Looks = {}
 let shown: Looks = {}
@@ -29,6 +32,7 @@ function drawSoon(): void {
   isDrawing = true
   requestAnimationFrame(() => {
     isDrawing = false
+    if (passes.gpu.isLost) return
     const layers = [photo]
     const next = (made: Layer | null) => {
       if (made && made !== layers.at(-1)) layers.push(made)
@@ -50,10 +54,30 @@ function cropped({ left, top, right, bottom }: NonNullable<PhotoPart['crop']>): 
   return passes.turned(photo, { start, across: [1, 0], down: [0, 1] }, size)
 }
 
+async function open(canvas: OffscreenCanvas): Promise<void> {
+  const opened = new Passes(new Gpu(canvas))
+  photo = await uploadedPicture(opened, await createImageBitmap(image), mostPixels)
+  passes = opened
+}
+
+async function findPeople(): Promise<void> {
+  if (!mask) return
+  const pixels = await maskPixels(mask)
+  const layer = await uploadedMask(passes, pixels)
+  if (people) passes.gpu.release(people)
+  people = layer
+}
+
 const handlers = {
-  async start(canvas: OffscreenCanvas, image: ImageBitmap, looks: Looks, first: PhotoPart): Promise<void> {
-    passes = new Passes(new Gpu(canvas))
-    photo = await uploadedPicture(passes, image, mostPixels)
+  async start(canvas: OffscreenCanvas, picture: ImageBitmap, looks: Looks, first: PhotoPart): Promise<void> {
+    image = picture
+    await open(canvas)
+    whenCardIsBack(canvas, async () => {
+      people = null
+      await open(canvas)
+      await Promise.allSettled([findPeople(), loadLooks(passes, wanted)])
+      drawSoon()
+    })
     // Without its looks it shows all the same.
     await handlers.show(looks, first).catch((error) => console.error('The preview lacks a look', error))
     await new Promise(requestAnimationFrame)
@@ -73,10 +97,9 @@ const handlers = {
     }
   },
 
-  async setPeople(mask: Blob): Promise<void> {
-    const layer = await uploadedMask(passes, await maskPixels(mask))
-    if (people) passes.gpu.release(people)
-    people = layer
+  async setPeople(found: Blob): Promise<void> {
+    mask = found
+    await findPeople()
     drawSoon()
   },
 }

@@ -70,6 +70,8 @@ class LookFiles {
   /** The one that was needed last stands at the end. */
   readonly #kept = new Map<string, Kept>()
   readonly #coming = new Map<string, Promise<void>>()
+  /** What the newest record needs, also while an older one still loads. */
+  #newest: readonly string[] = []
   #grid: { of: Grid; layer: Layer } | null = null
 
   constructor(readonly passes: Passes) {}
@@ -87,8 +89,10 @@ class LookFiles {
       ['picture', apart?.behind],
     ]
     const files = wanted.flatMap(([kind, path]) => (path ? [{ kind, path }] : []))
+    const own = files.map(({ kind, path }) => `${kind} ${path}`)
+    this.#newest = own
     const results = await Promise.allSettled(files.map(({ kind, path }) => this.#need(kind, path)))
-    this.#forget(new Set(files.map(({ kind, path }) => `${kind} ${path}`)))
+    this.#forget(new Set([...own, ...this.#newest]))
     for (const result of results) if (result.status === 'rejected') throw result.reason
     const kernel = effect && this.kernel(effect)
     if (kernel && !this.passes.gpu.compiles(kernel))

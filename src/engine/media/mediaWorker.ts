@@ -136,9 +136,14 @@ async function frameAt(video: number, seconds: number, shorterSide?: number): Pr
     const first = await track.getFirstTimestamp()
     const sample = await new VideoSampleSink(track).getSample(Math.max(seconds, first))
     if (!sample) return null
-    const drawn = (scale < 1 && (await shrunk(sample, scale))) || sample
-    drawn.draw(canvas.getContext('2d')!, 0, 0, canvas.width, canvas.height)
-    for (const one of new Set([drawn, sample])) one.close()
+    try {
+      const small = scale < 1 ? await shrunk(sample, scale) : null
+      const drawn = small ?? sample
+      drawn.draw(canvas.getContext('2d')!, 0, 0, canvas.width, canvas.height)
+      small?.close()
+    } finally {
+      sample.close()
+    }
     return canvas
   } catch (error) {
     console.warn(`No frame at ${seconds} s`, error)

@@ -7,10 +7,12 @@ test.each([
   ['हमारी first', 'Lexend'],
   ['新年快乐', 'Lobster'],
   ['🎉', null],
-])('all fonts that %s asks for are tried first, each once', async (text, family) => {
+])('all fonts that %s asks for are tried first, each once, and again the next time', async (text, family) => {
   const tried: string[] = []
   const read = () => Promise.reject(new Error('offline'))
   const fonts = new Fonts({} as FontFaceSet, read, (name) => tried.push(`"${name}"`))
   await Promise.all([fonts.loadFor(text, family), fonts.loadFor(text, family)])
   expect([...tried, 'sans-serif'].join(', ')).toBe(fontFamilies(text, family))
+  await fonts.loadFor(text, family)
+  expect(tried).toHaveLength(2 * new Set(tried).size)
 })

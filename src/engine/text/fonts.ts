@@ -38,7 +38,7 @@ function fontsFor(text: string, family: string | null): string[] {
 export const fontFamilies = (text: string, family: string | null): string =>
   [...fontsFor(text, family).map((name) => `"${name}"`), 'sans-serif'].join(', ')
 
-/** The fonts of a page or of a worker, each of them loaded once. Where one fails, its texts stand in the others. */
+/** The fonts of a page or of a worker, each of them loaded once. While one fails, its texts stand in the others. */
 export class Fonts {
   readonly #loads = new Map<string, Promise<void>>()
 
@@ -51,7 +51,11 @@ export class Fonts {
   load(family: string): Promise<void> {
     const known = this.#loads.get(family)
     if (known) return known
-    const load = this.#load(family)
+    const load = this.#load(family).catch((error) => {
+      // What was out of reach may be there later.
+      this.#loads.delete(family)
+      this.failed(family, error)
+    })
     this.#loads.set(family, load)
     return load
   }
@@ -62,10 +66,6 @@ export class Fonts {
   }
 
   async #load(family: string): Promise<void> {
-    try {
-      this.set.add(await new FontFace(family, await this.read(fontPath(family))).load())
-    } catch (error) {
-      this.failed(family, error)
-    }
+    this.set.add(await new FontFace(family, await this.read(fontPath(family))).load())
   }
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { FacesAt } from '@/engine/film/clipScene'
@@ -52,7 +52,6 @@ export function useShotEditor(item: GalleryItem) {
   const [tool, setTool] = useState<VintageCamEditorTool | null>(null)
   const [tried, setTried] = useState<VintageCamEditRecord | null>(null)
   const committed = stack.records[stack.index] ?? plainEditRecord
-  const isWriting = useRef(false)
 
   const open = useCallback(async () => {
     setFailed(false)
@@ -82,8 +81,6 @@ export function useShotEditor(item: GalleryItem) {
 
   /** What is seen is there at once; its file follows. */
   const change = async (next: (stack: EditRecordStack) => EditRecordStack): Promise<boolean> => {
-    if (isWriting.current) return false
-    isWriting.current = true
     try {
       await writeEditHistory(item.id, (old) => next(old ?? editStack([])))
       setStack(await historyFor(item.id))
@@ -92,8 +89,6 @@ export function useShotEditor(item: GalleryItem) {
     } catch (error) {
       void errorPresenter().present(error)
       return false
-    } finally {
-      isWriting.current = false
     }
   }
 

@@ -83,7 +83,7 @@ class Darkroom {
         const path = await this.develop(item, record)
         const { records, index } = await historyFor(id)
         // Meanwhile the person may have gone on, or deleted it.
-        if (records[index] !== record || !(await find())) continue
+        if (!isSameRecord(records[index]!, record) || !(await find())) continue
         const isShown = item.kind === 'video' ? item.posterPath === path : item.currentPath === path
         if (!isShown) await updateGalleryItem(id, item.kind === 'video' ? { posterPath: path } : { currentPath: path })
         await this.#prune(id, nearestFiveRecords(stack))

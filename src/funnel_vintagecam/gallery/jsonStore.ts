@@ -4,6 +4,7 @@ import { FutureStreamer } from '@/app/logging/serialQueue'
 import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
 import { Notifier } from '@/platform/notifier'
+import { oneTabAtATime } from '@/platform/oneTabAtATime'
 import { readJsonFile } from '@/storage/storedFiles'
 
 interface JsonFormat<T> {
@@ -52,20 +53,24 @@ export class JsonStore<T> {
 
   /** Changes the value; the same value from `change` writes nothing and answers false. */
   update(change: (value: T) => T): Promise<boolean> {
-    return this.#updates.enqueue(async () => {
-      const old = await this.load()
-      const next = change(old)
-      if (next === old) return false
-      this.#writing = true
-      try {
-        await platform().files.write(this.path, this.format.print(next))
-        this.#loading = Promise.resolve(next)
-      } finally {
-        this.#writing = false
-      }
-      this.changes.notify()
-      return true
-    })
+    return this.#updates.enqueue(() => oneTabAtATime(this.path, () => this.#update(change)))
+  }
+
+  async #update(change: (value: T) => T): Promise<boolean> {
+    // Word of what another tab has just written may still be on its way.
+    this.#loading = null
+    const old = await this.load()
+    const next = change(old)
+    if (next === old) return false
+    this.#writing = true
+    try {
+      await platform().files.write(this.path, this.format.print(next))
+      this.#loading = Promise.resolve(next)
+    } finally {
+      this.#writing = false
+    }
+    this.changes.notify()
+    return true
   }
 
   async #read(): Promise<T> {

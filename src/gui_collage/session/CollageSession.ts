@@ -37,6 +37,8 @@ export class CollageSession extends DocumentSession<Collage> {
   /** The frame whose photo goes to the one that is tapped next. */
   readonly swapSource = new ValueNotifier<number | null>(null)
   readonly pictures: CollagePictures
+  /** The photo editor that has a photo of the collage, which it hands back when it closes. */
+  photoEditor: { close(): Promise<void> } | null = null
   readonly #receipts = new WeakMap<Collage, Receipt>()
   readonly #exports = new FutureStreamer()
 
@@ -149,6 +151,7 @@ export class CollageSession extends DocumentSession<Collage> {
   }
 
   protected override async leave(): Promise<void> {
+    await this.photoEditor?.close()
     await this.#exports.idle()
     this.pictures.close()
   }

@@ -51,6 +51,7 @@ export async function editFrameInEditor(session: CollageSession, frame: number):
     }),
   )
   if (!editing) return
+  session.photoEditor = editing
   const content = <EditorPage session={editing} only={collageEditorTools} />
   await navigator().push({ name: '/page_editor_init', kind: 'page', content })
 }

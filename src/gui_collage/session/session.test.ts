@@ -97,6 +97,15 @@ test('edited photos stay as long as a frame shows them', async () => {
   expect([unused, used].map(({ file }) => platform.files.has(session.folder + file))).toEqual([false, true])
 })
 
+test('what the photo editor hands back counts, also when the collage is left along with it', async () => {
+  const session = await beginCollage(photos, {})
+  const edited = await addFramePhoto(session.folder, 1, photos[0]!)
+  const handBack = async () => session.change((now) => ({ ...now, photos: now.photos.with(1, edited) }))
+  session.photoEditor = { close: () => new Promise((resolve) => setTimeout(() => resolve(handBack()))) }
+  await session.close()
+  expect((await reopenCollage(session.folder))!.kept.photos[1]).toEqual(edited)
+})
+
 test('with a damaged document the photos are arranged anew, which is told', async () => {
   const session = await beginCollage(photos, {})
   await session.close()

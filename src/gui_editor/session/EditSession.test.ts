@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Engine } from '@/engine/engine'
 import { payDebts } from '@/gui_editor/session/debts'
@@ -212,6 +213,23 @@ it('leaves nothing open of a project whose picture is damaged', async () => {
   await platform.files.write(picture!.path, 'no picture')
   await expect(EditSession.open(project())).rejects.toThrow()
   expect(held).toBe(0)
+})
+
+it('opens at the newest step that can be read, says so, and steps over the others', async () => {
+  const session = await EditSession.create('picked/large.png')
+  for (const value of [2, 3, 4, 5]) await edited(session, value)
+  await session.close()
+  // Of the third only the small copy is damaged.
+  for (const name of ['4.png', 'small/3.webp', '2.png'])
+    await platform.files.write(`${project()}proc/${name}`, 'no picture')
+
+  const again = (await EditSession.open(project()))!
+  expect([again.state.value.history.at, again.shown.value!.path]).toEqual([3, `${project()}proc/3.png`])
+  expect(navigator().top?.kind).toBe('dialog')
+  await again.step(-1)
+  expect(again.state.value.history.at).toBe(1)
+  await edited(again, 9)
+  expect(pictures()).toEqual([0, 1, 2])
 })
 
 it('goes back to what is stored when a picture cannot be written', async () => {

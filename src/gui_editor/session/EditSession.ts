@@ -1,6 +1,7 @@
 import { engine, platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { logError } from '@/app/logging/log'
 import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
@@ -37,7 +38,9 @@ import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/
 import { fitsScreen, StepFiles, screenPixels, sizesOfLarge, smallSize } from '@/gui_editor/session/stepFiles'
 import { StepQueue } from '@/gui_editor/session/stepQueue'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
+import { textsOf } from '@/l10n/useTexts'
 import { newDocumentId } from '@/platform/cloud/documents'
 import { nextTimeMs } from '@/platform/files'
 import { type Stop, type Value, ValueNotifier } from '@/platform/notifier'
@@ -176,9 +179,30 @@ export class EditSession implements Markable {
       // Its window was gone before the first step was written.
       if (!history) return EditSession.#begin(project, source!, options, work)
       const session = new EditSession(project, history, options, work)
-      await session.#orLeave(session.#show())
+      await session.#orLeave(session.#showNewest())
       return session
     })
+  }
+
+  /** Shows the step where the project was left, or the next one that can be read: the rest must stay within reach. */
+  async #showNewest(): Promise<void> {
+    const left = this.state.value
+    const found = await this.#readable(left, -1).catch(() => this.#readable(left, 1))
+    this.state.value = found.state
+    this.shown.value = found.shown
+    if (found.state !== left) void showMessageBar(textsOf('editor').newestStepDamaged)
+  }
+
+  /** This state with its picture; where that is damaged, the nearest one in this direction whose picture is not. */
+  async #readable(state: EditState, by: -1 | 1): Promise<{ state: EditState; shown: Shown }> {
+    try {
+      return { state, shown: await this.#shownAt(state) }
+    } catch (error) {
+      const further = stepped(state, by)
+      if (further === state) throw error
+      logError(`A step of ${this.folder} cannot be read`, error)
+      return this.#readable(further, by)
+    }
   }
 
   /** A session that cannot begin leaves nothing open. */
@@ -485,11 +509,11 @@ export class EditSession implements Markable {
     const { value } = this.state
     if (by > 0 && value.tool?.undone) return this.#redo()
     const undoesPreview = by < 0 && value.tool?.previews === true
-    const next = undoesPreview
+    const wanted = undoesPreview
       ? { ...value, tool: { ...value.tool!, previews: false, undone: true } }
       : stepped(value, by)
     // Loaded first: the picture and the buttons change at once.
-    const shown = await this.#shownAt(next)
+    const { state: next, shown } = await this.#readable(wanted, by)
     if (this.state.value !== value) return
     this.#tried = null
     this.state.value = next
@@ -633,8 +657,15 @@ export class EditSession implements Markable {
   async #smallOf(step: Step, state = this.state.value): Promise<ImageBitmap> {
     const files = this.#filesOf(step, state)
     const { codec, files: stored } = platform()
-    if (stored.has(files.small(step.id))) return codec.decode(files.small(step.id))
-    const path = files.picture(step.id)
+    const [small, path] = [files.small(step.id), files.picture(step.id)]
+    if (stored.has(small))
+      try {
+        return await codec.decode(small)
+      } catch (error) {
+        // A damaged copy must not stand before the whole picture.
+        if (!stored.has(path)) throw error
+        await stored.remove(small)
+      }
     await this.#opening
     const { width, height } = await codec.size(path)
     return codec.decode(path, smallSize(width, height))

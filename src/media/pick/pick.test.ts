@@ -161,6 +161,17 @@ describe('saving and sharing', () => {
     expect(seen).toEqual(['edit', 'avatar'])
   })
 
+  test('has saved what arrived in the gallery, also when the project has no room for its copy', async () => {
+    errorPresenter().present = async () => false
+    openProjects().set('edit', 'projects/5/')
+    platform.files.write = async () => {
+      throw new PlatformError('no-space', 'The disk is full')
+    }
+    platform.files.copy = platform.files.write
+    expect(await saveMedia('edit', ['picked/a.jpg'])).toBe(true)
+    expect(platform.handover.saved).toHaveLength(1)
+  })
+
   test('saves nothing that a person has given up meanwhile, and says nothing of it', async () => {
     const present = vi.fn(async () => false)
     errorPresenter().present = present

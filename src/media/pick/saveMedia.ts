@@ -97,7 +97,8 @@ async function keepCopies(feature: FeatureKind, paths: readonly string[]): Promi
   if (!keepsCopies(feature)) return
   for (const path of paths) {
     const copy = uniqueProjectMediaPath(feature, path)
-    if (copy) await copyMediaFile(path, copy)
+    // The person has the picture by now: saved again, they would have it twice.
+    if (copy) await copyMediaFile(path, copy).catch((error) => logError(`No copy of ${path} was kept`, error))
   }
 }
 
