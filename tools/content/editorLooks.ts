@@ -143,11 +143,11 @@ export const beards: Looks = {
     looks: {
       shaved: look('Clean-shaven|Rasiert|Rasé de près|Afeitado|Rasato|Barbeado', 'clean-shaven', 'omar'),
       stubble: look('Stubble|Dreitagebart|Trois jours|Tres días|Tre giorni|Por fazer', 'three-day stubble', 'dario'),
-      moustache: look('Moustache|Schnurrbart|Moustache|Bigote|Baffi|Bigode', 'moustache', 'tom'),
+      moustache: look('Mustache|Schnurrbart|Moustache|Bigote|Baffi|Bigode', 'moustache', 'tom'),
       handlebar: look('Handlebar|Zwirbelbart|Guidon|Manillar|A manubrio|Guidão', 'handlebar moustache', 'viktor'),
       goatee: look('Goatee|Kinnbart|Bouc|Perilla|Pizzetto|Cavanhaque', 'goatee', 'kofi'),
       greyGoatee: look(
-        'Grey goatee|Kinnbart grau|Bouc gris|Perilla gris|Pizzetto grigio|Grisalho',
+        'Gray goatee|Kinnbart grau|Bouc gris|Perilla gris|Pizzetto grigio|Grisalho',
         'grey goatee',
         'omar',
       ),
@@ -182,7 +182,7 @@ export const beards: Looks = {
 /** Clothes keep their cut: a look names colour, cloth and pattern, never a garment that the photo may not show. */
 export const dresses: Looks = {
   colours: {
-    title: 'Colours|Farben|Couleurs|Colores|Colori|Cores',
+    title: 'Colors|Farben|Couleurs|Colores|Colori|Cores',
     looks: {
       white: look('White|Weiß|Blanc|Blanco|Bianco|Branco', 'white clothes', 'tom'),
       black: look('Black|Schwarz|Noir|Negro|Nero|Preto', 'black clothes', 'ines'),

@@ -147,7 +147,7 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       },
       watercolour: {
         prompt: 'Turn the place into a watercolour, and leave the people as they are',
-        name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela|ألوان مائية|जलरंग|水彩|수채화|Акварель|Sulu boya|水彩|水彩',
+        name: 'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela|ألوان مائية|जलरंग|水彩|수채화|Акварель|Sulu boya|水彩|水彩',
         ...{ who: 'ines', view: hills },
       },
       pixels: {
@@ -203,7 +203,7 @@ const shelves: Record<string, { title: string; cards: Partial<Record<ClipTemplat
       },
       colourOnly: {
         prompt: 'Make everything grey but the people',
-        name: 'Only you in colour|Nur du in Farbe|Vous seul en couleur|Solo tú en color|Solo tu a colori|Só você em cores|أنت فقط بالألوان|सिर्फ़ आप रंगीन|あなただけカラー|나만 컬러|Только вы в цвете|Yalnız sen renkli|只有你有色彩|只有你有色彩',
+        name: 'Only you in color|Nur du in Farbe|Vous seul en couleur|Solo tú en color|Solo tu a colori|Só você em cores|أنت فقط بالألوان|सिर्फ़ आप रंगीन|あなただけカラー|나만 컬러|Только вы в цвете|Yalnız sen renkli|只有你有色彩|只有你有色彩',
         ...{ who: 'maya', view: meadow },
       },
       manga: {

@@ -33,7 +33,7 @@ export const styles: Record<string, Style> = {
   },
   oil: { name: 'Oil painting|Ölgemälde|Peinture à l’huile|Óleo|Olio|Óleo', prompt: 'as an oil painting', look: 'oil' },
   watercolour: {
-    name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
+    name: 'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
     prompt: 'as a watercolour',
     look: 'watercolour',
   },

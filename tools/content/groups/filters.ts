@@ -29,7 +29,7 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
       'Every frame by hand|Jedes Bild von Hand|Chaque image à la main|Cada fotograma a mano|Ogni fotogramma a mano|Cada quadro à mão',
     filters: {
       watercolour: {
-        name: 'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
+        name: 'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
         prompt: 'Turn the video into a watercolour',
         who: 'yuki',
         setting: { colours: ['#dff3f7', '#6ab0c8'], form: 'hill' },
@@ -140,7 +140,7 @@ const shelves: Record<string, { title: string; subtitle: string; filters: Partia
         setting: { colours: ['#e8f0ff', '#8aa0c8'], view: { place: 'snow', time: 'day', seed: 6 } },
       },
       vivid: {
-        name: 'Full colour|Volle Farbe|Pleine couleur|A todo color|Tutto colore|Cor total',
+        name: 'Full color|Volle Farbe|Pleine couleur|A todo color|Tutto colore|Cor total',
         prompt: 'Make the video vivid',
         who: 'kofi',
         setting: { colours: ['#ffe0d0', '#d8886a'], view: { place: 'sea', time: 'day', seed: 11 } },

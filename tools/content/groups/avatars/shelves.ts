@@ -55,7 +55,7 @@ export const shelves: Record<string, Shelf> = {
       ['comic', 'Comic|Comic|Bande dessinée|Cómic|Fumetto|Quadrinhos', 'maya', 'comic'],
       [
         'watercolour',
-        'Watercolour|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
+        'Watercolor|Aquarell|Aquarelle|Acuarela|Acquerello|Aquarela',
         'lena',
         'watercolour, meadow by day',
       ],
@@ -94,7 +94,7 @@ export const shelves: Record<string, Shelf> = {
     templates: styled('photo', [
       [
         'classic',
-        'Classic grey|Klassisch grau|Gris classique|Gris clásico|Grigio classico|Cinza clássico',
+        'Classic gray|Klassisch grau|Gris classique|Gris clásico|Grigio classico|Cinza clássico',
         'tom',
         'on film, plain grey studio',
       ],

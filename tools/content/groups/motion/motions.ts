@@ -267,7 +267,7 @@ export const shelves: Record<string, Shelf> = {
     photos: 'face1',
     motions: {
       aquarelle: {
-        name: 'Watercolour smile|Aquarell-Lächeln|Sourire à l’aquarelle|Sonrisa de acuarela|Sorriso ad acquerello|Sorriso em aquarela',
+        name: 'Watercolor smile|Aquarell-Lächeln|Sourire à l’aquarelle|Sonrisa de acuarela|Sorriso ad acquerello|Sorriso em aquarela',
         prompt: 'The person smiles in a watercolour',
         people: [['yuki']],
         setting: { colours: ['#dff3f7', '#6ab0c8'], form: 'hill' },
