@@ -1,16 +1,17 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { JobKind } from '@/app/jobKind'
 import { editorFor, leadsSomewhere, openDoor } from '@/app/routing/doors'
 import { type MediaKind, mediaKindOf } from '@/app/storage/mediaKind'
+import { FittedFrame } from '@/generate/FittedFrame'
 import { JobCover } from '@/generate/JobCover'
-import styles from '@/generate/ProjectCarousel.module.css'
-import { usePictureSize } from '@/generate/pictureShape'
 import { ResultCarousel } from '@/generate/ResultCarousel'
 import { noProject, useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import type { JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
+
+/** Also in a flat shape there is room to say what is going on. */
+const leastCover = 180
 
 interface Shown {
   /** The photo or clip that the project's results are made of. */
@@ -29,7 +30,8 @@ export function useProjectCarousel(
   const feed = useJobFeed(kinds, { project: project ?? noProject })
   const jobs = [...feed.failed, ...feed.running]
   const wheel = useRef<Wheel>(null)
-  const [index, setIndex] = useState(0)
+  const [chosen, setChosen] = useState<number | null>(null)
+  const index = chosen ?? Math.max(0, results.length - 1)
 
   // What is new shows: the newest result, or the place of the one that has just begun.
   const [made, waiting] = [results.length, jobs.length]
@@ -37,8 +39,11 @@ export function useProjectCarousel(
   useEffect(() => {
     const { current: old } = before
     before.current = { made, waiting }
-    if (waiting > old.waiting) wheel.current?.choose(made + waiting - 1)
-    else if (made !== old.made) wheel.current?.choose(Math.max(0, made - 1))
+    if (waiting <= old.waiting && made === old.made) return
+    const newest = Math.max(0, (waiting > old.waiting ? made + waiting : made) - 1)
+    wheel.current?.choose(newest)
+    // A carousel that stands there already tells of no change.
+    setChosen(newest)
   }, [made, waiting])
   return {
     results,
@@ -47,7 +52,7 @@ export function useProjectCarousel(
     wheel,
     index,
     setIndex: (next: number) => {
-      setIndex(next)
+      setChosen(next)
       onPage?.()
     },
     current: results[index] ?? null,
@@ -70,8 +75,13 @@ export function ProjectCarousel({ shown, portrait }: ProjectCarouselProps) {
       portrait={portrait}
       controller={wheel}
       media={results}
-      extraCards={jobs.map((job) => <WaitingCard key={job.id} job={job} photo={photo} />)}
-      initialIndex={Math.max(0, results.length - 1)}
+      // What is on its way stands in the shape that it will most likely have: that of what it is made of.
+      extraCards={jobs.map((job) => (
+        <FittedFrame key={job.id} path={photo} least={leastCover}>
+          <JobCover job={job} photo={photo} />
+        </FittedFrame>
+      ))}
+      index={index}
       onChange={setIndex}
       previousDisabled={index === 0}
       nextDisabled={index + 1 >= count}
@@ -86,20 +96,5 @@ export function ProjectCarousel({ shown, portrait }: ProjectCarouselProps) {
         )
       }
     />
-  )
-}
-
-/** What is on its way stands in the shape that it will most likely have: that of what it is made of. */
-function WaitingCard({ job, photo }: { job: JobRecord; photo: string | null }) {
-  const size = usePictureSize(photo)
-  return (
-    <div className={styles.waiting}>
-      <div
-        className={size ? styles.shape : styles.whole}
-        style={size ? ({ '--shape': size.width / size.height } as CSSProperties) : undefined}
-      >
-        <JobCover job={job} photo={photo} />
-      </div>
-    </div>
   )
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, useRef, useState } from 'react'
 import { mediaKindOf } from '@/app/storage/mediaKind'
+import { FittedFrame } from '@/generate/FittedFrame'
 import styles from '@/generate/ResultCarousel.module.css'
 import { StandInNote } from '@/generate/StandInNote'
 import { easeInOut } from '@/gui_widgets/animated/curves'
@@ -22,13 +23,14 @@ interface ResultCarouselProps {
   media: readonly string[]
   /** Cards after the media, such as those of results that are still being made. */
   extraCards?: readonly ReactNode[]
-  initialIndex?: number
+  /** The card that shows. */
+  index: number
   onChange?: (index: number) => void
   previousDisabled: boolean
   nextDisabled: boolean
   onPrevious: () => void
   onNext: () => void
-  /** A button over the current card. */
+  /** A button on the current result. */
   action?: ReactNode
   gap?: number
   /** Room below and above the carousel in the portrait layout. */
@@ -59,7 +61,10 @@ export function ResultCarousel(props: ResultCarouselProps) {
   const fraction = portrait ? 0.9 : wideFraction(width, gap)
   const places = portrait ? undefined : arrowPlaces(width, gap)
 
-  const cards = [...media.map((path, index) => <ResultCard key={path} path={path} number={index + 1} />), ...extraCards]
+  const results = media.map((path, index) => (
+    <ResultCard key={path} path={path} number={index + 1} action={index === props.index && action} />
+  ))
+  const cards = [...results, ...extraCards]
   const arrow = (side: 'previous' | 'next') => (
     <NavArrow
       side={side}
@@ -81,7 +86,7 @@ export function ResultCarousel(props: ResultCarouselProps) {
           loop={false}
           durationMs={400}
           curve={easeInOut}
-          initialIndex={props.initialIndex}
+          initialIndex={props.index}
           viewportFraction={fraction}
           overflow={portrait ? 'clip' : 'visible'}
           onChange={props.onChange}
@@ -93,36 +98,19 @@ export function ResultCarousel(props: ResultCarouselProps) {
         />
         {(portrait || count > 1) && arrow('previous')}
         {(portrait || count > 1) && arrow('next')}
-        {action && (
-          <div
-            className={styles.action}
-            style={
-              portrait
-                ? { right: 50, bottom: 25 }
-                : { right: (width - fraction * width) / 2 + (props.nextDisabled ? 0 : gap / 2) + 30, bottom: 75 }
-            }
-          >
-            {action}
-          </div>
-        )}
       </div>
     </div>
   )
 }
 
-/** A result is seen whole, whatever its shape; its own colours fill the rest of the card. */
-function ResultCard({ path, number }: { path: string; number: number }) {
+/** A result is seen whole, whatever its shape. */
+function ResultCard({ path, number, action }: { path: string; number: number; action: ReactNode }) {
   const { yourResult } = useTexts('common')
   const { mute, unmute } = useTexts('editor')
   const [muted, setMuted] = useState(true)
   const kind = mediaKindOf(path)
   return (
-    <div className={styles.result}>
-      {kind === 'image' && (
-        <div className={styles.ground} aria-hidden>
-          <MediaImage src={path} fit="cover" />
-        </div>
-      )}
+    <FittedFrame path={path}>
       <MediaImage src={path} fit="contain" muted={muted} label={`${yourResult} ${number}`} />
       <StandInNote path={path} />
       {kind === 'video' && (
@@ -135,7 +123,8 @@ function ResultCard({ path, number }: { path: string; number: number }) {
           onClick={() => setMuted(!muted)}
         />
       )}
-    </div>
+      {action && <div className={styles.action}>{action}</div>}
+    </FittedFrame>
   )
 }
 

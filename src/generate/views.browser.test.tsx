@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { ProcessingOverlay } from '@/generate/ProcessingOverlay'
+import { useProjectCarousel } from '@/generate/ProjectCarousel'
 import { useJobFeed, useProjectResults } from '@/generate/useJobFeed'
 import { usePortraitRun } from '@/generate/usePortraitRun'
 import { RouteContext } from '@/gui_widgets/routeContext'
@@ -131,6 +132,14 @@ it('never shows what was made of one photo above another', async () => {
   await expect.element(page.getByText('bob: projects/bob/proc/1.png')).toBeVisible()
   // Its banner tells of the other one.
   expect(jobs.jobs.map((job) => [job.id, jobs.isShown(job)])).toEqual([['of ann', false]])
+})
+
+const Opened = () => useProjectCarousel('projects/1/', ['enhance']).current
+
+it('hands on the newest result when a project opens, as that is the one that shows', async () => {
+  for (const name of ['1', '2']) await platform.files.write(`projects/1/proc/${name}.png`, 'x')
+  await render(<Opened />)
+  await expect.element(page.getByText('projects/1/proc/2.png')).toBeVisible()
 })
 
 const inTime = (more: Partial<JobRecord>) => newJobRecord('a', 'enhance', 'a.png', { createdAt: new Date(0), ...more })

@@ -45,6 +45,7 @@ export function NavigatorView() {
 
   // Keys grow along the stack, so a route on its way out keeps its place.
   const drawn = [...routes, ...leaving].sort((a, b) => a.key - b.key)
+  const themeAt = (key = 0) => drawn.findLast((route) => route.kind === 'page' && route.key <= key)?.theme
   return (
     <>
       <main className={styles.stage}>
@@ -56,10 +57,11 @@ export function NavigatorView() {
             covered={covered.has(route.key)}
             leaving={leaving.includes(route)}
             still={route.key === first.current}
+            theme={themeAt(route.key)}
           />
         ))}
       </main>
-      <BusyOverlay />
+      <BusyOverlay theme={themeAt(top?.key)} />
       <NoticeHost />
     </>
   )
@@ -89,9 +91,10 @@ interface LayerProps {
   leaving: boolean
   /** Whether it was there from the beginning and has no way in. */
   still: boolean
+  theme: Route['theme']
 }
 
-const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, still }: LayerProps) {
+const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, still, theme }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   /** What had the focus last, and what it lay in. */
   const lastFocused = useRef<readonly HTMLElement[]>([])
@@ -133,6 +136,7 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
       tabIndex={-1}
       {...(modal && { role: 'dialog', 'aria-modal': true })}
       data-route={route.name}
+      data-theme={theme}
       onFocusCapture={(event) => {
         const target = event.target as HTMLElement
         if (target === layer.current) return

@@ -16,6 +16,8 @@ export interface RouteSpec {
   barrierColor?: string
   /** Lets a dialog reach under notches and system bars. */
   fullBleed?: boolean
+  /** For a page that looks the same in both themes; what opens on it looks like it. */
+  theme?: 'dark'
   /** A page that slides in like a drawer, from the side where lines begin. */
   drawer?: boolean
   /** Whether pictures of the screen may be taken while it is on top. */

@@ -10,7 +10,8 @@ export interface Viewfinder {
   readonly draw: DrawFrame
   /** Where faces were last, in shares of what is shown. */
   readonly faces: readonly FaceBox[]
-  show(view: View): void
+  /** Resolves once frames are drawn like this. */
+  show(view: View): Promise<void>
   /** Looks that may be shown next: then they are there at once. Meanwhile the picture can stumble. */
   prepare(looks: Looks): Promise<void>
   close(): void
@@ -39,10 +40,10 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
   let scale = 1
   let usualMs = (lateMs + quickMs) / 2
 
-  const send = () => {
+  const send = async () => {
     if (!view) return
     const side = Math.max(Math.min(view.side, leastSide), view.side * scale)
-    void calls.show({ ...view, side }).catch((error) => console.error('A look cannot be shown', error))
+    await calls.show({ ...view, side }).catch((error) => console.error('A look cannot be shown', error))
   }
   const keepPace = (ms: number) => {
     // Single slow frames, such as the first of a look, do not count.
@@ -51,7 +52,7 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
     if (next === scale || next > 1.3 || next * (view?.side ?? 0) < leastSide * 0.8) return
     scale = Math.min(1, next)
     usualMs = (lateMs + quickMs) / 2
-    send()
+    void send()
   }
   const glance = async (image: ImageBitmap) => {
     isGlancing = true
@@ -88,7 +89,7 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
     },
     show(next) {
       view = next
-      send()
+      return send()
     },
     prepare: (looks) => calls.prepare(looks),
     close() {

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import styles from '@/funnel_vintagecam/camera/CameraPage.module.css'
 import { funnelIcon } from '@/funnel_vintagecam/FunnelIcon'
+import { ShotThumbnail } from '@/funnel_vintagecam/gallery/ShotThumbnail'
 import { useGalleryItems } from '@/funnel_vintagecam/gallery/useGalleryItems'
 import { type CameraMode, cameraBodyImageFor, type VintageCamLook } from '@/funnel_vintagecam/shots/catalogue'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
-import { Thumbnail } from '@/media/views/Thumbnail'
 
 interface CameraBottomBarProps {
   mode: CameraMode
@@ -92,7 +92,6 @@ function GalleryShortcutTile({
   const newest = items?.[0]
   // What was just taken is there before its file is.
   const isFresh = fresh && (!newest || Number(fresh.id) >= Number(newest.id))
-  const path = newest && (newest.kind === 'video' ? newest.posterPath : newest.currentPath)
   return (
     <button
       type="button"
@@ -104,8 +103,8 @@ function GalleryShortcutTile({
     >
       {isFresh ? (
         <img key={fresh.id} src={fresh.url} alt="" className={styles.fresh} />
-      ) : path ? (
-        <Thumbnail src={path} keeps />
+      ) : newest ? (
+        <ShotThumbnail item={newest} />
       ) : (
         <AppIcon icon={funnelIcon('camera_thumb')} size={22} label="" />
       )}

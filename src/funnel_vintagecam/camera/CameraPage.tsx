@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
+import { logWarning } from '@/app/logging/log'
 import { navigator } from '@/app/routing/navigator'
 import { useScreenMetrics } from '@/app/screen'
 import { CameraBottomBar } from '@/funnel_vintagecam/camera/CameraBottomBar'
@@ -41,7 +42,13 @@ function shownPart(width: number, height: number, shape: number): VintageCamCrop
 
 /** What the next shot will be: its chance is decided before the shutter, so that it is what one sees. */
 function usePlan(settings: CaptureSettings) {
-  const catalogue = useLoaded(loadVintageCameraConfig, [])
+  const [isPlain, setPlain] = useState(false)
+  const catalogue = useLoaded(loadVintageCameraConfig, [], {
+    failed: (error) => {
+      logWarning('VintageCam has no looks', error)
+      setPlain(true)
+    },
+  })
   const camera = useValue(deviceCamera().camera)
   const [size, setSize] = useState({ width: 2, height: 3 })
   useEffect(() => {
@@ -69,7 +76,7 @@ function usePlan(settings: CaptureSettings) {
       mode,
     )
   }, [look, id, mode, lookStrength, size, shape])
-  return { catalogue, look, shape, id, firstEdit, renew: useCallback(() => setId(newGalleryItemId()), []) }
+  return { catalogue, isPlain, look, shape, id, firstEdit, renew: useCallback(() => setId(newGalleryItemId()), []) }
 }
 
 export function CameraPage() {
@@ -81,7 +88,7 @@ export function CameraPage() {
   const set = (change: Partial<CaptureSettings>) => setSettings((old) => ({ ...old, ...change }))
   const { mode, timer, lookStrength } = settings
   const plan = usePlan(settings)
-  const { catalogue, look, shape, firstEdit, id } = plan
+  const { catalogue, isPlain, look, shape, firstEdit, id } = plan
   const metrics = useScreenMetrics()
   const isLying = metrics.width > metrics.height && metrics.height < 520
   const [blinks, setBlinks] = useState(0)
@@ -120,10 +127,10 @@ export function CameraPage() {
   }, [service])
 
   useEffect(() => {
-    if (!catalogue) return
+    if (!catalogue && !isPlain) return
     const now = new Date()
     const record = firstEdit && { ...firstEdit, cropRect: { left: 0, top: 0, right: 1, bottom: 1 } }
-    const looks = record ? looksOfShot(record, { id, kind: mode, capturedAt: now }, catalogue) : {}
+    const looks = record && catalogue ? looksOfShot(record, { id, kind: mode, capturedAt: now }, catalogue) : {}
     const frame = record ? frameOfShot(record, mode) : undefined
     const side = Math.min(1280, Math.max(metrics.width, metrics.height) * devicePixelRatio * 0.8)
     // A photo gets its frame around it; a clip keeps its size.
@@ -133,7 +140,7 @@ export function CameraPage() {
       looks: mode === 'video' ? { ...looks, frame } : looks,
       ...(mode === 'photo' && { frame }),
     })
-  }, [service, catalogue, firstEdit, id, mode, shape, metrics])
+  }, [service, catalogue, isPlain, firstEdit, id, mode, shape, metrics])
 
   const present = (error: unknown) => void errorPresenter().present(error)
   const takePhoto = () => {
@@ -141,7 +148,9 @@ export function CameraPage() {
     device.playSound(sound)
     device.vibrate('medium')
     setBlinks((count) => count + 1)
-    const seen = smallPicture(viewfinder.current).then((url) => url && setFresh({ id, url }))
+    const seen = smallPicture(service.hasLook.value ? viewfinder.current : null).then(
+      (url) => url && setFresh({ id, url }),
+    )
     plan.renew()
     service.takePhoto({ id, capturedAt: new Date(), firstEdit }).catch(async (error) => {
       await seen
@@ -230,7 +239,7 @@ export function CameraPage() {
   const isBusy = recording || isStarting || countdown.left !== null
   const latestBusy = useLatest(isBusy)
   return (
-    <div className={funnel.room} data-theme="dark">
+    <div className={funnel.room}>
       <div className={styles.page} data-lying={isLying || undefined}>
         <CameraTopBar
           settings={settings}

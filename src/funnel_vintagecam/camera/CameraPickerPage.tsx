@@ -23,6 +23,7 @@ export const openCameraPicker = (mode: CameraMode, selected: string | null): Pro
   navigator().push<string>({
     name: 'vin_select',
     kind: 'page',
+    theme: 'dark',
     content: <CameraPickerPage mode={mode} selected={selected} />,
   })
 
@@ -46,7 +47,7 @@ function CameraPickerPage({ mode, selected }: { mode: CameraMode; selected: stri
     setTimeout(() => close(camera), seenMs)
   }
   return (
-    <div className={funnel.room} data-theme="dark">
+    <div className={funnel.room}>
       <header className={styles.header}>
         <FunnelButton icon="back" label={back} size={20} directional onClick={() => close()} />
         <h1>{mode === 'video' ? texts.selectVideoCamera : texts.selectCamera}</h1>

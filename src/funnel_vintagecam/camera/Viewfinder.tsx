@@ -4,6 +4,7 @@ import styles from '@/funnel_vintagecam/camera/CameraPage.module.css'
 import { clockText, draggedExposure, warnSec } from '@/funnel_vintagecam/camera/captureSettings'
 import { deviceCamera } from '@/funnel_vintagecam/camera/deviceCamera'
 import { funnelIcon } from '@/funnel_vintagecam/FunnelIcon'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useTexts } from '@/l10n/useTexts'
@@ -29,9 +30,11 @@ interface ViewfinderProps {
 
 export function Viewfinder({ shape, exposure, seconds, notice, isLarge, blinks, onExposure }: ViewfinderProps) {
   const texts = useTexts('vintagecam')
+  const { pleaseWait } = useTexts('common')
   const service = deviceCamera()
   const availability = useValue(service.availability)
   const camera = useValue(service.camera)
+  const isSeen = useValue(service.hasLook) && availability === 'ready'
   const host = useRef<HTMLDivElement>(null)
   const drag = useExposureDrag(exposure, onExposure)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the host stands only while there is a picture
@@ -40,7 +43,8 @@ export function Viewfinder({ shape, exposure, seconds, notice, isLarge, blinks, 
   if (availability !== 'ready' && availability !== 'opening') return <CameraAccessNotice availability={availability} />
   return (
     <div className={styles.frame} style={{ '--shape': shape } as CSSProperties}>
-      <div ref={host} className={styles.live} data-ready={availability === 'ready' || undefined} />
+      <div ref={host} className={styles.live} data-ready={isSeen || undefined} />
+      {!isSeen && <ProgressRing size={32} label={pleaseWait} className={styles.opening} />}
       {blinks > 0 && <span key={blinks} className={styles.blink} />}
       <div
         className={styles.drag}

@@ -54,6 +54,8 @@ interface RunningRecording {
 export class DeviceCameraService {
   readonly availability = new ValueNotifier<CameraAvailability>('opening')
   readonly camera = new ValueNotifier<Camera | null>(null)
+  /** The picture looks as the shot will. Until then nobody should see it. */
+  readonly hasLook = new ValueNotifier(false)
   readonly lenses = new ValueNotifier<readonly Lens[]>([])
   readonly recording = new ValueNotifier(false)
   /** A recording ended with the camera: it is in the gallery by now, or could not be kept. */
@@ -102,7 +104,13 @@ export class DeviceCameraService {
 
   show(view: View): void {
     this.#view = view
-    this.#viewfinder?.show(view)
+    void this.#showIn(this.#viewfinder)
+  }
+
+  async #showIn(viewfinder: Viewfinder | null): Promise<void> {
+    if (!viewfinder || !this.#view) return
+    await viewfinder.show(this.#view)
+    if (viewfinder === this.#viewfinder) this.hasLook.value = true
   }
 
   /** Makes looks ready while nobody sees the viewfinder. */
@@ -220,21 +228,21 @@ export class DeviceCameraService {
     this.availability.value = 'opening'
     const { cameras } = platform()
     const viewfinder = engine().openViewfinder()
-    if (this.#view) viewfinder.show(this.#view)
+    this.#viewfinder = viewfinder
+    void this.#showIn(viewfinder)
     try {
       const lenses = await cameras.lenses()
       const lens = this.#lens ?? lenses.find(({ facing }) => facing === 'back') ?? lenses[0]
       if (!lens) throw new PlatformError('not-found', 'There is no camera')
       const camera = await cameras.open(lens, false, viewfinder.draw, 'plain')
       this.#release ??= await claimRecordings()
-      this.#viewfinder = viewfinder
       this.lenses.value = await cameras.lenses()
       if (this.#exposure) await camera.setExposure(this.#exposure).catch(() => {})
       if (this.#flash) await camera.setFlash('always').catch(() => {})
       this.camera.value = camera
       this.availability.value = 'ready'
     } catch (error) {
-      viewfinder.close()
+      this.#closeViewfinder()
       logWarning('The camera did not open', error)
       this.availability.value = reasonOf(error)
     }
@@ -247,8 +255,7 @@ export class DeviceCameraService {
     this.camera.value = null
     this.availability.value = 'opening'
     await camera.close().catch((error) => logWarning('The camera did not close cleanly', error))
-    this.#viewfinder?.close()
-    this.#viewfinder = null
+    this.#closeViewfinder()
     if (running) {
       const { path, plan } = running
       await this.#whole(keepShot(path, plan)).then(
@@ -260,6 +267,12 @@ export class DeviceCameraService {
       )
     }
     void Promise.allSettled(this.#coming).then(() => this.#leave())
+  }
+
+  #closeViewfinder(): void {
+    this.#viewfinder?.close()
+    this.#viewfinder = null
+    this.hasLook.value = false
   }
 
   /** Whatever is left behind from now on may be brought in by others. */

@@ -25,7 +25,7 @@ import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 export const openEditPage = (item: GalleryItem): Promise<unknown> =>
-  navigator().push({ name: 'vin_edit', kind: 'page', content: <EditPage item={item} /> })
+  navigator().push({ name: 'vin_edit', kind: 'page', theme: 'dark', content: <EditPage item={item} /> })
 
 const wholeCrop = { left: 0, top: 0, right: 1, bottom: 1 }
 const tools = [
@@ -75,7 +75,7 @@ function EditPage({ item }: { item: GalleryItem }) {
   const isTrimming = working.trimStart !== committed.trimStart || working.trimEnd !== committed.trimEnd
   const shape = shot ? shapeOf(shot, shown, isCropping) : 1
   return (
-    <div className={funnel.room} data-theme="dark">
+    <div className={funnel.room}>
       <header className={styles.bar}>
         <FunnelButton icon="back" label={common.back} directional onClick={() => close()} />
         <i />

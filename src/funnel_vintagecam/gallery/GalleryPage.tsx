@@ -11,6 +11,7 @@ import styles from '@/funnel_vintagecam/gallery/GalleryPage.module.css'
 import { deleteGalleryItems, type GalleryItem } from '@/funnel_vintagecam/gallery/galleryStore'
 import { importShot } from '@/funnel_vintagecam/gallery/importShot'
 import { formatClipTime, groupByMonth } from '@/funnel_vintagecam/gallery/months'
+import { ShotThumbnail } from '@/funnel_vintagecam/gallery/ShotThumbnail'
 import { useGalleryItems } from '@/funnel_vintagecam/gallery/useGalleryItems'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
@@ -21,11 +22,10 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose } from '@/gui_widgets/routeContext'
 import { activeLanguage } from '@/l10n/languages'
 import { useTexts } from '@/l10n/useTexts'
-import { Thumbnail } from '@/media/views/Thumbnail'
 import { useValue } from '@/platform/notifier'
 
 export const openGallery = (): Promise<unknown> =>
-  navigator().push({ name: 'vin_gallery', kind: 'page', content: <GalleryPage /> })
+  navigator().push({ name: 'vin_gallery', kind: 'page', theme: 'dark', content: <GalleryPage /> })
 
 /** All shots by months. Several can be taken along or deleted at once. */
 function GalleryPage() {
@@ -82,7 +82,7 @@ function GalleryPage() {
   const count = selected?.size ?? 0
   const counted = (label: string) => (count ? common.labelWithCount({ label, count }) : label)
   return (
-    <div className={funnel.room} data-theme="dark">
+    <div className={funnel.room}>
       <header className={styles.bar}>
         <FunnelButton icon="back" label={common.back} directional onClick={() => close()} />
         <h1>{common.gallery}</h1>
@@ -159,7 +159,6 @@ interface GalleryTileProps {
 function GalleryTile({ item, selected, onTap }: GalleryTileProps) {
   const texts = useTexts('vintagecam')
   const isClip = item.kind === 'video'
-  const path = isClip ? item.posterPath : item.currentPath
   const date = new Intl.DateTimeFormat(useValue(activeLanguage).replace('_', '-'), {
     dateStyle: 'medium',
     timeStyle: 'short',
@@ -172,7 +171,7 @@ function GalleryTile({ item, selected, onTap }: GalleryTileProps) {
       aria-label={`${isClip ? texts.videoLabel : texts.photoLabel}, ${date}`}
       onClick={onTap}
     >
-      {path && <Thumbnail src={path} keeps />}
+      <ShotThumbnail item={item} />
       {isClip && (
         <>
           <span className={styles.play}>

@@ -22,6 +22,7 @@ import {
 import { developmentOf, localTime } from '@/funnel_vintagecam/shots/shotLooks'
 import { withPhotoFacts } from '@/media/pick/photoFacts'
 import { nameOf } from '@/platform/filePaths'
+import { ValueNotifier } from '@/platform/notifier'
 import { readMedia } from '@/storage/storedFiles'
 
 /** Enough to find faces in. */
@@ -65,6 +66,8 @@ export async function clipFrame(path: string, seconds: number): Promise<Uint8Arr
 class Darkroom {
   readonly #runs = new SharedRuns<string>()
   readonly #work = new FutureStreamer()
+  /** The shots that do not look yet as their edits say. */
+  readonly inWork = new ValueNotifier<readonly string[]>([])
 
   /** The file that shows a shot with these edits: a photo, or what stands for a clip. */
   develop(item: GalleryItem, record: VintageCamEditRecord): Promise<string> {
@@ -76,6 +79,7 @@ class Darkroom {
   /** Brings a shot to what its edits say by now. */
   async catchUp({ id }: Pick<GalleryItem, 'id'>): Promise<void> {
     const find = async () => (await galleryStore().load()).find((one) => one.id === id)
+    this.inWork.value = [...this.inWork.value, id]
     try {
       for (let item = await find(); item; item = await find()) {
         const stack = await historyFor(id)
@@ -94,18 +98,22 @@ class Darkroom {
     } catch (error) {
       // The shot stays as it came, and the next start tries again.
       logError(`VintageCam could not develop ${id}`, error)
+    } finally {
+      this.inWork.value = this.inWork.value.toSpliced(this.inWork.value.indexOf(id), 1)
     }
   }
 
   /** Whatever a killed page has not finished. */
   async catchUpAll(items: readonly GalleryItem[]): Promise<void> {
     const { files } = platform()
+    const late: GalleryItem[] = []
     for (const item of items) {
       const { records, index } = await historyFor(item.id)
       const path = galleryVersionPath(item.id, stableParamsHash(records[index]!))
       const isShown = [item.currentPath, item.posterPath].includes(path) && files.has(path)
-      if (!isShown && !isSameRecord(records[index]!, plainEditRecord)) await this.catchUp(item)
+      if (!isShown && !isSameRecord(records[index]!, plainEditRecord)) late.push(item)
     }
+    await Promise.all(late.map((item) => this.catchUp(item)))
   }
 
   async #develop(item: GalleryItem, record: VintageCamEditRecord, path: string): Promise<string> {

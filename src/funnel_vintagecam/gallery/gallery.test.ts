@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { deviceCamera } from '@/funnel_vintagecam/camera/deviceCamera'
@@ -168,6 +168,24 @@ test('a photo that did not fit into the gallery comes in at the next start, as i
   await recoverCaptures()
   expect(await loadGalleryItems()).toMatchObject([{ id: '7', kind: 'photo', capturedAt: plan.capturedAt }])
   expect((await galleryEditStore().load()).get('7')?.records).toEqual([firstEdit])
+})
+
+test('what is chosen while the camera opens reaches the viewfinder, which is seen only with its look', async () => {
+  const view = { looks: {}, shape: 1.5, side: 800 }
+  let isDrawn = () => {}
+  const show = vi.fn((_: typeof view) => new Promise<void>((resolve) => (isDrawn = resolve)))
+  const openViewfinder = () => {
+    queueMicrotask(() => deviceCamera().show(view))
+    return { show, close() {} }
+  }
+  setEnvironment(new AppEnvironment(platform(), { ...engine, openViewfinder } as unknown as Engine))
+  const { hasLook } = deviceCamera()
+  await deviceCamera().open(true)
+  expect([show.mock.calls, hasLook.value]).toEqual([[[view]], false])
+  isDrawn()
+  await expect.poll(() => hasLook.value).toBe(true)
+  await deviceCamera().close()
+  expect(hasLook.value).toBe(false)
 })
 
 test('a recording that shows nothing is no clip', async () => {

@@ -1,5 +1,6 @@
-import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import { type CSSProperties, type ReactNode, useState, useSyncExternalStore } from 'react'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { usePictureSize } from '@/generate/pictureShape'
 import styles from '@/gui_editor_video/export/ExportSheet.module.css'
 import { exportedFilm, exportFilm, exportOf } from '@/gui_editor_video/export/exportFilm'
 import {
@@ -51,7 +52,7 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
   const [choice, setChoice] = useState(() => usualChoice(session.kept))
   if (job && isActive(job)) return <Running job={job} />
   if (job?.status === 'completed' && !choosesAnew)
-    return <Finished path={job.outputPath} onAgain={() => setChoosesAnew(true)} />
+    return <Finished path={job.outputPath} film={session.kept} onAgain={() => setChoosesAnew(true)} />
   return (
     <ExportSettingsPanel
       film={session.kept}
@@ -167,14 +168,22 @@ function Running({ job }: { job: JobRecord }) {
   )
 }
 
-function Finished({ path, onAgain }: { path: string; onAgain: () => void }) {
+interface FinishedProps {
+  path: string
+  /** Most likely has the shape of the file, until that is known. */
+  film: VideoProjectDocument
+  onAgain: () => void
+}
+
+function Finished({ path, film, onAgain }: FinishedProps) {
   const texts = useTexts('video')
   const common = useTexts('common')
   const { yourVideoIsReady } = useTexts('io')
+  const { width, height } = usePictureSize(path) ?? computeExportSize(film, usualChoice(film).resolution)
   return (
     <div className={styles.sheet}>
       <h2 className={styles.title}>{yourVideoIsReady}</h2>
-      <div className={styles.film}>
+      <div className={styles.film} style={{ '--shape': width / height } as CSSProperties}>
         <MediaImage src={path} fit="contain" muted={false} showPlayButton looping />
       </div>
       <div className={styles.actions}>

@@ -15,6 +15,7 @@ import { HiddenTapSwitch } from '@/gui_widgets/controls/HiddenTapSwitch'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppLogo } from '@/gui_widgets/images/AppLogo'
+import { useRoute } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -26,7 +27,7 @@ export interface InitAppBarProps {
   titleIcon?: ReactNode
   /** In place of the home or menu button. */
   leading?: ReactNode
-  /** A way home; with a function, that is what it does. */
+  /** The way back, which is a house where it leads home; with a function, that is what it does. */
   home?: boolean | (() => void)
   /** A way to the settings; with a function, that is what it does. */
   menu?: boolean | (() => void)
@@ -75,10 +76,19 @@ function CompactBar({
   showCredits,
   gradient,
 }: InitAppBarProps) {
+  const { back } = useTexts('common')
+  const route = useRoute()
+  const fromElsewhere = home === true && navigator().routes.value.findIndex(({ key }) => key === route?.key) > 1
   const button =
     leading ??
     (home ? (
-      <IconButton icon="home" size={40} onClick={actionOf(home, () => void navigator().leave())} />
+      <IconButton
+        icon={fromElsewhere ? 'back_arrow' : 'home'}
+        label={fromElsewhere ? back : undefined}
+        size={40}
+        directional={fromElsewhere}
+        onClick={actionOf(home, () => void navigator().leave())}
+      />
     ) : (
       menu && <IconButton icon="menu" size={40} onClick={actionOf(menu, openMenu)} />
     ))

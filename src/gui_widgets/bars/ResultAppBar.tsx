@@ -15,6 +15,7 @@ import {
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
+import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { IconSource } from '@/gui_widgets/images/svgAsset'
 import { busyState } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useLoaded } from '@/gui_widgets/useLoaded'
@@ -95,11 +96,13 @@ export function ResultAppBar(props: ResultAppBarProps) {
       {compare && <CompareButton {...compare} />}
       {media && (
         <>
-          <span className={styles.paid} data-price={media.price || undefined}>
+          <span className={styles.paid}>
             <IconButton icon="save" size={40} disabled={still} onClick={() => void downloadResult(media)} />
+            <Price of={media.price} />
           </span>
-          <span className={styles.paid} data-price={media.price || undefined}>
+          <span className={styles.paid}>
             <IconButton icon="share" size={40} disabled={still} onClick={() => void shareResult(media)} />
+            <Price of={media.price} />
           </span>
         </>
       )}
@@ -115,6 +118,15 @@ export function ResultAppBar(props: ResultAppBarProps) {
     </header>
   )
 }
+
+/** In credits: their sign keeps people from taking the number for a count. */
+const Price = ({ of: price }: { of: number | undefined }) =>
+  price ? (
+    <span className={styles.price}>
+      <AppIcon icon="lightning" size={10} label="" active />
+      {price}
+    </span>
+  ) : null
 
 const noneExported = new ValueNotifier<number | null>(null)
 

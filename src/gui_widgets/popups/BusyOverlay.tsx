@@ -10,7 +10,7 @@ import { useValue } from '@/platform/notifier'
 const wordsAfterMs = 400
 
 /** Covers the screen, or one element of it, while something runs that a person waits for. Nothing else can be started. */
-export function BusyOverlay() {
+export function BusyOverlay({ theme }: { theme?: 'dark' }) {
   const { busy, anchor, label: work } = useValue(busyState())
   const step = useValue(busyStep())
   const texts = useTexts('common')
@@ -46,7 +46,13 @@ export function BusyOverlay() {
   }
   return (
     // A press would take the focus from where the person goes on afterwards.
-    <div className={styles.blocker} role="alert" aria-busy onMouseDown={(event) => event.preventDefault()}>
+    <div
+      className={styles.blocker}
+      data-theme={theme}
+      role="alert"
+      aria-busy
+      onMouseDown={(event) => event.preventDefault()}
+    >
       <div className={styles.cover} style={cover ?? undefined}>
         <span className={`${styles.card} ${lasts ? styles.step : ''}`}>
           <ProgressRing size={40} stroke={3} share={step?.share} label={label} />

@@ -95,6 +95,7 @@ export function PooledVideoView({ src, fit, poster: givenPoster, label, box, ...
         <button
           type="button"
           className={styles.button}
+          data-playing={playing || undefined}
           aria-label={playing ? texts.pause : texts.play}
           onClick={(event) => {
             event.stopPropagation()

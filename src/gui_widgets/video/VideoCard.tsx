@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { scrollBehavior } from '@/gui_widgets/animated/clock'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import type { CardVideoRegistry } from '@/gui_widgets/video/cardVideoRegistry'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
@@ -66,7 +67,15 @@ export function VideoCard({
         aria-label={playing ? texts.pause : texts.play}
         aria-pressed={playing}
         style={{ width: buttonSize, height: buttonSize, top: buttonInset, left: buttonInset, background: buttonColor }}
-        onClick={() => registry.toggle(id)}
+        onClick={({ currentTarget }) => {
+          registry.toggle(id)
+          // Of a card at the edge only the button may show, and what nobody sees does not play.
+          currentTarget.parentElement!.scrollIntoView({
+            block: 'nearest',
+            inline: 'nearest',
+            behavior: scrollBehavior(),
+          })
+        }}
       >
         <AppIcon icon={playing ? 'pause' : 'play'} size={iconSize} color={iconColor} active label="" />
       </button>

@@ -16,6 +16,8 @@ export class CardVideoRegistry {
   /** Grows each time all players are dropped, so that cards build fresh views. */
   readonly generation = new ValueNotifier(0)
   readonly #players = new Map<string, Registration>()
+  /** Was pressed before its player was there. */
+  #wished: string | null = null
 
   /** The player of a card once it is ready, and null when it goes away. */
   register(key: string, owner: object, player: Player | null): void {
@@ -31,12 +33,14 @@ export class CardVideoRegistry {
       if (playing && this.#shouldStop(key, player)) this.pauseCardVideo(key)
     })
     this.#players.set(key, { owner, player, stop })
-    if (this.#shouldStop(key, player)) this.pauseCardVideo(key)
+    if (key === this.#wished) this.toggle(key)
+    else if (this.#shouldStop(key, player)) this.pauseCardVideo(key)
   }
 
-  /** The card's button. A card whose player is not ready stays as it is. */
+  /** The card's button. A card whose player is not ready starts once it is. */
   toggle(key: string): void {
     const active = this.activeKey.value
+    this.#wished = null
     if (active === key) {
       this.stopActiveCardVideo()
       return
@@ -44,7 +48,10 @@ export class CardVideoRegistry {
     if (active !== null) this.pauseCardVideo(active)
     const player = this.#players.get(key)?.player
     this.activeKey.value = player ? key : null
-    if (!player) return
+    if (!player) {
+      this.#wished = key
+      return
+    }
     player.setVolume(1)
     player.play().catch((error) => {
       logWarning(`Failed to play video ${key}`, error)
@@ -53,6 +60,7 @@ export class CardVideoRegistry {
   }
 
   stopActiveCardVideo(): void {
+    this.#wished = null
     const active = this.activeKey.value
     if (active === null) return
     this.activeKey.value = null

@@ -234,10 +234,21 @@ describe('cards of one group', () => {
     expect(one.state.value.playing).toBe(false)
   })
 
-  it('ignores a card that is not ready, and the farewell of one that was replaced', () => {
+  it('starts a card that was pressed too early once it is ready, unless another was pressed since', () => {
     const group = new CardVideoRegistry()
-    group.toggle('unknown')
+    const [early, late] = [new FakePlayer(), new FakePlayer()]
+    group.toggle('early')
     expect(group.activeKey.value).toBeNull()
+    group.register('early', {}, early)
+    expect([group.activeKey.value, early.state.value.playing, early.volume]).toEqual(['early', true, 1])
+    group.toggle('late')
+    group.toggle('early')
+    group.register('late', {}, late)
+    expect([group.activeKey.value, late.state.value.playing]).toEqual(['early', false])
+  })
+
+  it('ignores the farewell of a card that was replaced', () => {
+    const group = new CardVideoRegistry()
     const [old, next] = [{}, {}]
     const player = new FakePlayer()
     group.register('card', old, new FakePlayer())

@@ -1,8 +1,8 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { ChatVideoPlayer } from '@/features/create_chat/chat/ChatVideoPlayer'
 import { isVideo } from '@/features/create_chat/chat/chatState'
 import styles from '@/features/create_chat/chat/OutputViewer.module.css'
-import { usePictureSize } from '@/generate/pictureShape'
+import { FittedFrame } from '@/generate/FittedFrame'
 import { StandInNote } from '@/generate/StandInNote'
 import { easeInOut } from '@/gui_widgets/animated/curves'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
@@ -68,7 +68,7 @@ export function OutputViewer(props: OutputViewerProps) {
         onChange={onSelect}
         pages={media.map((path) => (
           <div key={path} className={styles.page}>
-            <FittedMedium path={path}>
+            <FittedFrame path={path}>
               <button type="button" className={styles.tap} aria-label={zoomIn} onClick={() => onFullView(true)}>
                 <MediaImage src={path} fit="contain" />
               </button>
@@ -76,7 +76,7 @@ export function OutputViewer(props: OutputViewerProps) {
               {outputs.length > 0 && onEdit && (
                 <IconButton icon="edit" surface="glass" className={styles.edit} label={texts.edit} onClick={onEdit} />
               )}
-            </FittedMedium>
+            </FittedFrame>
           </div>
         ))}
       />
@@ -100,18 +100,6 @@ export function OutputViewer(props: OutputViewerProps) {
           onClick={() => wheel.current?.advance(1)}
         />
       )}
-    </div>
-  )
-}
-
-/** As large as the room allows in the medium's own shape, so that its corners are round and what lies over it stays on it. */
-function FittedMedium({ path, children }: { path: string; children: ReactNode }) {
-  const size = usePictureSize(path)
-  if (!size) return <div className={styles.medium}>{children}</div>
-  const shape = { '--shape': size.width / size.height } as CSSProperties
-  return (
-    <div className={`${styles.medium} ${styles.fitted}`} style={shape}>
-      {children}
     </div>
   )
 }

@@ -118,6 +118,7 @@ export function AiCreateResultPage({ resultPath, project: given, start: asked }:
       controller={carousel.wheel}
       media={results}
       extraCards={jobs.map((job) => <JobCover key={job.id} job={job} onCancel={cancel} />)}
+      index={carousel.index}
       onChange={carousel.setIndex}
       previousDisabled={carousel.index === 0}
       nextDisabled={carousel.index + 1 >= count}
