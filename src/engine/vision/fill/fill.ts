@@ -1,6 +1,7 @@
 import { evened, isDrawn } from '@/engine/vision/fill/drawn'
 import { type Detail, fineDetail } from '@/engine/vision/fill/fineDetail'
 import type { Seen, Shown } from '@/engine/vision/fill/material'
+import { repeated } from '@/engine/vision/fill/repeated'
 import { type BodyFinder, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { woven } from '@/engine/vision/fill/woven'
@@ -50,14 +51,15 @@ export async function filled(
     return answerOf(network, seen)
   }
   for (const view of views) {
-    const seen = seenIn(result, open, hole, view)
-    const answer = await thoughtOver(seen, ask, bodies)
-    const painted = isDrawn(seen.colours, seen.known)
+    const first = seenIn(result, open, hole, view)
+    const seen = repeated(first, seenSide) ?? first
+    const answer = seen.known.includes(0) ? await thoughtOver(seen, ask, bodies) : seen.colours
+    const painted = isDrawn(first.colours, first.known)
       ? evened(answer, seen.known, seenSide)
       : woven(answer, seen, seenSide)
     await breathe()
     const isCoarse = Math.max(view.width, view.height) > seenSide * 1.15
-    const detail = isCoarse ? fineDetail(result, view, painted, seen.known, seenSide) : null
+    const detail = isCoarse ? fineDetail(result, view, painted, first.known, seenSide) : null
     layBack(result, hole, open, cells, view, painted, detail)
   }
   return result

@@ -29,3 +29,33 @@ test('a thing goes with its thin end and its shadow on grass, and a bird stays',
   }
   expect([tower, mast, shade, bird].map((box) => Math.round(shareOf(box) * 10) / 10)).toEqual([1, 1, 1, 0])
 })
+
+test('a reflection goes as well, also where it runs out of the picture', () => {
+  const bird: Box = [130, 40, 170, 120]
+  const mirrored: Box = [130, 122, 170, height]
+  const data = new Uint8ClampedArray(width * height * 4)
+  for (let at = 0; at < width * height; at++) {
+    const y = Math.floor(at / width)
+    const isBright = isIn(bird, at) || isIn(mirrored, at)
+    const row = y < 121 ? y : 242 - y
+    data.set(isBright ? [240, 150 + row, 200, 255] : [40, 70 + row / 4, 90, 255], at * 4)
+  }
+  const values = Float32Array.from({ length: width * height }, (_, at) => (isIn(bird, at) ? 1 : 0))
+  const hole = holeOf({ width, height, data }, { width, height, values }, { shadow: true })
+  const left = hole.filter((value, at) => isIn(mirrored, at) && value < 200)
+  expect(left.length).toBe(0)
+  expect(hole.filter((value, at) => value && at % width < 100).length).toBe(0)
+})
+
+test('the dark stripes of a rug are no shadow', () => {
+  const rug: Box = [60, 130, 240, 170]
+  const data = new Uint8ClampedArray(width * height * 4)
+  for (let at = 0; at < width * height; at++) {
+    const isDark = isIn(rug, at) && Math.floor(at / width) % 12 > 3
+    data.set([...(isIn(tower, at) ? [200, 60, 50] : isDark ? [60, 57, 54] : [220, 210, 200]), 255], at * 4)
+  }
+  const values = Float32Array.from({ length: width * height }, (_, at) => (isIn(tower, at) ? 1 : 0))
+  const hole = holeOf({ width, height, data }, { width, height, values }, { shadow: true })
+  const beside: Box = [60, 130, 105, 170]
+  expect(hole.filter((value, at) => value && isIn(beside, at)).length).toBe(0)
+})

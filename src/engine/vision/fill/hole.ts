@@ -1,5 +1,6 @@
 import { endsOf } from '@/engine/vision/fill/ends'
 import type { MarkedPart } from '@/engine/vision/fill/material'
+import { reflectionOf } from '@/engine/vision/fill/reflection'
 import { shadowOf } from '@/engine/vision/fill/shadow'
 import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
@@ -15,7 +16,7 @@ const widerRim = 0.03
 const fade = 0.0015
 
 export interface Taken {
-  /** With the shadow that the thing casts. */
+  /** With the shadow that the thing casts, and its reflection in water. */
   shadow?: boolean
   /** The marks hold all of it already, as those on writing do. */
   exactly?: boolean
@@ -38,11 +39,12 @@ export function holeOf(
   const hole = new Uint8ClampedArray(picture.width * picture.height)
   if (!size) return hole
   const longer = Math.max(width, height)
-  const shade = shadow && shadowOf(picture, marked)
+  const cast = shadow ? [shadowOf(picture, marked), reflectionOf(picture, marked)] : []
+  const isCast = (at: number) => cast.some((part) => part && part[at]! > 0.3)
   const means = (part: Float32Array, reach: number) => windowMeans(part, width, height, reach)
   const reach = Math.max(1, Math.round((rim * longer + (closely ? 0 : widerRim * Math.sqrt(size))) / 1.5))
   const grown = exactly ? hard : means(means(hard, reach), reach)
-  const united = grown.map((value, at) => (value > 0.08 || (shade && shade[at]! > 0.3) ? 1 : 0))
+  const united = grown.map((value, at) => (value > 0.08 || isCast(at) ? 1 : 0))
   // Between a thing and its shadow, or between two legs, a trace of it is left.
   const around = exactly ? united : means(united, 2 * reach)
   const whole = united.map((value, at) => (value || around[at]! > 0.5 ? 1 : 0))

@@ -16,6 +16,8 @@ const greenTint = 0.11
 const isGreen = ([red, green, blue]: number[]) => green! > 1.1 * red! && green! > 1.1 * blue!
 /** Whatever is larger, in shares of the thing, is a dark ground. */
 const mostShadow = 0.9
+/** And so large is a dark ground when its detail is softened by so many pixels. */
+const [mostFromAfar, softness] = [0.6, 4]
 
 /**
  * The shadow that a thing casts on the ground, as far as it can be told: darker than the ground beside it, of the same
@@ -38,15 +40,37 @@ export function shadowOf(picture: Pixels, { width, height, values }: MarkedPart)
   // What goes on below the picture stands nowhere in it.
   if (size < 40 || below > Math.sqrt(size) / 3) return null
 
-  const light = new Float32Array(thing.length)
-  for (let at = 0; at < light.length; at++) light[at] = data[at * 4]! + data[at * 4 + 1]! + data[at * 4 + 2]! + 1
-  const seen = { data, light, thing, across, down, size }
+  const seen = { thing, across, down, size, ...lit(data) }
+  const fromAfar = { ...seen, ...lit(softened(data, across, down)) }
   const shadow = new Float32Array(thing.length)
-  for (const foot of feet)
-    for (const at of shadeFrom(Math.round(bottom - (bottom - top + 1) * foot), seen)) shadow[at] = 1
+  for (const foot of feet) {
+    const begin = Math.round(bottom - (bottom - top + 1) * foot)
+    const shade = shadeFrom(begin, seen, mostShadow)
+    if (!shade.length || shade.length > size * mostShadow) continue
+    // Between the light lines of a carpet or the snow on a lake much is dark that is no shadow.
+    if (shadeFrom(begin, fromAfar, mostFromAfar).length <= size * mostFromAfar) for (const at of shade) shadow[at] = 1
+  }
   if (!shadow.includes(1)) return null
   const soft = windowMeans(shadow, across, down, 4).map((value) => Math.min(1, value * 8))
   return stretched(soft, across, down, width, height)
+}
+
+const lit = (data: Uint8ClampedArray) => ({
+  data,
+  light: Float32Array.from(
+    { length: data.length / 4 },
+    (_, at) => data[at * 4]! + data[at * 4 + 1]! + data[at * 4 + 2]! + 1,
+  ),
+})
+
+function softened(data: Uint8ClampedArray, width: number, height: number): Uint8ClampedArray {
+  const result = data.slice()
+  for (let channel = 0; channel < 3; channel++) {
+    const plane = Float32Array.from({ length: data.length / 4 }, (_, at) => data[at * 4 + channel]!)
+    const means = windowMeans(plane, width, height, softness)
+    for (let at = 0; at < means.length; at++) result[at * 4 + channel] = means[at]!
+  }
+  return result
 }
 
 interface SeenThing {
@@ -59,8 +83,8 @@ interface SeenThing {
   size: number
 }
 
-/** The places in the shadow of a thing whose foot begins in this row. */
-function shadeFrom(begin: number, seen: SeenThing): readonly number[] {
+/** The places in the shadow of a thing whose foot begins in this row. Nobody counts far beyond `most`, a share of the thing. */
+function shadeFrom(begin: number, seen: SeenThing, most: number): readonly number[] {
   const { data, light, thing, across, down, size } = seen
   const ground = groundAround(seen, begin)
   const isDark = (at: number) => {
@@ -86,7 +110,7 @@ function shadeFrom(begin: number, seen: SeenThing): readonly number[] {
   // A thing's soft edge is no shadow yet: the search begins a few pixels away from it.
   const near = windowMeans(thing, across, down, 2)
   for (let at = begin * across; at < thing.length; at++) if (near[at]! > 0 && !thing[at]) visit(at)
-  for (let index = 0; index < found.length && found.length <= size * mostShadow; index++) {
+  for (let index = 0; index < found.length && found.length <= size * most; index++) {
     const at = found[index]!
     const x = at % across
     if (x > 0) visit(at - 1)
@@ -94,7 +118,7 @@ function shadeFrom(begin: number, seen: SeenThing): readonly number[] {
     if (at >= across) visit(at - across)
     if (at + across < thing.length) visit(at + across)
   }
-  return found.length > size * mostShadow ? [] : found
+  return found
 }
 
 /** The lit ground near every place: the mean of what is brighter there than the mean. */

@@ -101,27 +101,31 @@ function suited(loom: Loom, { x, y }: Square): { from: number; doubt: number } |
   const points = pointsOf(x, y, side)
   const few = points.filter((_, index) => index % 11 === 0)
   const roughness = (from: number) => roughnessDifference(sources, few, at, from)
-  const costOf = (from: number) => {
+  const costOf = (from: number, most: number) => {
+    const [across, down] = [((from % side) - x) / side, (Math.floor(from / side) - y) / side]
+    const away = rowWeight * down ** 2 + columnWeight * across ** 2
+    // Most places are given up after a few points: here goes the time.
+    const enough = (most - away) * points.length
     let [unlike, unfitting, fitted] = [0, 0, 0]
     for (const point of points) {
       const [to, like] = [at + point, from + point]
       unlike += differenceAt(light, to, light, like)
-      if (!isFilled[to]) continue
-      unfitting += differenceAt(canvas, to, detail, like)
-      fitted++
+      if (isFilled[to]) {
+        unfitting += differenceAt(canvas, to, detail, like)
+        fitted++
+      }
+      if (lightWeight * unlike + unfitting > enough) return null
     }
     unlike /= points.length
     unfitting /= Math.max(1, fitted)
-    const [across, down] = [((from % side) - x) / side, (Math.floor(from / side) - y) / side]
-    const away = rowWeight * down ** 2 + columnWeight * across ** 2
     const cost = lightWeight * unlike + unfitting + away + roughnessWeight * roughness(from)
     return { unlike, unfitting, cost: cost * (1 + again * timesUsed(placed, from, at, side)) }
   }
   let best = { from: -1, cost: Infinity, unlike: 0, unfitting: 0 }
   const attempt = (from: number) => {
     if (!sources.isWhole(from)) return
-    const found = costOf(from)
-    if (found.cost < best.cost) best = { ...found, from }
+    const found = costOf(from, best.cost)
+    if (found && found.cost < best.cost) best = { ...found, from }
   }
   for (const one of placed)
     if (Math.max(Math.abs(one.x - x), Math.abs(one.y - y)) <= 2 * step) attempt(one.from + at - one.y * side - one.x)
