@@ -36,6 +36,19 @@ it('has as many entries as there are steps, also when the app goes back by itsel
   await settled(0)
 })
 
+it('stays in the app when somebody goes back just when something has closed by itself', async () => {
+  stack.depth.value = 1
+  const go = vi.spyOn(history, 'go')
+  stack.depth.value = 0
+  history.back()
+  await settled(0)
+  stack.depth.value = 1
+  stack.depth.value = 0
+  stack.depth.value = 1
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect([go.mock.calls.length, history.state.depth]).toEqual([0, 1])
+})
+
 it('stays where a page refuses to be left', async () => {
   stack.depth.value = 2
   stack.kept = 2

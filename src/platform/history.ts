@@ -7,6 +7,9 @@ interface Stack {
   leave(): Promise<boolean>
 }
 
+/** Often something opens right after something else has closed: the entry is the new one's then. */
+const settleMs = 300
+
 /**
  * Keeps as many entries in the browser's history as the app has steps back, so that the back button closes the top
  * page, sheet or dialog. History calls finish later and out of order with pushes, therefore there is a single place
@@ -16,18 +19,22 @@ export function followHistory(stack: Stack): Stop {
   const at = () => (history.state as { depth?: number } | null)?.depth ?? 0
   let depth = 0
   let moving = false
+  let settling: ReturnType<typeof setTimeout> | undefined
   history.replaceState({ depth: 0 }, '')
 
   const reconcile = () => {
     if (moving) return
     const wanted = stack.depth.value
     while (depth < wanted) history.pushState({ depth: ++depth }, '')
-    if (depth > wanted) {
-      moving = true
-      history.go(wanted - depth)
-    }
+    clearTimeout(settling)
+    if (depth > wanted) settling = setTimeout(goBack, settleMs)
+  }
+  const goBack = () => {
+    moving = true
+    history.go(stack.depth.value - depth)
   }
   const moved = async () => {
+    clearTimeout(settling)
     const before = depth
     depth = at()
     if (moving) {
@@ -41,6 +48,7 @@ export function followHistory(stack: Stack): Stop {
   addEventListener('popstate', moved)
   reconcile()
   return () => {
+    clearTimeout(settling)
     stopListening()
     removeEventListener('popstate', moved)
   }

@@ -17,7 +17,7 @@ export async function openForPage<S extends { close(): Promise<void> }>(
   let session: S | null | undefined
   await runWithBusyIndicator(() =>
     unlessGivenUp(async (signal) => {
-      const opened = await open().catch((error) => (signal.aborted ? undefined : tellWhy(error)))
+      const opened = await open().catch((error) => (signal.aborted ? undefined : tellOfOtherWindow(error)))
       if (signal.aborted) await opened?.close()
       else session = opened
     }, textsOf('common').opening),
@@ -26,7 +26,8 @@ export async function openForPage<S extends { close(): Promise<void> }>(
   return session ?? null
 }
 
-function tellWhy(error: unknown): undefined {
+/** Says that another window has the project, if that is what went wrong. */
+export function tellOfOtherWindow(error: unknown): undefined {
   if (!(error instanceof PlatformError && error.code === 'busy')) throw error
   void showMessageBar(textsOf('editor').projectOpenElsewhere)
 }

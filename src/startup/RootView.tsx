@@ -6,21 +6,17 @@ import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showTheme } from '@/gui_widgets/theme/showTheme'
 import { activeLanguage, languageAttributes } from '@/l10n/languages'
 import { followHistory } from '@/platform/history'
-import { useValue, type Value } from '@/platform/notifier'
+import { useValue } from '@/platform/notifier'
 import { loggingEnabled } from '@/settings/console/debugMode'
 import { ConnectionNotice } from '@/startup/ConnectionNotice'
 import { SplashPage } from '@/startup/SplashPage'
+import { wayBack } from '@/startup/wayBack'
 
 /** Everything on the screen. It begins with the splash, which home replaces. */
 export function RootView() {
   useState(() => navigator().replaceAll({ name: '/page_splash', kind: 'page', content: <SplashPage /> }))
   useEffect(() => {
-    const stops = [
-      showTheme(),
-      followLanguage(),
-      sayJobs(),
-      followHistory({ depth: stepsBack(), leave: () => navigator().leave() }),
-    ]
+    const stops = [showTheme(), followLanguage(), sayJobs(), followHistory(wayBack())]
     return () => {
       for (const stop of stops) stop()
     }
@@ -45,17 +41,6 @@ const DebugEntry = () =>
       <DebugEntryButton />
     </Suspense>
   )
-
-const stepsBack = (): Value<number> => {
-  const { routes } = navigator()
-  const depth = () => Math.max(0, routes.value.length - 1)
-  return {
-    get value() {
-      return depth()
-    },
-    listen: (listener) => routes.listen(() => listener(depth())),
-  }
-}
 
 function followLanguage() {
   const show = () => Object.assign(document.documentElement, languageAttributes(activeLanguage.value))

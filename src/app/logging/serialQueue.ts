@@ -1,5 +1,6 @@
 import { JobCancelledException } from '@/app/errors'
 import { logError } from '@/app/logging/log'
+import { PlatformError } from '@/platform/errors'
 
 /** Runs asynchronous operations one after the other, in the order in which they came. */
 export class FutureStreamer {
@@ -17,7 +18,9 @@ export class FutureStreamer {
       (error) => {
         this.pending--
         // What a person gives up has not failed.
-        if (!(error instanceof JobCancelledException)) logError('FutureStreamer operation failed', error)
+        const isGivenUp =
+          error instanceof JobCancelledException || (error instanceof PlatformError && error.code === 'cancelled')
+        if (!isGivenUp) logError('FutureStreamer operation failed', error)
       },
     )
     return result

@@ -152,14 +152,17 @@ test('a clip that was on its way when the film was left is there when it opens a
   session.seek(1.5)
   await session.close()
   ready.complete()
-  // As if the whole app had been closed before all of it was copied.
+  // As if the whole app had been closed before all of one was copied, and before another one's note was gone.
   await platform().files.remove(`${session.procFolder}clips/clip_1/0/video.mp4`)
+  await platform().files.write(`${session.procFolder}clips/clip_0/0/arriving.json`, '{"ids":["clip_0"]}')
 
   const again = (await reopenFilm(session.folder))!
   expect(again.playhead.value).toBe(1.5)
   await expect.poll(() => clipsOf(again)).toEqual(['clip_0', 'clip_2'])
   expect(said()).toEqual([expect.stringContaining('were not saved yet')])
   await expect.poll(() => mediaOf(again)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])
+  again.step(-1)
+  expect(clipsOf(again)).toEqual(['clip_0'])
 })
 
 test('what lies on a film goes, too, when its file was never stored', async () => {
@@ -172,7 +175,7 @@ test('what lies on a film goes, too, when its file was never stored', async () =
   await platform().files.remove(session.procFolder + b!.mediaOverlayPath)
   const again = (await reopenFilm(session.folder))!
   await expect.poll(() => again.kept.videoOverlayClips.map(({ clipId }) => clipId)).toEqual([c!.clipId])
-  expect(said()).toEqual([expect.stringContaining('had not been stored')])
+  expect(said()).toEqual([expect.stringContaining('were not saved yet')])
 })
 
 test('a film whose steps cannot be read begins anew with its clips, and all that was made of them', async () => {

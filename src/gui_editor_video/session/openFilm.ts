@@ -10,6 +10,7 @@ import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
 import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
+import { find } from '@/gui_editor_video/film/timeline'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { arrivalNote, projectStatePath } from '@/gui_editor_video/session/filmFiles'
@@ -127,10 +128,15 @@ async function takeUp(session: FilmSession): Promise<void> {
   if (gone.length) showOverlayToast(textsOf('video').clipsNotStored, { type: 'error' })
 
   for (const note of notes) {
-    const medium = media.find((path) => idOf(path) === idOf(note))
+    const id = idOf(note)
+    const medium = media.find((path) => idOf(path) === id)
     if (!medium) continue
-    const order: Order = JSON.parse(new TextDecoder().decode(await files.read(note)))
-    await session.arrive(medium, idOf(note), order)
+    // The app was closed when the clip was in the film and its note still there.
+    if (session.steps.all.some((film) => find(film, id))) await files.remove(note)
+    else {
+      const order: Order = JSON.parse(new TextDecoder().decode(await files.read(note)))
+      await session.arrive(medium, id, order, session.kept.videoClips.length > 0)
+    }
   }
 }
 

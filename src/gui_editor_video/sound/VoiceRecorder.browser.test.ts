@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { VoiceRecorder } from '@/gui_editor_video/sound/VoiceRecorder'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import type { Microphone, Recording } from '@/platform/camera'
@@ -25,16 +26,16 @@ beforeEach(async () => {
       seconds: 0,
       interrupted: new Notifier(),
       stop: async () => {
-        await platform.files.write(path, 'spoken')
+        await platform().files.write(path, 'spoken')
         return path
       },
       cancel: async () => {},
     }
     return recording
   })
-  const platform = fakePlatform({ microphone: { record } })
+  const own = fakePlatform({ microphone: { record } })
   const probe = async () => ({ duration: 8, hasAudio: true })
-  setEnvironment(new AppEnvironment(platform, { probe } as unknown as Engine))
+  setEnvironment(new AppEnvironment(own, { probe } as unknown as Engine))
   player = fakePlayer()
   const film = withClips(emptyFilm(), [{ sourceWidth: 640, sourceHeight: 360, fps: 30, durationSec: 5 }])
   session = await openedFilm(film, player)
@@ -75,14 +76,26 @@ test('what was spoken lies where the film was, as long as its file; taken back i
   expect(session.kept.audioClips).toEqual([voice])
 })
 
-test('a call ends the recording and keeps it; who leaves the tool drops it', async () => {
+test('a call or a film that is stopped ends the recording and keeps it; who leaves the tool drops it', async () => {
   await speak()
   recording.interrupted.notify()
   await expect.poll(() => session.kept.audioClips.length).toBe(1)
   await speak()
+  player.pause()
+  await expect.poll(() => session.kept.audioClips.length).toBe(2)
+  await speak()
   const cancel = vi.spyOn(recording, 'cancel')
   await recorder.cancel()
-  expect([session.kept.audioClips.length, cancel.mock.calls.length, isMuted()]).toEqual([1, 1, false])
+  expect([session.kept.audioClips.length, cancel.mock.calls.length, isMuted()]).toEqual([2, 1, false])
+})
+
+test('whoever leaves the film while they speak finds it there', async () => {
+  await speak()
+  await session.close()
+  const { files } = platform()
+  const path = session.procFolder + session.kept.audioClips[0]?.audioFilePath
+  const stored = new TextDecoder().decode(await files.read(projectStatePath(session.folder)))
+  expect([files.has(path), readProjectHistory(stored).all.at(-1)?.audioClips.length]).toEqual([true, 1])
 })
 
 test('a microphone that opens after it was given up is let go, also while the next one opens', async () => {

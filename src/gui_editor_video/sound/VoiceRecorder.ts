@@ -21,6 +21,8 @@ const countFrom = 3
 const tellRate = 50
 /** Decibels below full scale that count as silence. */
 const quietest = 60
+/** Who is so near to the end has seen the film. */
+const atEnd = 0.05
 
 type State = 'idle' | 'opening' | 'counting' | 'recording' | 'ending'
 
@@ -77,8 +79,20 @@ export class VoiceRecorder {
       interrupted.listen(() => void this.end()),
       () => document.removeEventListener('visibilitychange', hidden),
     ]
+    this.#keepFilmOpen()
     if (counts) this.#countDown()
     else this.#speak()
+  }
+
+  /** Whoever leaves the film while they speak finds it there: it closes only after the recording has ended. */
+  #keepFilmOpen(): void {
+    void this.session.operations.run(
+      (over) =>
+        new Promise<void>((ended) => {
+          over.addEventListener('abort', () => void this.end())
+          this.#stops.push(ended)
+        }),
+    )
   }
 
   #countDown(): void {
@@ -99,7 +113,7 @@ export class VoiceRecorder {
     const { session } = this
     const { player, playhead, silent } = session
     const end = filmEnd(session.kept)
-    if (playhead.value >= end - 0.05) session.seek(0)
+    if (playhead.value >= end - atEnd) session.seek(0)
     this.#fromSec = playhead.value
     silent.value = true
     this.#stops.push(
@@ -110,6 +124,10 @@ export class VoiceRecorder {
     )
     player.play({ from: this.#fromSec, to: end })
     this.state.value = 'recording'
+    this.#stops.push(
+      // Words belong to pictures. At the end of the film somebody may finish their sentence.
+      player.state.listen((state) => void (state === 'paused' && playhead.value < end - atEnd && this.end())),
+    )
   }
 
   #hear(decibels: number): void {
@@ -170,6 +188,7 @@ export class VoiceRecorder {
     const { state, session } = this
     if (state.value === 'idle' || state.value === 'ending') return
     if (state.value === 'recording') {
+      state.value = 'ending'
       session.player.pause()
       session.seek(this.#fromSec)
     }

@@ -12,6 +12,7 @@ import type { ProjectListEntry } from '@/media/projects/projectList'
 import { coverOf, isEditable, isVideo, type Selection } from '@/media/projects/projectsState'
 import { showTextPromptDialog } from '@/media/projects/TextPromptDialog'
 import { folderNameFor } from '@/projects/projectFolder'
+import { tellOfOtherWindow } from '@/projects/projectPage'
 import { deleteMediaFile } from '@/storage/storedFiles'
 
 interface ProjectActionsProps {
@@ -103,9 +104,8 @@ async function removeSelected({ entry, kind, version }: Selection): Promise<bool
         : texts.deleteThisPhotoAndAllVariants
   if (!(await confirmDelete({ message, picture: version ?? coverOf(entry) }))) return false
   const done = await runWithBusyIndicator(async () => {
-    if (whole && entry.isProject) await deleteProject(entry.folder)
-    else await deleteMediaFile(version ?? entry.folder)
-    return true
+    const deleting = whole && entry.isProject ? deleteProject(entry.folder) : deleteMediaFile(version ?? entry.folder)
+    return deleting.then(() => true, tellOfOtherWindow)
   })
   return done ?? false
 }
@@ -114,7 +114,7 @@ async function rename({ folder }: ProjectListEntry): Promise<boolean> {
   const texts = textsOf('common')
   const typed = await showTextPromptDialog({ title: texts.renameProject })
   if (!typed || !folderNameFor(typed)) return false
-  const renamed = await runWithBusyIndicator(() => renameProject(folder, typed))
+  const renamed = await runWithBusyIndicator(() => renameProject(folder, typed).catch(tellOfOtherWindow))
   if (renamed === 'taken') void showMessageBar(texts.folderNameAlreadyExists)
   return renamed !== undefined && renamed !== 'taken' && renamed !== folder
 }

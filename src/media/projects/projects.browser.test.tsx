@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
@@ -6,6 +6,7 @@ import { navigator } from '@/app/routing/navigator'
 import { openEngine } from '@/engine/openEngine'
 import { NavigatorView } from '@/gui_widgets/NavigatorView'
 import { showProjectsScreen } from '@/media/projects/ProjectsScreen'
+import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { createProject, listProjectsByFeature } from '@/projects/projectFolder'
 
@@ -46,6 +47,17 @@ test('a version is looked at, deleted alone, and its project stays', async () =>
   await userEvent.click(screen.getByRole('dialog').last().getByRole('button', { name: 'Delete' }))
   await expect.element(screen.getByRole('button', { name: 'Version 2' })).not.toBeInTheDocument()
   expect(platform().files.list(`${folder}proc`)).toHaveLength(1)
+})
+
+test('a project that another window works on stays, and the person is told why', async () => {
+  const screen = await render(<NavigatorView />)
+  void open()
+  vi.spyOn(platform().files, 'remove').mockRejectedValue(new PlatformError('busy', 'In use'))
+  await userEvent.click(screen.getByRole('button', { name: 'Lake' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Delete' }))
+  await userEvent.click(screen.getByRole('dialog').last().getByRole('button', { name: 'Delete' }))
+  await expect.element(screen.getByText('open in another window')).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: 'Lake' })).toBeInTheDocument()
 })
 
 test('what happens to the files elsewhere shows at once', async () => {
