@@ -51,8 +51,15 @@ export function road(name: string, walk: (page: Page) => Promise<void>): void {
 
 /** Presses what asks for files, and gives it these. */
 export async function pick(button: Locator, ...files: string[]): Promise<void> {
-  const chooser = button.page().waitForEvent('filechooser')
+  const page = button.page()
+  const chooser = page.waitForEvent('filechooser')
   await button.click()
+  // Where the machine was busy the tap is too long ago for the browser, and the app asks for another one.
+  const again = page.getByRole('dialog').filter({ hasText: 'Now you can choose' })
+  void again
+    .getByRole('button', { name: 'Select' })
+    .click()
+    .catch(() => {})
   await (await chooser).setFiles(files)
 }
 

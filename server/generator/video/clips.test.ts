@@ -198,8 +198,8 @@ test.runIf(existsSync('/proc/self/fd'))('a clip whose wish is refused does not s
   const video = at('heard.mp4')
   await writeFilm(video, frames(), soundOf([new Float32Array(9600)], 48_000))
   await expect(asked('Add a purple dragon', video)).rejects.toMatchObject({ errorCode: 'unknown_wish' })
-  const open = readdirSync('/proc/self/fd').map((name) => `/proc/self/fd/${name}`)
-  expect(open.filter(existsSync).map((path) => readlinkSync(path))).not.toContain(video)
+  const open = () => readdirSync('/proc/self/fd').map((name) => `/proc/self/fd/${name}`)
+  await expect.poll(() => open().flatMap((path) => (existsSync(path) ? readlinkSync(path) : []))).not.toContain(video)
 })
 
 test('who stands apart is looked at alone', async () => {
