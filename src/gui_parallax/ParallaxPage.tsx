@@ -37,6 +37,8 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
   const [picked, setPicked] = useState(folder && sourceOf(folder))
   /** What was made in this visit, by the photo and the way of the camera: the same again costs nothing. */
   const made = useRef(new Map<string, string>())
+  /** The projects begun in this visit, by their photo: another try or way of the camera joins them. */
+  const begun = useRef(new Map<string, string>())
   useEffect(() => {
     logScreenView('plx_init')
     shown.value = folder ? (projectResults(folder, ['video']).at(-1) ?? null) : null
@@ -59,8 +61,10 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
     void run.start(async () => {
       const reused = made.current.get(`${clip} ${source}`)
       if (reused && platform().files.has(reused)) return { reused }
-      const project = projectOf(source) ?? (await createPhotoProject({ feature: 'parallax' }, [source]))
+      const known = projectOf(source) ?? begun.current.get(source)
+      const project = known && sourceOf(known) ? known : await createPhotoProject({ feature: 'parallax' }, [source])
       if (!project) return null
+      begun.current.set(source, project)
       const job = await runTrackedJob('parallax', {
         project,
         extension: 'mp4',

@@ -180,8 +180,11 @@ export async function writeFilm(
     const addSound = async () => {
       if (!sound || !audio) return
       for await (const sample of sound) {
-        if (sample.timestamp + sample.duration > 0) await audio.add(sample)
-        sample.close()
+        try {
+          if (sample.timestamp + sample.duration > 0) await audio.add(sample)
+        } finally {
+          sample.close()
+        }
       }
       audio.close()
     }
@@ -194,8 +197,11 @@ export async function writeFilm(
           timestamp: Math.max(0, seconds),
           duration,
         })
-        await video.add(sample)
-        sample.close()
+        try {
+          await video.add(sample)
+        } finally {
+          sample.close()
+        }
       }
       video.close()
     }
