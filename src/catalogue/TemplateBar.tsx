@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react'
 import { platform } from '@/app/environment'
 import styles from '@/catalogue/TemplateBar.module.css'
+import { TemplateInputs } from '@/catalogue/TemplateInputs'
 import type { Order } from '@/credits/priceList'
 import { GenerateButton } from '@/generate/GenerateButton'
-import { TextField } from '@/gui_widgets/controls/TextField'
-import { type LocalizedText, resolveLanguageCode } from '@/l10n/localizedText'
+import type { LocalizedText } from '@/l10n/localizedText'
 import { useValue } from '@/platform/notifier'
 
 interface TemplateBarProps {
@@ -26,18 +26,7 @@ export function TemplateBar({ inputs, order, busy, mayBeFree, onGenerate }: Temp
   const { keyboard } = useValue(platform().device.metrics)
   return (
     <div className={styles.bar} style={{ marginBlockEnd: keyboard }}>
-      {inputs.map((input, index) => {
-        const label = resolveLanguageCode(input)
-        return (
-          <TextField
-            key={index}
-            value={texts[index]!}
-            placeholder={label}
-            aria-label={label}
-            onChange={(text) => setTexts(texts.with(index, text))}
-          />
-        )
-      })}
+      <TemplateInputs inputs={inputs} texts={texts} onChange={setTexts} />
       <GenerateButton
         id="template_generate_button"
         order={order}

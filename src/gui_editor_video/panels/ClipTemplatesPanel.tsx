@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import { videoThumbName } from '@/catalogue/browseModel'
+import { TemplateInputs } from '@/catalogue/TemplateInputs'
 import type { MediaItem } from '@/content/catalogue'
 import { itemName } from '@/content/itemTitle'
 import { usePriceText } from '@/credits/prices'
@@ -13,11 +14,9 @@ import { templateWish } from '@/gui_editor_video/changing/templateWish'
 import { useSections } from '@/gui_editor_video/panels/catalogues'
 import { Button } from '@/gui_widgets/controls/Button'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
-import { TextField } from '@/gui_widgets/controls/TextField'
 import { PopupCard } from '@/gui_widgets/popups/PopupCard'
 import { showAppPopup } from '@/gui_widgets/popups/showAppPopup'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
-import { resolveLanguageCode } from '@/l10n/localizedText'
 import { useTexts } from '@/l10n/useTexts'
 
 const catalogue = 'packages/gui_editor_video/assets/ai_video_editing/config.json'
@@ -85,19 +84,7 @@ function PromptInputDialog({ template, seconds }: { template: MediaItem; seconds
         <div style={{ aspectRatio }}>
           <Example template={template} radius={12} />
         </div>
-        {textInputs.map((input, at) => {
-          const hint = resolveLanguageCode(input)
-          return (
-            <TextField
-              key={at}
-              value={texts[at]!}
-              onChange={(text) => setTexts(texts.with(at, text))}
-              placeholder={hint}
-              aria-label={hint}
-              autoFocus={at === 0}
-            />
-          )
-        })}
+        <TemplateInputs inputs={textInputs} texts={texts} onChange={setTexts} focuses />
         <Button type="submit" kind="next" wide price={price}>
           {apply}
         </Button>
