@@ -9,7 +9,7 @@ import { blurred, curveOf, luminanceOf, merged, onCurve } from '@server/generato
 import { isGrey } from '@server/generator/repair/colourise'
 import { endsOf, levelled, noiseOf, sharpened } from '@server/generator/repair/enhance'
 import { filledIn } from '@server/generator/repair/inpaint'
-import { piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Watch } from '@/platform/errors'
 import { clamp, mix } from '@/platform/numbers'
 
@@ -98,7 +98,7 @@ export function damageOf(picture: Picture, faces: FaceStudy[]): { folds: Values;
   const { low: ink, high: paper } = endsOf(light)
   const [folds, specks] = [new Float32Array(light.length), new Float32Array(light.length)]
   for (const piece of piecesOf(marks, width, height, true)) {
-    const { wide, tall } = boxOf(piece, width)
+    const { width: wide, height: tall } = boxOf(piece, width)
     const long = Math.hypot(wide, tall)
     const mean = (values: Values) => piece.reduce((sum, at) => sum + values[at]!, 0) / piece.length
     const around = mean(crowded)
@@ -180,7 +180,7 @@ function bareLines(light: Values, width: number, height: number, unit: number, n
   const marks = Uint8Array.from(best, (value) => (value > least ? 1 : 0))
   const crowded = blurred(Float32Array.from(marks), width, height, 22 * unit)
   return piecesOf(marks, width, height, true).flatMap((piece) => {
-    const { wide, tall } = boxOf(piece, width)
+    const { width: wide, height: tall } = boxOf(piece, width)
     const long = Math.hypot(wide, tall)
     if (long < 50 * unit) return []
     const mean = (work: (at: number) => number) => piece.reduce((sum, at) => sum + work(at), 0) / piece.length
@@ -278,7 +278,7 @@ function followFold(
   unit: number,
   kept: Values,
 ): void {
-  const { left, top, wide, tall } = boxOf(piece, width)
+  const { x: left, y: top, width: wide, height: tall } = boxOf(piece, width)
   const lies = wide > tall
   if (Math.max(wide, tall) < 4 * Math.min(wide, tall)) return
   const [start, length, whole] = lies ? [left, wide, width] : [top, tall, height]
@@ -297,16 +297,4 @@ function followFold(
       if (x >= 0 && y >= 0 && x < width && y < height && marks[y * width + x]) kept[y * width + x] = 1
     }
   }
-}
-
-function boxOf(piece: number[], width: number): { left: number; top: number; wide: number; tall: number } {
-  let [left, right, top, bottom] = [Infinity, 0, Infinity, 0]
-  for (const at of piece) {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    left = Math.min(left, x)
-    right = Math.max(right, x)
-    top = Math.min(top, y)
-    bottom = Math.max(bottom, y)
-  }
-  return { left, top, wide: right - left + 1, tall: bottom - top + 1 }
 }

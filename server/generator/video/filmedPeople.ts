@@ -5,7 +5,7 @@ import { sizeWithin } from '@server/generator/video/sizes'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
 import type { Box } from '@/engine/vision/seen'
-import { mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, mainPieces, piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
 import { clamp, smoothStep } from '@/platform/numbers'
@@ -92,7 +92,7 @@ export async function glanceAt(
       size.width,
       size.height,
     )
-    const pieces = piecesOf(inside, size.width, size.height).map((piece) => boxOfPlaces(piece, size.width))
+    const pieces = piecesOf(inside, size.width, size.height).map((piece) => boxOf(piece, size.width))
     looks.push({ seconds: input.seconds, box: boxIn(data, size.width), pieces })
     places.push(tinyCopy(input.pixels, data))
     onProgress(clamp((input.seconds - from) / (until - from)))
@@ -181,19 +181,6 @@ export function maskAt({ width, height, masks }: FilmedPeople, index: number): C
   const start = index * data.length
   for (let at = 0; at < data.length; at++) data[at] = masks[start + at]! / 255
   return { width, height, data }
-}
-
-/** What holds some places of a mask. */
-function boxOfPlaces(places: readonly number[], width: number): Box {
-  let [left, right, top, bottom] = [width, 0, Infinity, 0]
-  for (const at of places) {
-    const [x, y] = [at % width, Math.floor(at / width)]
-    left = Math.min(left, x)
-    right = Math.max(right, x + 1)
-    top = Math.min(top, y)
-    bottom = Math.max(bottom, y + 1)
-  }
-  return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
 /** What holds all that the mask shows; null where that is less than `least` of the frame. */

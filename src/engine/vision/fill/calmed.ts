@@ -1,5 +1,5 @@
 import type { Seen } from '@/engine/vision/fill/material'
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans } from '@/engine/vision/trained/colourFit'
 
 /** Detail is compared in so many sizes, in pixels of the painted square. */
 const sizes = [1, 2, 4, 8, 16]
@@ -15,8 +15,7 @@ export function calmed(
   { known, wanted }: Pick<Seen, 'known' | 'wanted'>,
   side: number,
 ): Float32Array[] {
-  const means = (plane: Float32Array, reach: number) =>
-    windowMeans(windowMeans(plane, side, side, reach), side, side, reach)
+  const means = (plane: Float32Array, reach: number) => softMeans(plane, side, side, reach)
   const near = means(Float32Array.from(wanted), nearby)
   const beside = known.map((isKnown, at) => (isKnown && near[at]! > 0 ? 1 : 0))
   if (!beside.includes(1)) return painted

@@ -1,5 +1,5 @@
 import { type Shift, sourceOf } from '@/engine/vision/fill/fitted'
-import { softMeans } from '@/engine/vision/fill/softMeans'
+import { softMeans } from '@/engine/vision/trained/colourFit'
 import { sumOf } from '@/platform/numbers'
 
 /** What goes on as itself has to be so much like itself near the hole. */
@@ -57,7 +57,7 @@ export function copyOf(shift: Shift, detail: Float32Array, known: Uint8Array, ha
   // What is unlike the surroundings as a whole is like no part of them by more than chance.
   if (sumOf(both) < leastAlike * Math.sqrt(sumOf(own) * sumOf(other))) return { shift, fits: empty() }
   const likenessWithin = (reach: number) => {
-    const means = (plane: Float32Array) => softMeans(plane, quarter, reach)
+    const means = (plane: Float32Array) => softMeans(plane, quarter, quarter, reach)
     const [shared, one, two, share] = [means(both), means(own), means(other), means(seen)]
     const likeness = shared.map((value, at) => value / (Math.sqrt(one[at]! * two[at]!) + faint * share[at]! + 1e-9))
     return { likeness, share }

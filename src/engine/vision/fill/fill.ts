@@ -5,7 +5,7 @@ import { repeated } from '@/engine/vision/fill/repeated'
 import { type BodyFinder, seenSide, thoughtOver } from '@/engine/vision/fill/thoughts'
 import { type Cells, cellsOf, type View, viewsOf } from '@/engine/vision/fill/views'
 import { woven } from '@/engine/vision/fill/woven'
-import { placesBetween, reducedMask, stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
+import { placesBetween, reducedMask, softMeans, stretchedRows } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
 
@@ -71,7 +71,7 @@ function withSurroundings(hidden: Uint8ClampedArray, { width, height }: Pixels):
   const [across, down] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
   const whole = { x: 0, y: 0, width, height }
   const hard = reducedMask(hidden, width, whole, across, down).map((value) => (value > 0.3 ? 1 : 0))
-  const near = windowMeans(windowMeans(hard, across, down, hiddenRim), across, down, hiddenRim)
+  const near = softMeans(hard, across, down, hiddenRim)
   const result = new Uint8Array(hidden.length)
   stretchedRows(near, across, down, width, height, (row, y) => {
     for (let x = 0, at = y * width; x < width; x++, at++) if (row[x]! > 0.05) result[at] = 1

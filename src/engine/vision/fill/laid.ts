@@ -2,8 +2,7 @@ import { type Copy, type Filling, leastBetween, leastLikeness } from '@/engine/v
 import { sourceOf } from '@/engine/vision/fill/fitted'
 import { halved } from '@/engine/vision/fill/likeness'
 import type { Seen } from '@/engine/vision/fill/material'
-import { softMeans } from '@/engine/vision/fill/softMeans'
-import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans, stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { clamp } from '@/platform/numbers'
 
 /** Light changes over longer ways than this, in pixels of a quarter of the size. */
@@ -62,7 +61,7 @@ function continued(values: Float32Array, known: Uint8Array, side: number): Float
   const [small, shares] = [halved(values, side), halved(known, side)]
   const [sum, weight] = [new Float32Array(small.length), new Float32Array(small.length).fill(1e-9)]
   for (const [index, reach] of edgeReaches.entries()) {
-    const [near, share] = [softMeans(small, half, reach), softMeans(shares, half, reach)]
+    const [near, share] = [softMeans(small, half, half, reach), softMeans(shares, half, half, reach)]
     for (let at = 0; at < sum.length; at++) {
       sum[at]! += near[at]! / fainter ** index
       weight[at]! += share[at]! / fainter ** index
@@ -109,8 +108,9 @@ function lightBetween({ shift, fits }: Copy, colours: readonly Float32Array[], k
       there[channel]![at] = found[channel]!
     }
   }
+  const means = (plane: Float32Array) => softMeans(plane, quarter, quarter, lightReach)
   return here.map((plane, channel) => {
-    const [lit, from] = [softMeans(plane, quarter, lightReach), softMeans(there[channel]!, quarter, lightReach)]
+    const [lit, from] = [means(plane), means(there[channel]!)]
     const lighter = lit.map((sum, at) => clamp((sum + 1e-6) / (from[at]! + 1e-6), 0.5, 2))
     return stretched(lighter, quarter, quarter, side, side)
   })

@@ -4,8 +4,7 @@ import { laid } from '@/engine/vision/fill/laid'
 import { halved, halvedKnown } from '@/engine/vision/fill/likeness'
 import type { Seen } from '@/engine/vision/fill/material'
 import { stepsAround } from '@/engine/vision/fill/periods'
-import { softMeans } from '@/engine/vision/fill/softMeans'
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans, windowMeans } from '@/engine/vision/trained/colourFit'
 
 /** Into smaller holes the network goes on by itself. */
 const leastHole = 0.01
@@ -58,7 +57,7 @@ function detailOf(colours: readonly Float32Array[], known: Uint8Array, side: num
   const grey = Float32Array.from(known, (isKnown, at) =>
     isKnown ? small.reduce((sum, plane) => sum + plane[at]! / 3, 0) : 0,
   )
-  const usual = softMeans(grey, side / 2, lightReach)
-  const share = softMeans(Float32Array.from(known), side / 2, lightReach)
+  const usual = softMeans(grey, side / 2, side / 2, lightReach)
+  const share = softMeans(Float32Array.from(known), side / 2, side / 2, lightReach)
   return grey.map((value, at) => (known[at] ? value - usual[at]! / share[at]! : 0))
 }

@@ -1,4 +1,4 @@
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans } from '@/engine/vision/trained/colourFit'
 
 /** Where the photo shows ground of which more can be made. */
 export interface Sources {
@@ -16,8 +16,7 @@ const outstanding = 3
 const smooth = 0.002
 
 export function sourcesIn(detail: Float32Array[], known: Uint8Array, side: number, half: number): Sources {
-  const means = (plane: Float32Array, reach: number) =>
-    windowMeans(windowMeans(plane, side, side, reach), side, side, reach)
+  const means = (plane: Float32Array, reach: number) => softMeans(plane, side, side, reach)
   const strength = detail[0]!.map((red, at) => red ** 2 + detail[1]![at]! ** 2 + detail[2]![at]! ** 2)
   const [near, around] = [means(strength, 3), means(strength, 24)]
   const isGround = known.map((value, at) => (value && near[at]! <= outstanding * around[at]! + 1e-4 ? 1 : 0))

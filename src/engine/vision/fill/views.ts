@@ -1,5 +1,5 @@
 import type { Box } from '@/engine/vision/seen'
-import { piecesOf } from '@/engine/vision/trained/pieces'
+import { boxOf, piecesOf } from '@/engine/vision/trained/pieces'
 
 /** A part of a hole that is filled in one go, and the part of the picture that is looked at for it, mostly a square. */
 export interface View extends Box {
@@ -43,10 +43,10 @@ export function viewsOf(cells: Cells, width: number, height: number): View[] {
   const groups = piecesOf(filled, cells.across, cells.down, true).flatMap((piece) =>
     partsOf(piece, cells, least / surroundings),
   )
-  const boxes = groups.map((group) => boxOf(group, cells))
+  const boxes = groups.map((group) => boxOf(group, cells.across))
   for (let one = 0; one < groups.length; one++) {
     for (let other = one + 1; other < groups.length; other++) {
-      const both = boxOf([...groups[one]!, ...groups[other]!], cells)
+      const both = boxOf([...groups[one]!, ...groups[other]!], cells.across)
       if (sideOf(both) > 1.1 * Math.max(sideOf(boxes[one]!), sideOf(boxes[other]!))) continue
       groups[one]!.push(...groups[other]!)
       boxes[one] = both
@@ -70,7 +70,7 @@ export function viewsOf(cells: Cells, width: number, height: number): View[] {
 }
 
 function partsOf(piece: number[], cells: Cells, least: number): number[][] {
-  const box = boxOf(piece, cells)
+  const box = boxOf(piece, cells.across)
   const longer = Math.max(box.width, box.height)
   const thick = piece.reduce((sum, cell) => sum + cells.filled[cell]!, 0) / (longer * cells.size)
   const most = Math.max(least, thick * mostLength) / cells.size
@@ -83,16 +83,4 @@ function partsOf(piece: number[], cells: Cells, least: number): number[][] {
     parts.set(key, [...(parts.get(key) ?? []), cell])
   }
   return [...parts.values()]
-}
-
-function boxOf(cells: number[], { across }: Cells): Box {
-  let [left, top, right, bottom] = [Infinity, Infinity, 0, 0]
-  for (const cell of cells) {
-    const [x, y] = [cell % across, Math.floor(cell / across)]
-    left = Math.min(left, x)
-    top = Math.min(top, y)
-    right = Math.max(right, x + 1)
-    bottom = Math.max(bottom, y + 1)
-  }
-  return { x: left, y: top, width: right - left, height: bottom - top }
 }

@@ -2,7 +2,7 @@ import { linedness } from '@/engine/vision/fill/lines'
 import type { Seen } from '@/engine/vision/fill/material'
 import { type Sources, sourcesIn } from '@/engine/vision/fill/sources'
 import { randomIntegers } from '@/engine/vision/randomIntegers'
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans } from '@/engine/vision/trained/colourFit'
 import { sumOf } from '@/platform/numbers'
 
 /** In holes smaller than this, in shares of what is seen, the network's own detail is right. */
@@ -64,8 +64,7 @@ interface Loom {
  */
 export function woven(painted: Float32Array[], { known, wanted }: Pick<Seen, 'known' | 'wanted'>, side: number) {
   if (sumOf(wanted) < leastHole * wanted.length) return painted
-  const means = (plane: Float32Array) => windowMeans(plane, side, side, fineness)
-  const light = painted.map((plane) => means(means(plane)))
+  const light = painted.map((plane) => softMeans(plane, side, side, fineness))
   const detail = painted.map((plane, channel) => plane.map((value, at) => value - light[channel]![at]!))
   const sources = sourcesIn(detail, known, side, half)
   if (!sources.places.length) return painted
@@ -210,8 +209,8 @@ function timesUsed(placed: readonly Placed[], from: number, at: number, side: nu
 
 /** The middles of all squares that lie on the hole, those at its border first. */
 function squaresOver(wanted: Uint8Array, known: Uint8Array, side: number): Square[] {
-  const means = (plane: Float32Array) => windowMeans(plane, side, side, 30)
-  const depth = means(means(Float32Array.from(known, (value) => 1 - value)))
+  const open = Float32Array.from(known, (value) => 1 - value)
+  const depth = softMeans(open, side, side, 30)
   const isOver = (x: number, y: number) => pointsOf(x, y, side).some((point) => wanted[y * side + x + point])
   const places = Array.from({ length: Math.ceil(side / step) + 1 }, (_, place) => Math.min(side - 1, place * step))
   return places

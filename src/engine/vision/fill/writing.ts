@@ -1,7 +1,7 @@
 import type { MarkedPart } from '@/engine/vision/fill/material'
 import { titleIn } from '@/engine/vision/fill/title'
 import { resized } from '@/engine/vision/sampling'
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 
 /** Strokes of letters are at most so wide, in shares of the longer side. */
@@ -27,7 +27,7 @@ export function writingIn(picture: Pixels, { width, height, values }: MarkedPart
   }
   const differences = [0, 1, 2].map((channel) => {
     const plane = Float32Array.from({ length: width * height }, (_, at) => small[at * 4 + channel]! / 255)
-    const around = windowMeans(windowMeans(plane, width, height, reach), width, height, reach)
+    const around = softMeans(plane, width, height, reach)
     return plane.map((value, at) => (value - around[at]!) * marked[at]!)
   })
   // All letters differ alike, mostly brighter or mostly darker; an eye or a nostril between them does not.

@@ -98,6 +98,10 @@ export function colourWindows({ width, height, red, green, blue }: Planes, reach
   }
 }
 
+/** Means around every value in which what is close counts more. */
+export const softMeans = (values: Float32Array, width: number, height: number, reach: number): Float32Array =>
+  windowMeans(windowMeans(values, width, height, reach), width, height, reach)
+
 /** The mean around every value, `reach` to each side; windows end at the border. */
 export function windowMeans(values: Float32Array, width: number, height: number, reach: number): Float32Array {
   // Cutting out hair does little else than this, so the inner loops test nothing.

@@ -1,4 +1,4 @@
-import { windowMeans } from '@/engine/vision/trained/colourFit'
+import { softMeans } from '@/engine/vision/trained/colourFit'
 import type { Session, Sessions } from '@/engine/vision/trained/session'
 import type { Pixels } from '@/platform/codec'
 import { PlatformError, type Watch } from '@/platform/errors'
@@ -88,7 +88,7 @@ async function tiled(picture: Pixels, model: Session, step: () => Promise<void>)
     const change = new Float32Array(width * height)
     for (let at = 0; at < change.length; at++)
       change[at] = sums[at * 3 + channel]! / weights[at]! - data[at * 4 + channel]! / 255
-    const shift = windowMeans(windowMeans(change, width, height, seam / 2), width, height, seam / 2)
+    const shift = softMeans(change, width, height, seam / 2)
     for (let at = 0; at < change.length; at++) result[at * 4 + channel]! += (change[at]! - shift[at]!) * 255
   }
   return { width, height, data: result }

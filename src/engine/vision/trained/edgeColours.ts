@@ -1,5 +1,5 @@
 import { resized } from '@/engine/vision/sampling'
-import { partOf, placesBetween, planesOf, reducedMask, windowMeans } from '@/engine/vision/trained/colourFit'
+import { partOf, placesBetween, planesOf, reducedMask, softMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 
 /** The colours on both sides of an edge are gathered on at most this many pixels. */
@@ -57,8 +57,7 @@ export function cutOut(picture: Pixels, mask: Uint8ClampedArray, reach: number):
 
 /** For every place the mean colour of what `share` belongs to, nearby first. */
 function around(planes: Float32Array[], share: Float32Array, width: number, height: number, radii: number[]) {
-  const soft = (values: Float32Array, radius: number) =>
-    windowMeans(windowMeans(values, width, height, radius), width, height, radius)
+  const soft = (values: Float32Array, radius: number) => softMeans(values, width, height, radius)
   // Only places that surely belong to it have its pure colour.
   const sure = share.map((value) => value ** 4)
   const weights = radii.map((radius, view) => soft(sure, radius).map((weight) => weight * 0.01 ** view))

@@ -7,6 +7,7 @@ import {
   partOf,
   planesOf,
   reducedMask,
+  softMeans,
   stretched,
   windowMeans,
 } from '@/engine/vision/trained/colourFit'
@@ -51,8 +52,7 @@ export async function matted(
   const old = reducedMask(mask, picture.width, part, width, height)
   const around = Math.max(1, Math.round((reach * scale) / 3))
   const hard = old.map((value) => (value > 0.5 ? 1 : 0))
-  const blurred = (values: Float32Array, wide: number) =>
-    windowMeans(windowMeans(values, width, height, wide), width, height, wide)
+  const blurred = (values: Float32Array, wide: number) => softMeans(values, width, height, wide)
   const near = blurred(hard, around)
   const locks = hair && hairIn(hair, picture, part, width, height)
   if (locks) {

@@ -1,3 +1,5 @@
+import type { Box } from '@/engine/vision/seen'
+
 interface Place {
   x: number
   y: number
@@ -35,6 +37,19 @@ export function piecesOf(inside: Uint8Array, width: number, height: number, corn
   const rest = inside.slice()
   for (let at = 0; at < rest.length; at++) if (rest[at]) pieces.push(takenFrom(rest, width, height, at, corners))
   return pieces
+}
+
+/** What holds all places of a piece. */
+export function boxOf(piece: readonly number[], width: number): Box {
+  let [left, top, right, bottom] = [Infinity, Infinity, 0, 0]
+  for (const at of piece) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    left = Math.min(left, x)
+    top = Math.min(top, y)
+    right = Math.max(right, x + 1)
+    bottom = Math.max(bottom, y + 1)
+  }
+  return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
 /** Without crumbs: every connected piece that has at least a twentieth of the largest one. */

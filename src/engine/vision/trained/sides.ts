@@ -1,4 +1,4 @@
-import { type Planes, windowMeans } from '@/engine/vision/trained/colourFit'
+import { type Planes, softMeans } from '@/engine/vision/trained/colourFit'
 
 /** The colours around every place on one side of an edge: their mean, and how they vary together. */
 export interface Side {
@@ -16,7 +16,7 @@ const steps = 10
 
 /** `weights` say how much each pixel belongs to the side. */
 export function sideOf({ width, height, red, green, blue }: Planes, weights: Float32Array, reach: number): Side {
-  const soft = (values: Float32Array) => windowMeans(windowMeans(values, width, height, reach), width, height, reach)
+  const soft = (values: Float32Array) => softMeans(values, width, height, reach)
   const near = soft(weights)
   const meanOf = (value: (at: number) => number) => {
     const sums = soft(weights.map((weight, at) => (weight ? weight * value(at) : 0)))
