@@ -2,6 +2,7 @@ import type { JobKind } from '@/app/jobKind'
 import { type MenuTool, type ToolMenu, toolsIn } from '@/app/tools'
 import { type ItemList, type ParamKey, paramKeys } from '@/engine/film/film'
 import type { Found } from '@/gui_editor_video/film/timeline'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { extractSound, uploadSound } from '@/gui_editor_video/sound/soundActions'
 import {
@@ -244,7 +245,7 @@ export const itemMenus: { readonly [name in ItemMenu]: ToolMenu<FilmTool> } = {
 /** The menu for an item, where it has one of its own: stickers lie among the texts, and pictures among the films on top. */
 export function menuNameOf({ item, list }: Found): ItemMenu | null {
   if (list === 'videoClips') return null
-  if (list === 'videoOverlayClips' && !item.isVideoOverlay) return 'pictures'
+  if (list === 'videoOverlayClips' && isPicture(item)) return 'pictures'
   return item.stickerAssetPath ? 'stickers' : list
 }
 

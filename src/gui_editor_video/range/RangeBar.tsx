@@ -7,7 +7,10 @@ import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-/** Which part of a clip a tool changes. The picture shows the end that moves, a finger between them moves the playhead, and playing repeats the part. */
+/**
+ * Which part of a clip a tool changes. The picture shows the end that moves, a finger between them moves the playhead, and
+ * playing repeats the part.
+ */
 export function RangeBar() {
   const texts = useTexts('common')
   const session = useFilmSession()

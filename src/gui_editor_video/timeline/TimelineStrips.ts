@@ -2,6 +2,7 @@ import { platform } from '@/app/environment'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { HiddenPictures } from '@/gui_editor_video/faces/hiddenPictures'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { pictureSlots, pictureStep, pictureWidth } from '@/gui_editor_video/timeline/pictureSlots'
 import type { Place } from '@/gui_editor_video/timeline/places'
 import { drawCovering } from '@/gui_widgets/video/drawCovering'
@@ -55,8 +56,7 @@ export class TimelineStrips {
   /** Draws what of a tile lies between two places, `top` and `height` pixels down. */
   draw(canvas: CanvasRenderingContext2D, item: TimelineItem, place: Place, box: StripBox): void {
     const path = filmFilePath(this.film.procFolder, mediumOf({ ...item, activeVersion: item.thumbnailVersion }))
-    const isPicture = item.isImage || item.isVideoOverlay === false
-    if (isPicture) this.#drawPicture(canvas, path, item, place, box)
+    if (isPicture(item)) this.#drawPicture(canvas, path, item, place, box)
     else this.#drawFilm(canvas, path, item, place, box)
   }
 
