@@ -3,6 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { openCameras } from '@/platform/browser/cameras'
 import { openFiles } from '@/platform/browser/files'
 import { openMicrophone } from '@/platform/browser/microphone'
+import { onEachFrame } from '@/platform/browser/picture'
 import { openPlayers } from '@/platform/browser/players'
 import { fixedClip } from '@/platform/fake/fixedMedia'
 import { memoryFiles } from '@/platform/fake/memoryDisk'
@@ -65,6 +66,17 @@ describe('camera', () => {
     await camera.close()
     expect(files.list('recordings').filter((entry) => entry.path.endsWith('.mp4'))).toHaveLength(2)
     await files.remove('recordings')
+  })
+
+  it('leaves out a frame whose stream has just been changed for another', () => {
+    const [video, seen] = [document.createElement('video'), vi.fn()]
+    const told: VideoFrameRequestCallback[] = []
+    video.requestVideoFrameCallback = (callback) => told.push(callback)
+    const stop = onEachFrame(video, seen)
+    told[0]!(0, {} as VideoFrameCallbackMetadata)
+    expect(seen).not.toHaveBeenCalled()
+    expect(told).toHaveLength(2)
+    stop()
   })
 
   it('shows, photographs and records what is drawn of its frames, or keeps them plain', async () => {

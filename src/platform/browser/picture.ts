@@ -86,8 +86,9 @@ export function onEachFrame(element: Source, action: () => void): Stop {
     request = video ? video.requestVideoFrameCallback(frame) : requestAnimationFrame(frame)
   }
   const frame = () => {
-    action()
     next()
+    // A frame is still told when its stream has just been changed for another, which shows nothing yet.
+    if (!video || video.readyState >= video.HAVE_CURRENT_DATA) action()
   }
   next()
   return () => (video ? video.cancelVideoFrameCallback(request) : cancelAnimationFrame(request))
