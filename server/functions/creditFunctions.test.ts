@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { TestClient } from '@server/test/client'
-import { copyingGenerator, openTestBackend } from '@server/test/testBackend'
+import { heldGenerator, openTestBackend } from '@server/test/testBackend'
 import { expect, it, vi } from 'vitest'
 import { buildGeminiImageSteps, buildVeoJobInputs } from '@/jobs/flowSteps'
 
@@ -11,7 +11,6 @@ const call = async (client: TestClient, name: string, body: object = {}) => {
   const answer = await client.post(`/v1/call/${name}`, body)
   return answer.status === 200 ? answer.body : answer.body.code
 }
-
 it('leaves a start gift behind when a guest joins an account that had its own, and moves what came on top', async () => {
   const backend = await openTestBackend({ startCredits: 500 })
   const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
@@ -29,12 +28,8 @@ it('leaves a start gift behind when a guest joins an account that had its own, a
 })
 
 it('makes no credits of a guest whose job fails after the merge, and loses none', async () => {
-  let fail = () => {}
-  const generate = () =>
-    new Promise<never>((_resolve, reject) => {
-      fail = () => reject(new Error('a fault'))
-    })
-  const backend = await openTestBackend({ startCredits: 500 }, { ...copyingGenerator, generate })
+  const generator = heldGenerator()
+  const backend = await openTestBackend({ startCredits: 500 }, generator)
   const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
   for (const [held, expected] of [
     [500, 500],
@@ -45,7 +40,7 @@ it('makes no credits of a guest whose job fails after the merge, and loses none'
     const id = await guest.submit({ ...film, creditdata: 80 })
     await expect.poll(() => gift(guest)).toBe(held - 80)
     await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
-    fail()
+    await generator.endJob(new Error('a fault'))
     expect((await ana.ended(id)).status).toBe(500)
     await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
     expect(await gift(ana)).toBe(expected)
@@ -104,12 +99,8 @@ it('gives what brought somebody here once, however many guests they were', async
 })
 
 it('gives a free photo back to whom it belongs by then, and to nobody who had a gift before', async () => {
-  let fail = () => {}
-  const generate = () =>
-    new Promise<never>((_resolve, reject) => {
-      fail = () => reject(new Error('a fault'))
-    })
-  const backend = await openTestBackend({}, { ...copyingGenerator, generate })
+  const generator = heldGenerator()
+  const backend = await openTestBackend({}, generator)
   const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
   const photos = async (client: TestClient) => (await client.document(`userCredit/${client.uid}`)).freePhotos
   for (let times = 0; times < 2; times++) {
@@ -118,7 +109,7 @@ it('gives a free photo back to whom it belongs by then, and to nobody who had a 
     const id = await guest.submit(photo)
     await expect.poll(() => photos(guest)).toBe(2)
     await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
-    fail()
+    await generator.endJob(new Error('a fault'))
     await ana.ended(id)
     expect(await photos(ana)).toBe(3)
   }

@@ -6,7 +6,7 @@ import { Database } from '@server/database'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 import { mayBegin } from '@server/jobs/turns'
 import { TestClient } from '@server/test/client'
-import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
+import { copyingGenerator, heldGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { Deferred } from '@/app/logging/runner'
 import { buildGeminiImageSteps, buildOmniVideoRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
@@ -65,17 +65,12 @@ describe('jobs', () => {
   })
 
   it('writes its state as the app reads it', async () => {
-    let finish = () => {}
+    const held = heldGenerator()
     const slow = await openTestBackend(
       { workers: 1 },
       {
         estimateSeconds: () => 8,
-        async generate(request) {
-          await new Promise<void>((resolve) => {
-            finish = resolve
-          })
-          return { ...(await copyingGenerator.generate(request)), standIn: true }
-        },
+        generate: async (request) => ({ ...(await held.generate(request)), standIn: true }),
       },
     )
     const ana = await new TestClient(slow.origin).signIn()
@@ -87,7 +82,7 @@ describe('jobs', () => {
     expect((await ana.document(`jobs/${second}`)).estimated_process_time).toBeGreaterThanOrEqual(15)
     await expect.poll(async () => (await ana.document(`jobs/${first}`)).updatedAt).not.toEqual(running.updatedAt)
 
-    finish()
+    await held.endJob()
     expect((await ana.ended(first)).metadata_out).toMatchObject({
       download_url: expect.stringMatching(/\/out\.mp4\?/),
       stand_in: true,
@@ -95,7 +90,7 @@ describe('jobs', () => {
     const { body } = await ana.post('/v1/call/s3_metadata', { paths: ['remote/copy.mp4'] })
     expect(body.metadata[0].size).toBe(3)
     await expect.poll(async () => (await ana.document(`jobs/${second}`)).status).toBe(103)
-    finish()
+    await held.endJob()
     await ana.ended(second)
     await slow.close()
   })

@@ -4,8 +4,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { type Backend, openBackend } from '@server/backend'
+import type { GenerationRequest } from '@server/jobs/generator'
 import type { Generator } from '@server/services'
 import { readSettings, type Settings } from '@server/settings'
+import { expect, vi } from 'vitest'
 
 /** The result of a test's job: its first input, else its prompt. */
 export const copyingGenerator: Generator = {
@@ -16,6 +18,24 @@ export const copyingGenerator: Generator = {
     await (input ? copyFile(input, file) : writeFile(file, String(parameters.prompt)))
     return { file }
   },
+}
+
+/** Its jobs run until the test ends them, the first one first. */
+export function heldGenerator() {
+  const running: ((error?: Error) => void)[] = []
+  return {
+    ...copyingGenerator,
+    async generate(request: GenerationRequest) {
+      await new Promise<void>((resolve, reject) => {
+        running.push((error) => (error ? reject(error) : resolve()))
+      })
+      return copyingGenerator.generate(request)
+    },
+    async endJob(error?: Error) {
+      await vi.waitFor(() => expect(running).not.toEqual([]))
+      running.shift()!(error)
+    },
+  }
 }
 
 export type TestBackend = Backend & {

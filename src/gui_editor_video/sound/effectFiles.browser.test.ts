@@ -59,7 +59,7 @@ test('who needs all effects waits for one that is on its way, and for the film t
   const told: string[] = []
   const heard = makeEffectFile(session, sound!, 'cave').then(() => told.push('heard'))
   const all = effectsMade().then(() => told.push('all'))
-  await new Promise((done) => setTimeout(done, 20))
+  await vi.waitFor(() => expect(run).toHaveBeenCalled())
   expect(told).toEqual([])
   finish()
   await Promise.all([heard, all])
