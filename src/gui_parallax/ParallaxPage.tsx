@@ -37,13 +37,14 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
   const [picked, setPicked] = useState(folder && sourceOf(folder))
   /** What was made in this visit, by the photo and the way of the camera: the same again costs nothing. */
   const made = useRef(new Map<string, string>())
-  /** The projects begun in this visit, by their photo: another try or way of the camera joins them. */
-  const begun = useRef(new Map<string, string>())
+  /** The newest project of this visit, with the photo that it was made from. */
+  const [begun, setBegun] = useState<{ source: string; project: string } | null>(null)
+  const projectWith = (source: string | null) => (begun?.source === source ? begun.project : projectOf(source))
   useEffect(() => {
     logScreenView('plx_init')
     shown.value = folder ? (projectResults(folder, ['video']).at(-1) ?? null) : null
   }, [folder, shown])
-  const run = usePortraitRun('parallax', null, shown, { project: projectOf(picked), photos: [picked] })
+  const run = usePortraitRun('parallax', null, shown, { project: projectWith(picked), photos: [picked] })
   // A result of an earlier visit brings its photo along.
   const photo = picked ?? photoOfResult(run.result)
 
@@ -61,10 +62,12 @@ function Parallax({ shown, folder }: { shown: ShownResult; folder: string | null
     void run.start(async () => {
       const reused = made.current.get(`${clip} ${source}`)
       if (reused && platform().files.has(reused)) return { reused }
-      const known = projectOf(source) ?? begun.current.get(source)
-      const project = known && sourceOf(known) ? known : await createPhotoProject({ feature: 'parallax' }, [source])
+      const known = projectWith(source)
+      // Each video has a project of its own. A try that came to nothing leaves its project to the next one.
+      const isFree = known && sourceOf(known) && !projectResults(known, ['video']).length
+      const project = isFree ? known : await createPhotoProject({ feature: 'parallax' }, [source])
       if (!project) return null
-      begun.current.set(source, project)
+      setBegun({ source, project })
       const job = await runTrackedJob('parallax', {
         project,
         extension: 'mp4',

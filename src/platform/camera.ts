@@ -48,5 +48,5 @@ export interface Recording {
   cancel(): Promise<void>
 }
 export interface Microphone {
-  record(path: string): Promise<Recording>
+  record(path: string): Promise<Recording> // what a killed page has recorded lies there at the next start
 }

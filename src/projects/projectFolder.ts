@@ -84,6 +84,9 @@ const configPath = (project: string): string => `${withTrailingSlash(project)}co
 export const writeProjectConfig = (project: string, config: ProjectConfig): Promise<void> =>
   platform().files.write(configPath(project), JSON.stringify(config))
 
+/** What a film or a collage draws of itself for its tile, whenever it changes. */
+export const ownCoverOf = (project: string): string => `${procFolderOf(project)}0.png`
+
 /** The configuration of a project; null when there is none or it cannot be read. */
 export async function readProjectConfig(project: string): Promise<ProjectConfig | null> {
   const path = configPath(project)

@@ -3,9 +3,11 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { Deferred } from '@/app/logging/runner'
 import { type EditingStage, StageContext } from '@/editing/canvas/stage'
 import { MarkupPanel } from '@/editing/marking/MarkupPanel'
 import { type Markable, MarkableContext } from '@/editing/marking/markable'
+import type { MarkTool } from '@/editing/marking/marks'
 import type { Engine } from '@/engine/engine'
 import { maskPixels } from '@/engine/pixels'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
@@ -20,13 +22,19 @@ const picture = {
 } as unknown as Markable
 const zoom = new PanZoomController()
 
-function Editor({ onChange }: { onChange: (mask: Blob | null) => void }) {
+interface EditorProps {
+  onChange: (mask: Blob | null) => void
+  tools?: readonly MarkTool[]
+  marked?: Markable
+}
+
+function Editor({ onChange, tools = ['brush', 'erase'], marked = picture }: EditorProps) {
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   return (
     <StageContext value={{ overlay, zoom, setOwnHistory: () => {} } as unknown as EditingStage}>
       <div ref={setOverlay} style={{ position: 'relative', inlineSize: 200, blockSize: 100 }} />
-      <MarkableContext value={picture}>
-        <MarkupPanel tools={['brush', 'erase']} onChange={onChange} />
+      <MarkableContext value={marked}>
+        <MarkupPanel tools={tools} onChange={onChange} />
       </MarkableContext>
     </StageContext>
   )
@@ -59,5 +67,38 @@ it('marks with a tap of the brush, and tells when nothing is marked any more', a
   expect(onChange).toHaveBeenCalledTimes(calls + 1)
   await page.getByRole('button', { name: 'Reset' }).click()
   await expect.poll(() => onChange.mock.lastCall?.[0]).toBeNull()
+  await expect.element(page.getByRole('button', { name: 'Brush' })).toHaveAttribute('aria-pressed', 'true')
+})
+
+it.each([
+  ['while the picture is looked at', false],
+  ['before the picture is there', true],
+])('a tap %s waits and then chooses the thing', async (_, isBefore) => {
+  const looked = new Deferred()
+  const mask = new OffscreenCanvas(200, 100)
+  mask.getContext('2d')!.fillRect(0, 0, 150, 100)
+  const at = vi.fn(async () => ({ mask: mask.transferToImageBitmap(), share: 0.75 }))
+  const things = { study: () => looked.promise, at }
+  setEnvironment(new AppEnvironment(fakePlatform(), { vision: { things } } as unknown as Engine))
+  const marked: Markable = { ...picture, looked: {}, ...(isBefore && { touched: { x: 0.5, y: 0.5 } }) }
+  const onChange = vi.fn<(mask: Blob | null) => void>()
+  await render(<Editor onChange={onChange} tools={['touch', 'brush']} marked={marked} />)
+  if (!isBefore) {
+    const { left, top } = page.getByTestId('marks').element().getBoundingClientRect()
+    zoom.strokes!.begin(new PointerEvent('pointerdown', { clientX: left + 100, clientY: top + 50 }))
+    zoom.strokes!.end()
+  }
+  expect(onChange).not.toHaveBeenCalled()
+  looked.complete()
+  await expect.poll(() => onChange.mock.lastCall?.[0]).toBeInstanceOf(Blob)
+  expect(at).toHaveBeenCalledExactlyOnceWith({ x: 0.5, y: 0.5 })
+  const { data } = await maskPixels(onChange.mock.lastCall![0]!)
+  expect([10, 190].map((x) => data[(50 * 200 + x) * 4])).toEqual([255, 0])
+})
+
+it('takes the brush where things cannot be found', async () => {
+  const things = { study: () => Promise.reject(new Error('No model')) }
+  setEnvironment(new AppEnvironment(fakePlatform(), { vision: { things } } as unknown as Engine))
+  await render(<Editor onChange={() => {}} tools={['touch', 'brush']} marked={{ ...picture, looked: {} }} />)
   await expect.element(page.getByRole('button', { name: 'Brush' })).toHaveAttribute('aria-pressed', 'true')
 })

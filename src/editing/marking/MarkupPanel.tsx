@@ -18,7 +18,7 @@ const markTools: readonly MarkTool[] = ['touch', 'brush', 'lasso', 'erase']
 const [finest, widest] = [6, 100]
 
 interface MarkupPanelProps {
-  /** What a person can mark with, in the order of the panel; the first one is taken as soon as it works. */
+  /** What a person can mark with, in the order of the panel; the first one that works is taken. */
   tools?: readonly MarkTool[]
   /** Says what happens to the marked part, and what goes on then; without it there is no such button. */
   action?: string

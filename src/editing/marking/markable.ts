@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import { type EditingStage, useStage } from '@/editing/canvas/stage'
 import type { FacePlace } from '@/engine/vision/visionEngine'
+import type { Point } from '@/gui_widgets/images/panZoom'
 import type { Value } from '@/platform/notifier'
 
 /** Something that a person can mark a part of: a photo, or a frame of a film. */
@@ -11,6 +12,8 @@ export interface Markable {
   readonly taken?: ImageBitmap
   /** While it is the same object, what was found in the picture counts. */
   readonly looked: object
+  /** Where somebody touched it before it was there. */
+  readonly touched?: Point
   /** People are marked more easily from close by. */
   findFaces(): Promise<readonly FacePlace[]>
 }

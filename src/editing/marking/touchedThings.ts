@@ -11,8 +11,8 @@ import { ValueNotifier } from '@/platform/notifier'
  * open; afterwards every touch is quick.
  */
 class TouchedThings {
-  /** Whether the picture that was asked for last has been looked at. */
-  readonly ready = new ValueNotifier(false)
+  /** How far it is with the picture that was asked for last. */
+  readonly state = new ValueNotifier<'looking' | 'ready' | 'failed'>('looking')
   #picture: object | null = null
   #looking: Promise<void> = Promise.resolve()
 
@@ -20,7 +20,7 @@ class TouchedThings {
   study({ looked, taken, shown: { value: shown } }: Markable): Promise<void> {
     if (!shown || looked === this.#picture) return this.#looking
     this.#picture = looked
-    this.ready.value = false
+    this.state.value = 'looking'
     this.#looking = this.#look(looked, taken ?? shown.image)
     return this.#looking
   }
@@ -28,10 +28,12 @@ class TouchedThings {
   async #look(picture: object, image: ImageBitmap): Promise<void> {
     try {
       await engine().vision.things.study(image)
-      if (this.#picture === picture) this.ready.value = true
+      if (this.#picture === picture) this.state.value = 'ready'
     } catch (error) {
       logWarning('Things cannot be marked by a touch', error)
-      if (this.#picture === picture) this.#picture = null
+      if (this.#picture !== picture) return
+      this.#picture = null
+      this.state.value = 'failed'
     }
   }
 
@@ -42,7 +44,7 @@ class TouchedThings {
   async meant(picture: Markable, marks: Blob, { exact = false, alone = false }): Promise<MeantThing> {
     await this.study(picture)
     const { things } = engine().vision
-    if (!this.ready.value) return { mask: marks }
+    if (this.state.value !== 'ready') return { mask: marks }
     if (!exact && !alone) return things.meant(marks)
     const mask = exact ? marks : await things.outlined(marks)
     return { mask, staying: await things.staying(mask) }
@@ -51,7 +53,7 @@ class TouchedThings {
   /** A mark over the thing at a place; on a thing that is marked already over the part of it. */
   async markAt(picture: Markable, at: Point, marks: readonly Mark[]): Promise<Mark | null> {
     await this.study(picture)
-    if (!this.ready.value) return null
+    if (this.state.value !== 'ready') return null
     const instead = marks.findLast(({ thing }) => thing && covers(thing.mask, at))
     const { things } = engine().vision
     // A part of the smallest part is none: then the whole thing is meant again.

@@ -23,7 +23,7 @@ export function useMarkNames(): Record<MarkTool, string> {
 }
 
 interface MarkingOptions {
-  /** What a person can mark with; the first one is taken as soon as it works. */
+  /** What a person can mark with; the first one that works is taken. */
   tools: readonly MarkTool[]
   /** Whether undo and redo take marks back. */
   open?: boolean
@@ -38,12 +38,12 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   const { workingOnYourPhoto } = useTexts('io')
   const [marks] = useState(() => new Marks())
   const things = touchedThings()
-  const ready = useValue(things.ready)
+  const canTouch = useValue(things.state) !== 'failed'
   const [chosen, setChosen] = useState<MarkTool | null>(null)
   const changes = useValue(marks.changes)
   const isUsable = (one: MarkTool) => one !== 'erase' || changes.at > 0
-  // What a person has begun with stays, also when a touch is answered at once meanwhile.
-  const tool = chosen && isUsable(chosen) ? chosen : tools.find((one) => (one === 'touch' ? ready : isUsable(one)))!
+  // A touch that comes early waits until the picture has been looked at. What a person has begun with stays.
+  const tool = chosen && isUsable(chosen) ? chosen : tools.find((one) => (one === 'touch' ? canTouch : isUsable(one)))!
 
   // Where nothing is marked, nothing can be taken away.
   useEffect(() => {
@@ -95,5 +95,10 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
         }, workingOnYourPhoto),
       { showAfter: 600 },
     )
+  const touchEarly = useLatest(() => {
+    if (picture.touched && tool === 'touch') void touch(picture.touched)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each picture
+  useEffect(() => touchEarly.current(), [picture])
   return { marks, changes, isUsable, tool, choose, touch }
 }

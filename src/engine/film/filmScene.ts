@@ -200,7 +200,8 @@ export function hiddenIn(item: TimelineItem, folder: string): HiddenFaces | null
 
 const opacityAt = (item: TimelineItem, seconds: number): number => clamp(valueAt(item, 'opacity', seconds) / 100)
 
-function cutOutAt({ cutOut = {}, ...item }: TimelineItem, second: number, folder: string): CutOut | null {
+/** What of an item is cut away at a second of its file; null where all of it shows. */
+export function cutOutAt({ cutOut = {}, ...item }: TimelineItem, second: number, folder: string): CutOut | null {
   const { mattePath, rangeStartPos = 0, rangeEndPos = Number.POSITIVE_INFINITY } = cutOut
   const isCut = mattePath !== undefined || item.chromaKeyTransparent === true
   if (!isCut || second < rangeStartPos || second > rangeEndPos) return null

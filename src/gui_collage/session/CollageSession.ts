@@ -1,11 +1,13 @@
 import { platform } from '@/app/environment'
-import { FutureStreamer } from '@/app/logging/serialQueue'
+import { logWarning } from '@/app/logging/log'
+import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
 import { creditPriceFor } from '@/credits/prices'
 import { spendCredits } from '@/credits/wallet'
 import { type Collage, swapFrameImages, switchCollageLayout } from '@/gui_collage/layout/collage'
 import type { CollageLayout } from '@/gui_collage/layout/collageLayout'
 import { focusOf } from '@/gui_collage/layout/matching'
 import { captureCollageImage } from '@/gui_collage/paint/captureCollageImage'
+import { drawCover } from '@/gui_collage/paint/drawCover'
 import { CollagePictures } from '@/gui_collage/session/CollagePictures'
 import { type CollageDocument, writeCollageDocument } from '@/gui_collage/session/collageDocument'
 import type { FaceBox } from '@/media/faces/faceBoxes'
@@ -15,7 +17,7 @@ import { nextTimeMs } from '@/platform/files'
 import { ValueNotifier } from '@/platform/notifier'
 import { DocumentSession } from '@/projects/DocumentSession'
 import type { HeldProject } from '@/projects/heldProject'
-import { procFolderOf } from '@/projects/projectFolder'
+import { ownCoverOf, procFolderOf } from '@/projects/projectFolder'
 
 export const documentPath = (folder: string): string => `${folder}collage.json`
 
@@ -41,6 +43,8 @@ export class CollageSession extends DocumentSession<Collage> {
   photoEditor: { close(): Promise<void> } | null = null
   readonly #receipts = new WeakMap<Collage, Receipt>()
   readonly #exports = new FutureStreamer()
+  /** What the tile of the project shows. */
+  #cover: { readonly collage: Collage; readonly focus: CollagePictures['focus'] } | null = null
 
   private constructor(project: HeldProject, { collage, focus, change, paid }: CollageDocument) {
     super(project, { all: [collage], at: 0 }, mostSteps)
@@ -112,7 +116,25 @@ export class CollageSession extends DocumentSession<Collage> {
     const { change, paid } = this.#receiptOf(collage)
     const document = { collage, focus: this.pictures.focus, change, paid }
     await platform().files.write(documentPath(this.folder), writeCollageDocument(document))
+    void this.#writeCover()
   }
+
+  /** The tile of the project shows the collage as it is, also before anybody saves it as a picture. */
+  readonly #writeCover = newestOnly<void>(async () => {
+    const collage = this.kept
+    const { focus } = this.pictures
+    if (this.#cover?.collage === collage && this.#cover.focus === focus) return
+    this.#cover = { collage, focus }
+    try {
+      await this.pictures.settled(collage)
+      const cover = drawCover(collage, this.pictures.materialOf(collage), (photo) => this.pictures.photo(photo) ?? null)
+      if (this.project.exists)
+        await platform().files.write(ownCoverOf(this.folder), await platform().codec.encode(cover, 'png'))
+      cover.close()
+    } catch (error) {
+      logWarning(`The tile of ${this.folder} shows an older picture`, error)
+    }
+  })
 
   /** The credits that saving what shows costs now. */
   get price(): number {
@@ -152,7 +174,7 @@ export class CollageSession extends DocumentSession<Collage> {
 
   protected override async leave(): Promise<void> {
     await this.photoEditor?.close()
-    await this.#exports.idle()
+    await Promise.all([this.#exports.idle(), this.#writeCover()])
     this.pictures.close()
   }
 }

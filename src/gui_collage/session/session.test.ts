@@ -4,18 +4,23 @@ import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import { collageTools } from '@/gui_collage/collageTools'
-import { rotateFrameImage } from '@/gui_collage/layout/collage'
+import { type Collage, rotateFrameImage } from '@/gui_collage/layout/collage'
 import { updateLayoutStyle } from '@/gui_collage/layout/collageStyle'
 import { documentPath } from '@/gui_collage/session/CollageSession'
 import { looksTruncated, sniffImageFormat } from '@/gui_collage/session/imageDecodeFailure'
 import { addFramePhoto } from '@/gui_collage/session/projectPhotos'
 import { beginCollage, reopenCollage } from '@/gui_collage/session/startCollage'
+import { scanProjects } from '@/media/projects/projectList'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { procFolderOf, projectsFolder } from '@/projects/projectFolder'
+import { ownCoverOf, procFolderOf, projectsFolder } from '@/projects/projectFolder'
 
 // Painting takes a worker, which only browsers have.
 const captureCollageImage = vi.hoisted(() => vi.fn(async () => new Blob(['picture'])))
 vi.mock('@/gui_collage/paint/captureCollageImage', () => ({ captureCollageImage }))
+const drawCover = vi.hoisted(() =>
+  vi.fn((_: Collage) => ({ width: 1, height: 1, data: new Uint8ClampedArray(4), close() {} })),
+)
+vi.mock('@/gui_collage/paint/drawCover', () => ({ drawCover }))
 
 const faces = vi.fn()
 const vision = { setBase: async () => ({ width: 1, height: 1 }), faces, close: async () => {} }
@@ -134,7 +139,20 @@ test('each change is paid for once, also after the project was closed', async ()
   again.change((now) => rotateFrameImage(now, 0))
   const last = await again.export()
   expect(credits()).toBe(3)
-  expect(platform.files.list(procFolderOf(again.folder)).map(({ path }) => path)).toEqual([last])
+  const stored = platform.files.list(procFolderOf(again.folder)).map(({ path }) => path)
+  expect(stored.filter((path) => path !== ownCoverOf(again.folder))).toEqual([last])
+})
+
+test('its project shows the collage as it is, also one that was never saved', async () => {
+  const session = await beginCollage(photos, {})
+  const cover = ownCoverOf(session.folder)
+  await vi.waitFor(() => expect(platform.files.has(cover)).toBe(true))
+  const rows = await scanProjects({ featureKind: 'collage', listProjects: async () => [session.folder] })
+  expect(rows).toMatchObject([{ preview: cover, media: [cover] }])
+  session.change((now) => rotateFrameImage(now, 0))
+  // Whoever leaves at once finds it there, too.
+  await session.close()
+  expect(drawCover.mock.lastCall![0]).toBe(session.kept)
 })
 
 test.each<[string, number[], type: string, truncated: boolean]>([

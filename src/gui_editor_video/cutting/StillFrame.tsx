@@ -1,14 +1,15 @@
-import { type ComponentProps, type ReactNode, useEffect, useMemo, useState } from 'react'
-import { OverStage } from '@/editing/canvas/OverPicture'
+import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { OverPicture, OverStage } from '@/editing/canvas/OverPicture'
 import { StageContext, useStage } from '@/editing/canvas/stage'
 import { type Markable, MarkableContext } from '@/editing/marking/markable'
 import type { TimelineItem } from '@/engine/film/film'
+import { fileSecond } from '@/engine/film/times'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import styles from '@/gui_editor_video/cutting/cutting.module.css'
 import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
 import { frameOf } from '@/gui_editor_video/items/itemFrame'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
-import { PanZoomController } from '@/gui_widgets/images/panZoom'
+import { PanZoomController, type Point } from '@/gui_widgets/images/panZoom'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { ValueNotifier } from '@/platform/notifier'
 
@@ -26,7 +27,7 @@ interface StillFrameProps {
 
 /** One frame of a clip in the place of the film: fingers mark it, and zoom it as a photo. */
 export function StillFrame({ item, second, hidden, children }: StillFrameProps) {
-  const { procFolder } = useFilmSession()
+  const { procFolder, playhead } = useFilmSession()
   const stage = useStage()
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   const [zoom] = useState(() => new PanZoomController())
@@ -36,25 +37,49 @@ export function StillFrame({ item, second, hidden, children }: StillFrameProps) 
     return taken && { taken, image: await withFacesHidden(item, procFolder, taken, second) }
   }
   const frame = useLoaded(load, [item.activeVersion, second])
-  const picture = useMemo(() => stillOf(frame), [frame])
-  useEffect(
-    () => () => {
+  /** A tap on the film, before this frame of it was there. */
+  const early = useRef<{ second: number; at: Point } | null>(null)
+  const picture = useMemo(() => {
+    const touched = early.current?.second === second ? early.current.at : undefined
+    return { ...stillOf(frame), touched: frame ? touched : undefined }
+  }, [frame, second])
+  useEffect(() => {
+    if (frame) early.current = null
+    return () => {
       frame?.taken.close()
       frame?.image.close()
-    },
-    [frame],
-  )
+    }
+  }, [frame])
+  const isHidden = hidden || !frame
   return (
-    <StageContext value={own}>
-      <MarkableContext value={picture}>
-        <OverStage>
-          <div className={styles.still} hidden={hidden || !frame}>
-            <EditorCanvas session={picture} controller={zoom} onOverlay={setOverlay} />
-          </div>
-        </OverStage>
-        {children}
-      </MarkableContext>
-    </StageContext>
+    <>
+      {isHidden && (
+        <OverPicture>
+          <button
+            type="button"
+            className={styles.tap}
+            tabIndex={-1}
+            aria-hidden
+            onClick={({ nativeEvent: { offsetX, offsetY }, currentTarget: { offsetWidth, offsetHeight } }) => {
+              early.current = {
+                second: fileSecond(item, playhead.value - item.startSec),
+                at: { x: offsetX / offsetWidth, y: offsetY / offsetHeight },
+              }
+            }}
+          />
+        </OverPicture>
+      )}
+      <StageContext value={own}>
+        <MarkableContext value={picture}>
+          <OverStage>
+            <div className={styles.still} hidden={isHidden}>
+              <EditorCanvas session={picture} controller={zoom} onOverlay={setOverlay} />
+            </div>
+          </OverStage>
+          {children}
+        </MarkableContext>
+      </StageContext>
+    </>
   )
 }
 

@@ -6,7 +6,7 @@ import { backgroundJobs, isActive, type JobRecord, newJobRecord } from '@/jobs/b
 import { isWithin } from '@/jobs/jobPages'
 import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
-import { procFolderOf } from '@/projects/projectFolder'
+import { ownCoverOf, procFolderOf } from '@/projects/projectFolder'
 
 /** What each job writes: the film as it was when the person asked for it. */
 const exportedFilms = service(() => new Map<string, VideoProjectDocument>())
@@ -77,7 +77,7 @@ async function writeOut(
       status: 'processing',
       progress: 0,
       onDevice: true,
-      wish: { imagePath: `${folder}0.png` },
+      wish: { imagePath: ownCoverOf(project) },
     }),
   )
   begun()

@@ -4,7 +4,7 @@ import { hidingAt, knownCovers, type StoredCovers } from '@/engine/film/faces/co
 import type { TimelineItem } from '@/engine/film/film'
 import { hiddenIn } from '@/engine/film/filmScene'
 import type { HiddenFaces } from '@/engine/film/scene'
-import { frameOf, isPicture } from '@/gui_editor_video/items/itemFrame'
+import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import type { Stop } from '@/platform/notifier'
 
 /** A face keeps so few pixels a side, and a whole picture in which somebody is hidden somewhere: nobody is known by them. */
@@ -27,18 +27,7 @@ export async function withFacesHidden(
   const hidden = hiddenIn(item, folder)
   if (!hidden) return image
   const covers = await Promise.all(hidden.faces.map((one) => knownCovers(one, hidden.known, jsonIn)))
-  return painted(image, hidingAt(hidden, covers, second))
-}
-
-/** An item at a second of its file as others may see it; `side` is the shorter one. Null for what cannot be read. */
-export async function shownFrame(
-  item: TimelineItem,
-  folder: string,
-  second: number,
-  side: number,
-): Promise<ImageBitmap | null> {
-  const image = await frameOf(item, folder, second, side)
-  return image && withFacesHidden(item, folder, image, isPicture(item) ? 0 : second)
+  return painted(image, hidingAt(hidden, covers, isPicture(item) ? 0 : second))
 }
 
 /** The same for pictures that are drawn again and again, and cannot wait. */

@@ -5,7 +5,8 @@ import { flowRequest } from '@/gui_editor/tools/ai/requests'
 import { WiderFrame } from '@/gui_editor/tools/outPaint/WiderFrame'
 import type { ClipWish } from '@/gui_editor_video/changing/ClipChanges'
 import { type ClipToChange, ClipTool } from '@/gui_editor_video/changing/ClipTool'
-import { shownFrame } from '@/gui_editor_video/faces/hiddenPictures'
+import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
+import { frameOf } from '@/gui_editor_video/items/itemFrame'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useLoaded } from '@/gui_widgets/useLoaded'
@@ -21,7 +22,11 @@ function Wider({ clip: { item, start } }: { clip: ClipToChange }) {
   const { procFolder, playhead } = useFilmSession()
   const { widerClipHint } = useTexts('video')
   const [second] = useState(() => fileSecond(item, Math.max(0, playhead.value - item.startSec)))
-  const image = useLoaded(() => shownFrame(item, procFolder, second, frameSide), [item.activeVersion])
+  const load = async () => {
+    const taken = await frameOf(item, procFolder, second, frameSide)
+    return taken && withFacesHidden(item, procFolder, taken, second)
+  }
+  const image = useLoaded(load, [item.activeVersion])
   if (!image) return <ProgressRing size={32} className={panels.waiting} />
   return (
     <WiderFrame

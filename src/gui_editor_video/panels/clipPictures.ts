@@ -2,7 +2,7 @@ import { logWarning } from '@/app/logging/log'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
-import { shownFrame, withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
+import { asPlayed, playedFrame } from '@/gui_editor_video/cutting/cutPictures'
 import { clipAt } from '@/gui_editor_video/film/timeline'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -55,8 +55,8 @@ function shownAbout(path: string, item: TimelineItem, seconds: number): ImageBit
 async function pictureOf({ item, seconds }: ItemMoment, folder: string): Promise<ImageBitmap | null> {
   try {
     const near = isPicture(item) ? null : shownAbout(filmFilePath(folder, mediumOf(item)), item, seconds)
-    if (near) return await withFacesHidden(item, folder, near, thumbnailPlayer().secondOf(near))
-    return await shownFrame(item, folder, fileSecond(item, seconds), side)
+    if (near) return await asPlayed(item, folder, near, thumbnailPlayer().secondOf(near))
+    return await playedFrame(item, folder, fileSecond(item, seconds), side)
   } catch (error) {
     logWarning('Tiles have no picture of the film', error)
     return null

@@ -10,8 +10,8 @@ import { versionFolder } from '@/engine/film/filmFiles'
 import { endOf, filmEnd } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
 import { clipDirPath } from '@/gui_editor_video/clipPaths'
+import { playedFrame } from '@/gui_editor_video/cutting/cutPictures'
 import { filmInWriting } from '@/gui_editor_video/export/exportFilm'
-import { shownFrame } from '@/gui_editor_video/faces/hiddenPictures'
 import { newClip, type Order, placeClip } from '@/gui_editor_video/film/edits/add'
 import { withGrownCounters, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
 import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
@@ -22,17 +22,17 @@ import { chosenAt, type Found, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
 import { partFrom } from '@/gui_editor_video/range/range'
-import { arrivalNote, isNote, isStillNeeded, projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import { arrivalNote, isStillNeeded, notedBy, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { folderOf, nameOf } from '@/platform/filePaths'
+import { nameOf } from '@/platform/filePaths'
 import { Notifier, type Stop, type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
 import type { HeldProject } from '@/projects/heldProject'
-import { procFolderOf, projectMoves, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
+import { ownCoverOf, procFolderOf, projectMoves, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
 
 export const mostSteps = 50
 
@@ -462,17 +462,18 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const clip = this.kept.videoClips[0]
     if (!clip) return
     const { mediaClipId = clip.clipId, thumbnailVersion, trimStartSec, faceBlurConfig } = clip
+    const cut = [clip.cutOut, clip.chromaKeyTransparent, clip.chromaKeyColor]
     // Whoever is hidden there is hidden better once they were followed.
     const followed = faceBlurConfig?.targetFaces.filter((face) =>
       platform().files.has(this.procFolder + coversFile(clip, face)),
     )
-    const key = JSON.stringify([mediaClipId, thumbnailVersion, trimStartSec, faceBlurConfig, followed?.length])
+    const key = JSON.stringify([mediaClipId, thumbnailVersion, trimStartSec, faceBlurConfig, followed?.length, cut])
     if (key === this.#thumbnail) return
     this.#thumbnail = key
     try {
-      const image = await shownFrame(clip, this.procFolder, clip.contentOffsetSec + trimStartSec, thumbnailSide)
+      const image = await playedFrame(clip, this.procFolder, clip.contentOffsetSec + trimStartSec, thumbnailSide)
       if (image && this.project.exists)
-        await platform().files.write(`${this.procFolder}0.png`, await platform().codec.encode(image, 'png'))
+        await platform().files.write(ownCoverOf(this.folder), await platform().codec.encode(image, 'png'))
       image?.close()
     } catch (error) {
       logWarning('Project thumbnail refresh failed', error)
@@ -509,7 +510,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       .flatMap(({ path, folder }) => (folder ? [] : path.slice(this.procFolder.length)))
     const films = [...this.steps.all, filmInWriting(this.folder) ?? this.kept]
     const named = new Set(films.flatMap((film) => [...filesNamedBy(film)]))
-    for (const path of paths) if (isNote(nameOf(path))) named.add(`${folderOf(path)}/`)
+    for (const path of paths.flatMap(notedBy)) named.add(path)
     for (const path of paths) if (!isStillNeeded(path, named)) await files.remove(this.procFolder + path)
   }
 }

@@ -1,3 +1,4 @@
+import { folderOf, nameOf } from '@/platform/filePaths'
 import { procFolderOf } from '@/projects/projectFolder'
 
 export const projectStatePath = (project: string): string => `${procFolderOf(project)}project_state.json`
@@ -8,8 +9,16 @@ export const arrivalNote = 'arriving.json'
 /** Lies where a version of a clip belongs that is still being made, and tells which part of the film it changes. */
 export const changeNote = 'changing.json'
 
-/** Whether a file's folder is waited for although no step names it. */
-export const isNote = (name: string): boolean => name === arrivalNote || name === changeNote
+/** Lies beside a voice that is not in the film yet, under the same name, and tells where it belongs. */
+export const voiceNoteOf = (voice: string): string => voice.replace(/\.m4a$/, '.json')
+export const voiceOfNote = (note: string): string => note.replace(/\.json$/, '.m4a')
+export const isVoiceNote = (path: string): boolean => /\/voice_over_\d+\.json$/.test(path)
+
+/** What a note is about: it has to stay although no step names it. */
+export function notedBy(path: string): string[] {
+  if ([arrivalNote, changeNote].includes(nameOf(path))) return [`${folderOf(path)}/`]
+  return isVoiceNote(path) ? [path, voiceOfNote(path)] : []
+}
 
 /** What lies in a film's folder and is no medium of one of its items. */
 const ownFiles = /^(project_state[^/]*\.json|0\.png|export_final\.\w+)$/

@@ -165,6 +165,30 @@ test('a clip that was on its way when the film was left is there when it opens a
   expect(clipsOf(again)).toEqual(['clip_0'])
 })
 
+test('what was spoken when the page was killed lies at its place, once', async () => {
+  const session = (await begin(film('a')))!
+  const { files } = platform()
+  const audio = `${session.procFolder}audio/voice_over_`
+  await files.write(`${audio}1.m4a`, film('spoken', { duration: 5 }))
+  await files.write(`${audio}1.json`, '{"startSec":1,"beginSec":3}')
+  // The next start of the app finds this one, and of the others nothing was spoken.
+  await files.write(`${audio}2.json`, '{"startSec":2,"beginSec":3}')
+  await files.write(`${audio}3.m4a`, film('countdown', { duration: 2 }))
+  await files.write(`${audio}3.json`, '{"startSec":2,"beginSec":3}')
+  await files.write(`${audio}4.m4a`, film('unnoted'))
+  // A film that is closed before it takes them keeps them.
+  await session.close()
+  for (let times = 0; times < 2; times++) {
+    const again = (await reopenFilm(session.folder))!
+    expect(again.kept.audioClips).toMatchObject([{ startSec: 1, trimStartSec: 3, durationSec: 2 }])
+    await again.close()
+    const left = files.list(`${session.procFolder}audio`).map(({ path }) => nameOf(path))
+    expect(left).toEqual(['voice_over_1.m4a', 'voice_over_2.json'])
+    // The page died before the note was gone.
+    await files.write(`${audio}1.json`, '{"startSec":1,"beginSec":3}')
+  }
+})
+
 test('what lies on a film goes, too, when its file was never stored', async () => {
   const session = (await begin(film('a')))!
   await session.addOnTop(film('b'))

@@ -16,6 +16,7 @@ import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { arrivalNote, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import type { ArrivingClip, PickedClip } from '@/gui_editor_video/session/takeIn'
 import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
+import { takeUpVoices } from '@/gui_editor_video/sound/voiceNotes'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
@@ -94,6 +95,7 @@ export async function reopenFilm(folder: string): Promise<FilmSession | null> {
     await session.close()
     return null
   }
+  await takeUpVoices(session).catch((error) => logError('A voice was not brought into the film', error))
   const { playhead } = (await readProjectConfig(folder)) ?? {}
   if (typeof playhead === 'number') session.seek(playhead)
   return session

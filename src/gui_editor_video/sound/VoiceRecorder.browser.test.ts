@@ -63,7 +63,10 @@ async function speak(): Promise<void> {
 test('what was spoken lies where the film was, as long as its file; taken back it can come again', async () => {
   await speak()
   expect([recorder.state.value, isMuted(), session.spoken.value?.startSec]).toEqual(['recording', true, 2])
+  const note = `${session.procFolder}${session.spoken.value!.audioFilePath!.replace('m4a', 'json')}`
+  await expect.poll(() => platform().files.has(note)).toBe(true)
   await recorder.end()
+  expect(platform().files.has(note)).toBe(false)
   const [voice] = session.kept.audioClips
   expect(voice).toMatchObject({ startSec: 2, trimStartSec: expect.closeTo(3, 1), contentDurationSec: 8 })
   expect(voice!.trimStartSec + voice!.durationSec).toBe(8)

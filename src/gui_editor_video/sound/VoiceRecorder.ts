@@ -7,6 +7,7 @@ import { remove } from '@/gui_editor_video/film/edits/remove'
 import { addVoice, voiceLabel } from '@/gui_editor_video/film/edits/sound'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { forgetVoice, noteVoice } from '@/gui_editor_video/sound/voiceNotes'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { showAccessSheet } from '@/media/pick/AccessSheet'
@@ -23,6 +24,8 @@ const tellRate = 50
 const quietest = 60
 /** Who is so near to the end has seen the film. */
 const atEnd = 0.05
+/** After so many pictures one knows well when the film began. */
+const enoughPictures = 20
 
 type State = 'idle' | 'opening' | 'counting' | 'recording' | 'ending'
 
@@ -61,7 +64,7 @@ export class VoiceRecorder {
     const isLeft = () => this.#path !== path || this.state.value !== 'opening'
     let recording: Recording
     try {
-      recording = await platform().microphone.record(this.session.procFolder + path)
+      recording = await platform().microphone.record(this.#file)
     } catch (error) {
       if (isLeft()) return
       this.#release()
@@ -118,16 +121,32 @@ export class VoiceRecorder {
     silent.value = true
     this.#stops.push(
       player.position.listen((seconds) => {
-        if (player.state.value === 'playing' && seconds > this.#fromSec)
-          this.#filmBegan.push(player.seenMs / 1000 - (seconds - this.#fromSec))
+        if (player.state.value !== 'playing' || seconds <= this.#fromSec) return
+        const pictures = this.#filmBegan.push(player.seenMs / 1000 - (seconds - this.#fromSec))
+        if (pictures === enoughPictures) this.#note()
       }),
     )
     player.play({ from: this.#fromSec, to: end })
     this.state.value = 'recording'
+    this.#note()
     this.#stops.push(
       // Words belong to pictures. At the end of the film somebody may finish their sentence.
       player.state.listen((state) => void (state === 'paused' && playhead.value < end - atEnd && this.end())),
     )
+  }
+
+  get #file(): string {
+    return this.session.procFolder + this.#path
+  }
+
+  /** How much of the file had gone by when the film began, or since `unseen` while nobody has seen it play. */
+  #beginSec(unseen: number): number {
+    const seen = this.#filmBegan.toSorted((one, other) => one - other)[this.#filmBegan.length >> 1]
+    return Math.max(0, (seen ?? unseen) - this.#fileBegan)
+  }
+
+  #note(): void {
+    void noteVoice(this.#file, { startSec: this.#fromSec, beginSec: this.#beginSec(now()) })
   }
 
   #hear(decibels: number): void {
@@ -139,7 +158,7 @@ export class VoiceRecorder {
     const each = levelRate / tellRate
     this.#levels.push(...Array.from({ length: each * 2 }, () => Math.round(share * 255)))
     const durationSec = this.#levels.length / 2 / levelRate
-    session.levels.put(session.procFolder + this.#path, { values: Uint8Array.from(this.#levels), peak: 0 })
+    session.levels.put(this.#file, { values: Uint8Array.from(this.#levels), peak: 0 })
     session.spoken.value = newItem({
       clipId: '',
       label: voiceLabel,
@@ -158,9 +177,12 @@ export class VoiceRecorder {
     this.session.player.pause()
     try {
       await recording.stop()
-      const probe = await engine().probe(this.session.procFolder + this.#path)
+      const probe = await engine().probe(this.#file)
       if (!probe?.duration) throw new PlatformError('failed', 'Nothing was recorded')
       this.#put(probe.duration)
+      // Only what is written is there also after a killed page.
+      await this.session.store()
+      await forgetVoice(this.#file)
     } catch (error) {
       tellFailure(error)
     } finally {
@@ -169,12 +191,11 @@ export class VoiceRecorder {
   }
 
   #put(durationSec: number): void {
-    const filmBegan = this.#filmBegan.sort((one, other) => one - other)[this.#filmBegan.length >> 1]
     // A film that never began to play had nothing to be in step with.
-    const beginSec = clamp((filmBegan ?? this.#fileBegan) - this.#fileBegan, 0, durationSec)
+    const beginSec = Math.min(this.#beginSec(0), durationSec)
     const sound = { path: this.#path, durationSec }
     const { session } = this
-    session.levels.forget(session.procFolder + this.#path)
+    session.levels.forget(this.#file)
     const before = session.kept.audioClips
     session.change((now) => addVoice(now, sound, this.#fromSec, beginSec))
     const added = session.kept.audioClips.find((item) => !before.includes(item))
@@ -192,9 +213,11 @@ export class VoiceRecorder {
       session.player.pause()
       session.seek(this.#fromSec)
     }
-    const recording = this.#recording
+    const [recording, file] = [this.#recording, this.#file]
     this.#release()
-    if (recording) await discard(recording)
+    if (!recording) return
+    await discard(recording)
+    await forgetVoice(file)
   }
 
   /** All is as it was before, however the recording ended. */

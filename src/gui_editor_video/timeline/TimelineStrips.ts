@@ -1,6 +1,8 @@
 import { platform } from '@/app/environment'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
+import { fileSecond } from '@/engine/film/times'
+import { CutPictures } from '@/gui_editor_video/cutting/cutPictures'
 import { HiddenPictures } from '@/gui_editor_video/faces/hiddenPictures'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { pictureSlots, pictureStep, pictureWidth } from '@/gui_editor_video/timeline/pictureSlots'
@@ -40,6 +42,7 @@ export class TimelineStrips {
   /** The seconds that were asked for and did not come. */
   readonly #requests = new Map<string, { seconds: Set<number>; stop: Stop }>()
   readonly #hidden: HiddenPictures
+  readonly #cut: CutPictures
   readonly #stopListening: Stop
 
   constructor(
@@ -47,6 +50,10 @@ export class TimelineStrips {
     readonly changed: () => void,
   ) {
     this.#hidden = new HiddenPictures(film, changed)
+    this.#cut = new CutPictures(film, {
+      frame: (path, second) => this.#frame(path, second),
+      picture: (path) => this.picture(path),
+    })
     this.#stopListening = platform().files.changes.listen((changes) => {
       // What could not be read before is worth another try.
       for (const { path } of changes) if (this.#requests.delete(path)) changed()
@@ -64,26 +71,34 @@ export class TimelineStrips {
     const { left, width } = place
     const picture = this.picture(path)
     if (!picture) return
-    const image = this.#hidden.of(item, picture, 0)
+    const hidden = this.#hidden.of(item, picture, 0)
     const first = left + Math.max(0, Math.floor((box.from - left) / pictureWidth)) * pictureWidth
-    for (let at = first; at < Math.min(box.to, left + width); at += pictureWidth)
-      drawCovering(canvas, image, [at, box.top, pictureWidth, box.height])
+    for (let at = first; at < Math.min(box.to, left + width); at += pictureWidth) {
+      const second = fileSecond(item, ((at - left) / width) * item.durationSec)
+      drawCovering(canvas, this.#cut.of(item, hidden, second), [at, box.top, pictureWidth, box.height])
+    }
   }
 
   #drawFilm(canvas: CanvasRenderingContext2D, path: string, item: TimelineItem, place: Place, box: StripBox): void {
-    const missing = this.#wanted.get(path) ?? []
-    this.#wanted.set(path, missing)
     const step = pictureStep(item, place)
     let shown: ImageBitmap | null = null
     for (const { seconds, left, width } of pictureSlots(item, place, box.from, box.to)) {
-      const exact = thumbnailPlayer().nearest(path, seconds)
-      if (!exact) missing.push(seconds)
       // Until it comes, the picture beside it is nearer to the truth than none.
-      shown = exact ?? coarser(path, seconds, step) ?? shown
+      shown = this.#frame(path, seconds) ?? coarser(path, seconds, step) ?? shown
       if (!shown) continue
-      const image = this.#hidden.of(item, shown, thumbnailPlayer().secondOf(shown))
+      const second = thumbnailPlayer().secondOf(shown)
+      const image = this.#cut.of(item, this.#hidden.of(item, shown, second), second)
       drawCovering(canvas, image, [left, box.top, width, box.height])
     }
+  }
+
+  /** A frame of a film, once it is there. */
+  #frame(path: string, seconds: number): ImageBitmap | null {
+    const missing = this.#wanted.get(path) ?? []
+    this.#wanted.set(path, missing)
+    const frame = thumbnailPlayer().nearest(path, seconds)
+    if (!frame) missing.push(seconds)
+    return frame
   }
 
   /** A small copy of a picture, once it is there. */

@@ -1,6 +1,6 @@
 /** Draws a picture so that it fills a box: what reaches beyond is cut off on both sides alike. */
 export function drawCovering(
-  canvas: CanvasRenderingContext2D,
+  canvas: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
   image: ImageBitmap,
   [left, top, width, height]: readonly [left: number, top: number, width: number, height: number],
 ): void {

@@ -3,7 +3,7 @@ import { type FeatureKind, featureForConfigName } from '@/app/features'
 import { type MediaKind, mediaKindOf } from '@/app/storage/mediaKind'
 import { nameOf } from '@/platform/filePaths'
 import type { Entry } from '@/platform/files'
-import { procFolderOf, readProjectConfig, sourceOf, withTrailingSlash } from '@/projects/projectFolder'
+import { ownCoverOf, procFolderOf, readProjectConfig, sourceOf, withTrailingSlash } from '@/projects/projectFolder'
 
 /** One row of a list of earlier work: a project, or a file that stands alone. */
 export interface ProjectListEntry {
@@ -91,20 +91,22 @@ async function readProject(folder: string, options: ProjectSource): Promise<Proj
   const kind = (options.resolveKindPerEntry && featureForConfigName(text(feature))) || options.featureKind
 
   const isFilm = kind === 'videoEdit'
+  const isCollage = feature === 'collage'
   const files = filesOf(folder)
   const source = files.findLast(startsWith('source.')) ?? files.find(isOf('image', 'video'))
   const made = filesOf(procFolderOf(folder))
   const [pictures, videos] = [made.filter(isOf('image')), made.filter(isOf('video'))]
   // The pictures of a video edit are frames of it, not versions beside it.
   const all = isFilm ? (pictures.length ? pictures : videos) : [...pictures, ...videos]
-  const results = newestFirst(feature === 'collage' ? all.filter(startsWith('collage_')) : all)
-  const newest = results[0] ?? source ?? (isFilm ? firstClipOf(folder) : undefined)
+  const results = newestFirst(isCollage ? all.filter(startsWith('collage_')) : all)
+  const own = isFilm || isCollage ? pictures.find(({ path }) => path === ownCoverOf(folder)) : undefined
+  const newest = results[0] ?? own ?? source ?? (isFilm ? firstClipOf(folder) : undefined)
   if (!newest) return null
 
   const row = {
     folder,
     // A film is as new as its last edit, which leaves its first frame as it was.
-    modifiedMs: Math.max(newest.modifiedMs, ...(isFilm ? made.map(({ modifiedMs }) => modifiedMs) : [])),
+    modifiedMs: Math.max(newest.modifiedMs, ...(isFilm || own ? made.map(({ modifiedMs }) => modifiedMs) : [])),
     isProject: true,
     media: (results.length ? results : [newest]).map(({ path }) => path),
     feature: text(feature),
@@ -113,10 +115,7 @@ async function readProject(folder: string, options: ProjectSource): Promise<Proj
     imageType: text(imagetype) ?? 'none',
     name: text(name),
   }
-  if (isFilm) {
-    const firstFrame = pictures.find(({ path }) => nameOf(path) === '0.png')
-    return { ...row, preview: (firstFrame ?? newest).path, processedVideo: videos[0]?.path }
-  }
+  if (isFilm || own) return { ...row, preview: (own ?? newest).path, processedVideo: videos[0]?.path }
   if (!source) return row
   return { ...row, preview: source.path, secondSource: files.findLast(startsWith('source2.'))?.path }
 }

@@ -10,6 +10,7 @@ import {
   selectionOf,
   shownEntries,
   startState,
+  tilePictureOf,
 } from '@/media/projects/projectsState'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
@@ -70,6 +71,23 @@ test('a video edit hands on its finished video, not its frames', () => {
   const video: ProjectRules = { featureKind: 'videoEdit' }
   const state = [{ type: 'scanned' as const, entries: [film] }, tap(film, video)].reduce(projectsReducer, startState())
   expect(selectionOf(state, video)).toMatchObject({ kind: 'videoEdit', exportable: '9.mp4' })
+})
+
+test('a collage shows how it was left, and hands on only what was saved of it', () => {
+  const drawn = 'collage/proc/0.png'
+  const among: ProjectRules = { featureKind: 'edit', resolveKindPerEntry: true }
+  for (const [media, exportable] of [
+    [drawn, null],
+    ['collage_1.png', 'collage_1.png'],
+  ] as const) {
+    const collage = project('collage/', [media], { preview: drawn })
+    const scan = { type: 'scanned' as const, entries: [collage] }
+    expect(tilePictureOf(collage, among)).toBe(drawn)
+    expect(selectionOf([scan, tap(collage, among)].reduce(projectsReducer, startState()), among)).toMatchObject({
+      media,
+      exportable,
+    })
+  }
 })
 
 test('what another tab removes is no longer selected; the rest stays', () => {

@@ -2,6 +2,7 @@ import { appRegistry, type FeatureKind, featureForConfigName } from '@/app/featu
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { textNamed } from '@/l10n/useTexts'
 import type { ProjectListEntry } from '@/media/projects/projectList'
+import { ownCoverOf } from '@/projects/projectFolder'
 
 /** How a project is looked at: which feature it belongs to, and whether opening it is what the person came for. */
 export interface ProjectRules {
@@ -113,9 +114,12 @@ export const kindOfEntry = (
 export const coverOf = (entry: ProjectListEntry): string =>
   entry.isProject ? (entry.preview ?? entry.media[0]!) : entry.folder
 
+/** Whether it has drawn how it was left. That is no picture to be saved. */
+const drawsItself = ({ folder, preview }: ProjectListEntry): boolean => preview === ownCoverOf(folder)
+
 /** What a tile shows. Where projects of all features stand together, their photos are alike and their results are not. */
 export const tilePictureOf = (entry: ProjectListEntry, rules: ProjectRules): string =>
-  rules.resolveKindPerEntry && entry.isProject && kindOfEntry(entry, rules) !== 'videoEdit'
+  rules.resolveKindPerEntry && entry.isProject && kindOfEntry(entry, rules) !== 'videoEdit' && !drawsItself(entry)
     ? entry.media[0]!
     : coverOf(entry)
 
@@ -154,7 +158,8 @@ export function selectionOf({ entries, selected, version }: ProjectsState, rules
   const chosen = version && !version.leaving ? version.path : null
   const media = chosen ?? (entry ? mainMediaOf(entry) : null)
   const finished = chosen && isVideo(chosen) ? chosen : (entry?.processedVideo ?? null)
-  return { entry, kind, version: chosen, media, exportable: kind === 'videoEdit' ? finished : media }
+  const isDraft = kind === 'videoEdit' || (entry !== undefined && media === entry.preview && drawsItself(entry))
+  return { entry, kind, version: chosen, media, exportable: isDraft ? finished : media }
 }
 
 /** Kinds whose results no editor opens. */

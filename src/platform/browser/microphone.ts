@@ -38,7 +38,7 @@ export function openMicrophone(files: Files): Microphone {
           seconds = endSec
           levels.notify(levelOf(samples!))
         }
-        const recorder = await startRecorder(files, { path, keep: false }, { track: track!, channels: 1, onSound })
+        const recorder = await startRecorder(files, { path, keep: true }, { track: track!, channels: 1, onSound })
         return {
           get seconds() {
             return seconds
