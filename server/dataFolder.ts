@@ -30,6 +30,21 @@ export async function flushFolder(folder: string): Promise<void> {
   await handle.sync().finally(() => handle.close())
 }
 
+/** Many callers share one flush: each waits for the first that begins after it has asked. */
+export function sharedFlush(flush: () => Promise<void>): () => Promise<void> {
+  let last: Promise<void> = Promise.resolve()
+  let next: Promise<void> | null = null
+  return () => {
+    next ??= last = last
+      .catch(() => {})
+      .then(() => {
+        next = null
+        return flush()
+      })
+    return next
+  }
+}
+
 /** The same for what is made at the start, before anything else goes on. */
 export function flushFolderNow(folder: string): void {
   if (process.platform === 'win32') return

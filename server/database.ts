@@ -1,7 +1,7 @@
 import { closeSync, fdatasync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { flushFolderNow } from '@server/dataFolder'
+import { flushFolderNow, sharedFlush } from '@server/dataFolder'
 import Libsql from 'libsql'
 
 /** The device that a profile names. What SQLite cannot read, such as data nested a thousand levels deep, names none. */
@@ -44,6 +44,9 @@ CREATE INDEX IF NOT EXISTS job_inputs_of_blob ON job_inputs (blob);
 CREATE TABLE IF NOT EXISTS notices (id INTEGER PRIMARY KEY, uid TEXT NOT NULL, content TEXT NOT NULL);
 `
 
+/** In pages of 4 kB. The same pages come again and again: of a long log fewer have to move. */
+const longestLog = 4000
+
 const flush = promisify(fdatasync)
 
 type Parameter = string | number | null
@@ -56,8 +59,11 @@ export class Database {
   /** The file that commits go to first. */
   readonly #log: number
   #hasUnflushed = false
-  #isFlushQueued = false
   #flushing: Promise<void> = Promise.resolve()
+  readonly #flush = sharedFlush(() => {
+    this.#hasUnflushed = false
+    return flush(this.#log)
+  })
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -66,6 +72,8 @@ export class Database {
     try {
       // A commit survives the end of this process; `flushed` makes it survive a power cut too.
       this.#sql.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000;')
+      // Whoever's commit fills the log waits until all of it has moved into the file, and everybody else with them.
+      this.#sql.pragma(`wal_autocheckpoint = ${longestLog}`)
       this.#checkPages()
       this.#sql.exec(schema)
     } catch (error) {
@@ -100,16 +108,7 @@ export class Database {
    * many of them share one flush, and the server goes on meanwhile.
    */
   flushed(): Promise<void> {
-    if (this.#hasUnflushed && !this.#isFlushQueued) {
-      this.#isFlushQueued = true
-      this.#flushing = this.#flushing
-        .catch(() => {})
-        .then(() => {
-          this.#isFlushQueued = false
-          this.#hasUnflushed = false
-          return flush(this.#log)
-        })
-    }
+    if (this.#hasUnflushed) this.#flushing = this.#flush()
     return this.#flushing
   }
 

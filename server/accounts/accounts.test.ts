@@ -89,12 +89,13 @@ describe('accounts', () => {
     let received = ''
     const smtp = createServer((socket) => {
       let inData = false
+      socket.on('error', () => {}) // whoever has sent a mail may hang up at once
       socket.write('220 ready\r\n')
       socket.on('data', (chunk) => {
-        const text = String(chunk)
-        received += text
-        if (inData && !text.endsWith('\r\n.\r\n')) return
-        inData = text.startsWith('DATA')
+        received += chunk
+        // The end of the mail may come in a piece of its own.
+        if (inData && !received.endsWith('\r\n.\r\n')) return
+        inData = received.endsWith('DATA\r\n')
         socket.write(inData ? '354 go on\r\n' : '250 fine\r\n')
       })
     }).listen(0, '127.0.0.1')

@@ -3,6 +3,8 @@ import type { Database } from '@server/database'
 import { hashOf, randomId } from '@server/ids'
 import { textOf } from '@server/values'
 
+const mostRemembered = 10_000
+
 export interface Session {
   id: string
   uid: string
@@ -14,6 +16,8 @@ export interface Session {
 export class Sessions {
   readonly #database: Database
   readonly #onEnded: (id: string) => void
+  /** Some that are open for sure: each request asks. */
+  readonly #open = new Set<string>()
 
   constructor(database: Database, onEnded: (id: string) => void) {
     this.#database = database
@@ -34,7 +38,11 @@ export class Sessions {
   }
 
   isOpen(id: string): boolean {
-    return this.#database.get('SELECT 1 FROM sessions WHERE id = ?', id) !== undefined
+    if (this.#open.has(id)) return true
+    if (!this.#database.get('SELECT 1 FROM sessions WHERE id = ?', id)) return false
+    if (this.#open.size >= mostRemembered) this.#open.clear()
+    this.#open.add(id)
+    return true
   }
 
   byRefreshToken(token: unknown): Session | undefined {
@@ -49,6 +57,7 @@ export class Sessions {
   }
 
   end(id: string): void {
+    this.#open.delete(id)
     this.#database.run('DELETE FROM sessions WHERE id = ?', id)
     this.#database.afterCommit(() => this.#onEnded(id))
   }

@@ -70,6 +70,11 @@ export class Documents {
   }
 
   write(path: string, fields: WireMap | null): void {
+    this.#store(path, fields)
+  }
+
+  /** Answers how many bytes the document takes from now on. */
+  #store(path: string, fields: WireMap | null): number {
     const text = JSON.stringify(fields)
     if (text.length > largestDocument) throw new PlatformError('invalid-argument', 'This document is too large')
     if (fields) {
@@ -88,6 +93,7 @@ export class Documents {
       this.#database.run('DELETE FROM documents WHERE path = ?', path)
     }
     this.#database.afterCommit(() => this.changed.notify(path))
+    return fields ? Buffer.byteLength(path) + Buffer.byteLength(text) : 0
   }
 
   /** Changes some fields of a document that exists. */
@@ -213,9 +219,8 @@ export class Documents {
 
   /** Within what an account may keep; deleting always works. */
   #writeFor(caller: string, path: string, fields: WireMap | null): void {
-    this.write(path, fields)
+    const size = this.#store(path, fields)
     if (!fields) return
-    const size = this.#bytes('path', path)
     const nowMs = Date.now()
     let room = this.#room.get(caller)
     if (room) room.left -= size
@@ -227,7 +232,7 @@ export class Documents {
   }
 
   /** SQLite knows the length of a text without reading it. */
-  #bytes(column: 'path' | 'owner' | 'collection', value: string): number {
+  #bytes(column: 'owner' | 'collection', value: string): number {
     const sql = `SELECT total(octet_length(path) + octet_length(fields)) AS bytes FROM documents WHERE ${column} = ?`
     return this.#database.get<{ bytes: number }>(sql, value)!.bytes
   }

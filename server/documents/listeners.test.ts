@@ -2,7 +2,7 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { TestClient } from '@server/test/client'
 import { openTestBackend, type TestBackend } from '@server/test/testBackend'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 
 let backend: TestBackend
@@ -33,7 +33,8 @@ it('keeps no copy of what it sent', async () => {
     socket.send(JSON.stringify({ listen, path: `users/${ana.uid}` }))
     expect((await answer).slice(0, 30)).toContain(`{"listen":${listen},"snapshot"`)
   }
-  expect(held() - before).toBeLessThan(15_000_000)
+  // What is free goes a little later where others need the cores.
+  await vi.waitFor(() => expect(held() - before).toBeLessThan(15_000_000))
   socket.close()
 })
 

@@ -20,6 +20,9 @@ const heartbeatMs = 30_000
 const mostSentBytes = 67_108_864
 
 interface Listener {
+  connection: Connection
+  /** Its number on this connection. */
+  n: number
   path?: string
   query?: DocumentQuery
   /** The hash of what was sent last, so that a change that this caller cannot see stays silent. */
@@ -56,6 +59,28 @@ interface Needs {
   onSignedIn(caller: Caller): void
 }
 
+/** Sets by name. */
+class NamedSets<T> {
+  readonly #sets = new Map<string, Set<T>>()
+
+  of(name: string): readonly T[] {
+    return [...(this.#sets.get(name) ?? [])]
+  }
+
+  add(name: string, one: T): void {
+    const set = this.#sets.get(name) ?? new Set()
+    this.#sets.set(name, set.add(one))
+  }
+
+  delete(name: string, one: T): void {
+    const set = this.#sets.get(name)
+    if (set?.delete(one) && !set.size) this.#sets.delete(name)
+  }
+}
+
+/** What a listener follows: no collection has the path of a document. */
+const followedBy = ({ path, query }: Listener): string => query?.collection ?? path ?? ''
+
 /** The sockets on which the app follows documents and receives notices. */
 export class Listeners {
   readonly #needs: Needs
@@ -66,6 +91,8 @@ export class Listeners {
     allowSynchronousEvents: false,
   })
   readonly #connections = new Set<Connection>()
+  readonly #ofAccount = new NamedSets<Connection>()
+  readonly #followers = new NamedSets<Listener>()
   /** By account, since the last heartbeat. */
   readonly #sentBytes = new Map<string, number>()
   readonly #heartbeat: ReturnType<typeof setInterval>
@@ -84,13 +111,16 @@ export class Listeners {
       socket.on('message', (data) => this.#receive(connection, String(data)))
       socket.on('pong', () => (connection.alive = true))
       socket.on('error', () => socket.terminate())
-      socket.on('close', () => this.#connections.delete(connection))
+      socket.on('close', () => {
+        this.#connections.delete(connection)
+        this.#signOut(connection)
+      })
     })
   }
 
-  /** Whether somebody received it. */
+  /** Whether somebody received it. A page that is just closing does not. */
   notify(uid: string, notice: object): boolean {
-    const receivers = this.#connectionsOf(uid)
+    const receivers = this.#ofAccount.of(uid).filter(({ socket }) => socket.readyState === socket.OPEN)
     for (const one of receivers) this.#send(one, { notice })
     return receivers.length > 0
   }
@@ -99,10 +129,9 @@ export class Listeners {
   endSession(session: string): void {
     for (const connection of this.#connections) {
       if (connection.caller?.session !== session) continue
-      connection.caller = null
       for (const n of connection.listeners.keys())
         this.#send(connection, { listen: n, error: { code: 'permission-denied', message: 'This session has ended' } })
-      connection.listeners.clear()
+      this.#signOut(connection)
     }
   }
 
@@ -119,25 +148,27 @@ export class Listeners {
     connection.alive = true
     if (!message) connection.socket.close(1007, 'This message is unknown')
     else if ('ping' in message) this.#send(connection, { pong: true })
-    else if ('stop' in message) connection.listeners.delete(message.stop)
+    else if ('stop' in message) this.#forget(connection, message.stop)
     else if ('token' in message) this.#signIn(connection, message.token)
     else this.#listen(connection, message)
   }
 
   #listen(connection: Connection, { listen: n, path, query }: ListenMessage): void {
     const { listeners } = connection
-    const listener: Listener = { path, query, sent: '' }
+    const listener: Listener = { connection, n, path, query, sent: '' }
     const begin = () => {
       // It may have been stopped before its turn came.
-      if (listeners.get(n) === listener) this.#sendSnapshot(connection, n, listener)
+      if (listeners.get(n) === listener) this.#sendSnapshot(listener)
     }
     const fail = (error: unknown) => {
-      listeners.delete(n)
+      this.#forget(connection, n)
       this.#sendError(connection, n, error)
     }
     try {
       const { uid } = this.#whoListens(connection)
+      this.#forget(connection, n)
       listeners.set(n, listener)
+      this.#followers.add(followedBy(listener), listener)
       this.#needs.shares.run(uid, begin).catch(fail)
     } catch (error) {
       fail(error)
@@ -149,7 +180,7 @@ export class Listeners {
     if (!caller) throw new PlatformError('unauthenticated', 'Send an ID token first')
     if (listeners.size >= mostListeners)
       throw new PlatformError('resource-exhausted', 'Too many documents are followed at once')
-    const ofAccount = this.#connectionsOf(caller.uid).reduce((sum, one) => sum + one.listeners.size, 0)
+    const ofAccount = this.#ofAccount.of(caller.uid).reduce((sum, one) => sum + one.listeners.size, 0)
     if (ofAccount >= mostListenersOfAccount)
       throw new PlatformError('resource-exhausted', 'This account follows too many documents: close some pages')
     return caller
@@ -159,11 +190,14 @@ export class Listeners {
     try {
       const caller = this.#needs.verify(token)
       const isNew = connection.caller?.uid !== caller.uid
-      if (isNew && this.#connectionsOf(caller.uid).length >= mostSockets) {
+      if (isNew && this.#ofAccount.of(caller.uid).length >= mostSockets) {
         connection.socket.close(1013, 'This account has too many pages open')
         return
       }
-      if (connection.caller && isNew) connection.listeners.clear()
+      if (isNew) {
+        this.#signOut(connection)
+        this.#ofAccount.add(caller.uid, connection)
+      }
       connection.caller = caller
       if (isNew) this.#needs.onSignedIn(caller)
     } catch {
@@ -171,25 +205,36 @@ export class Listeners {
     }
   }
 
+  #signOut(connection: Connection): void {
+    for (const n of [...connection.listeners.keys()]) this.#forget(connection, n)
+    if (connection.caller) this.#ofAccount.delete(connection.caller.uid, connection)
+    connection.caller = null
+  }
+
+  #forget({ listeners }: Connection, n: number): void {
+    const listener = listeners.get(n)
+    if (!listener) return
+    listeners.delete(n)
+    this.#followers.delete(followedBy(listener), listener)
+  }
+
   #documentChanged(path: string): void {
     const collection = path.slice(0, path.lastIndexOf('/'))
     const seen = new Map<string, Seen>() // many pages of one account follow the same
-    for (const connection of this.#connections) {
-      for (const [n, listener] of connection.listeners) {
-        if (listener.path !== path && listener.query?.collection !== collection) continue
-        try {
-          this.#sendSnapshot(connection, n, listener, seen)
-        } catch (error) {
-          connection.listeners.delete(n)
-          this.#sendError(connection, n, error)
-        }
+    for (const listener of [...this.#followers.of(path), ...this.#followers.of(collection)]) {
+      const { connection, n } = listener
+      try {
+        this.#sendSnapshot(listener, seen)
+      } catch (error) {
+        this.#forget(connection, n)
+        this.#sendError(connection, n, error)
       }
     }
   }
 
-  #sendSnapshot(connection: Connection, n: number, listener: Listener, known = new Map<string, Seen>()): void {
+  #sendSnapshot(listener: Listener, known = new Map<string, Seen>()): void {
+    const { connection, n, path = '', query } = listener
     const { uid } = connection.caller!
-    const { path = '', query } = listener
     const key = JSON.stringify([uid, query ?? path])
     const seen = known.get(key) ?? this.#read(uid, path, query)
     known.set(key, seen)
@@ -202,10 +247,6 @@ export class Listeners {
     const { documents } = this.#needs
     const text = JSON.stringify(query ? { docs: documents.query(uid, query) } : documents.get(uid, path))
     return { text, hash: hashOf(text) }
-  }
-
-  #connectionsOf(uid: string): Connection[] {
-    return [...this.#connections].filter((one) => one.caller?.uid === uid)
   }
 
   #send(connection: Connection, message: object): void {

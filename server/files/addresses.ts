@@ -23,13 +23,13 @@ export class SignedAddresses {
 
   /** The owner and path that this address stands for. */
   check(op: 'put' | 'get', address: URL): { uid: string; path: string } {
-    const refused = new PlatformError('permission-denied', 'This address is not valid or too old')
+    const refused = () => new PlatformError('permission-denied', 'This address is not valid or too old')
     const [uid = '', ...segments] = cleanPath(decodePath(address.pathname.slice('/v1/blob/'.length))).split('/')
     const path = segments.join('/')
     const exp = address.searchParams.get('exp') ?? ''
-    if (address.searchParams.get('op') !== op) throw refused
-    if (!this.#signer.verify([op, uid, path, exp].join('\n'), address.searchParams.get('sig') ?? '')) throw refused
-    if (Number(exp) < Date.now() / 1000) throw refused
+    if (address.searchParams.get('op') !== op) throw refused()
+    if (!this.#signer.verify([op, uid, path, exp].join('\n'), address.searchParams.get('sig') ?? '')) throw refused()
+    if (Number(exp) < Date.now() / 1000) throw refused()
     return { uid, path }
   }
 }

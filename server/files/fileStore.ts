@@ -1,9 +1,10 @@
-import { mkdirSync, statfsSync } from 'node:fs'
-import { mkdir, open, readdir, rename, rm, stat, statfs } from 'node:fs/promises'
+import { closeSync, fstatSync, fsync, mkdirSync, openSync, renameSync, statfsSync, writev } from 'node:fs'
+import { mkdir, readdir, rm, stat, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
+import { promisify } from 'node:util'
 import type { Database } from '@server/database'
-import { flushFolder } from '@server/dataFolder'
+import { flushFolder, sharedFlush } from '@server/dataFolder'
 import { randomId } from '@server/ids'
 import type { Settings } from '@server/settings'
 import { PlatformError } from '@/platform/errors'
@@ -34,6 +35,21 @@ const largestShare = 0.25
 const lookAgainBytes = 33_554_432
 /** Small pieces cost more turns than their bytes. */
 const writtenAtOnce = 524_288
+/** So many new files come into one folder of the store before the next one has its turn. */
+const filesInTurn = 500
+
+// What moves bytes has threads of its own. A name is changed sooner than another thread is woken for it.
+const flushFile = promisify(fsync)
+const writePieces = promisify(writev)
+
+/** A folder of the store. What comes into it at the same time shares the flush that keeps the names. */
+interface Group {
+  /** The first letters of its files. */
+  name: string
+  files: number
+  made: Promise<unknown>
+  flush(): Promise<void>
+}
 
 /**
  * The files of all users: a table of paths, and beside it the bytes in files that are written once. So a path never
@@ -45,8 +61,7 @@ export class FileStore {
   readonly #arriving: string
   readonly #largestStorage: number
   readonly #keptFree: number
-  /** The folders that are there for sure, also after a power cut. */
-  readonly #groups = new Set<string>()
+  #group: Group | undefined
   #removing: Promise<void> = Promise.resolve()
 
   constructor(
@@ -91,8 +106,8 @@ export class FileStore {
   }
 
   /** The database and the results of running jobs need what uploads leave. */
-  async #requireDisk(bytes: number): Promise<void> {
-    const { bavail, bsize } = await statfs(this.#folder)
+  #requireDisk(bytes: number): void {
+    const { bavail, bsize } = statfsSync(this.#folder)
     if (bavail * bsize - bytes < this.#keptFree)
       throw new PlatformError('server-full', 'This server has no room left for files')
   }
@@ -106,59 +121,73 @@ export class FileStore {
    * the next start.
    */
   async receive(stream: Readable, largest: number, announced = 0): Promise<Bytes> {
-    await this.#requireDisk(announced)
+    this.#requireDisk(announced)
     const file = join(this.#arriving, randomId())
-    const handle = await open(file, 'wx', 0o600)
-    let [size, written, looked] = [0, 0, 0]
-    let waiting: Buffer[] = []
-    const write = async () => {
-      await handle.appendFile(Buffer.concat(waiting))
-      waiting = []
-      written = size
-    }
     try {
-      // Whoever sends too much is still told so.
-      for await (const chunk of stream.iterator({ destroyOnReturn: false })) {
-        size += chunk.length
-        if (size > largest) throw new PlatformError('resource-exhausted', 'This file is too large')
-        if (size - looked > lookAgainBytes) {
-          looked = size
-          await this.#requireDisk(0)
-        }
-        waiting.push(chunk)
-        if (size - written > writtenAtOnce) await write()
-      }
-      await write()
-      await handle.sync()
-      await handle.close()
+      const size = await withFile(file, 'wx', (handle) => this.#write(stream, handle, largest))
       return { blob: await this.#keep(file), size }
     } catch (error) {
-      await handle.close()
       await rm(file, { force: true })
       throw error
     }
   }
 
+  async #write(stream: Readable, handle: number, largest: number): Promise<number> {
+    let [size, written, looked] = [0, 0, 0]
+    let waiting: Buffer[] = []
+    const write = async () => {
+      await writeAll(handle, waiting)
+      waiting = []
+      written = size
+    }
+    // Whoever sends too much is still told so.
+    for await (const chunk of stream.iterator({ destroyOnReturn: false })) {
+      size += chunk.length
+      if (size > largest) throw new PlatformError('resource-exhausted', 'This file is too large')
+      if (size - looked > lookAgainBytes) {
+        looked = size
+        this.#requireDisk(0)
+      }
+      waiting.push(chunk)
+      if (size - written > writtenAtOnce) await write()
+    }
+    await write()
+    await flushFile(handle)
+    return size
+  }
+
   /** Moves a finished file into the store. */
   async adopt(file: string): Promise<Bytes> {
-    const handle = await open(file, 'r+')
-    await handle.sync()
-    const { size } = await handle.stat()
-    await handle.close()
+    const size = await withFile(file, 'r+', async (handle) => {
+      await flushFile(handle)
+      return fstatSync(handle).size
+    })
     return { blob: await this.#keep(file), size }
   }
 
   async #keep(file: string): Promise<string> {
-    const blob = randomId(24)
-    const group = join(this.#folder, blob.slice(0, 2))
-    if (!this.#groups.has(group)) {
-      await mkdir(group, { recursive: true, mode: 0o700 })
-      await flushFolder(this.#folder)
-      this.#groups.add(group)
-    }
-    await rename(file, this.diskPath(blob))
-    await flushFolder(group)
+    if (!this.#group || this.#group.files >= filesInTurn) this.#group = this.#newGroup()
+    const group = this.#group
+    group.files++
+    await group.made
+    const blob = group.name + randomId(22)
+    renameSync(file, this.diskPath(blob))
+    await group.flush()
     return blob
+  }
+
+  #newGroup(): Group {
+    const name = randomId(2)
+    const folder = join(this.#folder, name)
+    const make = async () => {
+      await mkdir(folder, { recursive: true, mode: 0o700 })
+      await flushFolder(this.#folder)
+    }
+    const group: Group = { name, files: 0, made: make(), flush: sharedFlush(() => flushFolder(folder)) }
+    group.made.catch(() => {
+      if (this.#group === group) this.#group = undefined
+    })
+    return group
   }
 
   put(
@@ -247,9 +276,9 @@ export class FileStore {
       )
       this.#removing = this.#removing.then(async () => {
         for (const { blob } of unnamed)
-          await rm(this.diskPath(blob), { force: true }).catch((error) =>
-            console.error('Bytes that nobody needs could not be deleted', error),
-          )
+          await unlink(this.diskPath(blob)).catch((error) => {
+            if (error.code !== 'ENOENT') console.error('Bytes that nobody needs could not be deleted', error)
+          })
       })
     })
   }
@@ -260,7 +289,8 @@ export class FileStore {
    */
   async removeLeftovers(): Promise<void> {
     const isLeftover = async (file: string, sinceMs = 0) => {
-      const { mtimeMs } = await stat(file)
+      // An upload may have ended meanwhile, or a job.
+      const { mtimeMs } = await stat(file).catch(() => ({ mtimeMs: Number.NaN }))
       return mtimeMs >= sinceMs && mtimeMs < Date.now() - leftoverMs
     }
     for (const name of await readdir(this.#arriving)) {
@@ -286,6 +316,27 @@ export class FileStore {
       ) !== undefined
     )
   }
+}
+
+async function withFile<T>(file: string, flags: string, use: (handle: number) => Promise<T>): Promise<T> {
+  const handle = openSync(file, flags, 0o600)
+  try {
+    return await use(handle)
+  } finally {
+    closeSync(handle)
+  }
+}
+
+/** The system may take only a part of the pieces at once. */
+async function writeAll(file: number, pieces: readonly Buffer[]): Promise<void> {
+  if (!pieces.length) return
+  let { bytesWritten: taken } = await writePieces(file, pieces)
+  const left = pieces.flatMap((piece) => {
+    const rest = piece.subarray(Math.min(taken, piece.length))
+    taken -= piece.length - rest.length
+    return rest.length ? rest : []
+  })
+  await writeAll(file, left)
 }
 
 /** The paths below a folder: up to the character after its slash. */

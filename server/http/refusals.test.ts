@@ -1,6 +1,5 @@
-import { once } from 'node:events'
 import { request } from 'node:http'
-import { connect } from 'node:net'
+import { connect, type Socket } from 'node:net'
 import { Database } from '@server/database'
 import { Shares } from '@server/http/shares'
 import { type Answer, TestClient } from '@server/test/client'
@@ -8,6 +7,7 @@ import { openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 const largestUpload = 3_000_000
+const addressSeconds = 3600
 let backend: TestBackend
 let ana: TestClient
 let eve: TestClient
@@ -18,10 +18,13 @@ beforeAll(async () => {
   ana = await new TestClient(backend.origin).signIn()
   eve = await new TestClient(backend.origin).signIn()
   await ana.upload('remote/image.png', 'mine')
-  address = (await ana.post('/v1/call/s3_download_url', { paths: ['remote/image.png'], expiry_seconds: 60 })).body
-    .urls[0]
+  const request = { paths: ['remote/image.png'], expiry_seconds: addressSeconds }
+  address = (await ana.post('/v1/call/s3_download_url', request)).body.urls[0]
 })
 afterAll(() => backend.close())
+
+/** However it ends: one with bytes on their way fails first. */
+const closed = (socket: Socket) => new Promise((resolve) => socket.once('close', resolve))
 
 /** What Ana keeps; no refused request may change it. */
 const state = async () => [
@@ -238,7 +241,7 @@ describe('the backend', () => {
   })
 
   it('refuses an address whose time is over', async () => {
-    const later = Date.now() + (60 + 300) * 1000 + 2000
+    const later = Date.now() + (addressSeconds + 300) * 1000 + 2000
     const now = Date.now
     Date.now = () => later
     const { status } = await fetch(backend.origin + address)
@@ -306,7 +309,7 @@ describe('the backend', () => {
     const { hostname, port } = new URL(backend.origin)
     const head = `POST /v1/db/get HTTP/1.1\r\nhost: ${hostname}\r\nauthorization: Bearer ${eve.idToken}\r\ncontent-length: 2000000\r\n\r\n`
     const sockets = Array.from({ length: 36 }, () => connect(Number(port), hostname).on('error', () => {}))
-    const first = once(sockets[0]!, 'close')
+    const first = closed(sockets[0]!)
     for (const socket of sockets) {
       await new Promise((resolve) => socket.write(head, resolve))
       await new Promise((resolve) => socket.write(Buffer.alloc(1_999_999, 32), resolve))
@@ -351,7 +354,7 @@ describe('the backend', () => {
   it('lets nobody shut out others by connections that ask nothing', async () => {
     const { hostname, port } = new URL(backend.origin)
     const silent = Array.from({ length: 700 }, () => connect(Number(port), hostname).on('error', () => {}))
-    await Promise.race(silent.map((socket) => once(socket, 'close')))
+    await Promise.race(silent.map(closed))
     expect((await fetch(`${backend.origin}/v1/config`)).status).toBe(200)
     for (const socket of silent) socket.destroy()
   })

@@ -13,7 +13,7 @@ export const generatorArgument = 'generator'
 /** A worker that does not stop by itself in this time is ended. */
 const stopWithinMs = 5000
 
-/** Loading the generator for the first estimate takes most of it. */
+/** From the moment when it has begun: a process may take long to load where others need the cores. */
 const longestLookMs = 10_000
 
 /**
@@ -80,8 +80,11 @@ export class GeneratorPool {
     const answer = this.#looks.then(() => {
       this.#estimator ??= this.#start('picture')
       const estimator = this.#estimator
-      const tooLong = setTimeout(() => void end(estimator), longestLookMs)
-      return this.#ask<number>(estimator, message).finally(() => clearTimeout(tooLong))
+      let tooLong: ReturnType<typeof setTimeout> | undefined
+      const begun = () => {
+        tooLong = setTimeout(() => void end(estimator), longestLookMs)
+      }
+      return this.#ask<number>(estimator, message, begun).finally(() => clearTimeout(tooLong))
     })
     this.#looks = answer.catch(() => {})
     return answer

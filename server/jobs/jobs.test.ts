@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
 import { Database } from '@server/database'
+import { FileStore } from '@server/files/fileStore'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 import { mayBegin } from '@server/jobs/turns'
 import { TestClient } from '@server/test/client'
@@ -20,6 +20,10 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 const person = () => new TestClient(backend.origin).signIn()
+
+/** Work that ends only when it is given up. */
+const never = (signal: AbortSignal) =>
+  new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
 
 /** What costs 10 credits, and what costs 20. */
 const [ten, twenty] = [
@@ -65,11 +69,15 @@ describe('jobs', () => {
   })
 
   it('writes its state as the app reads it', async () => {
+    // So long that the time which the requests take on a busy machine is nothing beside it.
+    const hour = 3600
+    const hours = async (id: string) =>
+      Math.round(Number((await ana.document(`jobs/${id}`)).estimated_process_time) / hour)
     const held = heldGenerator()
     const slow = await openTestBackend(
       { workers: 1 },
       {
-        estimateSeconds: () => 8,
+        estimateSeconds: () => hour,
         generate: async (request) => ({ ...(await held.generate(request)), standIn: true }),
       },
     )
@@ -78,8 +86,7 @@ describe('jobs', () => {
     const second = await ana.submit({ prompt: 'two' })
     await expect.poll(async () => (await ana.document(`jobs/${second}`)).status).toBe(100)
     const running = await ana.document(`jobs/${first}`)
-    expect(running).toMatchObject({ status: 103, estimated_process_time: 8 })
-    expect((await ana.document(`jobs/${second}`)).estimated_process_time).toBeGreaterThanOrEqual(15)
+    expect([running.status, await hours(first), await hours(second)]).toEqual([103, 1, 2])
     await expect.poll(async () => (await ana.document(`jobs/${first}`)).updatedAt).not.toEqual(running.updatedAt)
 
     await held.endJob()
@@ -188,6 +195,7 @@ describe('jobs', () => {
   })
 
   it('ends a running and a waiting job when their person cancels them, and gives back what they cost', async () => {
+    const begun = new Deferred()
     const aborted: string[] = []
     const server = await openTestBackend(
       { workers: 1 },
@@ -195,7 +203,8 @@ describe('jobs', () => {
         estimateSeconds: () => 1,
         async generate({ parameters, signal, ...request }) {
           signal.addEventListener('abort', () => aborted.push(String(parameters.prompt)))
-          if (parameters.prompt !== 'last') await delay(60_000, undefined, { signal })
+          begun.complete()
+          if (parameters.prompt !== 'last') await never(signal)
           return copyingGenerator.generate({ parameters, signal, ...request })
         },
       },
@@ -203,7 +212,7 @@ describe('jobs', () => {
     const [ana, eve] = [await new TestClient(server.origin).signIn(), await new TestClient(server.origin).signIn()]
     await ana.setCredits({ gift: 16 })
     const running = await ana.submit({ prompt: 'running', ...ten })
-    await expect.poll(async () => (await ana.document(`jobs/${running}`)).status).toBe(103)
+    await begun.promise
     const waiting = await ana.submit({ prompt: 'waiting', ...ten })
     await eve.post('/v1/call/job_cancel', { id: running })
     expect(await credits(ana)).toEqual([6, 0, 0])
@@ -222,17 +231,14 @@ describe('jobs', () => {
 
   it('lets people take turns', async () => {
     const order: string[] = []
-    let begin = () => {}
-    const allAsked = new Promise<void>((resolve) => {
-      begin = resolve
-    })
+    const allAsked = new Deferred()
     const server = await openTestBackend(
       { workers: 1 },
       {
         ...copyingGenerator,
         async generate(request) {
           order.push(String(request.parameters.prompt))
-          await allAsked
+          await allAsked.promise
           return copyingGenerator.generate(request)
         },
       },
@@ -246,9 +252,36 @@ describe('jobs', () => {
     let id = ''
     for (const prompt of ['a1', 'a2', 'a3', 'a4']) id = await last(ana, prompt)
     await last(ben, 'b1')
-    begin()
+    allAsked.complete()
     await ana.ended(id)
     expect(order).toEqual(['a1', 'a2', 'b1', 'a3', 'a4'])
+    await server.close()
+  })
+
+  it('begins the next job while the result before it is still being stored', async () => {
+    const begun: string[] = []
+    const server = await openTestBackend(
+      { workers: 1 },
+      {
+        ...copyingGenerator,
+        generate(request) {
+          begun.push(String(request.parameters.prompt))
+          return copyingGenerator.generate(request)
+        },
+      },
+    )
+    const stored = new Deferred()
+    const adopt = FileStore.prototype.adopt
+    vi.spyOn(FileStore.prototype, 'adopt').mockImplementation(async function (this: FileStore, file) {
+      await stored.promise
+      return adopt.call(this, file)
+    })
+    const ana = await new TestClient(server.origin).signIn()
+    const ids = [await ana.submit({ prompt: 'one' }), await ana.submit({ prompt: 'two' })]
+    await expect.poll(() => begun).toEqual(['one', 'two'])
+    stored.complete()
+    expect(await Promise.all(ids.map(async (id) => ana.result(await ana.ended(id))))).toEqual(['one', 'two'])
+    vi.restoreAllMocks()
     await server.close()
   })
 
@@ -291,16 +324,19 @@ describe('jobs', () => {
         },
       },
     )
+    const full = new Error('database or disk is full')
+    const told = vi.spyOn(console, 'error').mockImplementation(() => {})
     const transact = Database.prototype.transact
     vi.spyOn(Database.prototype, 'transact').mockImplementation(function (this: Database, steps) {
-      if (isFull) throw new Error('database or disk is full')
+      if (isFull) throw full
       return transact.call(this, steps)
     })
     const ana = await new TestClient(server.origin).signIn()
     await ana.setCredits({ gift: 16 })
     const id = await ana.submit({ prompt: 'x', ...ten })
-    await expect.poll(() => isFull).toBe(true)
-    await delay(100)
+    await vi.waitFor(() =>
+      expect(told).toHaveBeenCalledWith(expect.stringContaining(`${id} cannot be stored yet`), full),
+    )
     expect([(await ana.document(`jobs/${id}`)).status, await credits(ana)]).toEqual([103, [6, 0, 0]])
     isFull = false
     expect([(await ana.ended(id)).status, await credits(ana)]).toEqual([500, [16, 0, 0]])
@@ -319,7 +355,7 @@ describe('jobs', () => {
         async generate({ parameters, outputFolder, signal }) {
           signal.addEventListener('abort', () => aborted.push(String(parameters.prompt)))
           begun.push(String(parameters.prompt))
-          if (parameters.prompt === 'endless') await delay(60_000, undefined, { signal })
+          if (parameters.prompt === 'endless') await never(signal)
           await merged.promise
           const file = join(outputFolder, 'x.png')
           await writeFile(file, 'done')

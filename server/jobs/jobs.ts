@@ -1,5 +1,5 @@
-import { rmSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Database } from '@server/database'
@@ -10,6 +10,7 @@ import type { FileStore } from '@server/files/fileStore'
 import { userPath } from '@server/files/paths'
 import { blobPath } from '@server/functions/storageFunctions'
 import type { Payment, Wallet } from '@server/functions/wallet'
+import { randomId } from '@server/ids'
 import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
 import type { PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
@@ -37,7 +38,7 @@ const longestWayMs = 60_000
 interface Row {
   id: string
   uid: string
-  state: 'added' | 'waiting' | 'running'
+  state: 'waiting' | 'running'
   received_ms: number
   interruptions: number
   charged: string | null
@@ -46,10 +47,13 @@ interface Row {
 interface Running {
   uid: string
   seconds: number
+  startMs: number
   takenMs: number
   share: number
   expectedEndMs: number
   abort: AbortController
+  /** Its result is there and only has to be stored: its worker is free. */
+  isMade: boolean
 }
 
 interface Needs {
@@ -75,6 +79,8 @@ interface Needs {
 export class Jobs {
   readonly #needs: Needs
   readonly #folder: string
+  /** Where results were made and others can be made now: folders cost the disk more than files. */
+  readonly #emptyFolders: string[] = []
   #waiting: Waiting[] = []
   /** When a job of each account was taken last, while any job waits. */
   readonly #takenMs = new Map<string, number>()
@@ -87,7 +93,8 @@ export class Jobs {
   constructor(needs: Needs) {
     this.#needs = needs
     this.#folder = join(needs.settings.dataFolder, 'jobs')
-    rmSync(this.#folder, { recursive: true, force: true })
+    // A generator that outlived its server for a moment may still write there.
+    rmSync(this.#folder, { recursive: true, force: true, maxRetries: 5 })
     this.#ticker = setInterval(() => {
       try {
         this.#tick()
@@ -114,13 +121,13 @@ export class Jobs {
       createdAt: timeOf(sent.createdAt) === null ? wireTime(receivedMs) : sent.createdAt!,
       metadata_in: sent.metadata_in!,
     }
-    database.run("INSERT INTO jobs (id, uid, state, received_ms) VALUES (?, ?, 'added', ?)", id, uid, receivedMs)
+    database.run("INSERT INTO jobs (id, uid, state, received_ms) VALUES (?, ?, 'waiting', ?)", id, uid, receivedMs)
     // The bytes that lie there now are the input: the next job uploads to the same names.
     for (const [name, path] of Object.entries(inputPaths(fields))) {
       const file = files.get(safeKey(uid, path))
       if (file) database.run('INSERT INTO job_inputs (job, name, blob) VALUES (?, ?, ?)', id, name, file.blob)
     }
-    database.afterCommit(() => this.#begin(id))
+    database.afterCommit(() => this.#begin(id, uid))
     return fields
   }
 
@@ -130,11 +137,11 @@ export class Jobs {
     for (const job of database.all<Row>('SELECT * FROM jobs ORDER BY received_ms')) {
       const interruptions = job.interruptions + (job.state === 'running' ? 1 : 0)
       database.transact(() => {
-        database.run("UPDATE jobs SET state = 'added', interruptions = ? WHERE id = ?", interruptions, job.id)
+        database.run("UPDATE jobs SET state = 'waiting', interruptions = ? WHERE id = ?", interruptions, job.id)
         documents.patch(`jobs/${job.id}`, { status: 100, updatedAt: wireTime(Date.now()) })
       })
       if (interruptions >= 2) this.#fail(job.id, 500, 'interrupted')
-      else this.#begin(job.id)
+      else this.#begin(job.id, job.uid)
     }
   }
 
@@ -177,28 +184,28 @@ export class Jobs {
     for (const { abort } of this.#running.values()) abort.abort()
   }
 
-  #begin(id: string): void {
-    this.#admit(id).catch((error) => this.#failStored(id, error))
+  #begin(id: string, uid: string): void {
+    this.#admit(id, uid).catch((error) => this.#failStored(id, error))
   }
 
-  async #admit(id: string): Promise<void> {
-    const { settings, documents, database } = this.#needs
-    const seconds = await this.#estimate(id)
+  async #admit(id: string, uid: string): Promise<void> {
+    const { settings, documents } = this.#needs
+    const seconds = await this.#estimate(id, uid)
     await delay(settings.estimateDelaySeconds * 1000)
-    if (this.#closed || !database.run("UPDATE jobs SET state = 'waiting' WHERE id = ?", id)) return
-    const { uid, received_ms: receivedMs } = this.#row(id)!
-    this.#waiting.push({ id, uid, receivedMs, seconds })
+    const job = this.#closed ? undefined : this.#row(id)
+    if (!job) return
+    const startMs = startOf(job, documents.read(`jobs/${id}`)!)
+    this.#waiting.push({ id, uid: job.uid, receivedMs: job.received_ms, startMs, seconds })
     documents.patch(`jobs/${id}`, {
       status: 100,
       updatedAt: wireTime(Date.now()),
-      estimated_process_time: this.#wholeSeconds(id, this.#expectedEndOf(id)),
+      estimated_process_time: wholeSeconds(startMs, this.#expectedEndOf(id)),
     })
     this.#takeNext()
   }
 
   /** One estimate of an account at a time: whoever asks for many leaves turns to the others. */
-  async #estimate(id: string): Promise<number> {
-    const uid = this.#row(id)?.uid ?? ''
+  async #estimate(id: string, uid: string): Promise<number> {
     let isLate = false
     const estimate = (this.#estimates.get(uid) ?? Promise.resolve()).then(() => {
       if (isLate) return usualSeconds
@@ -223,8 +230,9 @@ export class Jobs {
 
   #takeNext(): void {
     const { workers } = this.#needs.settings
-    while (!this.#closed) {
-      const running = [...this.#running.values()]
+    while (!this.#closed && this.#waiting.length) {
+      const running = this.#working()
+      if (running.length >= workers) return
       const next = inTurns(this.#waiting, this.#takenMs).find((job) => mayBegin(job, running, workers))
       if (!next) break
       this.#waiting = this.#waiting.filter((one) => one !== next)
@@ -234,19 +242,27 @@ export class Jobs {
     if (!this.#waiting.length) this.#takenMs.clear()
   }
 
-  async #run({ id, uid, seconds }: Waiting): Promise<void> {
+  /** The jobs that each keep a worker busy. */
+  #working(): Running[] {
+    return [...this.#running.values()].filter(({ isMade }) => !isMade)
+  }
+
+  async #run({ id, uid, seconds, startMs }: Waiting): Promise<void> {
     const { database, documents, settings } = this.#needs
-    const job = this.#row(id)
-    if (!job) return
+    const document = documents.read(`jobs/${id}`)
+    if (!document) return // its account was deleted
     const takenMs = Date.now()
     const expectedEndMs = takenMs + (seconds + settings.jobDelaySeconds) * 1000
-    const running: Running = { uid, seconds, takenMs, share: 0, expectedEndMs, abort: new AbortController() }
-    const outputFolder = join(this.#folder, id)
+    const abort = new AbortController()
+    const running: Running = { uid, seconds, startMs, takenMs, share: 0, expectedEndMs, abort, isMade: false }
+    const outputFolder = this.#emptyFolders.pop() ?? join(this.#folder, randomId())
     this.#running.set(id, running)
     try {
-      const request = readJobRequest(documents.read(`jobs/${id}`)!)
-      this.#checkInputs(id)
-      const { price, least } = await this.#needs.priceOf(request, this.#inputs(id))
+      const request = readJobRequest(document)
+      const inputs = this.#inputs(id)
+      for (const name of Object.keys(inputPaths(document)))
+        if (!inputs[name]) throw new GenerationError(404, 'missing_input', `Nothing was uploaded for "${name}"`)
+      const { price, least } = await this.#needs.priceOf(request, inputs)
       if (this.#closed || !this.#row(id)) return
       const refusal = database.transact(() => {
         const refused = this.#charge(id, request, price, least)
@@ -255,26 +271,40 @@ export class Jobs {
         documents.patch(`jobs/${id}`, {
           status: 103,
           updatedAt: wireTime(takenMs),
-          estimated_process_time: this.#wholeSeconds(id, expectedEndMs),
+          estimated_process_time: wholeSeconds(startMs, expectedEndMs),
         })
         return null
       })
       if (refusal) return this.#fail(id, 402, refusal)
-      await delay(settings.jobDelaySeconds * 1000, undefined, { signal: running.abort.signal })
+      if (settings.jobDelaySeconds) await delay(settings.jobDelaySeconds * 1000, undefined, { signal: abort.signal })
       const forced = settings.forcedEnds[request.route]
       if (forced) return this.#fail(id, forced.status, forced.errorCode)
-      await mkdir(outputFolder, { recursive: true })
-      await this.#generate(id, request, running, outputFolder)
+      mkdirSync(outputFolder, { recursive: true })
+      await this.#generate(id, request, inputs, running, outputFolder)
     } catch (error) {
       await this.#failStored(id, error)
     } finally {
       this.#running.delete(id)
-      await rm(outputFolder, { recursive: true, force: true })
       this.#takeNext()
+      await this.#clear(outputFolder, running).catch((error) =>
+        console.error(`What job ${id} left could not be deleted`, error),
+      )
     }
   }
 
-  async #generate(id: string, request: JobRequest, running: Running, outputFolder: string): Promise<void> {
+  /** Nearly always the result has moved on, and nothing else is there. Whoever failed may still write there. */
+  async #clear(folder: string, { isMade }: Running): Promise<void> {
+    if (isMade && !readdirSync(folder).length) this.#emptyFolders.push(folder)
+    else await rm(folder, { recursive: true, force: true })
+  }
+
+  async #generate(
+    id: string,
+    request: JobRequest,
+    inputs: Record<string, string>,
+    running: Running,
+    outputFolder: string,
+  ): Promise<void> {
     const { generate, settings, files } = this.#needs
     const stuck = setTimeout(
       () => running.abort.abort(new GenerationError(504, 'timeout', 'This took too long')),
@@ -289,7 +319,7 @@ export class Jobs {
         route: request.route,
         parameters: request.parameters,
         extension: request.extension,
-        inputs: this.#inputs(id),
+        inputs,
         outputFolder,
         assetsFolder: settings.contentFolder,
         signal: running.abort.signal,
@@ -299,6 +329,8 @@ export class Jobs {
         },
       })
       running.abort.signal.throwIfAborted()
+      running.isMade = true
+      this.#takeNext()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
       this.#finish(id, request, bytes, name, standIn === true || missing.length > 0, missing)
@@ -397,13 +429,6 @@ export class Jobs {
     files.release(...inputs.map(({ blob }) => blob))
   }
 
-  #checkInputs(id: string): void {
-    const present = this.#inputs(id)
-    for (const name of Object.keys(inputPaths(this.#needs.documents.read(`jobs/${id}`)!))) {
-      if (!present[name]) throw new GenerationError(404, 'missing_input', `Nothing was uploaded for "${name}"`)
-    }
-  }
-
   #inputs(id: string): Record<string, string> {
     const { database, files } = this.#needs
     const rows = database.all<{ name: string; blob: string }>('SELECT name, blob FROM job_inputs WHERE job = ?', id)
@@ -424,7 +449,7 @@ export class Jobs {
         if (this.#row(id)?.state !== 'running') continue
         const fields: WireMap = { updatedAt: wireTime(nowMs) }
         if (correctEstimate(running, nowMs))
-          fields.estimated_process_time = this.#wholeSeconds(id, running.expectedEndMs)
+          fields.estimated_process_time = wholeSeconds(running.startMs, running.expectedEndMs)
         documents.patch(`jobs/${id}`, fields)
       }
     })
@@ -436,26 +461,26 @@ export class Jobs {
     const { workers } = this.#needs.settings
     const accounts = new Set([...this.#waiting, ...this.#running.values()].map(({ uid }) => uid))
     const free = Array.from({ length: accounts.size > 1 ? workers : Math.max(1, workers - 1) }, () => nowMs)
-    ;[...this.#running.values()].forEach((one, index) => {
+    this.#working().forEach((one, index) => {
       free[index] = Math.max(nowMs, one.expectedEndMs)
     })
     for (const one of inTurns(this.#waiting, this.#takenMs)) {
-      free.sort((first, second) => first - second)
-      free[0] = free[0]! + (one.seconds + this.#needs.settings.jobDelaySeconds) * 1000
-      if (one.id === id) return free[0]
+      const first = free.indexOf(Math.min(...free))
+      free[first] = free[first]! + (one.seconds + this.#needs.settings.jobDelaySeconds) * 1000
+      if (one.id === id) return free[first]!
     }
     return nowMs
   }
-
-  /** From the moment the app created the job, which may have been on its way a while. */
-  #wholeSeconds(id: string, endMs: number): number {
-    const receivedMs = this.#row(id)!.received_ms
-    const createdMs = timeOf(this.#needs.documents.read(`jobs/${id}`)!.createdAt) ?? receivedMs
-    const wayMs = receivedMs - createdMs
-    const startMs = receivedMs - (wayMs > 0 && wayMs < longestWayMs ? wayMs : 0)
-    return Math.max(1, Math.round((endMs - startMs) / 1000))
-  }
 }
+
+/** When the app created the job, which may have been on its way a while. */
+function startOf({ received_ms: receivedMs }: Row, { createdAt }: WireMap): number {
+  const wayMs = receivedMs - (timeOf(createdAt) ?? receivedMs)
+  return receivedMs - (wayMs > 0 && wayMs < longestWayMs ? wayMs : 0)
+}
+
+/** The app counts from the start of the job. */
+const wholeSeconds = (startMs: number, endMs: number): number => Math.max(1, Math.round((endMs - startMs) / 1000))
 
 /** A job that goes clearly faster or slower than thought gets a new end. */
 function correctEstimate(running: Running, nowMs: number): boolean {

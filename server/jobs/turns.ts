@@ -2,6 +2,8 @@ export interface Waiting {
   id: string
   uid: string
   receivedMs: number
+  /** When the person asked, as the app tells it. */
+  startMs: number
   seconds: number
 }
 

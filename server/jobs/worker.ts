@@ -35,10 +35,12 @@ export function serveGenerator(other: string): void {
 
   const answer = async (message: Exclude<ToWorker, { kind: 'abort' }>): Promise<FromWorker> => {
     try {
+      const onProgress = (share: number) => send({ kind: 'progress', share })
+      if (message.kind !== 'measure') await generator
+      onProgress(0) // the server counts the time from here
       if (message.kind === 'measure') return { kind: 'result', result: await readSeconds(message.file) }
       const { generate, estimateSeconds } = await generator
       if (message.kind === 'estimate') return { kind: 'result', result: await estimateSeconds(message.request) }
-      const onProgress = (share: number) => send({ kind: 'progress', share })
       return { kind: 'result', result: await generate({ ...message.request, signal: abort.signal, onProgress }) }
     } catch (error) {
       const text = error instanceof Error ? (error.stack ?? error.message) : String(error)

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { copyFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
+import { setTimeout as delay, setImmediate as turn } from 'node:timers/promises'
 import { type Backend, openBackend } from '@server/backend'
 import type { GenerationRequest } from '@server/jobs/generator'
 import type { Generator } from '@server/services'
@@ -60,7 +60,9 @@ export async function openTestBackend(
     async restart(more = {}, other = generator) {
       await backend.close()
       backend = await openBackend({ ...settings, port: Number(new URL(backend.origin).port), ...more }, other)
-      await delay(20) // until `fetch` has noticed which of its connections are gone
+      // Until `fetch` has noticed which of its connections are gone: a timer alone may be due before it could.
+      await delay(20)
+      await turn()
     },
     async close() {
       await backend.close()

@@ -18,8 +18,6 @@ import '@/startup/updateGate'
 
 let platform: ReturnType<typeof fakePlatform<Record<never, never>>>
 let config: Record<string, string>
-/** Home has a second for itself. */
-const patience = 10_000
 const heard: string[] = []
 const names = () => navigator().routes.value.map((route) => route.name)
 const dialog = (name: string) => () => navigator().push<void>({ name, kind: 'dialog', content: null })
@@ -54,7 +52,7 @@ it('asks one question after the other, and receivers hear nothing before the ans
   launchContext().setIncomingLink('direct', 'https://tavimo.test/?referral=FRIEND01')
   const done = runStartupFlow()
   for (const question of ['cookies', 'invitation', 'welcome']) {
-    await vi.waitFor(() => expect(names()).toEqual(['home', question]), patience)
+    await vi.waitFor(() => expect(names()).toEqual(['home', question]))
     if (question === 'cookies') expect(heard).toEqual([])
     navigator().pop(true)
   }
@@ -65,9 +63,9 @@ it('asks one question after the other, and receivers hear nothing before the ans
 it('remembers a refusal until it is taken back in the settings', async () => {
   await start(1)
   void runStartupFlow()
-  await vi.waitFor(() => expect(names()).toContain('cookies'), patience)
+  await vi.waitFor(() => expect(names()).toContain('cookies'))
   navigator().pop(false)
-  await vi.waitFor(() => expect(names()).toContain('welcome'), patience)
+  await vi.waitFor(() => expect(names()).toContain('welcome'))
 
   await start(2)
   await runStartupFlow()
@@ -76,14 +74,14 @@ it('remembers a refusal until it is taken back in the settings', async () => {
   await vi.waitFor(() => {
     logAnalyticsEvent('set_init')
     expect(heard).toContain('set_init')
-  }, patience)
+  })
   expect(heard).not.toContain('dl_link_recv')
 })
 
 it('asks nobody about cookies where no law wants it', async () => {
   config.isEEA = 'false'
   await start(1)
-  await vi.waitFor(() => expect(heard).toEqual(['dl_link_recv']), patience)
+  await vi.waitFor(() => expect(heard).toEqual(['dl_link_recv']))
 })
 
 it.each([

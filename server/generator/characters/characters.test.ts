@@ -51,26 +51,22 @@ describe('a character like somebody in a picture', () => {
       { ...shaven, glasses: false, cap: 'hat', dark: false },
     ],
     ['a dark man with a yellow cap', capped, { ...bearded, glasses: false, cap: 'beanie', dark: true }],
-  ])(
-    'reads %s',
-    async (_, drawn, expected) => {
-      const study = await studied(
-        await characterPicture([drawn], { width: 480, height: 600, colours: ['#e6f2ea', '#9cc3ae'] }),
-      )
-      const read = await characterOf({ study, face: mainFace(study)! }, { seed: 1 })
-      expect({
-        beard: read.beard !== null,
-        glasses: read.glasses !== null,
-        strong: read.shape.strong > 0.5,
-        long: ['long', 'wavy', 'curly'].includes(read.hair.style),
-        blue: ofBlue(read.clothes[0]) > 1,
-        cap: read.headwear?.kind ?? null,
-        dark: light(read.skin) < 0.6,
-      }).toEqual(expected)
-      expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)
-    },
-    120_000,
-  )
+  ])('reads %s', async (_, drawn, expected) => {
+    const study = await studied(
+      await characterPicture([drawn], { width: 480, height: 600, colours: ['#e6f2ea', '#9cc3ae'] }),
+    )
+    const read = await characterOf({ study, face: mainFace(study)! }, { seed: 1 })
+    expect({
+      beard: read.beard !== null,
+      glasses: read.glasses !== null,
+      strong: read.shape.strong > 0.5,
+      long: ['long', 'wavy', 'curly'].includes(read.hair.style),
+      blue: ofBlue(read.clothes[0]) > 1,
+      cap: read.headwear?.kind ?? null,
+      dark: light(read.skin) < 0.6,
+    }).toEqual(expected)
+    expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)
+  })
 })
 
 it('gives a child the skin and hair between both parents, and nothing that only grown people have', () => {

@@ -42,16 +42,12 @@ it.each<{ flow: FlowId; words: string; changed: number[]; kept: number[] }>([
   { flow: 'glasses', words: 'square black sunglasses', changed: [-0.2, -0.12], kept: [0, 0.4] },
   { flow: 'beard', words: 'full black beard', changed: [0, 0.44], kept: [0, -0.35] },
   { flow: 'hair', words: 'blue hair', changed: [0, -0.9], kept: [0, 0.1] },
-])(
-  '$flow change only their own part of the photo',
-  async ({ flow, words, changed, kept }) => {
-    const { picture } = await asked(flow, words)
-    expect(changeAt(picture.red, changed)).toBeGreaterThan(0.08)
-    expect(changeAt(picture.red, kept)).toBeLessThan(0.004)
-    expect(changeAt(picture.red, [-2.5, -1], 0.3)).toBe(0)
-  },
-  60_000,
-)
+])('$flow change only their own part of the photo', async ({ flow, words, changed, kept }) => {
+  const { picture } = await asked(flow, words)
+  expect(changeAt(picture.red, changed)).toBeGreaterThan(0.08)
+  expect(changeAt(picture.red, kept)).toBeLessThan(0.004)
+  expect(changeAt(picture.red, [-2.5, -1], 0.3)).toBe(0)
+})
 
 it('works on a large photo in small, and keeps its own detail', async () => {
   const small = study

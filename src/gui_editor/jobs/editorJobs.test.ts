@@ -67,11 +67,13 @@ beforeEach(async () => {
 })
 
 const shownValue = (session: EditSession) => platform.codec.pixels(session.shown.value!.image).data[0]
+/** The newest: the editor of the test before may still write into its own. */
 const project = () =>
   platform.files
     .list(projectsFolder)
-    .find(({ folder }) => folder)!
-    .path.concat('/')
+    .flatMap(({ path, folder }) => (folder ? `${path}/` : []))
+    .sort()
+    .at(-1)!
 const leftovers = () => platform.files.list(project()).flatMap(({ path }) => path.match(/pending_.*/)?.[0] ?? [])
 const jobIds = () => platform.cloud.server.documents.paths().flatMap((path) => path.match(/^jobs\/(.*)/)?.[1] ?? [])
 const statusOf = (id: string) => platform.cloud.server.documents.read(`jobs/${id}`)!.status

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { Deferred } from '@/app/logging/runner'
 import { navigator } from '@/app/routing/navigator'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Engine } from '@/engine/engine'
@@ -78,7 +79,19 @@ const pictures = () =>
     .map(Number)
     .sort((one, other) => one - other)
 
+/** Also before a test ends: the next one has other files, into which the rest would be written. */
 const stored = (session: EditSession) => expect.poll(() => session.storing.value).toBe(false)
+
+/** No whole picture is written until the answer is called. */
+function holdWholePictures(): () => void {
+  const { write } = platform.files
+  const asked = new Deferred()
+  platform.files.write = async (path, data) => {
+    if (path.endsWith('.png')) await asked.promise
+    return write.call(platform.files, path, data)
+  }
+  return () => asked.complete()
+}
 
 async function edited(session: EditSession, value: number): Promise<void> {
   await session.begin('tune')
@@ -113,21 +126,13 @@ it('makes one step of what a tool did, takes it back, and opens where it was lef
 it('keeps two tools apart while the whole picture of the first is still being written', async () => {
   const session = await EditSession.create('picked/large.png')
   await stored(session)
-  const { write } = platform.files
-  let go = () => {}
-  const slow = new Promise<void>((resolve) => {
-    go = resolve
-  })
-  platform.files.write = async (path, data) => {
-    if (path.endsWith('.png')) await slow
-    return write.call(platform.files, path, data)
-  }
+  const writeWhole = holdWholePictures()
   await session.begin('glass')
   await session.make(paint(2))
   await session.abort()
   await session.begin('beautify')
   await session.make(paint(3))
-  go()
+  writeWhole()
   await stored(session)
   await session.confirm()
   await stored(session)
@@ -136,6 +141,7 @@ it('keeps two tools apart while the whole picture of the first is still being wr
   expect(shownValue(session)).toBeGreaterThan(30)
   await session.step(1)
   expect([shownValue(session), pictures()]).toEqual([3, [0, 1]])
+  await stored(session)
 })
 
 it('leaves the copy alone that the next tool reads while the whole picture is stored', async () => {
@@ -144,9 +150,11 @@ it('leaves the copy alone that the next tool reads while the whole picture is st
   await session.step(-1)
   await session.begin('tune')
   session.preview(paint(3))
+  const writeWhole = holdWholePictures()
   await session.confirm()
   const changed: string[] = []
   platform.files.changes.listen((changes) => changed.push(...changes.map(({ path }) => path)))
+  writeWhole()
   await stored(session)
   expect(changed).toContain(`${project()}proc/1.png`)
   expect(changed).not.toContain(`${project()}proc/small/1.webp`)
@@ -190,6 +198,7 @@ it('lets the oldest step go at the limit, never the photo, and closes the gap of
   expect(shownValue(session)).toBe(1)
   await session.step(1)
   expect(shownValue(session)).toBe(3)
+  await stored(session)
 
   await platform.files.remove(`${project()}proc/4.png`)
   const again = (await EditSession.open(project()))!
@@ -351,6 +360,29 @@ it('pays at the next start what a page has stored and not paid any more, and not
   expect(platform.cloud.server.documents.read(`userCredit/${userId}`)).toMatchObject({ pro_gift: 5 })
 })
 
+it('shows what a tool has made although the one before is still closing', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await session.begin('tune')
+  session.preview(paint(7))
+  await expect.poll(() => shownValue(session)).toBe(7)
+  const { codec } = platform
+  const decode = codec.decode.bind(codec)
+  const [asked, slow] = [new Deferred(), new Deferred()]
+  vi.spyOn(codec, 'decode').mockImplementationOnce(async (...photo) => {
+    asked.complete()
+    await slow.promise
+    return decode(...photo)
+  })
+  const closing = session.abort()
+  await asked.promise
+  await session.begin('eraser')
+  await session.make(paint(3))
+  slow.complete()
+  await closing
+  expect(shownValue(session)).toBe(3)
+  await stored(session)
+})
+
 it('counts every tap on undo, and forgets a glance that ended before the old picture was there', async () => {
   const session = await EditSession.create('picked/a.png')
   await edited(session, 2)
@@ -360,6 +392,7 @@ it('counts every tap on undo, and forgets a glance that ended before the old pic
   await session.step(1)
   await Promise.all([session.compare(true), session.compare(false)])
   expect(session.compared.value).toBeNull()
+  await stored(session)
 })
 
 it('makes nothing of what a person gave up, and goes on with the next', async () => {

@@ -633,8 +633,11 @@ export class EditSession implements Markable {
     if (this.options.isProject) await noteShownStep(this.folder, step)
   }
 
+  /** Unless something newer shows before the picture is there, such as the result of a job. */
   async #show(): Promise<void> {
-    this.shown.value = await this.#shownAt(this.state.value)
+    const before = this.shown.value?.image
+    const shown = await this.#shownAt(this.state.value)
+    if (this.shown.value?.image === before) this.shown.value = shown
   }
 
   async #shownAt(state: EditState): Promise<Shown> {

@@ -100,14 +100,16 @@ test('a matte waits for a clip that was deleted, since a step back may bring tha
 
 test('a film that is closed while a result comes leaves it to the next opening', async () => {
   await start()
-  const kept = session.kept
+  const { kept } = session
+  // What still reads for this film must not close the next one.
+  const closed = session
   const { files } = platform
   const read = files.read.bind(files)
   const isMatte = ({ path }: { path: string }) => /cut_\d+\.mp4$/.test(path)
   const reading = vi.spyOn(files, 'read').mockImplementation(async (path) => {
     const bytes = await read(path)
     const hasCome = files.list(`${session.procFolder}clips`, true).some(isMatte)
-    if (hasCome && /cut_\d+\.json$/.test(path)) await session.close()
+    if (hasCome && /cut_\d+\.json$/.test(path)) await closed.close()
     return bytes
   })
   finish()

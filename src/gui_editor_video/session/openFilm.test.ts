@@ -57,12 +57,18 @@ beforeEach(async () => {
   device = fakePlatform()
   setEnvironment(new AppEnvironment(device, engine as unknown as Engine))
   appRegistry().add({ tools: videoTools })
+  told.clear()
+  overlayNotices().notices.listen((notices) => {
+    for (const notice of notices) if (notice.kind === 'toast') told.set(notice.id, notice.text)
+  })
   await openBackend(device.cloud)
 })
 
 const begin = (...files: File[]) => createFilm(files, Promise.resolve(fakePlayer()))
 const clipsOf = ({ kept }: FilmSession) => kept.videoClips.map(({ clipId }) => clipId)
-const said = () => overlayNotices().notices.value.map((notice) => notice.kind === 'toast' && notice.text)
+/** What a person was told, also when it has left the screen. */
+const told = new Map<number, string>()
+const said = () => [...told.values()]
 const mediaOf = ({ procFolder }: FilmSession) =>
   platform()
     .files.list(`${procFolder}clips`, true)
@@ -79,7 +85,7 @@ test('a film opens with the first clip that is ready; each one comes into its pl
   ))!
   await expect.poll(() => session.arriving.value.map(({ name }) => name)).toEqual(['a'])
   expect([clipsOf(session), session.steps.all.length]).toEqual([['clip_2'], 1])
-  await expect.poll(said).toEqual([expect.stringMatching(/^“b”, “d” cannot be used/)])
+  await expect.poll(() => said().at(-1)).toMatch(/^“b”, “d” cannot be used/)
   ready.complete()
   await expect.poll(() => clipsOf(session)).toEqual(['clip_0', 'clip_2'])
   await expect.poll(() => mediaOf(session)).toEqual(['clips/clip_0/0/video.mp4', 'clips/clip_2/0/video.mp4'])

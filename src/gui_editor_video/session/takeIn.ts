@@ -64,6 +64,7 @@ export async function takeIn(
   { id, folder, lose }: Arrival,
 ): Promise<ClipSource | 'later' | null> {
   const name = nameOfPicked(picked)
+  const turn = ++refused().turns
   const path = session.procFolder + folder
   const tell: TellProgress = (progress) => {
     const others = session.arriving.value.filter((clip) => clip.id !== id)
@@ -84,7 +85,7 @@ export async function takeIn(
   } catch (error) {
     if (error instanceof JobCancelledException) return null
     logWarning(`The clip ${name} cannot be used`, error)
-    tellFailure(error, name)
+    tellFailure(error, name, turn)
     return isConnectionError(error) ? 'later' : null
   } finally {
     session.arriving.value = session.arriving.value.filter((clip) => clip.id !== id)
@@ -93,24 +94,38 @@ export async function takeIn(
 
 /** Several that are picked together fail together: they share a sentence. */
 const togetherMs = 500
+/** A slower one joins while a person still reads it: another sentence would take its place. */
+const readingMs = 6000
 
-const refused = service(() => ({ names: [] as string[] }))
+const refused = service(() => ({
+  turns: 0,
+  clips: [] as { name: string; turn: number }[],
+  telling: undefined as ReturnType<typeof setTimeout> | undefined,
+  forgetting: undefined as ReturnType<typeof setTimeout> | undefined,
+}))
 
-/** Told above every page, since the film opens meanwhile. */
-function tellFailure(error: unknown, name = ''): void {
+/** Told above every page, since the film opens meanwhile. `turn` is the clip's place among those that were picked. */
+function tellFailure(error: unknown, name = '', turn = 0): void {
   const reason = reasonOf(error)
   logAnalyticsEvent('editor_clip_fail', { reason })
   if (reason === 'storage') {
     showOverlayToast(mediaFailureText(error), { type: 'error' })
     return
   }
-  const { names } = refused()
-  if (names.push(name) > 1) return
-  setTimeout(() => {
+  const told = refused()
+  told.clips.push({ name, turn })
+  clearTimeout(told.forgetting)
+  told.telling ??= setTimeout(() => {
+    told.telling = undefined
     const texts = textsOf('video')
-    const all = names.splice(0).map((one) => `“${one}”`)
+    const inOrder = told.clips.sort((one, other) => one.turn - other.turn)
+    // Whoever tries the same one again reads it once.
+    const all = [...new Set(inOrder.map((one) => `“${one.name}”`))]
     const text = all.length > 1 ? texts.clipsCannotBeUsed({ names: all.join(', ') }) : texts.clipCannotBeUsed({ name })
     showOverlayToast(text, { type: 'error' })
+    told.forgetting = setTimeout(() => {
+      told.clips = []
+    }, readingMs)
   }, togetherMs)
 }
 

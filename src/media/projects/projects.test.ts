@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import type { Engine } from '@/engine/engine'
@@ -42,10 +42,12 @@ test('the folder of arts holds what was made from words, newest first', async ()
     await createProject({ feature: 'avatar' }),
     await createProject({ feature: 'textToVideo' }),
   ]
+  vi.useFakeTimers({ toFake: ['Date'] })
   for (const path of [`${first}proc/1.png`, `${other}proc/2.png`, `${second}proc/3.mp4`]) {
     await write(path)
-    await new Promise((resolve) => setTimeout(resolve, 2))
+    vi.setSystemTime(Date.now() + 1)
   }
+  vi.useRealTimers()
   expect(await loadFolderMedia(artsFolder)).toEqual([`${second}proc/3.mp4`, `${first}proc/1.png`])
 })
 

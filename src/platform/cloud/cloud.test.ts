@@ -168,6 +168,7 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
     })
     await expect.poll(() => seen).toEqual([null])
 
+    const beganMs = Date.now()
     const born = new Date('2024-02-29T12:00:00.250Z')
     await documents.set(path, {
       displayName: 'Ana',
@@ -186,7 +187,8 @@ describe.each(Object.entries(settings))('%s', (_name, { start, open, stop }) => 
       data: { displayName: 'Ana', $odd: [born], place: { city: 'Oslo' }, visits: 2 },
     })
     expect(stored.data.place).toEqual({ city: 'Oslo' })
-    expect(Math.abs((stored.data.lastEditedAt as Date).getTime() - Date.now())).toBeLessThan(60_000)
+    const editedMs = (stored.data.lastEditedAt as Date).getTime()
+    expect([editedMs >= beganMs, editedMs <= Date.now()]).toEqual([true, true])
 
     const raise = () =>
       documents.transact(async (transaction) => {

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { TestClient } from '@server/test/client'
-import { openTestBackend, type TestBackend } from '@server/test/testBackend'
+import { copyingGenerator, openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { Deferred } from '@/app/logging/runner'
@@ -14,8 +14,19 @@ import type { Notifier, ValueNotifier } from '@/platform/notifier'
 globalThis.WebSocket ??= WebSocket as never // Node 20 has none
 
 let backend: TestBackend
+/** Until then the job "later" runs. */
+const enough = new Deferred()
 beforeAll(async () => {
-  backend = await openTestBackend()
+  backend = await openTestBackend(
+    {},
+    {
+      ...copyingGenerator,
+      async generate(request) {
+        if (request.parameters.prompt === 'later') await enough.promise
+        return copyingGenerator.generate(request)
+      },
+    },
+  )
 })
 afterAll(() => backend.close())
 
@@ -118,7 +129,7 @@ describe('the embedded cloud', () => {
     const { user } = await cloud.auth.signInAnonymously()
     const received: PushMessage[] = []
     cloud.messaging.received.listen((message) => received.push(message))
-    const submit = () =>
+    const submit = (prompt = 'x') =>
       cloud.documents.add('jobs', {
         status: 0,
         createdAt: new Date(),
@@ -126,7 +137,7 @@ describe('the embedded cloud', () => {
           user_id: user.uid,
           route: '/flow/run',
           kind: 'flow',
-          prompt: 'x',
+          prompt,
           notify_title: 'Ready',
           notify_body: 'Look',
         },
@@ -142,8 +153,11 @@ describe('the embedded cloud', () => {
     ;(host.device.links as Notifier<string>).notify(shown[0]!.link!)
     expect(tapped).toEqual([second])
 
-    const third = await submit()
+    const third = await submit('later')
     cloud.close()
+    // By the next answer the server knows that the page has gone.
+    await cloud.documents.get(`jobs/${third}`)
+    enough.complete()
     await expect.poll(async () => (await cloud.documents.get(`jobs/${third}`))?.data.status).toBe(200)
     const later = open(host)
     await expect.poll(() => shown.map((notice) => notice.id)).toEqual([`job_${second}`, `job_${third}`])
