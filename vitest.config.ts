@@ -19,11 +19,15 @@ const patience = {
 }
 
 /** What computes most begins first, or everything else would be done and wait for it. */
+const longest = [/\/e2e\//, /\/server\/generator\/\w+\.test/, /\/server\/generator\//, /\/src\/engine\//]
+
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    const isLong = ({ moduleId }: TestSpecification) => /\/(e2e|server\/generator|engine)\//.test(moduleId)
-    const sorted = await super.sort(files)
-    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
+    const rank = ({ moduleId }: TestSpecification) => {
+      const at = longest.findIndex((path) => path.test(moduleId))
+      return at < 0 ? longest.length : at
+    }
+    return (await super.sort(files)).sort((one, other) => rank(one) - rank(other))
   }
 }
 

@@ -1,11 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openBackend } from '@server/backend'
 import { estimateSeconds, generate } from '@server/generator/generate'
 import { readSettings } from '@server/settings'
 import { chromium, type Locator, type Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, inject, test, vi } from 'vitest'
+import { outcomeOf } from './buildApp'
 
 export const photo = 'public/assets/home/2.png'
 
@@ -18,8 +19,9 @@ export const patienceMs = 300_000
  */
 export function road(name: string, walk: (page: Page) => Promise<void>): void {
   test(name, async () => {
+    const appFolder = await builtApp()
     const dataFolder = mkdtempSync(join(tmpdir(), 'tavimo-e2e-'))
-    const settings = { ...readSettings({}), port: 0, dataFolder, appFolder: inject('appFolder') }
+    const settings = { ...readSettings({}), port: 0, dataFolder, appFolder }
     const backend = await openBackend(settings, { generate, estimateSeconds })
     const browser = await chromium.launch({
       executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
@@ -47,6 +49,15 @@ export function road(name: string, walk: (page: Page) => Promise<void>): void {
       rmSync(dataFolder, { recursive: true, force: true })
     }
   })
+}
+
+/** The folder of the app, which is built while the first tests run. */
+async function builtApp(): Promise<string> {
+  const appFolder = inject('appFolder')
+  const outcome = outcomeOf(appFolder)
+  await vi.waitFor(() => expect(existsSync(outcome)).toBe(true), { timeout: patienceMs })
+  expect(readFileSync(outcome, 'utf8')).toBe('')
+  return appFolder
 }
 
 /** Presses what asks for files, and gives it these. */

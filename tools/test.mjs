@@ -20,13 +20,25 @@ const steps = [
   ],
 ]
 
-const failed = []
-for (const [name, command, args] of steps) {
-  const code = await new Promise((resolve) =>
-    spawn(command, args, { stdio: 'inherit' }).on('close', resolve).on('error', resolve),
-  )
-  if (code !== 0) failed.push(name)
+/** Answers whether it went well. What a check says comes in one piece, since the tests report at the same time. */
+function passes([name, command, args]) {
+  const step = spawn(command, args, { stdio: name === 'tests' ? 'inherit' : 'pipe' })
+  const said = []
+  for (const stream of [step.stdout, step.stderr]) stream?.on('data', (part) => said.push(part))
+  return new Promise((resolve) => {
+    step.on('error', ({ message }) => {
+      console.error(message)
+      resolve(false)
+    })
+    step.on('close', (code) => {
+      process.stdout.write(Buffer.concat(said))
+      resolve(code === 0)
+    })
+  })
 }
+
+const passed = await Promise.all(steps.map(passes))
+const failed = steps.filter((_, at) => !passed[at]).map(([name]) => name)
 try {
   const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
   console.log(`${numPassedTests} passed, ${numFailedTests} failed`)
