@@ -7,6 +7,9 @@ vi.waitFor = (callback, options = { timeout: 180_000 }) => waitFor(callback, opt
 // Test files follow one another in the same browser: none finds what another one has stored.
 if ('document' in globalThis) {
   const stored = await navigator.storage.getDirectory()
+  // A folder that changes while it is walked may skip some.
+  const names: string[] = []
+  for await (const name of stored.keys()) names.push(name)
   // A worker that has just ended may still hold a file.
-  for await (const name of stored.keys()) await vi.waitFor(() => stored.removeEntry(name, { recursive: true }))
+  for (const name of names) await vi.waitFor(() => stored.removeEntry(name, { recursive: true }))
 }

@@ -145,7 +145,8 @@ it('hands on the newest result when a project opens, as that is the one that sho
 const inTime = (more: Partial<JobRecord>) => newJobRecord('a', 'enhance', 'a.png', { createdAt: new Date(0), ...more })
 
 it('shows how far a job is, and lets go of it', async () => {
-  await track('a', '1', { createdAt: new Date(Date.now() - 6000), expectedEnd: new Date(Date.now() + 4000) })
+  const minutes = (count: number) => new Date(Date.now() + count * 60_000)
+  await track('a', '1', { createdAt: minutes(-60), expectedEnd: minutes(40) })
   await render(<ProcessingOverlay job={backgroundJobs().jobs[0]!} />)
   await expect.element(page.getByText(/^[6-9]\d%$/)).toBeVisible()
   await page.getByRole('button', { name: 'Cancel' }).click()

@@ -116,8 +116,11 @@ test('two taps let a clip fill the film at once for whoever goes on, as one step
   picture.setPointerCapture = () => {}
   const { left, top, width, height } = picture.getBoundingClientRect()
   const at = { clientX: left + width / 2, clientY: top + height / 2, pointerId: 1, isPrimary: true, bubbles: true }
+  // However busy the machine is.
+  const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1)
   for (const type of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup', 'pointerdown'])
     picture.dispatchEvent(new PointerEvent(type, at))
+  time.mockRestore()
   expect(session.kept.videoClips[0]!.transform.scale).toBeCloseTo(16 / 9)
   expect(session.steps.all).toHaveLength(3)
   picture.dispatchEvent(new PointerEvent('pointercancel', at))
@@ -153,10 +156,12 @@ test('two fingers zoom around the place where they are', async () => {
 test('an item moves in time and catches the edges of others, and cuts; rows open with a tap', async () => {
   await button('Hello').click()
   expect(session.selected.value).toBe('overlay_0')
+  const lifted = vi.spyOn(platform().device, 'vibrate')
   const moveBy = async (pixels: number) => {
     await settled()
+    lifted.mockClear()
     touch('pointerdown', 220, { target: button('Hello').element() })
-    await new Promise((resolve) => setTimeout(resolve, 450))
+    await expect.poll(() => lifted.mock.calls).toEqual([['medium']])
     touch('pointermove', 220 + pixels)
     touch('pointerup', 220 + pixels)
     return session.kept.textClips[0]!.startSec

@@ -97,13 +97,17 @@ it('lets a sheet be drawn down by its content, unless that can be scrolled back'
   const draw = () => {
     touch('touchstart', 100)
     for (const y of [120, 200, 400]) touch('touchmove', y)
-    touch('touchend', 400)
+    return element.parentElement!.style.transform
   }
+  await expect.poll(draw).toBe('translateY(300px)')
+  touch('touchcancel', 400)
   element.scrollTop = 40
-  draw()
+  expect(draw()).toBe('')
+  touch('touchend', 400)
   expect(navigator().top?.kind).toBe('sheet')
   element.scrollTop = 0
   draw()
+  touch('touchend', 400)
   await expect.poll(() => navigator().top?.kind).toBe('page')
 })
 

@@ -29,9 +29,16 @@ export function followHistory(stack: Stack): Stop {
     clearTimeout(settling)
     if (depth > wanted) settling = setTimeout(goBack, settleMs)
   }
-  const goBack = () => {
+  const goBack = async () => {
     moving = true
-    history.go(stack.depth.value - depth)
+    const by = stack.depth.value - depth
+    const entry = 'navigation' in window ? navigation.entries()[navigation.currentEntry!.index + by] : undefined
+    if (!entry) return history.go(by)
+    // Named instead of counted: together with a person's own step that is on its way it would lead out of the app.
+    const { committed, finished } = navigation.traverseTo(entry.key)
+    await Promise.allSettled([committed, finished])
+    // Nothing is told of a move to where one is already.
+    setTimeout(() => moving && moved())
   }
   const moved = async () => {
     clearTimeout(settling)
@@ -48,6 +55,7 @@ export function followHistory(stack: Stack): Stop {
   addEventListener('popstate', moved)
   reconcile()
   return () => {
+    moving = false
     clearTimeout(settling)
     stopListening()
     removeEventListener('popstate', moved)

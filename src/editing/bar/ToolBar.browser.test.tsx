@@ -21,9 +21,11 @@ it.each([390, 1280])('draws a long word of a tool smaller instead of breaking it
   const label = page.getByText('Background Eraser').first().element()
   word.setStart(label.firstChild!, 0)
   word.setEnd(label.firstChild!, 'Background'.length)
-  await vi.waitFor(() => expect(word.getClientRects()).toHaveLength(1))
-  const button = label.closest('button')!.getBoundingClientRect()
-  expect(word.getBoundingClientRect().width).toBeLessThanOrEqual(button.width)
+  await vi.waitFor(() => {
+    expect(word.getClientRects()).toHaveLength(1)
+    const button = label.closest('button')!.getBoundingClientRect()
+    expect(word.getBoundingClientRect().width).toBeLessThanOrEqual(button.width)
+  })
 })
 
 const panel = async () => ({ Panel: () => null })

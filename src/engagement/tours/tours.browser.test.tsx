@@ -33,9 +33,11 @@ it('points at one place after the other and passes over what is not there', asyn
   const tour = startTour({ name: 'test', version: 2, steps: ['first', 'gone', 'second'].map(step) })
   await expect.element(getByRole('button', { name: 'About first' })).toBeVisible()
   expect([isTourRunning(), done]).toEqual([true, []])
-  const place = document.getElementById('first')!.getBoundingClientRect()
-  expect(place.top).toBeGreaterThan(0)
-  expect(place.bottom).toBeLessThan(innerHeight)
+  const isInSight = () => {
+    const { top, bottom } = document.getElementById('first')!.getBoundingClientRect()
+    return top > 0 && bottom < innerHeight
+  }
+  await expect.poll(isInSight).toBe(true)
   await getByRole('button', { name: 'About first' }).click()
   await expect.element(getByRole('button', { name: 'About second' })).toBeVisible()
   expect(done).toEqual(['first', 'gone'])

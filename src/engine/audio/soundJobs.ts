@@ -9,6 +9,7 @@ import type { AudioJob } from '@/engine/audio/types'
 import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
 import { wavWriter } from '@/engine/audio/wav'
 import { channelsOf, convert, soundOf, withMedia } from '@/engine/media/mediaFile'
+import { pause } from '@/engine/pause'
 import { bitrate, soundCodec } from '@/platform/browser/encoders'
 import { createFile } from '@/platform/browser/workerFiles'
 import type { Watch } from '@/platform/errors'
@@ -52,6 +53,8 @@ async function* blocksOf(track: InputAudioTrack, { signal, onProgress }: Watch):
     const { timestamp, sampleRate } = sample
     const channels = channelsOf(sample)
     sample.close()
+    // Sound that needs no decoder would let nobody have a word until its end.
+    await pause()
     signal?.throwIfAborted()
     if (early === null) {
       early = Math.round(-timestamp * sampleRate)

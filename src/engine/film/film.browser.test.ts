@@ -169,7 +169,8 @@ describe('a film that is written', () => {
       engine.writeFilm(made, folder, 'out/kept.mp4', { ...settings, ...changes }, watch)
     await files.write('out/kept.mp4', 'older')
     const stopper = new AbortController()
-    const stopped = write(twoClips, {}, { signal: stopper.signal, onProgress: () => stopper.abort() })
+    // So many frames that a page can be late with its word.
+    const stopped = write(twoClips, { fps: 1000 }, { signal: stopper.signal, onProgress: () => stopper.abort() })
     await expect(stopped).rejects.toMatchObject({ code: 'cancelled' })
     const lost = film({ videoClips: [...twoClips.videoClips, item('lost', 4, 1)] })
     await expect(write(lost)).rejects.toMatchObject({ code: 'not-found' })
@@ -203,7 +204,7 @@ describe('a film that is played', () => {
     await shows(expectedAt(3.2))
     player.seek(99)
     await shows(expectedAt(3.99))
-    expect(player.position.value).toBe(4)
+    await expect.poll(() => player.position.value).toBe(4)
   })
 
   test('opens while another one is written', async () => {
@@ -241,7 +242,7 @@ describe('a film that is played', () => {
     await vi.waitFor(() => expect(player.broken.value).toEqual(['late']))
     await files.copy(`${folder}clips/blue/0/video.mp4`, `${folder}clips/late/0/video.mp4`)
     await shows({ color: 'blue' })
-    expect(player.broken.value).toEqual([])
+    await expect.poll(() => player.broken.value).toEqual([])
   })
 
   test('goes on over its cuts to the end, and begins anew from there', async () => {

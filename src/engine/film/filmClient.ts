@@ -10,7 +10,7 @@ import type { ClipPlayer, ExportSettings, FilmPlayer, FilmView, PlayerState } fr
 import type { Size } from '@/engine/media/frameSize'
 import { mediaQuestions } from '@/engine/media/mediaClient'
 import { withPageSound } from '@/engine/media/pageSound'
-import { watchedFrom } from '@/engine/media/watchPort'
+import { watched } from '@/engine/media/watchPort'
 import { readingLanguage } from '@/engine/text/scripts'
 import { pictureOf } from '@/platform/browser/picture'
 import { callsTo } from '@/platform/browser/workerCalls'
@@ -212,13 +212,13 @@ async function write(
   start: (calls: ReturnType<typeof callsTo<FilmWorker>>, port: MessagePort) => Promise<void>,
 ): Promise<void> {
   const worker = startWorker()
-  const { port, close } = watchedFrom(watch)
   countWriting(1)
   try {
-    await start(callsTo<FilmWorker>(worker), port)
-    await files.refresh([path])
+    await watched(watch, async (port) => {
+      await start(callsTo<FilmWorker>(worker), port)
+      await files.refresh([path])
+    })
   } finally {
-    close()
     worker.terminate()
     countWriting(-1)
   }

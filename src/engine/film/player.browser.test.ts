@@ -21,14 +21,15 @@ let player: Player
 
 beforeEach(() => {
   vi.resetAllMocks()
-  news = []
+  const own: PlayerNews[] = []
+  news = own
   open.mockImplementation(
     () =>
       new Promise((_, fail) => {
         arrive = () => fail(new Error('It came to nothing'))
       }),
   )
-  player = new Player(new OffscreenCanvas(1, 1), { open, failed }, (one) => news.push(one))
+  player = new Player(new OffscreenCanvas(1, 1), { open, failed }, (one) => own.push(one))
   player.show(scene, room)
 })
 

@@ -104,7 +104,6 @@ export async function writeScene(
       await addSoundUntil(Number.POSITIVE_INFINITY)
       await output.finalize()
     })
-    onProgress?.(1)
   } finally {
     await sound.return(undefined)
     await stage.close()

@@ -1,6 +1,7 @@
 import { AudioSample, AudioSampleSource, BufferTarget, CanvasSource, Mp4OutputFormat, Output } from 'mediabunny'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { fullScale, levelOf, levelRate, type SoundLevels } from '@/engine/audio/soundLevels'
+import { wavWriter } from '@/engine/audio/wav'
 import type { Engine } from '@/engine/engine'
 import { encodeImageClip, trimVideoRange } from '@/engine/oneOff'
 import { openEngine } from '@/engine/openEngine'
@@ -51,6 +52,18 @@ async function longSound(): Promise<Uint8Array> {
   }
   await output.finalize()
   return new Uint8Array((output.target as BufferTarget).buffer!)
+}
+
+/** Sound that no decoder has to be waited for. */
+function silence(seconds: number): Blob {
+  const parts: BlobPart[] = []
+  const write = (data: Uint8Array, at = parts.length) => {
+    parts[at] = data as Uint8Array<ArrayBuffer>
+  }
+  const wav = wavWriter({ write }, 8000)
+  wav.write([new Float32Array(seconds * 8000)])
+  wav.finish()
+  return new Blob(parts)
 }
 
 async function colorAt(seconds: number, path: string): Promise<'red' | 'blue' | undefined> {
@@ -177,9 +190,11 @@ describe('sound jobs', () => {
   })
 
   test('leave nothing behind when they are stopped', async () => {
+    await files.write('silence.wav', silence(600))
     const stopper = new AbortController()
-    const job = { op: 'effect', inPath: 'long.m4a', outPath: 'out/stopped.wav', effect: 'cave' } as const
-    const work = engine.runAudioJob(job, { signal: stopper.signal, onProgress: () => stopper.abort() })
+    const job = { op: 'effect', inPath: 'silence.wav', outPath: 'out/stopped.wav', effect: 'cave' } as const
+    const onProgress = (share: number) => share > 0.5 && stopper.abort()
+    const work = engine.runAudioJob(job, { signal: stopper.signal, onProgress })
     await expect(work).rejects.toMatchObject({ code: 'cancelled' })
     await files.refresh(['out'])
     expect(files.list('out').filter(({ path }) => path.includes('stopped'))).toEqual([])

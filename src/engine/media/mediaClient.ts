@@ -1,6 +1,6 @@
 import type { MediaWorker } from '@/engine/media/mediaWorker'
 import { withPageSound } from '@/engine/media/pageSound'
-import { watchedFrom } from '@/engine/media/watchPort'
+import { watched } from '@/engine/media/watchPort'
 import { callsTo, callsToLasting } from '@/platform/browser/workerCalls'
 import type { Watch } from '@/platform/errors'
 import type { Files } from '@/platform/files'
@@ -20,13 +20,13 @@ export async function runMediaJob<T>(
   start: (calls: Calls, port: MessagePort) => Promise<T>,
 ): Promise<T> {
   const worker = startWorker()
-  const { port, close } = watchedFrom(watch)
   try {
-    const result = await start(callsTo<MediaWorker>(worker), port)
-    if (outPath) await files.refresh([outPath])
-    return result
+    return await watched(watch, async (port) => {
+      const result = await start(callsTo<MediaWorker>(worker), port)
+      if (outPath) await files.refresh([outPath])
+      return result
+    })
   } finally {
-    close()
     worker.terminate()
   }
 }

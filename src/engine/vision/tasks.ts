@@ -1,22 +1,5 @@
+import { pause } from '@/engine/pause'
 import { PlatformError } from '@/platform/errors'
-
-/** Long work stops this often to let messages in. */
-const pauseMs = 30
-
-const channel = new MessageChannel()
-const waiting: (() => void)[] = []
-channel.port1.onmessage = () => waiting.shift()?.()
-let pausedAt = 0
-
-/** Lets in what has arrived meanwhile; unlike a timer, without a delay. */
-async function pause(): Promise<void> {
-  if (performance.now() - pausedAt <= pauseMs) return
-  await new Promise<void>((resolve) => {
-    waiting.push(resolve)
-    channel.port2.postMessage(null)
-  })
-  pausedAt = performance.now()
-}
 
 /** The running and waiting work of one session. */
 export class Tasks {

@@ -164,7 +164,14 @@ test('answers questions while it works, and stops when it is told to', async () 
   await files.copy(`${folder}/photo.jpg`, `${folder}/copy.jpg`)
   await vision.setBase(`${folder}/photo.jpg`)
   await vision.prepare('faces')
-  const work = [1, 2].map(() => vision.cropFaces(`${folder}/copy.jpg`, 'tmp/more/'))
+  const marks = new OffscreenCanvas(1920, 1398)
+  const context = marks.getContext('2d')!
+  context.fillRect(0, 0, 1920, 1398)
+  context.fillStyle = '#fff'
+  context.fillRect(0, 300, 600, 900)
+  const marked = await marks.convertToBlob()
+  // So much to fill that a page can be late with its word.
+  const work = [vision.eraseMarked(marked), vision.cropFaces(`${folder}/copy.jpg`, 'tmp/more/')]
   const order: string[] = []
   void work[0]!.catch(() => order.push('work'))
   const ends = Promise.allSettled(work)

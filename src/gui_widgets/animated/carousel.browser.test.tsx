@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
@@ -9,22 +9,29 @@ import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 it('never moves a page away from under a finger', async () => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const seen: number[] = []
   const { getByText } = await render(
     <div style={{ width: 200, height: 100 }}>
       <PageCarousel pages={['one', 'two']} autoPlayMs={100} durationMs={10} onChange={(index) => seen.push(index)} />
     </div>,
   )
-  await expect.poll(() => seen.length).toBeGreaterThan(0)
-  getByText('one')
-    .element()
-    .dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  const before = seen.length
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  expect(seen.length).toBe(before)
+  /** Until the pages have changed so often; each sets its own timer. */
+  const changed = (times: number) =>
+    expect
+      .poll(() => {
+        if (seen.length < times) vi.advanceTimersByTime(100)
+        return seen.length
+      })
+      .toBe(times)
+  await changed(2)
+  const page = getByText('one').element()
+  page.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
+  await expect.poll(() => vi.getTimerCount()).toBe(0)
+  expect(seen).toHaveLength(2)
   window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }))
-  await expect.poll(() => seen.length).toBeGreaterThan(before)
+  await changed(3)
 })
 
 it('keeps what is pinned where it is while its page comes in', async () => {

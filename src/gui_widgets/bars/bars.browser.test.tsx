@@ -37,9 +37,9 @@ it('hides the bar on the way down, not for a carousel, and shows it on the way u
   const bar = page.getByText('Browse').element().closest('[class*=bar]')!
   const carousel = page.getByTestId('carousel').element()
   const scroller = carousel.parentElement!
-  const settle = () => new Promise((resolve) => setTimeout(resolve, 60))
+  const scrolled = new Promise((resolve) => carousel.addEventListener('scroll', resolve))
   carousel.scrollLeft = 500
-  await settle()
+  await scrolled
   expect(bar).not.toHaveAttribute('inert')
   scroller.scrollTop = 400
   await expect.poll(() => bar.hasAttribute('inert')).toBe(true)

@@ -101,6 +101,9 @@ describe('a drag of a slider', () => {
 
   it('goes back to the start value with a double tap', async () => {
     const pointer = await show({ startValue: 0 })
+    // However busy the machine is.
+    const time = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1)
+    onTestFinished(() => time.mockRestore())
     // No finger hits the same place twice.
     for (const x of [170, 184])
       for (const type of ['pointerdown', 'pointerup']) {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { Button } from '@/gui_widgets/controls/Button'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import styles from '@/gui_widgets/popups/BusyOverlay.module.css'
@@ -15,7 +15,8 @@ export function BusyOverlay({ theme }: { theme?: 'dark' }) {
   const step = useValue(busyStep())
   const texts = useTexts('common')
 
-  useEffect(() => {
+  // Whoever sees it cannot press a key a moment too early.
+  useLayoutEffect(() => {
     if (!busy) return
     const swallow = (event: KeyboardEvent) => {
       event.preventDefault()

@@ -103,8 +103,13 @@ export async function openCamera(
     else if (on && state.value.lens.facing === 'front') darken = lightScreen(wholeScreen)
   }
   const applyFlash = () => light(flash === 'torch')
-  /** One shot after the other: the lamp of the first must not go out over the second. */
-  let lastShot: Promise<unknown> = Promise.resolve()
+  /** The lamp of one shot must not go out over the next one, and a new lens has no picture at first. */
+  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = <T>(action: () => Promise<T>): Promise<T> => {
+    const done = last.then(action)
+    last = done.catch(() => {})
+    return done
+  }
   const photos = new Set<Promise<unknown>>()
 
   const applyExposure = async () => {
@@ -150,6 +155,25 @@ export async function openCamera(
     return { photo }
   }
 
+  async function changeLens(next: Lens): Promise<void> {
+    const old = lens
+    await light(false)
+    // A phone runs one camera at a time.
+    track.stop()
+    try {
+      track = await openLens(next)
+      lens = next
+      change({ lens })
+    } catch (error) {
+      track = await openLens(old)
+      throw error
+    } finally {
+      await show()
+    }
+    await applyExposure()
+    await applyFlash()
+  }
+
   const camera: Camera = {
     mount: picture.mount,
     state,
@@ -163,24 +187,7 @@ export async function openCamera(
       if (closed) sound.stop()
       change({ audio: true })
     },
-    async setLens(next) {
-      const old = lens
-      await light(false)
-      // A phone runs one camera at a time.
-      track.stop()
-      try {
-        track = await openLens(next)
-        lens = next
-        change({ lens })
-      } catch (error) {
-        track = await openLens(old)
-        throw error
-      } finally {
-        await show()
-      }
-      await applyExposure()
-      await applyFlash()
-    },
+    setLens: (next) => inTurn(() => changeLens(next)),
     async setFlash(mode) {
       flash = mode
       await applyFlash()
@@ -191,8 +198,7 @@ export async function openCamera(
     },
     async takePhoto(announce) {
       const path = `${recordingsFolder}/${nextTimeMs()}.jpg`
-      const shot = lastShot.then(shoot)
-      lastShot = shot.catch(() => {})
+      const shot = inTurn(shoot)
       await announce?.(path)
       await files.write(path, await (await shot).photo)
       return path
@@ -235,7 +241,7 @@ export async function openCamera(
       if (closed) return
       closed = true
       try {
-        await lastShot
+        await last
         if (recording) await camera.stopRecording()
       } finally {
         darken()

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { openFiles } from '@/platform/browser/files'
 import { lendFile, lentFile } from '@/platform/browser/lentFiles'
+import { holdPaths } from '@/platform/browser/storage'
 import { filesContract } from '@/platform/filesContract'
 
 const open = async () => {
@@ -34,9 +35,12 @@ describe('files in the private file system', () => {
 
   it('lends a large file to whoever wants it before it is there', async () => {
     const files = await open()
-    const film = new Blob([new Uint8Array(30_000_000).fill(7)])
+    const film = new Blob([new Uint8Array(2_000_000).fill(7)])
+    // It cannot be there before somebody has asked for it.
+    const release = await holdPaths(['contract/film.mp4'])
     const writing = files.write('contract/film.mp4', film)
     expect((await lentFile('contract/film.mp4'))?.size).toBe(film.size)
+    release()
     await writing
     expect(await lentFile('contract/film.mp4')).toBeNull()
   })

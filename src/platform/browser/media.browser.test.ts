@@ -8,10 +8,12 @@ import { openPlayers } from '@/platform/browser/players'
 import { fixedClip } from '@/platform/fake/fixedMedia'
 import { memoryFiles } from '@/platform/fake/memoryDisk'
 
-/** Until a camera has shown so many further frames. */
-async function frames(video: ChildNode | null, count: number): Promise<void> {
-  for (; count > 0; count--)
-    await new Promise((resolve) => (video as HTMLVideoElement).requestVideoFrameCallback(resolve))
+/** Until so many further frames have gone into a recording, which leaves some out on a busy machine. */
+async function recorded(count: number): Promise<void> {
+  const sent = vi.spyOn(Worker.prototype, 'postMessage')
+  const frames = () => sent.mock.calls.filter(([message]) => message.name === 'frame')
+  await expect.poll(() => frames().length).toBeGreaterThanOrEqual(count)
+  sent.mockRestore()
 }
 const host = () => {
   const element = document.createElement('div')
@@ -50,10 +52,10 @@ describe('camera', () => {
     await camera.startRecording()
     await expect(camera.startRecording()).rejects.toMatchObject({ code: 'busy' })
     const begun = performance.now()
-    await frames(second.firstChild, 10)
+    await recorded(5)
     const firstSec = (performance.now() - begun) / 1000
     await camera.setLens(lens!)
-    await frames(second.firstChild, 10)
+    await recorded(5)
     const clip = await camera.stopRecording()
     expect(clip).toMatch(/^recordings\/\d+\.mp4$/)
     const { duration, width, audio } = await inspect(await files.blob(clip))
@@ -62,9 +64,26 @@ describe('camera', () => {
     expect(width).toBe(Math.min(photo.width, 1920))
     expect(audio?.[1]).toBe(44_100)
     await camera.startRecording()
-    await frames(second.firstChild, 10)
+    await recorded(5)
     await camera.close()
     expect(files.list('recordings').filter((entry) => entry.path.endsWith('.mp4'))).toHaveLength(2)
+    await files.remove('recordings')
+  })
+
+  it('takes no photo before a new lens has a picture', async () => {
+    const files = await openFiles()
+    const cameras = openCameras(files)
+    const [lens] = await cameras.lenses()
+    const camera = await cameras.open(lens!, false)
+    const photo = new Promise<string>((resolve) => {
+      const stop = camera.state.listen(() => {
+        stop()
+        resolve(camera.takePhoto())
+      })
+    })
+    await camera.setLens(lens!)
+    expect((await createImageBitmap(await files.blob(await photo))).width).toBe(camera.state.value.width)
+    await camera.close()
     await files.remove('recordings')
   })
 
@@ -153,11 +172,14 @@ describe('player', () => {
     expect(player.state.value.duration).toBeCloseTo(1, 1)
     await player.seek(0.5)
     expect(player.state.value.position).toBeCloseTo(0.5, 1)
+    // A busy page could hear of the start after the end.
+    player.setLooping(true)
     await player.play()
     const stop = player.mount(host())
     player.mount(host())
     stop()
     expect(player.state.value.playing).toBe(true)
+    player.setLooping(false)
     await expect.poll(() => player.state.value.ended).toBe(true)
     player.close()
     await files.write('clip.mp4', 'no video')

@@ -23,7 +23,7 @@ afterEach(() => {
   for (const clean of cleanups.splice(0)) clean()
 })
 
-async function show(layouts: string[], data: Values = {}, more: Partial<RemoteLayoutViewProps> = {}) {
+function show(layouts: string[], data: Values = {}, more: Partial<RemoteLayoutViewProps> = {}) {
   appWithFiles({})
   const host = document.body.appendChild(document.createElement('div'))
   /** Everything that was on the page at the end of a frame or between. */
@@ -34,7 +34,7 @@ async function show(layouts: string[], data: Values = {}, more: Partial<RemoteLa
   const onChosen = (index: number | null, failures: readonly LayoutFailure[]) =>
     reports.push([index, failures.map((one) => `${one.index} ${one.reason} ${one.detail}`)])
   const root = createRoot(host, { onCaughtError: () => {} })
-  const draw = async (next: Values) => {
+  const draw = (next: Values) => {
     const view = (
       <RemoteLayoutView
         {...{ layouts, libraries, onChosen, data: next, onEvent: () => {}, fallback: 'nothing' }}
@@ -42,49 +42,52 @@ async function show(layouts: string[], data: Values = {}, more: Partial<RemoteLa
       />
     )
     flushSync(() => root.render(view))
-    await new Promise((resolve) => setTimeout(resolve, 50))
   }
   cleanups.push(() => {
     root.unmount()
     host.remove()
   })
-  await draw(data)
+  draw(data)
   return { host, seen, reports, draw }
 }
 
 it('passes over every layout that cannot show, without anything of it on the page', async () => {
   const layouts = ['widget', text('data.user'), text('"x", size: AppTxt()'), broken, text('"fine"')]
-  const { host, seen, reports } = await show(layouts)
+  const { host, seen, reports } = show(layouts)
   expect(host.textContent).toBe('fine')
+  const failures = ['0 parse ', '1 data data.user', '2 brick AppTxt', '3 render TypeError']
+  await expect.poll(() => reports).toEqual([[4, failures]])
   expect([...seen]).toEqual(['fine'])
-  expect(reports).toEqual([[4, ['0 parse ', '1 data data.user', '2 brick AppTxt', '3 render TypeError']]])
 })
 
 it('shows the fallback when nothing is left', async () => {
-  const { host, reports } = await show([broken])
+  const { host, reports } = show([broken])
   expect(host.textContent).toBe('nothing')
-  expect(reports).toEqual([[null, ['0 render TypeError']]])
+  await expect.poll(() => reports).toEqual([[null, ['0 render TypeError']]])
 })
 
 it('takes new data in place, and another layout when the data no longer fits', async () => {
   const layouts = [text('data.long.name'), text('data.short')]
-  const { host, draw, reports } = await show(layouts, { long: { name: 'one' }, short: 'two' })
+  const { host, draw, reports } = show(layouts, { long: { name: 'one' }, short: 'two' })
+  const shown = () => reports.map(([index]) => index)
+  await expect.poll(shown).toEqual([0])
   const element = host.firstElementChild
-  await draw({ long: { name: 'three' }, short: 'two' })
+  draw({ long: { name: 'three' }, short: 'two' })
   expect(host.firstElementChild).toBe(element)
   expect(host.textContent).toBe('three')
-  await draw({ long: null, short: 'four' })
+  draw({ long: null, short: 'four' })
   expect(host.textContent).toBe('four')
-  await draw({ long: { name: 'five' }, short: 'four' })
+  await expect.poll(shown).toEqual([0, 1])
+  draw({ long: { name: 'five' }, short: 'four' })
   expect(host.textContent).toBe('five')
-  expect(reports.map(([index]) => index)).toEqual([0, 1, 0])
+  await expect.poll(shown).toEqual([0, 1, 0])
 })
 
 it('draws the slots that its page offers', async () => {
   const slot = (name: string) =>
     `import app widget root = AppSlot(name: "${name}", args: { count: 2, list: ["a", 1.5] })`
   const slots = { grid: (args: object) => JSON.stringify(args) }
-  const { host, reports } = await show([slot('other'), slot('grid')], {}, { slots })
+  const { host, reports } = show([slot('other'), slot('grid')], {}, { slots })
   expect(host.textContent).toBe('{"count":2,"list":["a",1.5]}')
-  expect(reports).toEqual([[1, ['0 brick other']]])
+  await expect.poll(() => reports).toEqual([[1, ['0 brick other']]])
 })

@@ -65,9 +65,9 @@ test('every widget draws, and none pushes the page wider than its screen', async
   )
   await soon(300)
   expect([...container.querySelectorAll('[role=alert]')].map((one) => one.textContent)).toEqual([])
-  // Its side cards stand beside the screen on purpose.
-  const wide = samples.filter((one) => one.scrollWidth > one.clientWidth + 1).map((one) => one.dataset.sample)
-  expect(wide.filter((name) => name !== 'AppCoverflow')).toEqual([])
+  const wide = () => samples.filter((one) => one.scrollWidth > one.clientWidth + 1).map((one) => one.dataset.sample)
+  // Its side cards stand beside the screen on purpose. Letters may still be on their way.
+  await expect.poll(() => wide().filter((name) => name !== 'AppCoverflow')).toEqual([])
 })
 
 test('a number below zero spoils no layout', async () => {
@@ -195,6 +195,7 @@ test('a countdown tells once that its moment has come', async () => {
   expect(container.textContent).toBe('00:00:02')
   await vi.advanceTimersByTimeAsync(1500)
   await vi.waitFor(() => expect(container.textContent).toBe('Over'))
+  await vi.waitFor(() => expect(events).toHaveLength(1))
   await vi.advanceTimersByTimeAsync(2000)
   expect(events).toEqual([['expired', {}]])
 })
