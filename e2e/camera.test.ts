@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { patienceMs, road } from './road'
+import { patienceMs, road, tapWhenShown } from './road'
 
 road('the old camera takes a photo and a film; both can be changed, taken back and taken along', async (page) => {
   const shutter = page.locator('#vin_camera_shutter')
@@ -10,10 +10,8 @@ road('the old camera takes a photo and a film; both can be changed, taken back a
   await shutter.click()
   await button('Video').click()
   await shutter.click()
-  const clock = page.getByText(/^00:(0[2-9]|[1-9]\d)$/)
-  await clock.waitFor()
-  await shutter.click()
-  await clock.waitFor({ state: 'detached' })
+  await tapWhenShown(page, 'vin_camera_shutter', /00:(0[2-9]|[1-9])/)
+  await page.getByText(/^00:\d\d$/).waitFor({ state: 'detached' })
   await button('Gallery').click()
 
   await button(/^Photo,/).click()

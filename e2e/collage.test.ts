@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { photo, pick, reopen, road } from './road'
+import { photo, pick, reload, reopen, road } from './road'
 
 road('photos become a collage, which is saved and opens again as it was left', async (page) => {
   await pick(page.getByRole('button', { name: 'Collage', exact: true }), photo, 'public/assets/home/header1after.png')
@@ -12,7 +12,7 @@ road('photos become a collage, which is saved and opens again as it was left', a
   await page.getByRole('button', { name: 'Save' }).click()
   expect((await download).suggestedFilename()).toMatch(/^collage_\d+\.jpg$/)
 
-  await page.reload()
+  await reload(page)
   await reopen(page)
   await page.getByRole('button', { name: 'Ratio' }).click()
   await page.getByRole('button', { name: '9:16', pressed: true }).waitFor()

@@ -1,7 +1,7 @@
 import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { photo, pick, road } from './road'
+import { photo, pick, reload, reopen, road } from './road'
 
 const clip = 'public/packages/funnel_aivideofilter/assets/styles/videos/vintage.mp4'
 
@@ -15,6 +15,7 @@ road('a clip and a photo become a film, which is cut, saved, and opens again whe
   for (let frame = 0; frame < 30; frame++) await page.keyboard.press('ArrowRight')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'Split' }).click()
+  await expect.poll(() => clips(page).count()).toBe(3)
   await page.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => clips(page).count()).toBe(2)
   await page.getByRole('button', { name: 'Undo' }).click()
@@ -31,10 +32,8 @@ road('a clip and a photo become a film, which is cut, saved, and opens again whe
   expect([await track.getDisplayWidth(), await track.getDisplayHeight()]).toEqual([480, 638])
   expect(await input.computeDuration()).toBeCloseTo(6, 1)
 
-  await page.reload()
-  await page.getByRole('button', { name: 'Folder' }).first().click()
-  await page.getByRole('dialog').getByRole('listitem').getByRole('button').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click()
+  await reload(page)
+  await reopen(page, 'Edit')
   await expect.poll(() => clips(page).count()).toBe(3)
   await page.getByRole('button', { name: 'Redo' }).click()
   await expect.poll(() => clips(page).count()).toBe(2)

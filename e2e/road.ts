@@ -13,16 +13,36 @@ export const photo = 'public/assets/home/2.png'
 /** Long enough for a film that is really made while other tests keep the machine busy. */
 export const patienceMs = 300_000
 
+interface Generation {
+  /** Whatever is generated from now on is ready only after the answered function was called, however fast the machine is. */
+  keepBack(): () => void
+}
+
 /**
  * A whole way through the real app, by somebody new on a phone: it begins at home, and fails when the console tells of an
  * error. Files run side by side, so a road that takes long has its own.
  */
-export function road(name: string, walk: (page: Page) => Promise<void>): void {
+export function road(name: string, walk: (page: Page, generation: Generation) => Promise<void>): void {
   test(name, async () => {
     const appFolder = await builtApp()
+    let mayEnd: Promise<unknown> = Promise.resolve()
+    const keepBack = () => {
+      let letGo!: () => void
+      mayEnd = new Promise<void>((resolve) => {
+        letGo = resolve
+      })
+      return letGo
+    }
     const dataFolder = mkdtempSync(join(tmpdir(), 'tavimo-e2e-'))
     const settings = { ...readSettings({}), port: 0, dataFolder, appFolder }
-    const backend = await openBackend(settings, { generate, estimateSeconds })
+    const backend = await openBackend(settings, {
+      estimateSeconds,
+      async generate(request) {
+        const result = await generate(request)
+        await mayEnd
+        return result
+      },
+    })
     const browser = await chromium.launch({
       executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
       args: ['--use-fake-device-for-media-stream=fps=30,device-count=2', '--use-fake-ui-for-media-stream'],
@@ -38,10 +58,19 @@ export function road(name: string, walk: (page: Page) => Promise<void>): void {
       const problems: string[] = []
       page.on('console', (message) => message.type() === 'error' && problems.push(message.text()))
       page.on('pageerror', (error) => problems.push(error.message))
-      await page.goto(backend.origin)
-      for (const button of ['Skip', 'Start Your Journey'])
-        await page.getByRole('button', { name: button }).first().click()
-      await walk(page)
+      const go = async () => {
+        await page.goto(backend.origin)
+        for (const button of ['Skip', 'Start Your Journey'])
+          await page.getByRole('button', { name: button }).first().click()
+        await walk(page, { keepBack })
+      }
+      await go().catch(async (error) => {
+        const screen = await page
+          .locator('body')
+          .ariaSnapshot({ timeout: 30_000 })
+          .catch(() => 'The page does not answer.')
+        throw new Error(['The road ended here:', screen, ...problems].join('\n'), { cause: error })
+      })
       expect(problems).toEqual([])
     } finally {
       await browser.close()
@@ -74,9 +103,51 @@ export async function pick(button: Locator, ...files: string[]): Promise<void> {
   await (await chooser).setFiles(files)
 }
 
-/** Opens the newest project out of the folder at home. */
-export async function reopen(page: Page): Promise<void> {
+/**
+ * Loads the page anew. A browser gives that up for a step in its history, such as the app makes a moment after something has
+ * closed: a person would reload again.
+ */
+export async function reload(page: Page): Promise<void> {
+  await page.waitForFunction(() => {
+    const layers = [...document.querySelectorAll<HTMLElement>('[data-route]')]
+    return history.state.depth === layers.findIndex((layer) => !layer.inert)
+  })
+  await page.reload()
+}
+
+/**
+ * Taps a button, named by its text or id, in the moment in which it and `text` are there. This process may see them much
+ * later, when a notice has gone again or a recording has become long.
+ */
+export const tapWhenShown = (page: Page, name: string, text = /(?:)/): Promise<void> =>
+  page.evaluate(
+    ({ name, text }) =>
+      new Promise<void>((resolve) => {
+        const look = () => {
+          const button = [...document.querySelectorAll('button')].find((one) =>
+            [one.id, one.textContent].includes(name),
+          )
+          if (!button || !text.test(document.body.textContent)) return
+          observer.disconnect()
+          button.click()
+          resolve()
+        }
+        const observer = new MutationObserver(look)
+        observer.observe(document, { childList: true, characterData: true, subtree: true })
+        look()
+      }),
+    { name, text },
+  )
+
+/** What the folder at home lists, the newest first. */
+export async function openFolder(page: Page): Promise<Locator> {
   await page.getByRole('button', { name: 'Folder' }).first().click()
-  await page.locator('[role=dialog] li button, [data-route] li button').first().click()
-  await page.getByRole('button', { name: 'Select', exact: true }).last().click()
+  return page.getByRole('dialog').getByRole('listitem')
+}
+
+/** Opens the newest project again, out of the folder at home. */
+export async function reopen(page: Page, button = 'Select'): Promise<void> {
+  const projects = await openFolder(page)
+  await projects.first().getByRole('button').click()
+  await page.getByRole('dialog').getByRole('button', { name: button, exact: true }).click()
 }

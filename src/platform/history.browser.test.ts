@@ -64,6 +64,18 @@ it('gives the entry of what has closed to what opens next', async () => {
   expect([move.mock.calls.length, history.state.depth]).toEqual([0, 1])
 })
 
+it('lets somebody reload who has just closed something', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const move = vi.spyOn(navigation, 'traverseTo')
+  stack.depth.value = 1
+  stack.depth.value = 0
+  dispatchEvent(new Event('beforeunload'))
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect(move).not.toHaveBeenCalled()
+  move.mockRestore()
+})
+
 it('stays where a page refuses to be left', async () => {
   stack.depth.value = 2
   stack.kept = 2

@@ -51,13 +51,17 @@ export function followHistory(stack: Stack): Stop {
     }
     reconcile()
   }
+  // A step back would end the loading of the next page, and somebody who reloads this one would stay on it.
+  const unloads = () => clearTimeout(settling)
   const stopListening = stack.depth.listen(reconcile)
   addEventListener('popstate', moved)
+  addEventListener('beforeunload', unloads)
   reconcile()
   return () => {
     moving = false
     clearTimeout(settling)
     stopListening()
     removeEventListener('popstate', moved)
+    removeEventListener('beforeunload', unloads)
   }
 }

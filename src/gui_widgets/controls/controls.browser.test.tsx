@@ -50,6 +50,31 @@ it('starts what costs something once for two quick taps', async () => {
   expect([buy.mock.calls.length, undo.mock.calls.length]).toEqual([1, 2])
 })
 
+it.each(['button', 'div'] as const)(
+  'counts a click on a %s though its picture came while the mouse was pressed',
+  async (Tag) => {
+    const onClick = vi.fn()
+    function Tile() {
+      const [isLoaded, setLoaded] = useState(false)
+      const box = { display: 'block', width: 80, height: 80 }
+      return (
+        <Tag
+          role="button"
+          aria-label="Open"
+          style={{ width: 80 }}
+          onMouseDown={() => setLoaded(true)}
+          onClick={onClick}
+        >
+          {isLoaded ? <img alt="" style={box} /> : <span style={box} />}
+        </Tag>
+      )
+    }
+    await render(<Tile />)
+    await page.getByRole('button', { name: 'Open' }).click()
+    expect(onClick).toHaveBeenCalledOnce()
+  },
+)
+
 describe('a drag of a slider', () => {
   const onChanged = vi.fn()
   const onChangeEnd = vi.fn()

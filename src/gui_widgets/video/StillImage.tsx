@@ -52,7 +52,13 @@ export function StillImage({ src, fit, label }: StillImageProps) {
   return (
     <>
       {poster && !shown && (
-        <img src={`/${poster}`} alt="" loading="lazy" className={fitClass(fit)} style={fitStyle(fit)} />
+        <img
+          src={`/${poster}`}
+          alt=""
+          loading="lazy"
+          className={`${fitClass(fit)} ${styles.poster}`}
+          style={fitStyle(fit)}
+        />
       )}
       {!poster && !shown && (url === null || url !== failed || !online) && <span className={styles.loading} />}
       {url && url !== failed && (

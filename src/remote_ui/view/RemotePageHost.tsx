@@ -96,13 +96,14 @@ function useSurface(entry: RouteEntry) {
   const show = useCallback((result: ScreenFlowResult) => {
     if (mounted.current) setState(({ generation }) => ({ result, generation: generation + 1 }))
   }, [])
+  const isThere = state.result !== null
   useEffect(() => {
     mounted.current = true
-    if (!surfaceRegistry().results.has(entry.key)) void loadSurfaceCached(entry).then(show)
+    if (!isThere) void loadSurfaceCached(entry).then(show)
     return () => {
       mounted.current = false
     }
-  }, [entry, show])
+  }, [entry, isThere, show])
   const reload = useCallback(async () => show(await reloadSurface(entry)), [entry, show])
   return { ...state, reload }
 }
