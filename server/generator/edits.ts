@@ -5,7 +5,7 @@ import { expressed } from '@server/generator/faces/expressions'
 import { impressionOf } from '@server/generator/faces/impression'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
-import { swapped } from '@server/generator/faces/swap'
+import { canWear, swapped } from '@server/generator/faces/swap'
 import { cutSubject, mainPart, type Subject, subjectOf, thingIn, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
@@ -286,7 +286,11 @@ async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop } = bench
   const other = await studied(shop.others[0]!)
   const theirs = mainFace(other)
-  if (theirs && wish.has('swap', 'face')) return bench.each(wish, (face) => swapped(other, theirs, bench.study, face))
+  if (theirs && wish.has('swap', 'face')) {
+    const fits = (face: FaceStudy) => canWear(theirs, face)
+    if (await bench.each(wish, (face) => (fits(face) ? swapped(other, theirs, bench.study, face) : null))) return true
+    throw noFace()
+  }
   if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
     return bench.put(await joined(bench.study, other), true)
   return false

@@ -7,6 +7,9 @@ import { blurred, combine, merged, statisticsOf } from '@server/generator/pixels
 import { filledIn } from '@server/generator/repair/inpaint'
 import { smoothStep } from '@/platform/numbers'
 
+/** What tells glasses from the face behind them. */
+type AroundEyes = Pick<SeenParts, 'things' | 'eyes' | 'brows' | 'facial'>
+
 /** What is worn before the eyes already. */
 export interface EyeWear {
   mask: Values
@@ -14,7 +17,13 @@ export interface EyeWear {
   isDark: boolean
 }
 
-export function eyeWearOf({ picture }: Study, face: FaceStudy, { things, eyes }: SeenParts): EyeWear | null {
+/** `least`: so much of a face, in its size squared, must be glasses; thin wire covers little more than a shadow does. */
+export function eyeWearOf(
+  { picture }: Study,
+  face: FaceStudy,
+  { things, eyes }: Pick<AroundEyes, 'things' | 'eyes'>,
+  least = 0.012,
+): EyeWear | null {
   const { width, height } = picture
   const { centre, size, right, down } = face
   const middle = face.at(168)
@@ -28,24 +37,24 @@ export function eyeWearOf({ picture }: Study, face: FaceStudy, { things, eyes }:
     mask[at] = things[at]! * smoothStep(v, -0.2, -0.13) * smoothStep(v, 0.36, 0.28) * smoothStep(Math.abs(u), 0.95, 0.8)
     area += mask[at]!
   }
-  if (area < size * size * 0.012 || Math.hypot(centre.x - middle.x, centre.y - middle.y) > size) return null
+  if (area < size * size * least || Math.hypot(centre.x - middle.x, centre.y - middle.y) > size) return null
   return { mask, isDark: statisticsOf(mask, eyes).mean > 0.6 }
 }
 
 /** Skin and brows take the place of a frame; clear glass stays unseen. */
-export function withoutFrame(study: Study, face: FaceStudy, worn: EyeWear, parts: SeenParts): Promise<Picture> {
+export function withoutFrame(study: Study, face: FaceStudy, worn: EyeWear, parts: AroundEyes): Promise<Picture> {
   return filledIn(study.picture, frameOf(study, face, worn, parts))
 }
 
 /** All that has to go: the frame with its edges and its shadow, but not the eyes behind clear glass. */
-export function frameOf(study: Study, face: FaceStudy, { mask, isDark }: EyeWear, parts: SeenParts): Values {
+export function frameOf(study: Study, face: FaceStudy, { mask, isDark }: EyeWear, parts: AroundEyes): Values {
   const { width, height } = study.picture
   const wide = blurred(followed(study, face, mask, parts), width, height, face.size * 0.014)
   return combine(wide, parts.eyes, (value, eye) => (value > 0.09 && (isDark || eye <= 0.6) ? 1 : 0))
 }
 
 /** Large lenses reach far over the cheeks, and thin wire is seen in pieces: both go on from what surely is a frame. */
-function followed({ light, picture }: Study, face: FaceStudy, mask: Values, parts: SeenParts): Values {
+function followed({ light, picture }: Study, face: FaceStudy, mask: Values, parts: AroundEyes): Values {
   const { width, height } = picture
   const { size } = face
   const even = blurred(light, width, height, size * 0.02)

@@ -16,7 +16,7 @@ import { type Colour, fromMask, type Picture, type Values } from '@server/genera
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { luminanceOf, merged } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import type { Box } from '@/engine/vision/seen'
+import type { Box, Clearness } from '@/engine/vision/seen'
 import type { Head } from '@/engine/vision/trained/people'
 
 /** What clothes are measured by; a head seen from the side tells as much. */
@@ -30,6 +30,7 @@ export interface Wearer {
 /** One face with the measures that all work on it is sized by. */
 export interface FaceStudy extends Wearer {
   landmarks: Float32Array
+  clear?: Clearness
   /** Unit vectors to the picture's right and down, leaning with the head. */
   right: Point
   down: Point
@@ -60,14 +61,14 @@ export type Heads = Pick<Study, 'faces' | 'profiles'>
 export const headsIn = async (picture: Picture): Promise<Heads> => headsOf(await peopleOf(picture).faces())
 
 const headsOf = (heads: Head[]): Heads => ({
-  faces: heads.flatMap(({ landmarks }) => (landmarks ? [faceStudy(landmarks)] : [])),
+  faces: heads.flatMap(({ landmarks, clear }) => (landmarks ? [faceStudy(landmarks, clear)] : [])),
   profiles: heads.flatMap(({ landmarks, box }) =>
     // Long hair goes on below the head.
     landmarks ? [] : [{ ...box, height: Math.min(box.height, box.width * 1.3) }],
   ),
 })
 
-export function faceStudy(landmarks: Float32Array): FaceStudy {
+export function faceStudy(landmarks: Float32Array, clear?: Clearness): FaceStudy {
   const at = (index: number) => pointAt(landmarks, index)
   const [leftOuter, rightOuter] = [at(place.leftEyeOuter), at(place.rightEyeOuter)]
   const eyes = Math.hypot(rightOuter.x - leftOuter.x, rightOuter.y - leftOuter.y)
@@ -86,7 +87,7 @@ export function faceStudy(landmarks: Float32Array): FaceStudy {
       y: point.y + (right.y * toRight + down.y * toDown) * size,
     }
   }
-  return { landmarks, size, centre: centreOf(outline), chin, right, down, at, from }
+  return { landmarks, clear, size, centre: centreOf(outline), chin, right, down, at, from }
 }
 
 /** The largest face; the others stand behind or beside. */

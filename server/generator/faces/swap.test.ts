@@ -48,3 +48,7 @@ it.each([
 ])('judges whether a face can be worn: %s', (_name, from, to, expected) => {
   expect(canWear(roundFace(100, 100, 80, from), roundFace(100, 100, 80, to))).toBe(expected)
 })
+
+it('takes no face whose eyes are closed', () => {
+  expect(canWear({ ...large, clear: { lips: 0.9, left: 0.6, right: 0.58 } }, large)).toBe(false)
+})

@@ -5,6 +5,26 @@ import type { Point } from '@server/generator/pixels/warp'
 /** The inside of an outline as a mask, with an edge as soft as `feather` pixels. */
 export function filled(width: number, height: number, outline: Point[], feather = 1): Values {
   const mask = new Float32Array(width * height)
+  // Only a part of the picture has anything of it: a lid is small.
+  const reach = Math.ceil(feather * 4) + 1
+  const [across, down] = [outline.map(({ x }) => x), outline.map(({ y }) => y)]
+  const left = Math.max(0, Math.floor(Math.min(...across)) - reach)
+  const top = Math.max(0, Math.floor(Math.min(...down)) - reach)
+  const w = Math.min(width, Math.ceil(Math.max(...across)) + reach) - left
+  const h = Math.min(height, Math.ceil(Math.max(...down)) + reach) - top
+  if (!(w > 0 && h > 0)) return mask
+  const sharp = inside(
+    w,
+    h,
+    outline.map(({ x, y }) => ({ x: x - left, y: y - top })),
+  )
+  const part = feather > 0.6 ? blurred(sharp, w, h, feather) : sharp
+  for (let row = 0; row < h; row++) mask.set(part.subarray(row * w, row * w + w), (top + row) * width + left)
+  return mask
+}
+
+function inside(width: number, height: number, outline: Point[]): Values {
+  const mask = new Float32Array(width * height)
   const rows = 3 // readings per pixel row, so that slanted edges come out even
   for (let line = 0; line < height * rows; line++) {
     const y = (line + 0.5) / rows
@@ -22,7 +42,7 @@ export function filled(width: number, height: number, outline: Point[], feather 
         mask[row + x]! += Math.min(1, Math.min(x + 1, to) - Math.max(x, from)) / rows
     }
   }
-  return feather > 0.6 ? blurred(mask, width, height, feather) : mask
+  return mask
 }
 
 /** The outline moved away from its middle; below 1 it shrinks. */

@@ -2,6 +2,7 @@ import type { Model } from '@/engine/vision/runtime'
 import { modelInput, type Region } from '@/engine/vision/sampling'
 import type { Clearness } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
+import { smoothStep } from '@/platform/numbers'
 
 interface Point {
   readonly x: number
@@ -145,7 +146,38 @@ export async function withDetails(
     }
     clear[part] = 1 - drift
   }
+  moveWithLips(detailed, landmarks)
   return { landmarks: detailed, clear }
+}
+
+/** Here the face is known well enough: its outline, and the lower edge of the nose. */
+// biome-ignore format: the list reads better in lines
+const steady = [
+  10, 338, 297, 332, 284, 251, 389, 356, 454, 323, 361, 288, 397, 365, 379, 378, 400, 377, 152, 148, 176, 149, 150,
+  136, 172, 58, 132, 93, 234, 127, 162, 21, 54, 103, 67, 109, 2, 97, 98, 129, 326, 327, 358,
+]
+const exact = new Set([...lips, ...rightEye, ...leftEye, ...steady])
+/** The landmarks of skin around the mouth, which only the model of the whole face sees. */
+const skin = Array.from({ length: 468 }, (_, landmark) => landmark).filter((landmark) => !exact.has(landmark))
+
+/** Around a laughing mouth the skin would else lie on the lips. */
+function moveWithLips(detailed: Float32Array, rough: Float32Array): void {
+  const squared = (one: number, other: number) =>
+    (rough[one * 3]! - rough[other * 3]!) ** 2 + (rough[one * 3 + 1]! - rough[other * 3 + 1]!) ** 2 + 1e-6
+  for (const landmark of skin) {
+    let [sum, x, y] = [0, 0, 0]
+    for (const lip of lips.slice(0, 20)) {
+      const weight = 1 / squared(landmark, lip) ** 2
+      sum += weight
+      x += weight * (detailed[lip * 3]! - rough[lip * 3]!)
+      y += weight * (detailed[lip * 3 + 1]! - rough[lip * 3 + 1]!)
+    }
+    const toLips = Math.sqrt(Math.min(...lips.slice(0, 20).map((lip) => squared(landmark, lip))))
+    const toSteady = Math.sqrt(Math.min(...steady.map((other) => squared(landmark, other))))
+    const share = smoothStep(toSteady / (toSteady + toLips), 0.2, 0.9) / sum
+    detailed[landmark * 3]! += x * share
+    detailed[landmark * 3 + 1]! += y * share
+  }
 }
 
 /** How many places of the map a head sees in a row, in which unit it answers, and how much room its part needs. */

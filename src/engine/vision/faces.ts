@@ -107,7 +107,7 @@ export async function findFaces(picture: Pixels, models: FaceModels, breathe: ()
   for (const face of found) {
     if (!face.landmarks) continue
     await breathe()
-    const region = regionAround(face.box, face.angle)
+    const region = regionOf(face.landmarks, face.angle)
     Object.assign(face, await withDetails(picture, region, face.landmarks, await models.details()))
   }
   return found
@@ -189,6 +189,19 @@ function regionAround(box: Box, angle: number): Region {
   }
 }
 
+/** Around a leaning head a box with level sides is too large and lies beside its middle. */
+function regionOf(landmarks: Float32Array, angle: number): Region {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const { x, y, width, height } = boundsOf(
+    landmarks.map((value, at) => {
+      if (at % 3 === 0) return value * cos + landmarks[at + 1]! * sin
+      return at % 3 === 1 ? value * cos - landmarks[at - 1]! * sin : value
+    }),
+  )
+  const [u, v] = [x + width / 2, y + height / 2]
+  return { x: u * cos - v * sin, y: u * sin + v * cos, size: Math.max(width, height) * meshMargin, angle }
+}
+
 /** The second look at the landmarks is centred on the face itself, which the detector only met roughly. */
 async function measuredFace(
   picture: Pixels,
@@ -199,7 +212,7 @@ async function measuredFace(
   // In a profile both eyes lie in one place, and their line tells nothing.
   for (const angle of [candidate.angle, upright]) {
     const first = await readMesh(picture, regionAround(candidate.box, angle), mesh)
-    const second = first && (await readMesh(picture, regionAround(first.box, first.angle), mesh))
+    const second = first && (await readMesh(picture, regionOf(first.landmarks!, first.angle), mesh))
     if (second) return { ...second, score: candidate.score }
   }
   if (candidate.score < profileScore) return null

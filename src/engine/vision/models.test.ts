@@ -51,6 +51,23 @@ describe('faces', () => {
     }
   })
 
+  test('have no lips on their chin when they lean and laugh', async () => {
+    const { landmarks } = (await models.findFaces(await pixelsOf(photo('sample1.jpg')))).at(-1)!
+    const fromMouth = (landmark: number) => {
+      const [x, y] = [0, 1].map((axis) => (landmarks![61 * 3 + axis]! + landmarks![291 * 3 + axis]!) / 2)
+      return Math.hypot(landmarks![landmark * 3]! - x!, landmarks![landmark * 3 + 1]! - y!)
+    }
+    // Places of the skin, each with the nearest one on the edge of the lower lip.
+    for (const [skin, lip] of [
+      [18, 17],
+      [83, 84],
+      [313, 314],
+      [182, 181],
+      [406, 405],
+    ] as const)
+      expect(fromMouth(skin)).toBeGreaterThan(fromMouth(lip))
+  })
+
   test('are not seen where there are none', async () => {
     const drawing = `<svg width="600" height="400"><rect width="600" height="400" fill="#c96"/>
       <circle cx="200" cy="200" r="120" fill="#fff"/><path d="M400 50 l150 300 h-250 z" fill="#264"/></svg>`

@@ -15,7 +15,7 @@ import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
 /** A face, or a head without one. */
-export interface Head extends Pick<Face, 'box'>, Partial<Pick<Face, 'landmarks'>> {
+export interface Head extends Pick<Face, 'box'>, Partial<Pick<Face, 'landmarks' | 'clear'>> {
   faceless?: boolean
   /** Something stands before the chest. */
   hiddenChest?: boolean

@@ -1,0 +1,46 @@
+import { canon } from '@server/generator/characters/face'
+import { lips, pointsAt } from '@server/generator/faces/landmarks'
+import { faceStudy } from '@server/generator/faces/study'
+import { inLightOf } from '@server/generator/faces/swapLight'
+import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
+import { filled } from '@server/generator/pixels/shapes'
+import { expect, it } from 'vitest'
+
+const side = 240
+const face = faceStudy(
+  Float32Array.from(canon.points.flatMap(([x, y, z]) => [side / 2 + x * 12, side / 2 - y * 12, -z * 12])),
+)
+const all = new Float32Array(side * side).fill(1)
+
+function painted(colourAt: (x: number, isLip: boolean) => Colour): Picture {
+  const picture = emptyPicture(side, side)
+  const red = filled(side, side, pointsAt(face.landmarks, lips))
+  for (const [channel, plane] of planesOf(picture).entries())
+    for (let at = 0; at < plane.length; at++) plane[at] = colourAt(at % side, red[at]! > 0.5)[channel]!
+  return picture
+}
+
+const coloursAt = (picture: Picture, index: number) => {
+  const { x, y } = face.at(index)
+  return planesOf(picture).map((plane) => plane[Math.round(y) * side + Math.round(x)]!)
+}
+
+it('leaves neither a coloured lamp nor the red of lips on the skin of the new place', () => {
+  const skin: Colour = [0.8, 0.62, 0.52]
+  const underLamps = painted((x, isLip) =>
+    isLip ? [0.7, 0.1, 0.12] : x < side / 2 ? [0.9, 0.5, 0.25] : [0.42, 0.45, 0.8],
+  )
+  const { picture } = inLightOf(
+    underLamps,
+    painted(() => skin),
+    face,
+    new Float32Array(side * side),
+    all,
+  )
+  // Both cheeks, the forehead beside its middle, the chin right below the lips.
+  for (const place of [205, 425, 69, 299, 201, 421])
+    for (const [channel, value] of coloursAt(picture, place).entries())
+      expect(Math.abs(value - skin[channel]!)).toBeLessThan(0.06)
+  const [red, green] = coloursAt(picture, 85)
+  expect(red! / green!).toBeGreaterThan((skin[0] / skin[1]) * 1.3)
+})
