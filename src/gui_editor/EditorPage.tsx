@@ -12,7 +12,6 @@ import { helpOn } from '@/editing/bar/ToolHelp'
 import type { Way } from '@/editing/bar/ways'
 import { showWhole } from '@/editing/canvas/faceZoom'
 import { useStage } from '@/editing/canvas/stage'
-import { touchedThings } from '@/editing/marking/touchedThings'
 import { EditingPage } from '@/editing/page/EditingPage'
 import { ToolPanelSlot } from '@/editing/page/PanelSlot'
 import { dismissTool } from '@/editing/toolSession'
@@ -22,6 +21,7 @@ import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { hasResult } from '@/gui_editor/session/editState'
+import { lookAhead } from '@/gui_editor/session/lookAhead'
 import { OpenPhoto } from '@/gui_editor/session/OpenPhoto'
 import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -75,12 +75,7 @@ export function EditorPage({ session, tool = null, only }: EditorPageProps) {
   // Not before the page has settled: looking at a photo keeps the device busy for a while.
   useEffect(() => {
     let isOpen = true
-    const study = async () => {
-      // Whoever opens a face tool finds the faces marked.
-      await session.ask((vision) => vision.prepare('faces')).catch(() => {})
-      if (isOpen) await touchedThings().study(session)
-    }
-    const timer = setTimeout(() => void study(), 800)
+    const timer = setTimeout(() => void lookAhead(session, () => isOpen), 800)
     return () => {
       isOpen = false
       clearTimeout(timer)

@@ -14,6 +14,7 @@ export interface Device {
   lifecycle: Value<'resumed' | 'hidden' | 'detached'>
   online: Value<boolean>
   reducedMotion: Value<boolean>
+  savesData(): boolean // the line is slow, or paid by the byte: nothing large is fetched before somebody needs it
   locales: readonly string[] // 'nb' and 'nn' read as 'no'
   firstLink: string | null // the address that opened the app
   links: Notifier<string> // later ones: notification taps, shortcuts, shared pictures

@@ -6,7 +6,7 @@ import { logError } from '@/app/logging/log'
 import { wait } from '@/app/logging/waits'
 import { milestones } from '@/app/milestones'
 import { launchContext } from '@/app/routing/links/launchContext'
-import { untilNothingAsks } from '@/app/routing/untilNothingAsks'
+import { untilHome, untilNothingAsks } from '@/app/routing/untilNothingAsks'
 import { remoteConfig, remoteConfigBool, remoteConfigInt, whenRemoteConfigReady } from '@/app/storage/remoteConfig'
 import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { isFirstRun } from '@/startup/analyticsStart'
@@ -61,6 +61,8 @@ async function welcome(): Promise<void> {
   ])
   const feature = userPreferences().readCachedTyped('homeOnboarding', 'text') ?? null
   await grantOnboardingGift(feature, 'popup')
+  // Whoever has begun with something while this was loaded is greeted afterwards.
+  await untilHome()
   await popupHost().showPopup('onb_popup', 'onboarding', {
     args: { feature: feature ?? '' },
     builtIn: createElement(WelcomePopup, { feature: feature ?? '' }),

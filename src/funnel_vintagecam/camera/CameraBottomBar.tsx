@@ -4,12 +4,15 @@ import { funnelIcon } from '@/funnel_vintagecam/FunnelIcon'
 import { ShotThumbnail } from '@/funnel_vintagecam/gallery/ShotThumbnail'
 import { useGalleryItems } from '@/funnel_vintagecam/gallery/useGalleryItems'
 import { type CameraMode, cameraBodyImageFor, type VintageCamLook } from '@/funnel_vintagecam/shots/catalogue'
+import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { useTexts } from '@/l10n/useTexts'
 
 interface CameraBottomBarProps {
   mode: CameraMode
   isRecording: boolean
+  /** Nothing is recorded yet: the first time that takes a moment, and what happens in it would be missed. */
+  isStarting: boolean
   isBusy: boolean
   canShoot: boolean
   /** How much of the longest recording has run. */
@@ -25,6 +28,7 @@ interface CameraBottomBarProps {
 export function CameraBottomBar({
   mode,
   isRecording,
+  isStarting,
   isBusy,
   canShoot,
   share,
@@ -43,12 +47,14 @@ export function CameraBottomBar({
         id="vin_camera_shutter"
         className={styles.shutter}
         data-mode={mode}
-        data-recording={isRecording || undefined}
+        data-recording={isRecording || isStarting || undefined}
+        aria-busy={isStarting || undefined}
         aria-label={texts.shutter}
         disabled={!canShoot}
         onClick={onShutter}
       >
         <span className={styles.core} />
+        {isStarting && <ProgressRing size={84} stroke={3} className={styles.starting} />}
         {isRecording && (
           <svg className={styles.ring} viewBox="0 0 84 84" aria-hidden="true">
             <circle cx="42" cy="42" r="38" pathLength="1" strokeDasharray={`${share} 1`} />

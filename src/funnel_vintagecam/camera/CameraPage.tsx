@@ -279,7 +279,8 @@ export function CameraPage() {
         </div>
         <CameraBottomBar
           mode={mode}
-          isRecording={recording || isStarting}
+          isRecording={recording}
+          isStarting={isStarting && !recording}
           isBusy={isBusy}
           canShoot={camera !== null}
           share={clock / longestClipSec}

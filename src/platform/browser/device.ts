@@ -28,6 +28,7 @@ export async function openDevice(): Promise<Device> {
     lifecycle: watchLifecycle(),
     online: watchOnline(),
     reducedMotion: watchReducedMotion(),
+    savesData,
     locales: navigator.languages.map((locale) => locale.replace(/^n[bn]\b/, 'no')),
     firstLink,
     links,
@@ -145,6 +146,12 @@ function watchOnline(): Device['online'] {
       online.value = navigator.onLine
     })
   return online
+}
+
+/** Not every browser tells. */
+function savesData(): boolean {
+  const { connection } = navigator as { connection?: { effectiveType?: string; saveData?: boolean } }
+  return connection?.saveData === true || /[23]g/.test(connection?.effectiveType ?? '')
 }
 
 function watchReducedMotion(): Device['reducedMotion'] {

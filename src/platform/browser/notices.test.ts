@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { openNotices } from '@/platform/browser/notices'
+import { openNotices, registerServiceWorker } from '@/platform/browser/notices'
 import { memoryPreferences } from '@/platform/fake/fakeCloudHost'
 
 const minute = 60_000
@@ -57,4 +57,15 @@ it('tells when nothing could be shown', async () => {
   vi.stubGlobal('Notification', { permission: 'default' })
   expect(await notices.show(notice('refused'))).toBe(false)
   expect(shown).toEqual(['background_jobs: about background_jobs (quiet)'])
+})
+
+it('gets its worker also when the line breaks at the first try, and does without where that is refused', async () => {
+  vi.stubGlobal('document', { readyState: 'complete' })
+  const register = vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValueOnce(worker)
+  vi.stubGlobal('navigator', { serviceWorker: { controller: {}, ready: Promise.resolve(worker), register } })
+  const registration = registerServiceWorker()
+  await vi.advanceTimersByTimeAsync(minute)
+  expect(await registration).toBe(worker)
+  register.mockRejectedValueOnce(new DOMException('The operation is insecure', 'SecurityError'))
+  expect(await registerServiceWorker()).toBeNull()
 })

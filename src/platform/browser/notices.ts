@@ -74,6 +74,9 @@ export function openNotices(
   }
 }
 
+/** Between the tries to get the worker. */
+const pausesMs = [10_000, 60_000, 300_000]
+
 /** Behind the first page: storing the app for offline use competes with nothing that a person waits for. */
 export async function registerServiceWorker(): Promise<ServiceWorkerRegistration | null> {
   if (!navigator.serviceWorker) return null
@@ -83,13 +86,17 @@ export async function registerServiceWorker(): Promise<ServiceWorkerRegistration
     navigator.serviceWorker.addEventListener('controllerchange', askAgain, { once: true })
     await untilNothingLoads()
   }
-  try {
-    await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
-    return await navigator.serviceWorker.ready
-  } catch {
-    // Refused in private windows: the app works, without notices and offline start.
-    return null
-  }
+  for (const pauseMs of pausesMs)
+    try {
+      await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
+      return await navigator.serviceWorker.ready
+    } catch (error) {
+      // Refused in private windows: the app works, without notices and offline start.
+      if (!(error instanceof TypeError)) break
+      // The line broke.
+      await new Promise((resolve) => setTimeout(resolve, pauseMs))
+    }
+  return null
 }
 
 /** What the worker stores ahead must not take a slow line from the first pages. */
@@ -115,5 +122,6 @@ function untilNothingLoads(): Promise<void> {
 /** The first visit has its pictures before the worker is there. Asked for again, they are kept for a start without a connection. */
 function askAgain(): void {
   for (const { name, initiatorType } of performance.getEntriesByType('resource') as PerformanceResourceTiming[])
-    if (['img', 'css'].includes(initiatorType) && name.startsWith(location.origin)) void fetch(name).catch(() => {})
+    if (['img', 'css'].includes(initiatorType) && name.startsWith(location.origin))
+      void fetch(name, { priority: 'low' }).catch(() => {})
 }

@@ -10,13 +10,29 @@ const sharedMs = 600_000
 const largeFile = 1_000_000
 const laterMs = 15_000
 
+/** Most of a slow line belongs to what a person has just asked for. */
+const storedAtOnce = 3
+
+/** Goes on where an earlier try has lost the connection. */
+async function storeAll(cache, paths, failed) {
+  const left = [...paths]
+  const store = async () => {
+    for (let path = left.shift(); path; path = left.shift()) {
+      if (await cache.match(path)) continue
+      const stored = cache.add(new Request(path, { priority: 'low' }))
+      await (failed ? stored.catch(failed) : stored)
+    }
+  }
+  await Promise.all(Array.from({ length: storedAtOnce }, store))
+}
+
 self.addEventListener('install', (event) => {
   const store = async () => {
     const cache = await caches.open(ownCache)
-    await cache.addAll([home, ...build.code])
-    // A few at a time, for the page loads as well. What cannot be had now is stored when it is used.
-    for (let at = 0; at < build.assets.length; at += 20)
-      await Promise.all(build.assets.slice(at, at + 20).map((path) => cache.add(path).catch(() => {})))
+    await cache.add(home)
+    await storeAll(cache, build.code)
+    // What cannot be had now is stored when it is used.
+    await storeAll(cache, build.assets, () => {})
   }
   if (build.version) event.waitUntil(store())
 })

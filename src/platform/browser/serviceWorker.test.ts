@@ -11,6 +11,10 @@ class Browser {
   /** What other apps have shared, by its name. */
   readonly shared = new Map<string, Blob>()
   online = true
+  /** What the worker has fetched to store it ahead. */
+  readonly stored: string[] = []
+  /** Whether the connection breaks at this address. */
+  isLost = (_: string) => false
   #handlers: Record<string, (event: object) => void> = {}
 
   async install(version: string): Promise<void> {
@@ -20,12 +24,10 @@ class Browser {
       const key = (request: string | { url: string }) =>
         new URL(typeof request === 'string' ? request : request.url, home).href
       return {
-        addAll: async (urls: string[]) => {
-          for (const url of urls) entries.set(key(url), `${version}: ${key(url)}`)
-        },
-        add: async (url: string) => {
-          if (url.includes('lost')) throw new TypeError('Failed to fetch')
-          entries.set(key(url), `${version}: ${key(url)}`)
+        add: async (request: string | { url: string }) => {
+          if (key(request).includes('lost') || this.isLost(key(request))) throw new TypeError('Failed to fetch')
+          this.stored.push(key(request))
+          entries.set(key(request), `${version}: ${key(request)}`)
         },
         put: async (request: { url: string }, response: Response) =>
           void entries.set(key(request), await response.text()),
@@ -73,12 +75,15 @@ class Browser {
         }),
       }),
     }
+    const Request = class {
+      constructor(readonly url: string) {}
+    }
     const navigator = { storage: { getDirectory: async () => folder } }
     const BroadcastChannel = class {
       postMessage() {}
     }
     runInNewContext(`const build = ${JSON.stringify(build)}\n${code}`, {
-      ...{ self, caches, fetch, URL, Response, AbortController, setTimeout: soon, clearTimeout, console },
+      ...{ self, caches, fetch, URL, Request, Response, AbortController, setTimeout: soon, clearTimeout, console },
       ...{ navigator, BroadcastChannel },
     })
     for (const step of ['install', 'activate']) {
@@ -154,6 +159,15 @@ it('leaves the backend, uploads, parts of videos and other sites alone', async (
   expect(await browser.ask('/assets/clip.mp4', { range: true })).toBeNull()
   expect(await browser.ask('/assets/seen.json', { method: 'PUT' })).toBeNull()
   expect(await browser.ask('https://elsewhere.test/')).toBeNull()
+})
+
+it('goes on with what is still missing after the connection broke while it stored the app', async () => {
+  const slow = new Browser()
+  slow.isLost = (url) => url.endsWith('/code/main.js')
+  await expect(slow.install('one')).rejects.toThrow('Failed to fetch')
+  slow.isLost = () => false
+  await slow.install('one')
+  expect(slow.stored.filter((url) => url !== home)).toEqual([`${home}code/main.js`, `${home}assets/icon.svg`])
 })
 
 it('keeps one version', async () => {

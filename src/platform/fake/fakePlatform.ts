@@ -72,6 +72,7 @@ function fakeDevice(): Device & Settable {
     lifecycle: new ValueNotifier<Device['lifecycle']['value']>('resumed'),
     online: new ValueNotifier(true),
     reducedMotion: new ValueNotifier(false),
+    savesData: () => false,
     locales: ['en-US'],
     firstLink: null,
     links: new Notifier<string>(),
