@@ -88,6 +88,13 @@ describe('a friend’s code', () => {
     expect([waiting(), credit().hasRedeemed, credit(friend).referralCount]).toEqual([undefined, true, 1])
   })
 
+  it('is redeemed once when the start of the app and the link that opened it ask for it at once', async () => {
+    const friend = await signUp('bo')
+    await signUp('ana')
+    await storeReferralCode(String(credit(friend).referralCode))
+    expect(await Promise.all([autoRedeemReferral(), autoRedeemReferral()])).toEqual([{ earned: 5 }, null])
+  })
+
   it.each([
     ['invalid-argument', false],
     ['already-exists', false],

@@ -61,6 +61,8 @@ export async function chooseAppLanguage(): Promise<void> {
     void showMessageBar(textsOf('common').noInternetConnection)
     return
   }
+  // Another one was chosen while its texts were on their way.
+  if (activeLanguage.value !== code) return
   logAnalyticsEvent('set_lang_change', { language: languageOf(code) })
   await userPreferences().writeStored('selectedLocale', code)
   // Notices from the backend come in this language.

@@ -30,12 +30,13 @@ it('brings a found sticker to the device; only what was tapped last counts, also
   const config = { all: { data: { 'sun.webp': { name: { en: 'Sun' } } } }, emoji: { data: { 'sun.webp': {} } } }
   await platform.files.write('packages/gui_editor_video/assets/stickers/config.json', JSON.stringify(config))
   const picked = vi.fn()
-  await render(
+  const picker = (onPick: typeof picked) => (
     <>
-      <StickerPicker chosen={null} onPick={picked} />
+      <StickerPicker chosen={null} onPick={onPick} />
       <NoticeHost />
-    </>,
+    </>
   )
+  const { rerender } = await render(picker(picked))
   await page.getByRole('button', { name: 'Sun' }).click()
   await expect.poll(() => picked.mock.lastCall?.[0].label).toBe('Sun')
 
@@ -54,4 +55,12 @@ it('brings a found sticker to the device; only what was tapped last counts, also
   answers.get('Broken')!(404)
   await expect.element(page.getByRole('alert')).toBeVisible()
   expect(picked).toHaveBeenCalledTimes(2)
+
+  // Whoever has moved the others while it came finds them where they are.
+  const pickedNow = vi.fn()
+  await page.getByRole('button', { name: 'Slow' }).click()
+  await rerender(picker(pickedNow))
+  answers.get('Slow')!(200)
+  await vi.waitFor(() => expect(picked.mock.calls.length + pickedNow.mock.calls.length).toBe(3))
+  expect(pickedNow).toHaveBeenCalledOnce()
 })

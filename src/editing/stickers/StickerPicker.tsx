@@ -12,6 +12,7 @@ import {
   type StickerTab,
   stickerTabs,
 } from '@/editing/stickers/stickers'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -132,6 +133,8 @@ function useFound(word: string, catalogue: StickerCatalogue): readonly Sticker[]
 function usePicking(onPick: (sticker: Sticker) => void) {
   const [coming, setComing] = useState<Sticker | null>(null)
   const last = useRef<Sticker | null>(null)
+  // The panel may have changed while it was on its way.
+  const latest = useLatest(onPick)
   useEffect(
     () => () => {
       last.current = null
@@ -144,7 +147,7 @@ function usePicking(onPick: (sticker: Sticker) => void) {
     setComing(sticker.url ? sticker : null)
     try {
       await bringSticker(sticker)
-      if (last.current === sticker) onPick(sticker)
+      if (last.current === sticker) latest.current(sticker)
     } catch (error) {
       logError('_StickerPickerBody: failed to download Giphy sticker', error)
       if (last.current === sticker) showOverlayToast(mediaFailureText(error), { type: 'error' })

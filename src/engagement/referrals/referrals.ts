@@ -1,9 +1,11 @@
 import { authService } from '@/accounts/authService'
 import { callCloudFunction } from '@/app/cloudFunctions'
+import { service } from '@/app/environment'
 import { CloudFunctionException } from '@/app/errors'
 import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
+import { FutureStreamer } from '@/app/logging/serialQueue'
 import { currentUser, registeredUser } from '@/app/session'
 import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
@@ -41,8 +43,13 @@ export async function redeemReferralCode(code: string): Promise<number> {
 type Redemption =
   { readonly earned: number } | { readonly refusal: string; readonly code: string; readonly isFinal: boolean }
 
+/** The start of the app and the link that opened it may ask for the same code at once: only one of them gets an answer. */
+const redemptions = service(() => new FutureStreamer())
+
 /** Redeems the code that waits. Null when there was nothing to redeem, or not yet. */
-export async function autoRedeemReferral(): Promise<Redemption | null> {
+export const autoRedeemReferral = (): Promise<Redemption | null> => redemptions().enqueue(redeemPendingCode)
+
+async function redeemPendingCode(): Promise<Redemption | null> {
   const code = runtimeStore().readCachedTyped(pendingCodeKey, 'text')
   if (!code || !registeredUser() || !canRedeemCodes()) return null
   try {

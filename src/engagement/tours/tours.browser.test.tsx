@@ -47,6 +47,16 @@ it('points at one place after the other and passes over what is not there', asyn
   expect(rawFlags().readCachedTyped('showcase_test_v2', 'flag')).toBe(true)
 })
 
+it('ends when the person goes elsewhere before it has begun', async () => {
+  await render(<NavigatorView />)
+  const next = vi.fn()
+  const steps = [{ anchors: [{ id: 'first', text: 'About first' }], delayMs: 100, onStepComplete: next }]
+  const tour = startTour({ name: 'test', version: 3, steps })
+  void navigator().push({ name: 'editor', kind: 'page', content: <p>editor</p> })
+  await tour
+  expect([isTourRunning(), next.mock.calls.length]).toEqual([false, 0])
+})
+
 it('gives way to another tour', async () => {
   await render(<NavigatorView />)
   const finished = vi.fn()

@@ -32,7 +32,10 @@ const runningTour = service(() => ({ flow: null as TourFlow | null }))
 
 export const isTourRunning = (): boolean => runningTour().flow !== null
 
-/** Leads a person through the flow; ends when they have seen it. A place that is not on the screen is passed over. */
+/**
+ * Leads a person through the flow; ends when they have seen it, or gone to another page. A place that is not on the screen is
+ * passed over.
+ */
 export async function startTour(flow: TourFlow): Promise<void> {
   const running = runningTour()
   running.flow = flow
@@ -51,10 +54,22 @@ export async function startTour(flow: TourFlow): Promise<void> {
   }
 }
 
+/** Whether a page has opened above the one on which an element stands. */
+function isCovered(element: HTMLElement): boolean {
+  const own = element.closest<HTMLElement>('[data-route]')?.dataset.route
+  const routes = navigator().routes.value
+  const place = routes.findLastIndex(({ name }) => name === own)
+  return own !== undefined && place < routes.findLastIndex(({ kind }) => kind === 'page')
+}
+
 async function pointAt({ id, text }: TourAnchor): Promise<void> {
   const element = document.getElementById(id)
   if (!element) {
     logError('Failed to start showcase', new Error(`Nothing on the screen is marked "${id}"`))
+    return
+  }
+  if (isCovered(element)) {
+    runningTour().flow = null
     return
   }
   const content = <TourHighlight element={element} text={text} />

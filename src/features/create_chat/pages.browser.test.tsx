@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { appRegistry } from '@/app/features'
+import { Deferred } from '@/app/logging/runner'
 import { AiChatPage } from '@/features/create_chat/chat/AiChatPage'
 import { AiCreateInputPage } from '@/features/create_chat/create/AiCreateInputPage'
 import { AiCreateResultPage } from '@/features/create_chat/create/AiCreateResultPage'
@@ -70,4 +71,38 @@ it.each([portrait, landscape])('talks about a photo on %o', async (size) => {
   finishJob(jobPath()!.slice('jobs/'.length), photo, 'png')
   await expect.element(page.getByText('Here you go!')).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Save' })).toBeVisible()
+})
+
+it('sends what was just picked along, however quickly', async () => {
+  const platform = await appOn(portrait)
+  await platform.cloud.auth.signInAnonymously()
+  const { documents } = platform.cloud.server
+  documents.patch(`userCredit/${platform.cloud.auth.user.value!.uid}`, { pro_gift: 100 })
+  const canvas = new OffscreenCanvas(40, 40)
+  canvas.getContext('2d')!.fillRect(0, 0, 40, 40)
+  const photo = await canvas.convertToBlob()
+  for (const path of ['projects/1/source_0.png', 'projects/1/proc/1.png', 'picked/hat.png'])
+    await platform.files.write(path, photo)
+  await platform.files.write('projects/1/config.json', '{"feature":"aiChatEdit"}')
+  await render(
+    <div style={stage}>
+      <AiChatPage project="projects/1/" />
+    </div>,
+  )
+  await page.getByRole('textbox').fill('Put this hat on')
+  const looking = new Deferred()
+  const size = platform.codec.size.bind(platform.codec)
+  const look = vi.spyOn(platform.codec, 'size').mockImplementation(async (file) => {
+    if (file === 'picked/hat.png') await looking.promise
+    return size(file)
+  })
+  platform.picker.answers.push(['picked/hat.png'])
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await vi.waitFor(() => expect(look).toHaveBeenCalledWith('picked/hat.png'))
+  const sending = page.getByRole('button', { name: 'Send' }).click()
+  await Promise.race([sending, new Promise((resolve) => setTimeout(resolve, 500))])
+  looking.complete()
+  await sending
+  await expect.poll(() => documents.paths().some((path) => path.startsWith('jobs/'))).toBe(true)
+  expect(platform.files.has('projects/1/chatinput/0/input_0.png')).toBe(true)
 })

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { FacesAt } from '@/engine/film/clipScene'
@@ -79,11 +79,15 @@ export function useShotEditor(item: GalleryItem) {
     }
   }, [item, seconds])
 
+  const changes = useRef(0)
   /** What is seen is there at once; its file follows. */
   const change = async (next: (stack: EditRecordStack) => EditRecordStack): Promise<boolean> => {
+    const own = ++changes.current
     try {
       await writeEditHistory(item.id, (old) => next(old ?? editStack([])))
-      setStack(await historyFor(item.id))
+      const written = await historyFor(item.id)
+      // The next change shows already.
+      if (own === changes.current) setStack(written)
       void darkroom().catchUp(item)
       return true
     } catch (error) {
@@ -112,11 +116,16 @@ export function useShotEditor(item: GalleryItem) {
       setTried(null)
       setTool(null)
     },
-    /** A tool that failed to write stays open with what was set. */
+    /** Holds at once, so that the next tool goes on from there. One that failed to write opens again with what was set. */
     async commit(record: VintageCamEditRecord) {
-      if (!isSameRecord(record, committed) && !(await change((old) => pushEditRecord(old, record)))) return
       setTried(null)
       setTool(null)
+      if (isSameRecord(record, committed)) return
+      setStack(pushEditRecord(stack, record))
+      if (await change((old) => pushEditRecord(old, record))) return
+      setStack(stack)
+      setTried(record)
+      setTool(tool)
     },
     async step(by: -1 | 1) {
       setTried(null)

@@ -145,6 +145,8 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
   let lifted: Lifted | null = null
   let moved = false
   let timer = 0
+  /** What the gesture began with. */
+  let kept = session.kept
 
   const unit = () => bounds().width / canvasSizeFor(session.shown.value.ratio).width
   const placeOf = ({ clientX, clientY }: MouseEvent): Point => {
@@ -152,6 +154,7 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
     return { x: (clientX - left) / unit(), y: (clientY - top) / unit() }
   }
   const begin = (frame: number | null) => {
+    kept = session.kept
     gesture = { collage: session.shown.value, fingers: measure([...down.values()]), frame }
   }
   const carry = (next: Lifted | null) => {
@@ -201,6 +204,8 @@ export function followGestures(session: CollageSession, { element, bounds, lift 
 
   const onMove = (event: PointerEvent) => {
     if (!down.has(event.pointerId) || !gesture) return
+    // An edited photo has come meanwhile, and stays.
+    if (kept !== session.kept) begin(gesture.frame)
     const place = placeOf(event)
     down.set(event.pointerId, place)
     const now = measure([...down.values()])

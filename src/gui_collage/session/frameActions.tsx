@@ -1,6 +1,6 @@
 import type { JobKind } from '@/app/jobKind'
 import { navigator } from '@/app/routing/navigator'
-import { withPhoto } from '@/gui_collage/layout/collage'
+import { type FramePhoto, withPhoto } from '@/gui_collage/layout/collage'
 import type { CollageSession } from '@/gui_collage/session/CollageSession'
 import { findFaces } from '@/gui_collage/session/findFaces'
 import { addFramePhoto } from '@/gui_collage/session/projectPhotos'
@@ -27,9 +27,13 @@ const collageEditorTools: readonly JobKind[] = [
   'colorsBend',
 ]
 
-async function putInto(session: CollageSession, frame: number, picture: string): Promise<void> {
+async function putInto(session: CollageSession, frame: number, picture: string, edited?: FramePhoto): Promise<void> {
   const photo = await addFramePhoto(session.folder, frame, picture)
-  session.change((collage) => withPhoto(collage, frame, photo))
+  session.change((collage) => {
+    // Photos may have changed places before the last edit of this one was whole.
+    const now = collage.photos.findIndex(({ file }) => file === edited?.file)
+    return withPhoto(collage, now < 0 ? frame : now, photo)
+  })
   void findFaces(session.folder, [photo], (file, faces) => session.setFaces(file, faces))
 }
 
@@ -46,7 +50,7 @@ export async function editFrameInEditor(session: CollageSession, frame: number):
     EditSession.create(session.folder + photo.file, {
       isProject: false,
       handBack: async (picture) => {
-        if (picture) await runWithBusyIndicator(() => putInto(session, frame, picture))
+        if (picture) await runWithBusyIndicator(() => putInto(session, frame, picture, photo))
       },
     }),
   )

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
 import { type LoadedLook, LookPanel } from '@/gui_editor/panels/LookPanel'
 import type { EditSession } from '@/gui_editor/session/EditSession'
@@ -67,4 +68,22 @@ it('tries looks on the photo, says which one is missing, and lets an undo take t
   await look('Warm').click()
   await look('Warm').click()
   expect(session.preview.mock.lastCall![0]).toBeNull()
+})
+
+it('shows what was chosen last, also when the file of an earlier look comes late', async () => {
+  const session = await openSession()
+  const late = new Deferred<LoadedLook | null>()
+  await render(
+    <SessionContext value={session as unknown as EditSession}>
+      <LookPanel config={config} load={(path) => (path.includes('Warm') ? late.promise : load(path))} />
+    </SessionContext>,
+  )
+  await page.getByRole('button', { name: 'Warm' }).click()
+  await page.getByRole('tab', { name: 'Cold group' }).click()
+  await page.getByRole('button', { name: 'Cold', exact: true }).click()
+  await vi.waitFor(() => expect(session.preview).toHaveBeenCalledOnce())
+  late.complete((strength) => ({ table: { path: 'late', strength } }))
+  // All that follows from it happens at once.
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(session.preview).toHaveBeenCalledExactlyOnceWith({ table: { path: 'looks/Cold.cube', strength: 1 } })
 })

@@ -32,6 +32,7 @@ export function LookPanel({ config, load }: LookPanelProps) {
   const { value: content, waiting } = useNeeded(() => loadContentSections(config), [config])
   const [sheets] = useState(() => new LookSheets(session, load))
   const [chosen, setChosen] = useState<{ item: MediaItem; look: LoadedLook } | null>(null)
+  const wanted = useRef<MediaItem | null>(null)
   const [strength, setStrength] = useState(100)
   // An undo takes the look away.
   const current = tool?.previews ? chosen : null
@@ -44,10 +45,11 @@ export function LookPanel({ config, load }: LookPanelProps) {
   if (!content) return waiting
   const sectionOf = (item: MediaItem) => content.sections.find(({ mediaItems }) => mediaItems.includes(item))!
   const choose = async (item: MediaItem | null) => {
+    wanted.current = item
     if (!item) return session.preview(null)
     const look = (await sheets.looksOf(sectionOf(item))).get(item)
-    // While its file was loaded the person may have gone on to another tool.
-    if (!look || session.state.value.tool?.kind !== tool?.kind) return
+    // While its file was loaded the person may have gone on to another look or tool.
+    if (!look || wanted.current !== item || session.state.value.tool?.kind !== tool?.kind) return
     setChosen({ item, look })
     show(look, strength)
   }

@@ -252,6 +252,16 @@ test('a sentence is kept once, and a damaged list is copied aside before the nex
   expect(new TextDecoder().decode(await platform().files.read(aside!.path))).toBe(text)
 })
 
+test('a sentence joins those that another tab has saved meanwhile', async () => {
+  await savedPrompts().addSavedPrompt('rain')
+  const path = 'profiles/your_filters.json'
+  const saved = JSON.parse(new TextDecoder().decode(await platform().files.read(path)))
+  const theirs = { ...saved[0], id: 'theirs', name: 'snow', prompt: 'snow' }
+  await platform().files.write(path, JSON.stringify([...saved, theirs]))
+  await savedPrompts().addSavedPrompt('fog')
+  expect(savedPrompts().prompts.value.map(({ name }) => name)).toEqual(['rain', 'snow', 'fog'])
+})
+
 test('what is sent is as sharp as Full HD, and as it was filmed', async () => {
   const sizeOf = (width: number, height: number, side = 1920) =>
     Object.values(evenFitSize({ width, height }, side) ?? {})

@@ -2,8 +2,9 @@ import { platform, service } from '@/app/environment'
 import { isJsonObject } from '@/app/json'
 import { logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
-import { nextTimeMs } from '@/platform/files'
+import { type Entry, nextTimeMs } from '@/platform/files'
 import { ValueNotifier } from '@/platform/notifier'
+import { oneTabAtATime } from '@/platform/oneTabAtATime'
 
 /** A sentence that has changed a clip, to be used again. */
 export interface SavedPrompt {
@@ -41,7 +42,8 @@ function readPrompt(json: unknown): SavedPrompt | null {
 export class SavedFiltersStore {
   readonly prompts = new ValueNotifier<readonly SavedPrompt[]>([])
   readonly #changes = new FutureStreamer()
-  #isLoaded = false
+  /** The file as it was read last: another tab may have written it since. */
+  #known: Entry | null = null
 
   loadSavedPrompts(): Promise<readonly SavedPrompt[]> {
     return this.#changes.enqueue(() => this.#load())
@@ -49,20 +51,21 @@ export class SavedFiltersStore {
 
   async #load(): Promise<readonly SavedPrompt[]> {
     const { files } = platform()
-    if (!this.#isLoaded && files.has(path)) {
+    const entry = files.entry(path)
+    if (entry && entry !== this.#known) {
       const bytes = await files.read(path)
       const { prompts, isWhole } = readPrompts(bytes)
       // The next saving writes over it.
       if (!isWhole) await files.copy(path, path.replace('.json', `_${nextTimeMs()}.json`))
       this.prompts.value = prompts
+      this.#known = entry
     }
-    this.#isLoaded = true
     return this.prompts.value
   }
 
   addSavedPrompt(text: string): Promise<void> {
     const prompt = text.trim()
-    return this.#changes.enqueue(async () => {
+    const add = async () => {
       const before = await this.#load()
       if (!prompt || before.some((one) => one.prompt === prompt)) return
       const saved = { id: newSavedPromptId(), name: nameOfPrompt(prompt), prompt, createdAt: new Date() }
@@ -70,7 +73,8 @@ export class SavedFiltersStore {
       const json = next.map((one) => ({ ...one, createdAt: localText(one.createdAt) }))
       await platform().files.write(path, JSON.stringify(json))
       this.prompts.value = next
-    })
+    }
+    return this.#changes.enqueue(() => oneTabAtATime(path, add))
   }
 }
 

@@ -28,15 +28,18 @@ export function Panel() {
   const hold = useRef<{ timer: ReturnType<typeof setTimeout>; isHeld: boolean } | null>(null)
 
   useEffect(() => {
+    let isOpen = true
     void platform()
       .permissions.request('microphone')
       .then((status) => {
-        if (status !== 'permanentlyDenied') return
+        // Who answers late may be busy with another tool.
+        if (status !== 'permanentlyDenied' || !isOpen) return
         void session.abort()
         void showAccessSheet('microphone')
       })
     const drops = session.drops.listen(() => void recorder.cancel())
     return () => {
+      isOpen = false
       drops()
       clearTimeout(hold.current?.timer)
       void recorder.end()

@@ -27,6 +27,8 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
   /** What the fingers do; null while that is not clear. */
   let doing: 'drag' | 'scrub' | 'rows' | 'zoom' | null = null
   let drag: Drag | null = null
+  /** The item that it holds. */
+  let held: string | null = null
   let holding: ReturnType<typeof setTimeout> | undefined
   let zooming: ReturnType<typeof setTimeout> | undefined
   let isClick = true
@@ -56,6 +58,7 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
     view.hold()
     platform().device.vibrate('medium')
     if (found.list !== 'videoClips') session.selected.value = id
+    held = id
     drag = found.list === 'videoClips' ? ordering(view, id, first.at.x) : moving(view, id)
     take('drag', pointer)
     return true
@@ -80,6 +83,7 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
     const chosen = session.selected.value
     if (edge && chosen && !view.isWorking) {
       view.hold()
+      held = chosen
       drag = trimming(view, chosen, edge as Edge)
       take('drag', event.pointerId)
     } else if (!first.isMouse) holding = setTimeout(() => lift(event.pointerId), holdMs)
@@ -151,6 +155,12 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
   const click = (event: MouseEvent) => {
     if (!isClick && event.detail > 0) event.stopPropagation()
   }
+  /** An undo may take away what a finger holds. */
+  const stopLooking = session.changes.listen(() => {
+    if (!drag || find(session.kept, held)) return
+    drag.cancel()
+    drag = null
+  })
   const ending = new AbortController()
   const on = <K extends keyof HTMLElementEventMap>(types: K[], listener: (event: HTMLElementEventMap[K]) => void) => {
     for (const type of types) root.addEventListener(type, listener, { passive: false, signal: ending.signal })
@@ -165,6 +175,7 @@ export function followFingers(root: HTMLElement, view: TimelineView): Stop {
   return () => {
     clearTimeout(holding)
     clearTimeout(zooming)
+    stopLooking()
     drag?.cancel()
     ending.abort()
   }

@@ -5,7 +5,9 @@ import type { Engine } from '@/engine/engine'
 import { PageCarousel } from '@/gui_widgets/animated/PageCarousel'
 import { PinnedScrollChild } from '@/gui_widgets/animated/scrollAids'
 import type { Wheel } from '@/gui_widgets/animated/wheel'
+import { videoPlayerPool } from '@/gui_widgets/video/playerPool'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { ValueNotifier } from '@/platform/notifier'
 
 it('never moves a page away from under a finger', async () => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
@@ -32,6 +34,28 @@ it('never moves a page away from under a finger', async () => {
   expect(seen).toHaveLength(2)
   window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }))
   await changed(3)
+})
+
+it('goes on when the player of a page is taken away before its video has ended', async () => {
+  const platform = fakePlatform()
+  setEnvironment(new AppEnvironment(platform, {} as Engine))
+  await platform.files.write('clip.mp4', 'clip')
+  const play = vi.fn(async () => {})
+  platform.players.open = async () => ({
+    state: new ValueNotifier({ playing: true, ended: false, position: 0, duration: 9, width: 4, height: 3 }),
+    ...{ play, seek: async () => {}, mount: () => () => {} },
+    ...{ pause() {}, setVolume() {}, setLooping() {}, close() {} },
+  })
+  const seen = vi.fn()
+  await render(
+    <div style={{ width: 200, height: 100 }}>
+      <PageCarousel pages={['clip', 'photo']} media={['clip.mp4', 'photo.png']} autoPlayMs={10} onChange={seen} />
+    </div>,
+  )
+  await vi.waitFor(() => expect(play).toHaveBeenCalled())
+  // A device that is out of decoders takes it for another video.
+  await videoPlayerPool().evictPooledController('clip.mp4')
+  await vi.waitFor(() => expect(seen).toHaveBeenCalledWith(1))
 })
 
 it('keeps what is pinned where it is while its page comes in', async () => {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { logWarning } from '@/app/logging/log'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { useReducedMotion } from '@/gui_widgets/animated/clock'
 import { useIsCurrentFlowPage } from '@/gui_widgets/animated/flowPageScope'
@@ -84,21 +85,40 @@ function playThrough(path: string, pageMs: number, done: () => void): Stop {
   const pool = videoPlayerPool()
   let stopped = false
   let stop: Stop = () => {}
+  const waitInstead = () => {
+    if (!stopped) stop = after(pageMs, done)
+  }
   const watch = async (player: Player | null) => {
-    if (!player) {
-      if (!stopped) stop = after(pageMs, done)
-      return
-    }
+    if (!player) return waitInstead()
     if (stopped) return pool.releasePooledController(path)
     let last = 0
+    let isOver = false
     let unlisten: Stop = () => {}
-    stop = () => {
+    const unwatch = pool.evictedKeys.listen((key) => {
+      if (key !== path) return
+      // Another video got its player, so nobody tells of its end.
+      end()
+      waitInstead()
+    })
+    const end = () => {
+      isOver = true
+      unwatch()
       unlisten()
+    }
+    stop = () => {
+      end()
       void pool.releasePooledController(path)
     }
-    await player.seek(0)
-    await player.play()
-    if (stopped) return
+    try {
+      await player.seek(0)
+      await player.play()
+    } catch (error) {
+      logWarning(`The page of ${path} counts as a picture's`, error)
+      if (isOver) return
+      stop()
+      return waitInstead()
+    }
+    if (isOver) return
     unlisten = player.state.listen(({ position, duration }) => {
       const through = hasPlayedThrough(position, duration, last)
       last = position

@@ -114,6 +114,26 @@ describe('runWithBusyIndicator', () => {
     expect(busyStep().value).toBeNull()
   })
 
+  it('covers the screen until the last of several tasks has ended, in whichever order they end', async () => {
+    const changes: boolean[] = []
+    busyState().listen(({ busy }) => changes.push(busy))
+    void runWithBusyIndicator(() => later(300, 1))
+    void runWithBusyIndicator(() => later(900, 2))
+    await vi.advanceTimersByTimeAsync(600)
+    expect(isBusy()).toBe(true)
+    await vi.advanceTimersByTimeAsync(600)
+    expect(changes).toEqual([true, false])
+  })
+
+  it('tells of nothing that has ended, in whichever order that was', async () => {
+    const first = unlessGivenUp(() => later(100, 1), 'first')
+    const second = unlessGivenUp(() => later(300, 2), 'second')
+    await vi.advanceTimersByTimeAsync(200)
+    expect([await first, busyStep().value?.label]).toEqual([true, 'second'])
+    await vi.advanceTimersByTimeAsync(200)
+    expect([await second, busyStep().value]).toEqual([true, null])
+  })
+
   it('puts back the element that an outer task covers', async () => {
     const [outer, inner] = [{}, {}] as HTMLElement[]
     void runWithBusyIndicator(() => later(1000, 1), { anchor: outer })

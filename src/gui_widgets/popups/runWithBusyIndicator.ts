@@ -63,9 +63,10 @@ export async function unlessGivenUp(
 ): Promise<boolean> {
   const given = new AbortController()
   const { signal } = given
+  const over = new AbortController()
   const stopped = new Promise<false>((resolve) => signal.addEventListener('abort', () => resolve(false)))
   const around = busyStep().value
-  let step: BusyStep = { label, cancel: () => given.abort(), given: signal }
+  let step: BusyStep = { label, cancel: () => given.abort(), given: over.signal }
   busyStep().value = step
   const tell = (share: number) => {
     if (busyStep().value !== step) return
@@ -82,6 +83,7 @@ export async function unlessGivenUp(
   try {
     return await Promise.race([done, stopped])
   } finally {
+    over.abort()
     if (busyStep().value === step) endStep(around)
   }
 }
@@ -96,6 +98,20 @@ export async function answerUnlessGivenUp<T>(
     answer = await work(signal, tell)
   }, label)
   return isDone ? answer : undefined
+}
+
+/** What people wait for, the oldest first. Nothing but its own end takes one away, in whichever order they end. */
+const awaited = service(() => new Set<Pick<BusyState, 'anchor' | 'label'>>())
+
+function showAwaited(): void {
+  const all = [...awaited()]
+  const next = {
+    busy: all.length > 0,
+    anchor: all.findLast(({ anchor }) => anchor)?.anchor ?? null,
+    label: all[0]?.label,
+  }
+  const { busy, anchor, label } = busyState().value
+  if (next.busy !== busy || next.anchor !== anchor || next.label !== label) busyState().value = next
 }
 
 interface BusyOptions {
@@ -119,22 +135,15 @@ export async function runWithBusyIndicator<T>(
   task: () => T | Promise<T>,
   { onError, showAfter = 100, anchor = null, label, rethrow = false }: BusyOptions = {},
 ): Promise<T | undefined> {
-  const state = busyState()
-  const change = (next: Partial<BusyState>) => {
-    const { busy, anchor, label } = { ...state.value, ...next }
-    if (busy !== state.value.busy || anchor !== state.value.anchor) state.value = { busy, anchor, label }
-  }
   hideKeyboard()
-  const earlierAnchor = state.value.anchor
-  let switchedOn = false
+  const own = { anchor, label }
   const timer = setTimeout(() => {
-    switchedOn = !state.value.busy
-    change({ busy: true, ...(anchor && { anchor }), ...(switchedOn && { label }) })
+    awaited().add(own)
+    showAwaited()
   }, showAfter)
   const restore = () => {
     clearTimeout(timer)
-    change({ ...(anchor && { anchor: earlierAnchor }), ...(switchedOn && { busy: false, label: undefined }) })
-    switchedOn = false
+    if (awaited().delete(own)) showAwaited()
   }
   try {
     return await task()

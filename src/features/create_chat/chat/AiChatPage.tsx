@@ -18,7 +18,6 @@ import {
   stripPaths,
 } from '@/features/create_chat/chat/chatState'
 import { OutputViewer } from '@/features/create_chat/chat/OutputViewer'
-import { probeInputs } from '@/features/create_chat/chat/pickInputs'
 import { type ChatSuggestion, loadSuggestions } from '@/features/create_chat/chat/suggestions'
 import { TranscriptSheet } from '@/features/create_chat/chat/TranscriptSheet'
 import {
@@ -54,6 +53,7 @@ const barHeight = 52
 export function AiChatPage({ project = null }: { project?: string | null }) {
   const { session, suggestions } = useChatSession(project)
   const chat = useValue(session.state)
+  const isTaking = useValue(session.taking)
   const texts = useTexts('aichat')
   const common = useTexts('common')
   const colors = useColorScheme()
@@ -73,6 +73,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
   const lacksPhoto = prompt.trim() !== '' && !busy && !nextTurnInputs(chat).length
 
   const send = () => {
+    if (isTaking) return
     if (lacksPhoto) return void add()
     if (!canSend(chat, prompt) || !isPromptShortEnough(prompt)) return
     setPrompt('')
@@ -86,7 +87,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
     const picked = await getMediaMulti()
     const kept = acceptWithinLimits(session.state.value, picked)
     if (kept.length < picked.length) showOverlayToast(texts.addUpTo3Photos3Videos)
-    await session.add(await probeInputs(kept))
+    await session.take(kept)
   }
   const edit = () => {
     if (!output) return
@@ -108,7 +109,7 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
           hasOutput: output !== undefined,
           hasStrip: strip.length > 0,
           canAdd: canAdd(chat),
-          canSend: lacksPhoto || canSend(chat, prompt),
+          canSend: !isTaking && (lacksPhoto || canSend(chat, prompt)),
           credit,
           hasCredit: credit !== '',
           icons: {
@@ -234,7 +235,7 @@ function useChatSession(project: string | null) {
       if (!mounted || project || session.state.value.sources.length) return
       logAnalyticsEvent('aichat_input_pick', { source: 'entry' })
       const picked = await getMedia()
-      if (picked) await session.add(await probeInputs([picked]))
+      if (picked) await session.take([picked])
     }
     start().catch((error) => {
       logError(`AI chat: failed to load the session ${project}`, error)

@@ -26,7 +26,7 @@ import {
   openTurn,
 } from '@/features/create_chat/chat/chatState'
 import { agentReply, type ChatMessage } from '@/features/create_chat/chat/messages'
-import type { ProbedInput } from '@/features/create_chat/chat/pickInputs'
+import { type ProbedInput, probeInputs } from '@/features/create_chat/chat/pickInputs'
 import { loadTranscript, saveTranscript } from '@/features/create_chat/chat/transcript'
 import { canSend, turnOrder, turnParameters } from '@/features/create_chat/chat/turn'
 import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
@@ -47,6 +47,8 @@ const turnsBeingSent = service(() => new Set<string>())
 /** Binds one open chat to its files and to the backend. It lives as long as its page; its jobs outlive it. */
 export class AiChatSession {
   readonly state = new ValueNotifier<AiChatState>(emptyChat)
+  /** Whether something that was picked is on its way into the chat: a turn that is sent now would go without it. */
+  readonly taking = new ValueNotifier(false)
   #saved: Promise<void> = Promise.resolve()
   #stopJobs: Stop = () => {}
   #hide: Stop = () => {}
@@ -118,6 +120,16 @@ export class AiChatSession {
 
   select(index: number): void {
     this.#change({ type: 'selected', index })
+  }
+
+  /** Looks at what was picked, and puts it into the chat. */
+  async take(paths: readonly string[]): Promise<void> {
+    this.taking.value = true
+    try {
+      await this.add(await probeInputs(paths))
+    } finally {
+      this.taking.value = false
+    }
   }
 
   /** Copies media into the chat: for its beginning while there is no result, else for the next turn. */

@@ -73,13 +73,19 @@ export function AvatarStudio(args: AvatarsArguments) {
     [sections, detail, templates],
   )
   const [chosen, choose] = useState<ChosenStyle | null>(null)
-  const closeEmbedded = () => setEmbedded(null)
+  /** Grows with everything that a person opens here: what was asked for before comes too late. */
+  const opens = useRef(0)
+  const closeEmbedded = () => {
+    opens.current++
+    setEmbedded(null)
+  }
   useEffect(() => logScreenView('avatars'), [])
 
   const embed = async (page: PageId, more: Record<string, unknown> = {}) => {
+    const own = ++opens.current
     const shown: ShownResult = new ValueNotifier<string | null>(null)
     const content = await buildPage(page, { shownResult: shown, ...more })
-    if (!content) return
+    if (!content || own !== opens.current) return
     setEmbedded({ page, content, shown })
     // Its own button is the next one to press.
     choose(null)

@@ -8,6 +8,7 @@ import { PortraitPage } from '@/generate/PortraitPage'
 import { ResultPages } from '@/generate/ResultPages'
 import { useProjectResults } from '@/generate/useJobFeed'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -54,10 +55,13 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
   const current = results[Math.min(index, results.length - 1)] ?? null
   const run = usePortraitRun('faceSwap', 'fswp_proc_done', shown, { project: target?.project ?? projectDir })
 
-  const open = async (project: string): Promise<boolean> => {
+  const latestTarget = useLatest(target)
+  const open = async (project: string, isPicked = false): Promise<boolean> => {
     const photo = sourceOf(project)
     const faces = photo && (await findFaces(photo))
     if (!faces) return false
+    // An older project never takes the place of what the person has picked meanwhile.
+    if (!isPicked && latestTarget.current) return true
     setTarget({ project, photo, faces })
     setSelected(faces.length === 1 ? [0] : [])
     return true
@@ -86,7 +90,7 @@ export function FaceSwap({ shown, projectDir = null }: FaceSwapProps) {
         label: textsOf('io').workingOnYourPhoto,
       }))
     if (!project) return
-    if (await open(project)) setUsedFace(null)
+    if (await open(project, true)) setUsedFace(null)
     else await platform().files.remove(project)
   }
   const pickFace = async () => {

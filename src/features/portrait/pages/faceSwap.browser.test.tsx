@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
 import { FaceSwap } from '@/features/portrait/pages/FaceSwap'
 import type { ShownResult } from '@/generate/usePortraitRun'
@@ -82,4 +83,36 @@ it('gives one person after the other a new face, each time in the newest result'
   expect(jobs()[1]!.request).toMatchObject({ face_center_points: '140,40' })
   const sent = await createImageBitmap(server.file(`${auth.user.value!.uid}/remote/target.png`)!)
   expect(sent.width).toBe(200)
+})
+
+it('stays with the photo that was just picked when an older result comes while its faces are looked for', async () => {
+  const own = fakePlatform()
+  const [searching, later] = [new Deferred(), new Deferred()]
+  const setBase = vi.fn(async (path: string) => {
+    await (path.includes('older') ? later : searching).promise
+    return { width: 100, height: 50 }
+  })
+  setEnvironment(
+    new AppEnvironment(own, { vision: { openSession: () => ({ ...session, setBase }) } } as unknown as Engine),
+  )
+  await own.files.write('picked/group.png', await picture(100, 50, 'teal'))
+  for (const path of ['source.png', 'proc/1.png'])
+    await own.files.write(`projects/older/${path}`, await picture(100, 50, 'red'))
+  const shown: ShownResult = new ValueNotifier<string | null>(null)
+  await render(
+    <div style={{ display: 'flex', height: 800 }}>
+      <FaceSwap shown={shown} />
+    </div>,
+  )
+  own.picker.answers.push(['picked/group.png'])
+  await page.getByRole('button', { name: 'Upload the photo' }).click()
+  await vi.waitFor(() => expect(setBase).toHaveBeenCalledOnce())
+  shown.value = 'projects/older/proc/1.png'
+  await vi.waitFor(() => expect(setBase).toHaveBeenCalledTimes(2))
+  searching.complete()
+  await vi.waitFor(() => expect(shown.value).toBeNull())
+  later.complete()
+  // All that follows from it happens at once.
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(shown.value).toBeNull()
 })
