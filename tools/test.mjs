@@ -7,22 +7,32 @@ installPackages()
 process.env.CHROMIUM = needChromium()
 
 const bin = (name) => `node_modules/.bin/${name}`
-const report = `node_modules/.cache/tests-${process.pid}.json`
+const reportOf = (name) => `node_modules/.cache/${name}-${process.pid}.json`
+
+const testsOf = (name, ...projects) => [
+  name,
+  bin('vitest'),
+  [
+    ...['run', '--silent=passed-only', '--reporter=default', '--reporter=json'],
+    `--outputFile.json=${reportOf(name)}`,
+    ...projects.map((project) => `--project=${project}`),
+  ],
+]
+
+// One process would not be quick enough to hand out the code for all tests.
+const tests = [testsOf('tests in Node', 'e2e', 'node'), testsOf('tests in Chromium', 'browser*')]
 
 const steps = [
   ['types', bin('tsc'), ['--noEmit']],
   ['lint', bin('biome'), ['ci', '--reporter=summary', '.']],
   ['layers', process.execPath, ['tools/layers.mjs']],
-  [
-    'tests',
-    bin('vitest'),
-    ['run', '--silent=passed-only', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
-  ],
+  ...tests,
 ]
 
 /** Answers whether it went well. What a check says comes in one piece, since the tests report at the same time. */
-function passes([name, command, args]) {
-  const step = spawn(command, args, { stdio: name === 'tests' ? 'inherit' : 'pipe' })
+function passes(check) {
+  const [, command, args] = check
+  const step = spawn(command, args, { stdio: tests.includes(check) ? 'inherit' : 'pipe' })
   const said = []
   for (const stream of [step.stdout, step.stderr]) stream?.on('data', (part) => said.push(part))
   return new Promise((resolve) => {
@@ -39,12 +49,14 @@ function passes([name, command, args]) {
 
 const passed = await Promise.all(steps.map(passes))
 const failed = steps.filter((_, at) => !passed[at]).map(([name]) => name)
-try {
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
-  console.log(`${numPassedTests} passed, ${numFailedTests} failed`)
-  rmSync(report)
-} catch {
-  console.error('The tests left no report.')
+for (const [name] of tests) {
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(reportOf(name), 'utf8'))
+    console.log(`${name}: ${numPassedTests} passed, ${numFailedTests} failed`)
+    rmSync(reportOf(name))
+  } catch {
+    console.error(`${name} left no report.`)
+  }
 }
 if (failed.length) {
   console.error(`Failed: ${failed.join(', ')}`)
