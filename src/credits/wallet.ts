@@ -3,6 +3,7 @@ import { InsufficientCreditsError, LoginRequiredException } from '@/app/errors'
 import type { JobKind } from '@/app/jobKind'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
+import { signIn } from '@/app/session'
 import { debugSettings, runtimeStore } from '@/app/storage/timedPrefsCache'
 import type { Doc } from '@/platform/cloud/documents'
 import { PlatformError } from '@/platform/errors'
@@ -102,22 +103,24 @@ export const watchReferralCount = (): Value<number> => referralCount
 export const watchFreePhotos = (): Value<number> => freePhotos
 export const watchHasRedeemed = (): Value<boolean> => hasRedeemed
 
+/** What the backend keeps of whoever is signed in. At a first start that may still be on its way, with the first credits. */
+async function ownDocument(): Promise<Doc | null> {
+  await signIn().ensure()
+  const uid = platform().cloud.auth.user.value?.uid
+  return uid ? platform().cloud.documents.get(`userCredit/${uid}`) : null
+}
+
 /** The own code that others redeem. */
 export async function loadReferralCode(): Promise<string | null> {
-  const uid = platform().cloud.auth.user.value?.uid
-  const code = uid && (await platform().cloud.documents.get(`userCredit/${uid}`))?.data.referralCode
+  const code = (await ownDocument())?.data.referralCode
   return typeof code === 'string' ? code : null
 }
 
-export async function freePhotosLeft(): Promise<number> {
-  const uid = platform().cloud.auth.user.value?.uid
-  return uid ? whole((await platform().cloud.documents.get(`userCredit/${uid}`))?.data.freePhotos) : 0
-}
+export const freePhotosLeft = async (): Promise<number> => whole((await ownDocument())?.data.freePhotos)
 
 /** The stored balance, of all sources or of one. Throws when it cannot be read: that is not the same as none. */
 export async function creditTotal(only?: CreditSource): Promise<number> {
-  const uid = platform().cloud.auth.user.value?.uid
-  const document = uid ? await platform().cloud.documents.get(`userCredit/${uid}`) : null
+  const document = await ownDocument()
   return only ? whole(document?.data[fieldOf(only)]) : (balanceOf(document) ?? 0)
 }
 

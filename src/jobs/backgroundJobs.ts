@@ -35,6 +35,7 @@ import { downloadJobResult } from '@/jobs/transfer'
 import { PlatformError } from '@/platform/errors'
 import { Notifier, type Stop } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
+import { projectOf } from '@/projects/projectFolder'
 
 /** One followed job. */
 export interface JobRecord {
@@ -397,16 +398,20 @@ export class BackgroundJobState extends Notifier {
       return this.markJobFailed(id, `Job completed but no ${job.metadataOut ? 'download_url' : 'metadata_out'} found`)
     if (!record.outputPath) return this.markJobFailed(id, 'No output path specified')
     // Who waits for a file waits for exactly that one.
-    const outputPath = record.pageHandled ? record.outputPath : outputPathForUrl(record.outputPath, url)
+    const pathNow = () => {
+      const { outputPath } = this.#jobs.get(id) ?? record
+      return record.pageHandled ? outputPath : outputPathForUrl(outputPath, url)
+    }
     try {
       await throughLostConnections(
-        () => downloadJobResult(url, outputPath),
+        () => downloadJobResult(url, () => (this.#jobs.has(id) || !wasDeleted(record) ? pathNow() : null)),
         () => this.#jobs.has(id),
       )
-      if (isStandIn(job)) await markStandIn(outputPath)
+      if (isStandIn(job)) await markStandIn(pathNow())
       await removeBackgroundJob(id)
       const latest = this.#jobs.get(id)
       if (!latest || !isActive(latest)) return
+      const outputPath = pathNow()
       logInfo(`BackgroundJobState: Job ${id} result downloaded to ${outputPath}`)
       this.update(id, { status: 'completed', progress: 1, outputPath, standIn: isStandIn(job) })
       analytics().slotListener?.('job_done', { feature: record.featureName })
@@ -417,6 +422,12 @@ export class BackgroundJobState extends Notifier {
       this.#showFailed(id, { errorMessage: `Failed to download result: ${error}`, errorCode })
     }
   }
+}
+
+/** Whether the project is gone that the result was for. */
+function wasDeleted({ outputPath }: JobRecord): boolean {
+  const project = projectOf(outputPath)
+  return project !== null && !platform().files.has(project)
 }
 
 function reportFailure(job: GenerationJob): void {

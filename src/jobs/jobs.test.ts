@@ -2,6 +2,8 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { InsufficientCreditsError, JobCancelledException, JobFailedException } from '@/app/errors'
 import { appRegistry } from '@/app/features'
+import { Deferred } from '@/app/logging/runner'
+import { signIn } from '@/app/session'
 import type { JobStep } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -13,7 +15,7 @@ import { readPendingJobs } from '@/jobs/pendingJobs'
 import { fillPromptPlaceholders, fillStepPrompts } from '@/jobs/prompts'
 import { repeatJob, runJobForResult, runTrackedJob } from '@/jobs/runJob'
 import { isStandInResult } from '@/jobs/standIns'
-import { renameProject } from '@/media/projects/projectChanges'
+import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { type WireMap, wireTime } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -161,6 +163,15 @@ describe('a job in the background', () => {
     expect(again.wish?.useFreeRequest).toBe(true)
   })
 
+  it('waits for a first start that is still signing in, with its credits', async () => {
+    await platform.cloud.auth.signOut()
+    signIn().ensure = async () => {
+      await platform.cloud.auth.signInAnonymously()
+      setCredits(10)
+    }
+    expect(sentBy((await enhance()).id).user_id).toBe(uid())
+  })
+
   it('two quick taps buy one thing, a later one the next', async () => {
     const [one, same] = await Promise.all([enhance(), enhance()])
     expect(same).toBe(one)
@@ -258,6 +269,39 @@ describe('a job in the background', () => {
     await until(() => backgroundJobs().job(id)?.status === 'completed')
     vi.useRealTimers()
     expect(await textOf(outputPath)).toBe('late')
+  })
+
+  /** Finishes a job, and does something while its result is fetched. */
+  async function whileFetched(id: string, act: () => Promise<unknown>): Promise<void> {
+    const http = platform.http
+    const [asked, done] = [new Deferred(), new Deferred()]
+    vi.spyOn(platform, 'http').mockImplementationOnce(async (...request) => {
+      asked.complete()
+      await done.promise
+      return http(...request)
+    })
+    server.finishJob(id, picture('better'), 'png')
+    await asked.promise
+    await act()
+    done.complete()
+  }
+
+  it('leaves nothing where a project was deleted while its result was fetched', async () => {
+    const { id } = await enhance()
+    await whileFetched(id, () => deleteProject('projects/1/'))
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(platform.files.has('projects/1')).toBe(false)
+  })
+
+  it('brings a result to where its project lies by then, also when that was renamed while it was fetched', async () => {
+    await platform.files.write('projects/1/config.json', '{}')
+    const { id } = await enhance()
+    await whileFetched(id, () => renameProject('projects/1/', 'Summer'))
+    await until(() => backgroundJobs().job(id)?.status === 'completed')
+    const { outputPath } = backgroundJobs().job(id)!
+    expect(outputPath).toMatch(/^projects\/Summer\/proc\//)
+    expect(await textOf(outputPath)).toBe('better')
+    expect(platform.files.has('projects/1')).toBe(false)
   })
 
   it('remembers that a result only stands in for what was asked', async () => {

@@ -95,13 +95,17 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((one, other) 
 
 const downloads = service(() => new SharedRuns<string>())
 
-/** Fetches a result into a file. A second call for the same result while one runs joins it. */
-export function downloadJobResult(url: string, outputPath: string): Promise<void> {
-  return downloads().run(`${outputPath} ${url}`, async () => {
+/**
+ * Fetches a result into the file where it belongs by then, if anywhere: its project may be renamed or deleted meanwhile. A
+ * second call for the same result while one runs joins it.
+ */
+export function downloadJobResult(url: string, outputPath: () => string | null): Promise<void> {
+  return downloads().run(`${outputPath()} ${url}`, async () => {
     const { status, body } = await transfer(url)
     if (status >= 500) throw new PlatformError('unavailable', `The host of results answered ${status}`)
     if (status !== 200)
       throw new FileDownloadException(`Download was refused with status ${status}`, url.split('?')[0]!)
-    await platform().files.write(outputPath, body)
+    const path = outputPath()
+    if (path) await platform().files.write(path, body)
   })
 }

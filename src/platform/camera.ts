@@ -10,6 +10,7 @@ export interface Lens {
 export interface Camera extends Picture {
   state: Value<{ lens: Lens; width: number; height: number; audio: boolean; recording: boolean }>
   exposure: { min: number; max: number } // EV
+  interrupted: Notifier // the device or the browser took it away: its picture stands still from then on
   hasTorch: boolean // of the present lens; a front lens lights with the screen
   openSound(): Promise<void> // the microphone joins an open camera; without it recordings are silent
   setLens(lens: Lens): Promise<void> // also while recording

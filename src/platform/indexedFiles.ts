@@ -127,16 +127,15 @@ export class IndexedFiles implements Files {
     }
   }
 
-  url(path: string): Promise<string> {
+  async url(path: string): Promise<string> {
     const own = trimPath(path)
-    if (!this.#index.get(own) && this.#bundled.has(own)) return Promise.resolve(this.#bundle.url(own))
-    let url = this.#urls.get(own)
-    if (!url) {
-      url = this.blob(own).then((blob) => URL.createObjectURL(blob))
-      this.#urls.set(own, url)
-      url.catch(() => this.#urls.delete(own))
-    }
-    return url
+    if (!this.#index.get(own) && this.#bundled.has(own)) return this.#bundle.url(own)
+    const made = this.#urls.get(own) ?? this.blob(own).then((blob) => URL.createObjectURL(blob))
+    this.#urls.set(own, made)
+    made.catch(() => this.#urls.get(own) === made && this.#urls.delete(own))
+    const url = await made
+    // The file was replaced meanwhile, and this address is gone.
+    return this.#urls.get(own) === made ? url : this.url(own)
   }
 
   async write(path: string, data: string | Uint8Array | Blob): Promise<void> {

@@ -9,6 +9,9 @@ const pages = {
 
 /** Opens one of the pages that only the sign-in page leads to. */
 export async function openAuthPage(name: keyof typeof pages): Promise<void> {
+  const from = navigator().top
   const Page = await pages[name]()
+  // Tapped twice, or left meanwhile.
+  if (navigator().top !== from) return
   await navigator().push({ name: authRoutePrefix + name, kind: 'page', content: <Page /> })
 }

@@ -3,9 +3,13 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { authService } from '@/accounts/authService'
 import { LoginPage } from '@/accounts/pages/LoginPage'
+import { openAuthPage } from '@/accounts/pages/openAuthPage'
 import { RegisterPage } from '@/accounts/pages/RegisterPage'
+import { upsertUserProfile } from '@/accounts/profile/documents'
+import { ProfilePage } from '@/accounts/profile/ProfilePage'
 import { runSignInGate, runSignUpRewardedGate } from '@/accounts/sheet/accountGate'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { Deferred } from '@/app/logging/runner'
 import { navigator } from '@/app/routing/navigator'
 import { pageRegistry } from '@/app/routing/pages'
 import { registeredUser } from '@/app/session'
@@ -129,4 +133,29 @@ it('leads from the account sheet to a password and back to what the person was d
   await expect.poll(names).toEqual(['home', '/page_faceswap', 'account_sheet'])
   await page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
   expect([await signedIn, names()]).toEqual([true, ['home', '/page_faceswap']])
+})
+
+it('opens one page for two quick taps, and none for somebody who has gone on', async () => {
+  await openLogin()
+  void openAuthPage('register')
+  await openAuthPage('register')
+  expect(names()).toEqual(['home', '/page_login', '/auth_register'])
+  const opening = openAuthPage('forgotPassword')
+  navigator().pop()
+  await opening
+  expect(names()).toEqual(['home', '/page_login'])
+})
+
+it('lets nobody edit a profile that is still on its way', async () => {
+  const { watch } = platform.cloud.documents
+  const arrived = new Deferred()
+  platform.cloud.documents.watch = (path, onDoc, onError) =>
+    watch.call(platform.cloud.documents, path, (document) => void arrived.promise.then(() => onDoc(document)), onError)
+  await upsertUserProfile('Ana', 'I like boats')
+  void navigator().push({ name: '/page_profile', kind: 'page', content: <ProfilePage /> })
+  const edit = page.getByRole('button', { name: 'Edit profile' })
+  await expect.element(edit).toBeDisabled()
+  arrived.complete()
+  await edit.click()
+  await expect.element(page.getByRole('textbox', { name: 'Bio' })).toHaveValue('I like boats')
 })

@@ -45,7 +45,8 @@ const tabs: readonly TemplateList[] = ['published', 'liked', 'saved']
 /** The signed-in person's own profile. */
 function ProfileScreen({ uid }: { uid: string }) {
   const texts = useTexts('common')
-  const profile = useLiveDocument(profilePath(uid), readUserProfile) ?? null
+  const read = useLiveDocument(profilePath(uid), readUserProfile)
+  const profile = read ?? null
   const views = useRef<HTMLDivElement>(null)
   const [selected, setSelected] = useState(0)
   const labels = [texts.myTemplates, texts.likedContent, texts.savedContent]
@@ -66,7 +67,8 @@ function ProfileScreen({ uid }: { uid: string }) {
           <span>{texts.followersCount({ count: profile?.followerCount ?? 0 })}</span>
           <span>{texts.followingCount({ count: profile?.followingCount ?? 0 })}</span>
         </p>
-        <Button wide onClick={() => openProfileEditor(profile)}>
+        {/* Saved before it is there, it would be written over with nothing. */}
+        <Button wide disabled={read === undefined} onClick={() => openProfileEditor(profile)}>
           {texts.editProfile}
         </Button>
       </header>

@@ -89,12 +89,19 @@ test('pages open by id; the first builder stays, and one that declines leaves th
 })
 
 test('of pages that are asked for at once, one opens', async () => {
-  registerPageBuilder('page_faceswap', async () => 'page')
+  const build = vi.fn(async () => 'page')
+  registerPageBuilder('page_faceswap', build)
   const answers = [pushPage('page_faceswap'), pushPage('page_faceswap')]
   expect(await answers[1]).toBeUndefined()
-  expect(open()).toEqual(['home', '/page_faceswap'])
+  await vi.waitFor(() => expect(open()).toEqual(['home', '/page_faceswap']))
+  expect(build).toHaveBeenCalledOnce()
   navigator().pop('done')
   expect(await answers[0]).toBe('done')
+  void resetToPage('page_faceswap')
+  expect(await resetToPage('page_faceswap')).toBeUndefined()
+  expect(build).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(open()).toEqual(['home', '/page_faceswap']))
+  navigator().pop()
   // One that was closed meanwhile is in nobody's way.
   registerPageBuilder('page_template_trim', async () => {
     void push('trim')

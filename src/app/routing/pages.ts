@@ -31,6 +31,25 @@ export async function buildPage(id: PageId, args: RouteArguments = {}): Promise<
   return (await pageRegistry().get(id)?.(args)) ?? null
 }
 
+/** What somebody is on the way to, and what was open when they set out. */
+const underWay = service(() => new Map<string, readonly Route[]>())
+
+/** Does what leads to something else once for two quick taps. */
+export async function onceUnderWay<T>(to: string, go: () => Promise<T>): Promise<T | undefined> {
+  const open = navigator().routes.value
+  if (underWay().get(to) === open) return undefined
+  underWay().set(to, open)
+  try {
+    return await go()
+  } finally {
+    if (underWay().get(to) === open) underWay().delete(to)
+  }
+}
+
+/** Of two editors that are built at once, one would leave a project behind, or take the project from the other. */
+const buildOnce = async (id: PageId, args: RouteArguments): Promise<ReactNode | null> =>
+  (await onceUnderWay(id, () => buildPage(id, args))) ?? null
+
 /** Whether a page has opened since these routes were all. A gate counts for nothing: it stays above them all. */
 function hasNewPage(before: readonly Route[]): boolean {
   const known = new Set(before.map(({ key }) => key))
@@ -49,14 +68,14 @@ export async function pushPage<T>(
   look: Pick<RouteSpec, 'drawer'> = {},
 ): Promise<T | undefined> {
   const before = navigator().routes.value
-  const content = await buildPage(id, args)
+  const content = await buildOnce(id, args)
   if (content === null || hasNewPage(before)) return undefined
   return navigator().push<T>({ ...look, name: pageRouteName(id), kind: 'page', content, arguments: args })
 }
 
 /** Opens a page directly above the first one. The stack stays as it is when the builder yields nothing. */
 export async function resetToPage<T>(id: PageId, args: RouteArguments = {}): Promise<T | undefined> {
-  const content = await buildPage(id, args)
+  const content = await buildOnce(id, args)
   if (content === null) return undefined
   navigator().popToFirst()
   return navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
@@ -65,7 +84,7 @@ export async function resetToPage<T>(id: PageId, args: RouteArguments = {}): Pro
 /** Opens a page in place of the one on top, which closes below it. */
 export async function replacePage<T>(id: PageId, args: RouteArguments = {}): Promise<T | undefined> {
   const before = navigator().top
-  const content = await buildPage(id, args)
+  const content = await buildOnce(id, args)
   if (content === null) return undefined
   const closed = navigator().push<T>({ name: pageRouteName(id), kind: 'page', content, arguments: args })
   if (before) navigator().close(before)

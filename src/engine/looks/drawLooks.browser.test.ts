@@ -1,12 +1,14 @@
 import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
+import { openMovingSamples } from '@/engine/film/moving/sampleClient'
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { type Frame, Passes } from '@/engine/gpu/passes'
 import { drawnPicture } from '@/engine/gpu/wholePicture'
 import { drawLooks, loadLooks, reachOfLooks } from '@/engine/looks/drawLooks'
 import { type LivePhoto, openLivePhoto } from '@/engine/looks/livePhoto'
 import type { Bulge, Looks, Place, Push, Tune } from '@/engine/looks/looks'
+import { openViewfinder } from '@/engine/looks/viewfinder'
 import { resized } from '@/engine/vision/sampling'
 import { openFiles } from '@/platform/browser/files'
 import type { Pixels } from '@/platform/codec'
@@ -274,12 +276,31 @@ test('an effect whose hook knows people leaves them out', async () => {
   expect(valuesOf(await drawn(white, looks))).toEqual([0, 0])
 })
 
-test('the live picture goes on when the graphics card was taken away', async () => {
+test('live pictures go on when the graphics card was taken away', async () => {
   const looks: Looks = { tune, bokeh: { shape: 'hexagon', radius: 60 } }
   const saved = await drawn(large, looks, 1100, people)
   live.show({})
+  const viewfinder = openViewfinder({ glance: async () => [] })
+  await viewfinder.show({ looks: { tune: { brightness: -50 } }, shape: 1, side: 100 })
+  /** What the camera shows of something grey. */
+  const seen = async () => {
+    const frame = new VideoFrame(painted([100, 100], 'grey'), { timestamp: 0 })
+    const image = (await viewfinder.draw(frame, { mirrored: false, gain: 1 })) as ImageBitmap
+    const canvas = new OffscreenCanvas(100, 100)
+    canvas.getContext('2d')!.drawImage(image, 0, 0)
+    return pixelsOf(canvas).data[5050 * 4]
+  }
+  const samples = openMovingSamples([await createImageBitmap(painted([100, 100], 'grey'))], 50)
+  const tile = () => samples.at({ kind: 'filter', path: table.path, seconds: 1 }, 0)
+  expect(await tile()).not.toBeNull()
+  const dark = await seen()
+  expect(dark).toBeLessThan(100)
   await cdp().send('Browser.crashGpuProcess')
   live.show(looks)
+  await vi.waitFor(async () => expect(await seen()).toBe(dark), { timeout: 180_000, interval: 200 })
+  viewfinder.close()
+  expect(await tile()).not.toBeNull()
+  samples.close()
   await vi.waitFor(() => expect(difference(saved, pixelsOf(host.querySelector('canvas')!))).toBeLessThan(0.005), {
     timeout: 180_000,
     interval: 200,

@@ -1,4 +1,4 @@
-import { Gpu, type Layer } from '@/engine/gpu/gpu'
+import { Gpu, type Layer, whenCardIsBack } from '@/engine/gpu/gpu'
 import { longerSide, Passes, type Size, wholeOf } from '@/engine/gpu/passes'
 import type { FrameStyle } from '@/engine/looks/camera/cameras'
 import { showFramed } from '@/engine/looks/camera/frames'
@@ -24,7 +24,8 @@ export interface View {
 /** Enough to find faces in. */
 const glanceSide = 384
 
-const passes = new Passes(new Gpu(new OffscreenCanvas(1, 1)))
+const card = new OffscreenCanvas(1, 1)
+let passes = new Passes(new Gpu(card))
 /** Cuts, corrects and reduces frames: a 2D canvas takes them from the camera without a detour wherever a card draws. */
 const canvas = new OffscreenCanvas(1, 1)
 /** The last frame on the card. The next one is written over it. */
@@ -135,6 +136,15 @@ const handlers = {
     return new Moved({ picture, glimpse }, glimpse ? [picture, glimpse] : [picture])
   },
 }
+
+// Until then the camera shows its frames as they come.
+whenCardIsBack(card, async () => {
+  const fresh = new Passes(new Gpu(card))
+  // What cannot be read was told when it was to be shown.
+  if (wanted) await loadLooks(fresh, wanted.looks).catch(() => {})
+  source = undefined
+  passes = fresh
+})
 
 export type ViewfinderWorker = typeof handlers
 

@@ -224,7 +224,8 @@ export class DeviceCameraService {
   }
 
   async #open(): Promise<void> {
-    if (this.camera.value || !this.#wanted) return
+    // Nobody may be seen by a camera that they don't see: it opens when they are back.
+    if (this.camera.value || !this.#wanted || platform().device.lifecycle.value !== 'resumed') return
     this.availability.value = 'opening'
     const { cameras } = platform()
     const viewfinder = engine().openViewfinder()
@@ -239,6 +240,7 @@ export class DeviceCameraService {
       this.lenses.value = await cameras.lenses()
       if (this.#exposure) await camera.setExposure(this.#exposure).catch(() => {})
       if (this.#flash) await camera.setFlash('always').catch(() => {})
+      camera.interrupted.listen(() => void this.#openAnew(camera))
       this.camera.value = camera
       this.availability.value = 'ready'
     } catch (error) {
@@ -246,6 +248,12 @@ export class DeviceCameraService {
       logWarning('The camera did not open', error)
       this.availability.value = reasonOf(error)
     }
+  }
+
+  /** Every further shot would show what the camera saw last. */
+  async #openAnew(lost: Camera): Promise<void> {
+    await this.#inTurn(async () => this.camera.value === lost && this.#close())
+    if (this.#wanted) await this.open()
   }
 
   async #close(): Promise<void> {

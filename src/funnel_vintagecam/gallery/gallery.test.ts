@@ -188,6 +188,19 @@ test('what is chosen while the camera opens reaches the viewfinder, which is see
   expect(hasLook.value).toBe(false)
 })
 
+test('a camera that the browser takes away is opened anew, and what it recorded is kept', async () => {
+  const openViewfinder = () => ({ show() {}, close() {} })
+  setEnvironment(new AppEnvironment(platform(), { ...engine, openViewfinder } as unknown as Engine))
+  const service = deviceCamera()
+  await service.open(true)
+  await service.startRecording({ id: '8', capturedAt: new Date(), firstEdit })
+  const lost = service.camera.value!
+  lost.interrupted.notify()
+  await expect.poll(() => service.camera.value ?? lost).not.toBe(lost)
+  expect([service.availability.value, service.recording.value]).toEqual(['ready', false])
+  expect(await loadGalleryItems()).toMatchObject([{ id: '8', kind: 'video' }])
+})
+
 test('a recording that shows nothing is no clip', async () => {
   const { files } = platform()
   setEnvironment(new AppEnvironment(platform(), { ...engine, probe: async () => ({ duration: 0.2 }) }))

@@ -9,7 +9,7 @@ import { type Recorder, startRecorder } from '@/platform/browser/recorder'
 import type { Camera, DrawFrame, FrameCorrection, Lens } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 import { type Files, nextTimeMs } from '@/platform/files'
-import { type Stop, ValueNotifier } from '@/platform/notifier'
+import { Notifier, type Stop, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
 const photoQuality = 0.95
@@ -49,6 +49,7 @@ export async function openCamera(
   let gain = 1
   const correction = (): FrameCorrection => ({ mirrored: lens.facing === 'front', gain })
   const view = draw ? drawnVideo(draw, video, correction) : null
+  const interrupted = new Notifier()
   let sound: MediaStreamTrack | null = null
   try {
     if (audio) sound = await openSound()
@@ -83,6 +84,7 @@ export async function openCamera(
   view?.changes.listen(noteSize)
 
   async function show() {
+    track.onended = () => interrupted.notify()
     video.srcObject = new MediaStream([track])
     video.style.transform = correction().mirrored ? 'scaleX(-1)' : ''
     await video.play()
@@ -165,7 +167,10 @@ export async function openCamera(
       lens = next
       change({ lens })
     } catch (error) {
-      track = await openLens(old)
+      track = await openLens(old).catch((lost) => {
+        interrupted.notify()
+        throw lost
+      })
       throw error
     } finally {
       await show()
@@ -177,6 +182,7 @@ export async function openCamera(
   const camera: Camera = {
     mount: picture.mount,
     state,
+    interrupted,
     exposure: ownExposure ?? drawnExposure,
     get hasTorch() {
       return abilities().torch === true

@@ -70,6 +70,24 @@ describe('camera', () => {
     await files.remove('recordings')
   })
 
+  it('says so when the browser takes it away', async () => {
+    const getUserMedia = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
+    const cameras = openCameras(await openFiles())
+    const [lens] = await cameras.lenses()
+    const camera = await cameras.open(lens!, false)
+    const interrupted = vi.fn()
+    camera.interrupted.listen(interrupted)
+    const [track] = (await getUserMedia.mock.results.at(-1)!.value).getVideoTracks()
+    track.dispatchEvent(new Event('ended'))
+    expect(interrupted).toHaveBeenCalledOnce()
+    // Neither the other lens nor the one before.
+    getUserMedia.mockRejectedValue(new DOMException('Another page has it', 'NotReadableError'))
+    await expect(camera.setLens(lens!)).rejects.toMatchObject({ code: 'busy' })
+    expect(interrupted).toHaveBeenCalledTimes(2)
+    getUserMedia.mockRestore()
+    await camera.close()
+  })
+
   it('takes no photo before a new lens has a picture', async () => {
     const files = await openFiles()
     const cameras = openCameras(files)
@@ -184,5 +202,19 @@ describe('player', () => {
     player.close()
     await files.write('clip.mp4', 'no video')
     await expect(openPlayers(files).open('clip.mp4')).rejects.toMatchObject({ code: 'unsupported' })
+  })
+
+  it('stays paused when its start is refused after that', async () => {
+    const files = memoryFiles()
+    await files.write('clip.mp4', fixedClip)
+    const player = await openPlayers(files).open('clip.mp4')
+    const start = vi.spyOn(HTMLMediaElement.prototype, 'play')
+    start.mockRejectedValueOnce(new DOMException('No touch yet', 'NotAllowedError'))
+    const playing = player.play()
+    player.pause()
+    await playing
+    expect(start).toHaveBeenCalledOnce()
+    start.mockRestore()
+    player.close()
   })
 })

@@ -90,6 +90,8 @@ function playerOf(video: HTMLVideoElement): Player {
       const { name } = cause as Error
       if (name === 'AbortError') return // paused or closed meanwhile
       if (name !== 'NotAllowedError') throw new PlatformError('bad-media', 'The video cannot be played', { cause })
+      // Somebody may have paused it before the refusal was told.
+      if (!wanted) return
       // Sound is refused before the first touch: begin without, and let that touch bring it.
       video.muted = true
       stopWaiting = onFirstTouch(() => {

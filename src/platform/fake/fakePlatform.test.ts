@@ -2,7 +2,18 @@ import { describe, expect, it } from 'vitest'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { filesContract } from '@/platform/filesContract'
 
-describe('files in memory', () => filesContract(async () => fakePlatform().files))
+describe('files in memory', () => {
+  filesContract(async () => fakePlatform().files)
+
+  it('gives no address that is gone by then', async () => {
+    const { files } = fakePlatform()
+    await files.write('cover.png', 'old')
+    const url = files.url('cover.png')
+    // Another tab has written it meanwhile.
+    files.takeIn([{ path: 'cover.png', entry: files.entry('cover.png') }])
+    expect(await (await fetch(await url)).text()).toBe('old')
+  })
+})
 
 it('hands out what a test queued, and real pictures', async () => {
   const { cameras, codec, picker } = fakePlatform()

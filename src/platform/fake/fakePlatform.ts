@@ -134,6 +134,7 @@ function fakeCameras(files: Files): Cameras {
     }
     return {
       state,
+      interrupted: new Notifier(),
       exposure: { min: -2, max: 2 },
       hasTorch: true,
       async openSound() {

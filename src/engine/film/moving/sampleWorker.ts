@@ -5,7 +5,7 @@ import { boxAround, laid } from '@/engine/film/place'
 import type { Drawn } from '@/engine/film/scene'
 import { copyText } from '@/engine/film/shaders'
 import { openText } from '@/engine/film/texts/textDrawing'
-import { Gpu, type Layer } from '@/engine/gpu/gpu'
+import { Gpu, type Layer, whenCardIsBack } from '@/engine/gpu/gpu'
 import { Passes, wholeOf } from '@/engine/gpu/passes'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import { sourceFile } from '@/engine/sourceFile'
@@ -43,7 +43,7 @@ function textAt(path: string): Promise<string> {
 }
 
 /** The middle of a picture as a square. Faces are seldom in its lower half. */
-async function squareOf(picture: ImageBitmap, side: number): Promise<Layer> {
+async function squareOf({ gpu }: Passes, picture: ImageBitmap, side: number): Promise<Layer> {
   const size = Math.min(picture.width, picture.height)
   const [x, y] = [(picture.width - size) / 2, (picture.height - size) * 0.3]
   const square = await createImageBitmap(picture, x, y, size, size, {
@@ -52,7 +52,7 @@ async function squareOf(picture: ImageBitmap, side: number): Promise<Layer> {
     resizeQuality: 'high',
     premultiplyAlpha: 'premultiply',
   })
-  return passes.gpu.upload(square)
+  return gpu.upload(square)
 }
 
 /** Filters stand still. */
@@ -69,19 +69,39 @@ async function drawMoving(sample: Sample, after: number): Promise<Layer | null> 
   return drawSample(passes, await textAt(sample.path), sample, pictures, after)
 }
 
+async function imageOf(sample: Sample, after: number): Promise<ImageBitmap | null> {
+  const drawn = await drawMoving(sample, after)
+  if (!drawn) return null
+  passes.gpu.show(drawn)
+  passes.gpu.release(drawn)
+  return passes.gpu.canvas.transferToImageBitmap()
+}
+
 const handlers = {
   async start([one, other = one!]: readonly ImageBitmap[], side: number): Promise<void> {
-    passes = new Passes(new Gpu(new OffscreenCanvas(side, side)))
-    pictures = [await squareOf(one!, side), await squareOf(other, side)]
+    const canvas = new OffscreenCanvas(side, side)
+    const begin = async () => {
+      const card = new Passes(new Gpu(canvas))
+      pictures = [await squareOf(card, one!, side), await squareOf(card, other, side)]
+      drawings.clear()
+      passes = card
+    }
+    await begin()
+    whenCardIsBack(canvas, begin)
   },
   /** Null for a file that is broken. */
   async draw(sample: Sample, after: number): Promise<Moved<ImageBitmap> | null> {
-    const drawn = await drawMoving(sample, after)
-    if (!drawn) return null
-    passes.gpu.show(drawn)
-    passes.gpu.release(drawn)
-    const image = passes.gpu.canvas.transferToImageBitmap()
-    return new Moved(image, [image])
+    for (;;) {
+      const card = passes
+      const isLost = () => card.gpu.isLost || card.gpu.gl.isContextLost()
+      const image = await imageOf(sample, after).catch((error) => {
+        if (!isLost()) throw error
+        return null
+      })
+      if (!isLost()) return image && new Moved(image, [image])
+      // Phones take the graphics card away from a page that nobody sees, and give it back.
+      while (passes === card) await new Promise(requestAnimationFrame)
+    }
   },
 }
 

@@ -49,7 +49,7 @@ async function makeProject({ metadataIn: { path_in_image: remote } }: Generation
   if (typeof remote !== 'string') return null
   const { urls } = await callCloudFunction('s3_download_url', { paths: [remote], expiry_seconds: 7200 })
   const photo = `tmp/webavatar_${nextTimeMs()}_src.png`
-  await downloadJobResult(urls[0]!, photo)
+  await downloadJobResult(urls[0]!, () => photo)
   try {
     return await createAvatarProject(photo)
   } finally {

@@ -162,8 +162,11 @@ export class EmbeddedAuth implements Auth {
     const token = asCaller ? await this.idToken() : null
     if (asCaller && !token) throw new PlatformError('user-not-found', 'Nobody is signed in')
     const reply = await this.#client.post<SessionReply>(`/v1/auth/${operation}`, body, token)
-    if (asCaller && this.#session?.user.uid !== before)
-      throw new PlatformError('aborted', 'Another account was signed in meanwhile')
+    if (this.#session?.user.uid !== before) {
+      if (asCaller) throw new PlatformError('aborted', 'Another account was signed in meanwhile')
+      // Who has signed in meanwhile did so on purpose, and stays.
+      if (operation === 'anonymous' && this.user.value) return { user: this.user.value, isNewUser: false }
+    }
     this.#take(reply)
     return { user: this.user.value!, isNewUser: reply.isNewUser }
   }
@@ -188,7 +191,8 @@ export class EmbeddedAuth implements Auth {
   }
 
   #changeUser(user: WireUser): void {
-    if (this.#session) this.#keep({ ...this.#session, user })
+    // The answer may be about somebody who has signed out since.
+    if (this.#session?.user.uid === user.uid) this.#keep({ ...this.#session, user })
   }
 
   #keep(session: Session | null): void {

@@ -91,6 +91,49 @@ describe('the embedded cloud', () => {
     await expect.poll(() => auth.user.value).toBeNull()
   })
 
+  it('stays with whoever has signed in while an answer about somebody else was on its way', async () => {
+    const { auth } = open()
+    const { fetch } = globalThis
+    /** Signs up while this is being asked. */
+    const signUpDuring = async (ask: () => Promise<unknown>, email: string) => {
+      const [isAsked, hasSignedUp] = [new Deferred(), new Deferred()]
+      const asked = vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+        const answer = await fetch(...request)
+        isAsked.complete()
+        await hasSignedUp.promise
+        return answer
+      })
+      const answer = ask()
+      await isAsked.promise
+      const { user } = await auth.createAccount(email, 'long enough')
+      hasSignedUp.complete()
+      await answer
+      asked.mockRestore()
+      expect(auth.user.value).toEqual(user)
+    }
+    await signUpDuring(() => auth.signInAnonymously(), 'first@example.com')
+    await signUpDuring(() => auth.reload(), 'second@example.com')
+  })
+
+  it('connects anew as soon as a page is back whose connection broke in its sleep', async () => {
+    const host = memoryCloudHost()
+    const heartbeat = vi.spyOn(globalThis, 'setInterval').mockReturnValueOnce(0 as never)
+    const cloud = open(host)
+    heartbeat.mockRestore()
+    const { user } = await cloud.auth.signInAnonymously()
+    const seen = vi.fn()
+    cloud.documents.watch(`users/${user.uid}`, seen, seen)
+    await expect.poll(() => seen.mock.calls.length).toBe(1)
+    const wokeMs = Date.now() + 60_000
+    const clock = vi.spyOn(Date, 'now').mockImplementation(() => wokeMs)
+    const lifecycle = host.device.lifecycle as ValueNotifier<'resumed' | 'hidden' | 'detached'>
+    lifecycle.value = 'hidden'
+    lifecycle.value = 'resumed'
+    // It asks for everything again.
+    await expect.poll(() => seen.mock.calls.length).toBe(2)
+    clock.mockRestore()
+  })
+
   it('keeps an account in memory when the browser keeps nothing, and says so', async () => {
     const full = {
       ...memoryPreferences(),

@@ -17,7 +17,7 @@ const longestLastWords = 60_000
 export function openEmbeddedCloud(host: CloudHost, origin = location.origin): Cloud & { close(): void } {
   const client = new BackendClient(origin)
   const auth = new EmbeddedAuth(client, host.preferences)
-  const socket = new ListenSocket(origin, auth, host.device.online)
+  const socket = new ListenSocket(origin, auth, host.device)
   const installationId = readInstallationId(host.preferences)
 
   /** As the signed-in user. A token that the server does not know any more is replaced once. */

@@ -1,6 +1,7 @@
 import type { EmbeddedAuth } from '@/platform/cloud/embedded/embeddedAuth'
+import type { Device } from '@/platform/device'
 import { type ErrorCode, PlatformError } from '@/platform/errors'
-import { Notifier, type Stop, type Value } from '@/platform/notifier'
+import { Notifier, type Stop } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
 const heartbeatMs = 15_000
@@ -44,12 +45,14 @@ export class ListenSocket {
   #pauseMs = 0
   #reconnect: ReturnType<typeof setTimeout> | undefined
 
-  constructor(origin: string, auth: EmbeddedAuth, online: Value<boolean>) {
+  constructor(origin: string, auth: EmbeddedAuth, { online, lifecycle }: Pick<Device, 'online' | 'lifecycle'>) {
     this.#address = `${origin.replace(/^http/, 'ws')}/v1/db/listen`
     this.#auth = auth
     this.#stops = [
       auth.user.listen((user) => this.#userChanged(user?.uid ?? null)),
       online.listen((isOnline) => isOnline && this.#connectAnew()),
+      // A page that slept had no heartbeat.
+      lifecycle.listen((state) => state === 'resumed' && void this.#beat()),
     ]
     this.#heartbeat = setInterval(() => void this.#beat(), heartbeatMs)
     this.#userChanged(auth.user.value?.uid ?? null)
