@@ -5,6 +5,10 @@ const quickMs = 250
 /** Code that has arrived may ask for more. */
 const lingerMs = 500
 
+/** A browser that does not know such a link would never tell that it is there. */
+const isLoaded = ({ rel, relList }: HTMLLinkElement): boolean =>
+  /^(modulepreload|stylesheet)$/.test(rel) && relList.supports(rel)
+
 /**
  * Whether a tap is still without an answer because the code for that has to be loaded. For each file that is asked for in
  * this way, the build puts a link into the head of the page.
@@ -29,7 +33,7 @@ export function useLoadsCode(): boolean {
       if (!shows && !links.size && !navigator.userActivation?.isActive) return
       const before = links.size
       for (const link of changes.flatMap(({ addedNodes }) => [...addedNodes]))
-        if (link instanceof HTMLLinkElement && /^(modulepreload|stylesheet)$/.test(link.rel)) links.add(link)
+        if (link instanceof HTMLLinkElement && isLoaded(link)) links.add(link)
       if (!before && links.size) show(true)
     })
     const ended = ({ target }: Event) => {
