@@ -74,8 +74,8 @@ export function openNotices(
   }
 }
 
-/** Between the tries to get the worker. */
-const pausesMs = [10_000, 60_000, 300_000]
+/** Before each try to get the worker. */
+const pausesMs = [0, 10_000, 60_000]
 
 /** Behind the first page: storing the app for offline use competes with nothing that a person waits for. */
 export async function registerServiceWorker(): Promise<ServiceWorkerRegistration | null> {
@@ -86,16 +86,17 @@ export async function registerServiceWorker(): Promise<ServiceWorkerRegistration
     navigator.serviceWorker.addEventListener('controllerchange', askAgain, { once: true })
     await untilNothingLoads()
   }
-  for (const pauseMs of pausesMs)
+  for (const pauseMs of pausesMs) {
+    if (pauseMs) await new Promise((resolve) => setTimeout(resolve, pauseMs))
     try {
       await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`)
       return await navigator.serviceWorker.ready
     } catch (error) {
       // Refused in private windows: the app works, without notices and offline start.
+      // With a TypeError the line broke.
       if (!(error instanceof TypeError)) break
-      // The line broke.
-      await new Promise((resolve) => setTimeout(resolve, pauseMs))
     }
+  }
   return null
 }
 
