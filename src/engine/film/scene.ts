@@ -69,6 +69,9 @@ export interface Place {
   readonly crop: Crop
 }
 
+/** A colour with less of the screen's than `from` is none of it; with so much more, it is the screen itself. */
+export const screenEnds = { from: 0.06, over: 0.84 }
+
 /** Somebody or something stands alone. */
 export interface CutOut {
   /** A grey film of the same frames: white stays. */

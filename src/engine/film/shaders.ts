@@ -1,4 +1,5 @@
 import type { Corners } from '@/engine/film/place'
+import { screenEnds } from '@/engine/film/scene'
 import { type Layer, passFront } from '@/engine/gpu/gpu'
 import { type Planes, planesText, planesUniforms } from '@/engine/looks/planes'
 
@@ -35,7 +36,7 @@ vec4 withoutGreen(vec4 c) {
   vec4 near = plateAt(plate);
   vec3 key = turned((near.rgb + 0.03 * green) / (near.a + 0.03));
   vec3 own = turned(c.rgb);
-  float alpha = 1.0 - clamp((greenness(own) / max(greenness(key), 0.01) - 0.06) / 0.84, 0.0, 1.0);
+  float alpha = 1.0 - clamp((greenness(own) / max(greenness(key), 0.01) - ${screenEnds.from}) / ${screenEnds.over}, 0.0, 1.0);
   own = clamp((own - (1.0 - alpha) * key) / max(alpha, 0.01), 0.0, 1.0);
   vec4 before = plateAt(front);
   vec3 side = turned(before.rgb / max(before.a, 0.01));

@@ -1,6 +1,6 @@
 import type { TimelineItem } from '@/engine/film/film'
 import { cutOutAt } from '@/engine/film/filmScene'
-import type { CutOut } from '@/engine/film/scene'
+import { type CutOut, screenEnds } from '@/engine/film/scene'
 import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
 import { frameOf } from '@/gui_editor_video/items/itemFrame'
 import { drawCovering } from '@/gui_widgets/video/drawCovering'
@@ -137,7 +137,7 @@ function takeOut(data: Uint8ClampedArray, screen: number): void {
   const strength = Math.max(1, key[main] - Math.max(key[0], key[other]))
   for (let at = 0; at < data.length; at += 4) {
     const own = data[at + main]! - Math.max(data[at]!, data[at + other]!)
-    const alpha = 1 - clamp((own / strength - 0.06) / 0.84)
+    const alpha = 1 - clamp((own / strength - screenEnds.from) / screenEnds.over)
     for (const channel of [0, 1, 2] as const)
       data[at + channel] = (data[at + channel]! - (1 - alpha) * key[channel]) / Math.max(alpha, 0.01)
     data[at + main] = Math.min(data[at + main]!, Math.max(data[at]!, data[at + other]!))
