@@ -157,6 +157,7 @@ const steady = [
   136, 172, 58, 132, 93, 234, 127, 162, 21, 54, 103, 67, 109, 2, 97, 98, 129, 326, 327, 358,
 ]
 const exact = new Set([...lips, ...rightEye, ...leftEye, ...steady])
+const lipEdge = lips.slice(0, 20)
 /** The landmarks of skin around the mouth, which only the model of the whole face sees. */
 const skin = Array.from({ length: 468 }, (_, landmark) => landmark).filter((landmark) => !exact.has(landmark))
 
@@ -166,13 +167,13 @@ function moveWithLips(detailed: Float32Array, rough: Float32Array): void {
     (rough[one * 3]! - rough[other * 3]!) ** 2 + (rough[one * 3 + 1]! - rough[other * 3 + 1]!) ** 2 + 1e-6
   for (const landmark of skin) {
     let [sum, x, y] = [0, 0, 0]
-    for (const lip of lips.slice(0, 20)) {
+    for (const lip of lipEdge) {
       const weight = 1 / squared(landmark, lip) ** 2
       sum += weight
       x += weight * (detailed[lip * 3]! - rough[lip * 3]!)
       y += weight * (detailed[lip * 3 + 1]! - rough[lip * 3 + 1]!)
     }
-    const toLips = Math.sqrt(Math.min(...lips.slice(0, 20).map((lip) => squared(landmark, lip))))
+    const toLips = Math.sqrt(Math.min(...lipEdge.map((lip) => squared(landmark, lip))))
     const toSteady = Math.sqrt(Math.min(...steady.map((other) => squared(landmark, other))))
     const share = smoothStep(toSteady / (toSteady + toLips), 0.2, 0.9) / sum
     detailed[landmark * 3]! += x * share

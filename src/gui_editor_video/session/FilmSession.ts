@@ -169,7 +169,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   tellOf(kinds: readonly JobKind[]): Stop {
     const { project } = this
     return backgroundJobs().showPage({
-      ...{ kinds, layer: 0 },
+      kinds,
+      layer: 0,
       get project() {
         return project.folder
       },
