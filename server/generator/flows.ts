@@ -29,7 +29,7 @@ import { ageIn, readWish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
 import { GenerationError } from '@server/jobs/generator'
-import { type FlowId, isFlow } from '@server/jobs/making'
+import type { FlowId } from '@/jobs/flowKinds'
 
 /** What a flow works on. */
 export interface FlowMaterial extends Workshop {
@@ -182,6 +182,3 @@ export async function peopleAround(picture: Picture, mask: Values): Promise<Valu
   const share = onPeople / marked
   return peopleBeside / beside > 0.5 || (share > 0.1 && share < 0.6) ? undefined : person
 }
-
-/** Without steps a flow id has to say itself what is wanted. */
-export const flowNamed = (id: string): Flow | undefined => (isFlow(id) ? flows[id] : undefined)

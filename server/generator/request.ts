@@ -1,4 +1,5 @@
 import { join, normalize } from 'node:path'
+import { seedOf } from '@server/generator/pixels/random'
 import { GenerationError, type GenerationRequest } from '@server/jobs/generator'
 
 /** One step of a flow, as far as it decides what is made. */
@@ -47,6 +48,24 @@ const outputOf = ({ resolution, audio, ...others }: Record<string, unknown>): St
 /** Whoever asks for the same once more wants to see another version; the first one is always the same. */
 export const attemptOf = ({ parameters }: Pick<Asked, 'parameters'>): number =>
   Math.max(0, Math.trunc(Number(parameters.attempt) || 0))
+
+/** The same for the same request, another one for each attempt. */
+export const requestSeed = (request: Pick<Asked, 'parameters'>, ...parts: unknown[]): number =>
+  seedOf(...parts, ...(attemptOf(request) ? [attemptOf(request)] : []))
+
+/** One thing to make, with the files that go into it. */
+export interface Order {
+  request: GenerationRequest
+  step: Step
+  clips: string[]
+  pictures: string[]
+  /** What the steps before it made. */
+  made: string[]
+}
+
+/** The files of an order that play a certain role. */
+export const filesFor = ({ request, step, made }: Order, role: string): string[] =>
+  step.inputs.filter((input) => input.role === role).map(({ source }) => fileOf(source, request, made))
 
 /** The file behind "user:image" or "asset:packages/…"; a result of an earlier step is found among `made`. */
 export function fileOf(source: string, request: GenerationRequest, made: string[]): string {

@@ -1,5 +1,5 @@
 import { GenerationError } from '@server/jobs/generator'
-import type { Making } from '@server/jobs/making'
+import { clipFilesOf, type Making } from '@server/jobs/making'
 import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
 
 /** The length of a film in a file. */
@@ -11,12 +11,7 @@ export async function longestSeconds(
   inputs: Readonly<Record<string, string>>,
   secondsOf: SecondsOf,
 ): Promise<number> {
-  const files = makings
-    .flatMap(({ clips }) => clips)
-    .flatMap((source) => {
-      const name = source.slice('user:'.length)
-      return source.startsWith('user:') && Object.hasOwn(inputs, name) ? [inputs[name]!] : []
-    })
+  const files = makings.flatMap((making) => clipFilesOf(making, inputs))
   return Math.max(0, ...(await Promise.all(files.map(secondsOf))))
 }
 

@@ -1,3 +1,5 @@
+import type { GenerationErrorCode } from '@/jobs/jobErrors'
+
 /** One piece of work: everything that the result depends on is in `route`, `parameters` and `inputs`. */
 export interface GenerationRequest {
   route: string
@@ -35,33 +37,6 @@ export type Generate = (request: GenerationRequest) => Promise<GenerationResult>
 export type EstimateSeconds = (
   request: Pick<GenerationRequest, 'route' | 'parameters' | 'inputs' | 'extension'>,
 ) => number | Promise<number>
-
-export type GenerationErrorCode =
-  | 'bad_request'
-  | 'unknown_route'
-  | 'unknown_flow'
-  | 'unknown_wish'
-  | 'missing_input'
-  | 'bad_media'
-  | 'too_long'
-  | 'no_sky'
-  | 'no_face'
-  | 'no_hair'
-  | 'no_clothes'
-  | 'no_beard'
-  | 'long_beard'
-  | 'eyes_hidden'
-  | 'eyes_closed'
-  | 'has_colours'
-  | 'no_people'
-  | 'no_room'
-  | 'several_people'
-  | 'several_scenes'
-  | 'moving_camera'
-  | 'short_clip'
-  | 'long_clip'
-  | 'internal'
-  | 'timeout'
 
 /** Why a job ended without a result; status and code are written to its document as they stand. */
 export class GenerationError extends Error {

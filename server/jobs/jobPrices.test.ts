@@ -41,6 +41,7 @@ const items = Object.values(lists as Record<string, { root: string; sections: ob
 )
 const smile = items.find(({ path }) => path.endsWith('smile.mp4'))!
 const watercolour = clip.slice('public/'.length)
+const neon = { flow_id: 'neon', item: 'packages/gui_editor_video/assets/ai_video_editing/neon.mp4' }
 const inStyle = buildOmniVideoRequest('Turn the video into a watercolour')
 const inWords = [
   buildEditStep({ model: 'any', prompt: 'a red hat', inputs: [{ source: 'user:image', role: 'image' }] }),
@@ -70,6 +71,18 @@ describe('what is made is what is paid', () => {
     ['a changed clip', 60, { ...film, kind: 'aiChatEdit', inputs: video, steps: chat('video', 'video') }],
     ['a clip in a style', 30, { ...film, kind: 'aiVideoEdit', inputs: video, item: watercolour, steps: inStyle }],
     [
+      'a clip in a template',
+      30,
+      {
+        ...film,
+        ...neon,
+        kind: 'aiVideoEdit',
+        inputs: video,
+        steps: buildOmniVideoRequest('Let night fall and draw a neon line around the people'),
+      },
+    ],
+    ['a thing that goes from a clip', 5, { ...film, kind: 'eraser', route: '/video/erase', inputs: video }],
+    [
       'a film that only the converter can open',
       0,
       { ...film, kind: 'convert', route: '/video/convert', inputs: { video: 'package.json' } },
@@ -90,6 +103,18 @@ describe('what is made is what is paid', () => {
       { ...film, kind: 'aiVideoEdit', inputs: video, item: watercolour, steps: chat('video', 'video') },
     ],
     ['a clip under the name of a photo', 60, { steps: chat('video', 'image'), free_request: true }],
+    ['a clip in a template as a picture', 60, { output_path: 'x.png', flow_id: 'neon', inputs: video }],
+    ['a clip in a template at the price of a style', 60, { item: watercolour, flow_id: 'neon', inputs: video }],
+    [
+      'a clip that is changed twice',
+      120,
+      {
+        kind: 'aiChatEdit',
+        inputs: video,
+        steps: [...chat('video', 'video'), { ...chat('video', '')[0], inputs: [{ source: 'step:0', role: 'video' }] }],
+      },
+    ],
+    ['a thing that goes from a clip as a draft', 5, { kind: 'videoEdit', route: '/video/erase', inputs: video }],
     ['own words as more colour', 15, { kind: 'beautify', steps: inWords }],
     ['an older self as nothing special', 10, { kind: 'flow', flow_id: 'agechanger' }],
     ['a film of a named flow', 100, { ...film, kind: 'flow', flow_id: 'sunset_beach' }],

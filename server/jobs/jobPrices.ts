@@ -4,23 +4,19 @@ import { priceListFor } from '@server/functions/prices'
 import { type Step, stepsOf } from '@server/generator/request'
 import { longestSeconds, type SecondsOf } from '@server/jobs/clipSeconds'
 import { GenerationError } from '@server/jobs/generator'
-import { flowKinds, isFlow, type Making } from '@server/jobs/making'
+import { offers } from '@server/jobs/making'
 import type { JobRequest } from '@server/jobs/requests'
 import { textOf } from '@server/values'
 import type { JobKind } from '@/app/jobKind'
 import { isJsonObject, type JsonObject } from '@/app/json'
 import { itemPathOf } from '@/content/itemPath'
 import { type Order, priceIn } from '@/credits/priceList'
-import { buildBeautifyRequest } from '@/jobs/flowSteps'
 import { allTools } from '@/startup/allTools'
 
 /** Devices measure the same clip a little differently. */
 const sameSeconds = 0.2
 /** Each second of a film is worked on for two or three. */
 const longestClipSeconds = 180
-/** These read a film through, however long it is. They cost the same for each, and also take films that only they can open. */
-const quickRoutes = ['/video/convert', '/video/check']
-
 /** What the content sells at a price of its own, and how a request for it looks. */
 interface PricedItem {
   credit?: number
@@ -28,6 +24,8 @@ interface PricedItem {
   model?: string
   kind?: JobKind
   flow?: string
+  /** The look that a clip gets. */
+  template?: string
   steps?: readonly Step[]
   prompt?: string
 }
@@ -62,46 +60,34 @@ export function jobPrices(
     const orders: Order[] = []
     for (const making of makings) {
       const { resolution, audio } = making.step.output
-      const kind = item?.kind ?? kindOf(making, tool.kind)
-      const seconds = quickRoutes.includes(route) ? 0 : await longestSeconds([making], inputs, secondsOf)
+      const seconds = offers[making.what].isQuick ? 0 : await longestSeconds([making], inputs, secondsOf)
       if (seconds > longestClipSeconds)
         throw new GenerationError(422, 'too_long', `A film has at most ${longestClipSeconds} seconds here`)
+      // A chat has a price of its own for changed films.
+      const isChat = making.what === 'clip' && seconds > 0 && tool.kind === 'aiChatEdit'
+      const kind = item?.kind ?? (isChat ? tool.kind : offers[making.what].sells)
       orders.push({ kind, item, seconds, resolution, audio })
     }
     // Of a photo the others are paid for when their result is kept. A clip has its new version at once.
     const isKept = makings.some(({ clips }) => clips.length > 0)
-    if (!isKept && (list.kinds[tool.kind]?.moment ?? 'onApply') !== 'onApply') return { price: 0, least: 0 }
+    const paid = isKept ? orders : orders.filter(({ kind }) => (list.kinds[kind]?.moment ?? 'onApply') === 'onApply')
     const sum = (less: number) =>
-      orders
+      paid
         .map((order) => priceIn(list, { ...order, seconds: order.seconds && Math.max(0.01, order.seconds - less) }))
         .reduce((one, other) => one + other, 0)
     return { price: sum(0), least: sum(sameSeconds) }
   }
 }
 
-const kinds: Partial<Record<Making['what'], JobKind>> = {
-  newPicture: 'imageGenerate',
-  newFilm: 'textAnimate',
-  photoFilm: 'imageAnimate',
-  portrait: 'avatar',
-  enlarged: 'enhance',
-  cutOut: 'backgroundImage',
-}
-const beautified = buildBeautifyRequest()[0]!.prompt
-
-/** The kind that sells what is made. A job's own name decides only where nothing else tells two kinds apart. */
-function kindOf({ what, step }: Making, named: JobKind): JobKind {
-  if (isFlow(what)) return flowKinds[what]
-  if (what === 'clip') return named === 'aiChatEdit' ? named : 'aiVideoEdit'
-  if (what === 'edited') return step.prompt === beautified ? 'beautify' : 'aiChatEdit'
-  return kinds[what] ?? named
-}
-
 /** Whether a request asks for the item that it names, and not for something else at its price. */
-function isRequestFor({ flow, steps, prompt = '' }: PricedItem, { makings, parameters }: JobRequest): boolean {
+function isRequestFor(item: PricedItem, { makings, parameters }: JobRequest): boolean {
+  const { flow, template = '', steps, prompt = '' } = item
   if (flow) return makings.every(({ what }) => what === flow)
   const asked = stepsOf({ parameters })
-  if (!steps) return makings.every(({ what }) => what === 'clip') && asked.every((step) => fits(prompt, step.prompt))
+  if (!steps) {
+    const isClip = makings.every(({ what }) => what === 'clip') && textOf(parameters.flow_id) === template
+    return isClip && asked.every((step) => fits(prompt, step.prompt))
+  }
   const isSame = (own: Step, other: Step | undefined) =>
     own.model === other?.model &&
     JSON.stringify(own.inputs) === JSON.stringify(other.inputs) &&
@@ -153,12 +139,13 @@ function itemsIn(path: string, file: string): [string, PricedItem][] {
 const objectsIn = (value: unknown): [string, JsonObject][] =>
   Object.entries(value ?? {}).filter((entry): entry is [string, JsonObject] => isJsonObject(entry[1]))
 
-function pricedItem({ credit, creditPerSec, model, feature, steps, prompt }: JsonObject): PricedItem {
+function pricedItem({ credit, creditPerSec, model, feature, flowId, steps, prompt }: JsonObject): PricedItem {
   return {
     ...(typeof credit === 'number' && { credit: Math.trunc(credit) }),
     ...(typeof creditPerSec === 'number' && { creditPerSec }),
     ...(typeof model === 'string' && { model }),
     ...(allTools.some(({ kind }) => kind === feature) && { kind: feature as JobKind }),
+    ...(typeof flowId === 'string' && { template: flowId }),
     ...(Array.isArray(steps) && { steps: stepsOf({ parameters: { steps } }) }),
     ...(isJsonObject(prompt) && typeof prompt.en === 'string' && { prompt: prompt.en }),
   }

@@ -413,9 +413,11 @@ export class Jobs {
     const { database, wallet } = this.#needs
     const job = this.#row(id)
     if (!job || job.charged !== null) return null
+    // The button of a free photo may name its price or none.
+    const isFree = mayBeFree && wallet.hasFreePhoto(job.uid)
     // Nobody pays more than they agreed to.
-    if (readPrice < least && !(mayBeFree && wallet.hasFreePhoto(job.uid))) return 'price_changed'
-    const payment = wallet.take(job.uid, Math.min(price, readPrice), mayBeFree)
+    if (!isFree && readPrice < least) return 'price_changed'
+    const payment = wallet.take(job.uid, isFree ? price : Math.min(price, readPrice), isFree)
     if (!payment) return 'insufficient_credits'
     database.run('UPDATE jobs SET charged = ? WHERE id = ?', JSON.stringify(payment), id)
     return null

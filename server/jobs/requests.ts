@@ -3,6 +3,7 @@ import { stepsOf } from '@server/generator/request'
 import { GenerationError } from '@server/jobs/generator'
 import { type Making, makingsOf } from '@server/jobs/making'
 import { textOf } from '@server/values'
+import { isJobRoute, jobRoutes } from '@/app/jobRoutes'
 import { longestPrompt } from '@/jobs/longestPrompt'
 import type { DataValue } from '@/platform/cloud/documents'
 import { decodeFields, isMap, type WireMap } from '@/platform/cloud/wire'
@@ -85,9 +86,7 @@ function resultExtension(
   route: string,
   { output_path: output, path_out_video: video }: Record<string, DataValue>,
 ): string {
-  if (route === '/flow/run') return video || /\.mp4$/i.test(String(output ?? '')) ? 'mp4' : 'png'
-  if (route === '/video/transcribe' || route === '/video/check') return 'json'
-  if (route === '/image/variations') return 'zip'
-  if (route === '/image/parallax' || route === '/match/workflow' || route.startsWith('/video/')) return 'mp4'
-  return 'png'
+  const ending = isJobRoute(route) ? jobRoutes[route].ending : 'png'
+  if (ending !== 'asked') return ending
+  return video || /\.mp4$/i.test(String(output ?? '')) ? 'mp4' : 'png'
 }

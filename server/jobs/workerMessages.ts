@@ -1,4 +1,5 @@
-import type { GenerationErrorCode, GenerationRequest, GenerationResult } from '@server/jobs/generator'
+import type { GenerationRequest, GenerationResult } from '@server/jobs/generator'
+import type { GenerationErrorCode } from '@/jobs/jobErrors'
 
 export type WorkerRequest = Omit<GenerationRequest, 'signal' | 'onProgress'>
 

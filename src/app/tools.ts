@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import type { JobKind } from '@/app/jobKind'
+import type { JobRouteName } from '@/app/jobRoutes'
 import type { TextName } from '@/l10n/textSet'
 
 /** The groups of the editors' tool bars, each with its icon file and its name. */
@@ -35,8 +36,8 @@ export interface Tool {
   readonly price?: number
   readonly charged?: ChargeMoment
   /** The backend's handler for pictures, and the one for videos where that differs. */
-  readonly route?: string
-  readonly videoRoute?: string
+  readonly route?: JobRouteName
+  readonly videoRoute?: JobRouteName
   /** What it does, in a sentence, with a pair of pictures from before and after below "assets/info/". */
   readonly help?: {
     readonly text: TextName

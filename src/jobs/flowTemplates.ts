@@ -4,9 +4,12 @@ import { isJsonObject } from '@/app/json'
 import { logError } from '@/app/logging/log'
 import type { JobStep } from '@/content/catalogue'
 import { loadContentJson } from '@/content/contentFiles'
+import { flowOf, type TemplateKind } from '@/jobs/flowKinds'
+import type { JobWish } from '@/jobs/jobRequest'
+import { fillStepPrompts } from '@/jobs/prompts'
 
 /** A flow of the backend that a tool runs with prompts of its own. */
-export interface FlowTemplate {
+interface FlowTemplate {
   readonly flowId: string
   /** The price where it differs from that of the tool. */
   readonly credit?: number
@@ -20,7 +23,33 @@ const flowsFile = 'packages/gui_editor/assets/flows/config.json'
 /** Read with the first tool that needs one; after a failure with the next. */
 const templates = service(() => ({ loading: null as Promise<ReadonlyMap<string, FlowTemplate>> | null }))
 
-export async function requireFlowTemplate(name: string): Promise<FlowTemplate> {
+interface FlowWish {
+  /** What stands in the template's gaps. */
+  words?: Readonly<Record<string, string>>
+  /** Which of the template's own prompts fills the gap "prompt". */
+  option?: string
+}
+
+/** What a tool of this kind sends to have its flow run. */
+export async function flowWish(
+  kind: TemplateKind,
+  { words = {}, option }: FlowWish = {},
+): Promise<Required<Pick<JobWish, 'steps' | 'parameters' | 'order'>>> {
+  const template = await requireFlowTemplate(flowOf(kind))
+  return {
+    steps: fillStepPrompts(template.steps, option ? { ...words, prompt: promptOf(template, option) } : words),
+    parameters: { flow_id: template.flowId },
+    order: { item: template },
+  }
+}
+
+function promptOf({ flowId, options }: FlowTemplate, option: string): string {
+  const prompt = Object.hasOwn(options, option) ? options[option] : undefined
+  if (prompt === undefined) throw new RangeError(`Flow "${flowId}" has no option "${option}".`)
+  return prompt
+}
+
+async function requireFlowTemplate(name: string): Promise<FlowTemplate> {
   const state = templates()
   state.loading ??= loadContentJson(flowsFile).then(parseFlowTemplates)
   state.loading.catch(() => {

@@ -1,5 +1,5 @@
 import { flows } from '@server/generator/flows'
-import type { FlowId } from '@server/jobs/making'
+import type { FlowId } from '@/jobs/flowKinds'
 import { pictureFrom, plateFrom } from './grounds'
 import type { Plate } from './plate'
 

@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path'
 import { faceStudy, mainFace, type Study, studied } from '@server/generator/faces/study'
 import { flows } from '@server/generator/flows'
 import { openPicture, resized, within } from '@server/generator/pixels/picture'
-import type { FlowId } from '@server/jobs/making'
 import { beforeAll, expect, it } from 'vitest'
+import type { FlowId } from '@/jobs/flowKinds'
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
 const studyOf = async (photo: string) => studied(await within(await openPicture(join(photos, photo)), 700))

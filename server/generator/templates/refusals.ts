@@ -1,7 +1,7 @@
 import type { Template } from '@server/generator/templates/template'
 import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import type { Glance } from '@server/generator/video/filmedPeople'
-import type { GenerationErrorCode } from '@server/jobs/generator'
+import type { GenerationErrorCode } from '@/jobs/jobErrors'
 
 /** People who stand smaller than this, in shares of the picture's height, have no clear outline. */
 const leastHeight = 0.25

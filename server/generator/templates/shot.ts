@@ -2,7 +2,7 @@ import { fromPixels, mapPlanes, type Picture, type Values } from '@server/genera
 import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { CutOut } from '@server/generator/templates/drawing'
 import type { FilmedFrame } from '@server/generator/templates/reel'
-import { type FilmedPeople, maskAt } from '@server/generator/video/filmedPeople'
+import { type FilmedPeople, frameIndex, maskAt } from '@server/generator/video/filmedPeople'
 import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
 
@@ -115,17 +115,6 @@ export function shotsOf({
         })),
     }
   }
-}
-
-/** The frame that shows at a moment. */
-export function frameIndex(times: ArrayLike<number>, seconds: number): number {
-  let [low, high] = [0, times.length - 1]
-  while (low < high) {
-    const middle = (low + high + 1) >> 1
-    if (times[middle]! <= seconds + 1e-4) low = middle
-    else high = middle - 1
-  }
-  return low
 }
 
 /** Half a second's mean, so that nothing that hangs on it trembles. */

@@ -4,21 +4,24 @@ import { filledIn } from '@server/generator/repair/inpaint'
 import { type KnownClip, knownClip } from '@server/generator/templates/knownClips'
 import { Reel } from '@server/generator/templates/reel'
 import { refusalOf } from '@server/generator/templates/refusals'
-import { frameIndex, type ShotPlan } from '@server/generator/templates/shot'
+import type { ShotPlan } from '@server/generator/templates/shot'
 import type { Template } from '@server/generator/templates/template'
 import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import type { Size } from '@server/generator/video/clipFile'
 import { expectShort } from '@server/generator/video/everybody'
 import { type Film, type FilmFrame, withFilm, writeFilm } from '@server/generator/video/film'
-import { type FilmedPeople, filmedPeople, glanceAt, searchSeconds } from '@server/generator/video/filmedPeople'
-import { madeFrames, peopleFinders, threadsFor } from '@server/generator/video/frameThreads'
-import { sizeWithin } from '@server/generator/video/sizes'
 import {
-  GenerationError,
-  type GenerationErrorCode,
-  type GenerationRequest,
-  type GenerationResult,
-} from '@server/jobs/generator'
+  type FilmedPeople,
+  filmedPeople,
+  frameIndex,
+  glanceAt,
+  peopleFinders,
+  searchSeconds,
+} from '@server/generator/video/filmedPeople'
+import { madeFrames, threadsFor } from '@server/generator/video/frameThreads'
+import { sizeWithin } from '@server/generator/video/sizes'
+import { GenerationError, type GenerationRequest, type GenerationResult } from '@server/jobs/generator'
+import type { GenerationErrorCode } from '@/jobs/jobErrors'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
 
@@ -111,6 +114,9 @@ function sharedValues(values: Values): Values {
   return shared
 }
 
+const outlines = () => import('@server/generator/video/outlineFrames')
+const drawings = () => import('@server/generator/templates/templateFrames')
+
 async function* drawnFrames(
   film: Film,
   size: Size,
@@ -128,11 +134,12 @@ async function* drawnFrames(
     for await (const frame of film.frames(size.width, size.height)) yield { ...frame, index: index++ }
   }
   const outlined = async function* () {
-    for await (const { frame, input } of madeFrames({ kind: 'outline', people }, frames(), signal, 2))
+    for await (const { frame, input } of madeFrames(outlines, people, frames(), signal, 2))
       yield { ...input, mask: frame.data }
   }
   for await (const { frame, input } of madeFrames(
-    { kind: 'template', template, plan },
+    drawings,
+    { template, plan },
     reel.windows(outlined()),
     signal,
     threadsFor(size),

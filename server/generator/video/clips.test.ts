@@ -5,9 +5,8 @@ import { join } from 'node:path'
 import { generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
 import { type Film, openFilm, openSound, soundOf, writeFilm } from '@server/generator/video/film'
-import { filmedPeople, glanceAt, looksAt } from '@server/generator/video/filmedPeople'
-import type { FrameThreads } from '@server/generator/video/frameThreads'
-import type { FrameInput } from '@server/generator/video/frameWork'
+import { filmedPeople, glanceAt, looksAt, type PeopleFinders } from '@server/generator/video/filmedPeople'
+import type { SearchedFrame } from '@server/generator/video/peopleFrames'
 import { withShadows } from '@server/generator/video/shadows'
 import { readSeconds } from '@server/jobs/clipSeconds'
 import type { GenerationRequest } from '@server/jobs/generator'
@@ -207,13 +206,13 @@ test('who stands apart is looked at alone', async () => {
   const pieces = [20, 60, 230].map((x) => ({ x, y: 40, width: 50, height: 130 }))
   const looked: Box[][] = []
   const finders = {
-    async *made(inputs: AsyncIterable<FrameInput>) {
+    async *made(inputs: AsyncIterable<SearchedFrame>) {
       for await (const input of inputs) {
         if (input.parts) looked.push(input.parts)
         yield { frame: { width, height, data: new Uint8ClampedArray(width * height) }, input }
       }
     },
-  } as unknown as FrameThreads
+  } as unknown as PeopleFinders
   const watch = { signal: new AbortController().signal, onProgress: () => {} }
   const looks = [{ seconds: 0.3, box: { x: 20, y: 40, width: 260, height: 130 }, pieces }]
   await filmedPeople(film, finders, { ...(await glanceAt(film, finders, watch)), looks }, watch)

@@ -1,6 +1,11 @@
 import type { Film } from '@server/generator/video/film'
-import { type FilmedPeople, filmedPeople, glanceAt, type Part } from '@server/generator/video/filmedPeople'
-import { peopleFinders } from '@server/generator/video/frameThreads'
+import {
+  type FilmedPeople,
+  filmedPeople,
+  glanceAt,
+  type Part,
+  peopleFinders,
+} from '@server/generator/video/filmedPeople'
 import { GenerationError } from '@server/jobs/generator'
 import type { Watch } from '@/platform/errors'
 

@@ -1,6 +1,7 @@
 import type { Size } from '@server/generator/video/clipFile'
 import type { Film } from '@server/generator/video/film'
-import type { FrameThreads } from '@server/generator/video/frameThreads'
+import { FrameThreads } from '@server/generator/video/frameThreads'
+import type { SearchedFrame } from '@server/generator/video/peopleFrames'
 import { sizeWithin } from '@server/generator/video/sizes'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
@@ -55,10 +56,17 @@ const mostChanged = 26
 /** The size in which people are looked for. */
 export const smallSize = (film: Size): Size => sizeWithin(film, longest)
 
-/** Looks for people in frames that lie `pause` seconds apart. `finders` are threads for the work "people". */
+export type PeopleFinders = FrameThreads<null, SearchedFrame>
+
+/** Each of them loads models of 200 MB. */
+const mostFinders = 4
+export const peopleFinders = (most = mostFinders): PeopleFinders =>
+  new FrameThreads(() => import('@server/generator/video/peopleFrames'), null, most)
+
+/** Looks for people in frames that lie `pause` seconds apart. */
 export async function glanceAt(
   film: Film,
-  finders: FrameThreads,
+  finders: PeopleFinders,
   { signal, onProgress }: Required<Watch>,
   { pause = searchSeconds, part: [from, until] = [0, film.seconds] }: { pause?: number; part?: Part } = {},
 ): Promise<Glance> {
@@ -118,7 +126,7 @@ export function looksAt(changes: readonly number[], fps: number): Set<number> {
 /** Finds everybody in every frame. */
 export async function filmedPeople(
   film: Film,
-  finders: FrameThreads,
+  finders: PeopleFinders,
   glance: Glance,
   { signal, onProgress }: Required<Watch>,
 ): Promise<FilmedPeople> {
@@ -173,6 +181,17 @@ interface Look {
 
 function mixed(one: Uint8Array, other: Uint8Array, share: number, to: Uint8Array): void {
   for (let at = 0; at < to.length; at++) to[at] = one[at]! + (other[at]! - one[at]!) * share
+}
+
+/** The frame that shows at a moment, by when each begins. */
+export function frameIndex(times: ArrayLike<number>, seconds: number): number {
+  let [low, high] = [0, times.length - 1]
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (times[middle]! <= seconds + 1e-4) low = middle
+    else high = middle - 1
+  }
+  return low
 }
 
 /** One frame's mask, from 0 to 1. */

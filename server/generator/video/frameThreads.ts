@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import { contentFolder } from '@server/generator/contentFolder'
 import type { Size } from '@server/generator/video/clipFile'
-import { type FrameInput, type FrameMaker, type FrameWork, frameMaker } from '@server/generator/video/frameWork'
+import type { FrameInput, FrameMaker, FrameModule, ThreadData } from '@server/generator/video/frameThread'
 import type { Pixels } from '@/platform/codec'
 
 /** One core stays free for the server itself. */
@@ -13,22 +13,27 @@ const largeFrame = 1_300_000
 const mostOfLarge = 4
 export const threadsFor = ({ width, height }: Size): number => (width * height > largeFrame ? mostOfLarge : mostThreads)
 
+/** Loads what the threads run: `() => import('…')`. */
+export type LoadFrames<W, I extends FrameInput> = () => Promise<{ frames: FrameModule<W, I> }>
+
 export interface MadeFrame<I extends FrameInput> {
   frame: Pixels
   input: I
 }
 
 /** Threads for one kind of work. What they prepare for it, such as models, serves all that is asked until they close. */
-export class FrameThreads {
-  readonly #work: FrameWork
+export class FrameThreads<W, In extends FrameInput> {
+  readonly #load: LoadFrames<W, In>
+  readonly #work: W
   readonly #most: number
   readonly #threads: Worker[] = []
   readonly #idle: Worker[] = []
   readonly #busy = new Set<Promise<void>>()
-  #maker: FrameMaker | null = null
+  #maker: FrameMaker<In> | null = null
 
   /** `most` is for light work that feeds a heavier one: each thread takes its memory. */
-  constructor(work: FrameWork, most = mostThreads) {
+  constructor(load: LoadFrames<W, In>, work: W, most = mostThreads) {
+    this.#load = load
     this.#work = work
     this.#most = Math.min(most, mostThreads)
   }
@@ -37,14 +42,11 @@ export class FrameThreads {
    * Makes frames in several threads at once and hands them out in their order. At most a few frames are under way, so a
    * long film needs no more memory than a short one.
    */
-  async *made<I extends FrameInput>(
-    inputs: AsyncIterable<I> | Iterable<I>,
-    signal: AbortSignal,
-  ): AsyncGenerator<MadeFrame<I>> {
-    const { frameThread } = await import('@server/generator/video/frameThread')
+  async *made<I extends In>(inputs: AsyncIterable<I> | Iterable<I>, signal: AbortSignal): AsyncGenerator<MadeFrame<I>> {
+    const { url, makerOf } = (await this.#load()).frames
     // Unbundled code cannot start threads; it makes the same frames one after the other.
-    if (frameThread.endsWith('.ts')) {
-      this.#maker ??= frameMaker(this.#work)
+    if (url.endsWith('.ts')) {
+      this.#maker ??= makerOf(this.#work)
       for await (const input of inputs) {
         signal.throwIfAborted()
         yield { frame: await this.#maker(input), input }
@@ -59,7 +61,7 @@ export class FrameThreads {
           const first = waiting.shift()!
           yield { frame: await first.frame, input: first.input }
         }
-        waiting.push({ input, frame: this.#ask(await this.#freeThread(frameThread), input) })
+        waiting.push({ input, frame: this.#ask(await this.#freeThread(url), input) })
       }
       while (waiting.length) {
         signal.throwIfAborted()
@@ -75,12 +77,12 @@ export class FrameThreads {
     await Promise.all(this.#threads.map((thread) => thread.terminate()))
   }
 
-  async #freeThread(module: string): Promise<Worker> {
+  async #freeThread(url: string): Promise<Worker> {
     while (!this.#idle.length && this.#threads.length >= this.#most) await Promise.race(this.#busy)
     const free = this.#idle.pop()
     if (free) return free
-    const workerData = { frameWork: this.#work, content: contentFolder() }
-    const thread = new Worker(new URL(module), { workerData })
+    const workerData: ThreadData = { frames: url, work: this.#work, content: contentFolder() }
+    const thread = new Worker(new URL(url), { workerData })
     this.#threads.push(thread)
     return thread
   }
@@ -101,18 +103,15 @@ export class FrameThreads {
   }
 }
 
-/** Each of them loads models of 200 MB. */
-const mostFinders = 4
-export const peopleFinders = (most = mostFinders): FrameThreads => new FrameThreads({ kind: 'people' }, most)
-
 /** The frames of a work that is asked for once. */
-export async function* madeFrames<I extends FrameInput>(
-  work: FrameWork,
+export async function* madeFrames<W, In extends FrameInput, I extends In>(
+  load: LoadFrames<W, In>,
+  work: W,
   inputs: AsyncIterable<I> | Iterable<I>,
   signal: AbortSignal,
   most?: number,
 ): AsyncGenerator<MadeFrame<I>> {
-  const threads = new FrameThreads(work, most)
+  const threads = new FrameThreads(load, work, most)
   try {
     yield* threads.made(inputs, signal)
   } finally {

@@ -1,6 +1,5 @@
 import { studied } from '@server/generator/faces/study'
 import { type Look, looked } from '@server/generator/looks/looks'
-import { visionModels } from '@server/generator/models/visionModels'
 import { type LightPlan, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
 import { colourMatched, type Grade, graded } from '@server/generator/pixels/colour'
@@ -8,9 +7,9 @@ import {
   covering,
   fromMask,
   fromPixels,
-  interleaved,
   type Picture,
   resized,
+  toPixels,
   type Values,
 } from '@server/generator/pixels/picture'
 import { colourised } from '@server/generator/repair/colourise'
@@ -20,23 +19,17 @@ import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import type { Works } from '@server/generator/scenes/stage'
 import { withWeather } from '@server/generator/scenes/weather'
-import type { FilmedFrame } from '@server/generator/templates/reel'
-import { type ShotPlan, shotsOf } from '@server/generator/templates/shot'
-import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import { between } from '@server/generator/video/between'
 import { cameraMoves } from '@server/generator/video/camera'
 import type { FilmedPeople } from '@server/generator/video/filmedPeople'
+import type { FrameInput, FrameMaker } from '@server/generator/video/frameThread'
 import { playedBy } from '@server/generator/video/living'
 import { outlineOn } from '@server/generator/video/outline'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
-import type { Box } from '@/engine/vision/seen'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-/**
- * What has to be done to every frame of a film. It travels to other threads, so it holds plain data only, and each
- * thread prepares for itself what all its frames share.
- */
+/** What has to be done to every frame of a film, as plain data. */
 export type FrameWork =
   | ({ kind: 'scene'; later?: SceneAt; look?: Look; weather?: Weather; width: number; height: number } & SceneAt)
   | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
@@ -44,10 +37,6 @@ export type FrameWork =
   | { kind: 'enhance'; width: number; height: number }
   | { kind: 'colourise'; seed: number }
   | { kind: 'between' }
-  /** Answers masks, one byte a pixel. */
-  | { kind: 'people' }
-  | { kind: 'outline'; people: FilmedPeople }
-  | { kind: 'template'; template: ClipTemplate; plan: ShotPlan }
 
 /** A scene with what its first frame had to build. */
 export interface SceneAt {
@@ -72,29 +61,16 @@ export interface FrameEdits {
   like?: Picture
 }
 
-export interface FrameInput {
-  seconds: number
+export interface FilmInput extends FrameInput {
   /** Which frame of its film it is. */
   index?: number
   pixels?: Pixels
   /** For frames between two others. */
   next?: Pixels
   share?: number
-  /** Where people are looked for; without it everywhere. */
-  parts?: Box[]
-  /** The frames that this one is drawn from. */
-  around?: FilmedFrame[]
 }
 
-export type FrameMaker = (input: FrameInput) => Promise<Pixels>
-
-const toFrame = (picture: Picture): Pixels => ({
-  width: picture.width,
-  height: picture.height,
-  data: interleaved(picture, 4),
-})
-
-export function frameMaker(work: FrameWork): FrameMaker {
+export function frameMaker(work: FrameWork): FrameMaker<FilmInput> {
   switch (work.kind) {
     case 'scene': {
       const stages = [work, ...(work.later ? [work.later] : [])].map(({ plan, works }) => stageOf(plan, works))
@@ -108,7 +84,7 @@ export function frameMaker(work: FrameWork): FrameMaker {
             ? blended(await shown(0, seconds), await shown(1, seconds), evenly(work, passed))
             : await shown(passed, seconds)
         const fallen = work.weather ? withWeather(frame, work.weather, work.plan.seed, seconds) : frame
-        return toFrame(work.look ? looked(fallen, work.look, work.plan.seed) : fallen)
+        return toPixels(work.look ? looked(fallen, work.look, work.plan.seed) : fallen)
       }
     }
     case 'photo':
@@ -124,39 +100,22 @@ export function frameMaker(work: FrameWork): FrameMaker {
           frame = blended(frame, next, new Float32Array(frame.red.length).fill(mixing))
         }
         if (work.weather) frame = withWeather(frame, work.weather, work.seed, seconds)
-        return toFrame(work.look ? looked(frame, work.look, work.seed) : frame)
+        return toPixels(work.look ? looked(frame, work.look, work.seed) : frame)
       }
     case 'edit':
-      return async (input) => toFrame(await editedFrame(input, work.edits, work.seed))
+      return async (input) => toPixels(await editedFrame(input, work.edits, work.seed))
     case 'enhance':
       return async ({ pixels }) =>
-        toFrame(
+        toPixels(
           sharpened(
             await resized(denoised(fromPixels(pixels!), 1), work.width, work.height),
             work.width / pixels!.width,
           ),
         )
     case 'colourise':
-      return async ({ pixels }) => toFrame(await colourised(fromPixels(pixels!), work.seed, true))
+      return async ({ pixels }) => toPixels(await colourised(fromPixels(pixels!), work.seed, true))
     case 'between':
       return async ({ pixels, next, share }) => (next && share ? between(pixels!, next, share) : pixels!)
-    case 'people':
-      return async ({ pixels, parts }) => {
-        const mask = parts ? visionModels.findPersonIn(pixels!, parts) : visionModels.findPerson(pixels!)
-        return { width: pixels!.width, height: pixels!.height, data: await mask }
-      }
-    case 'outline':
-      return async ({ pixels, index }) => ({
-        width: pixels!.width,
-        height: pixels!.height,
-        data: outlineOn(pixels!, work.people, index!),
-      })
-    case 'template': {
-      const shotFrom = shotsOf(work.plan)
-      const start = work.plan.people.seconds[0]!
-      return async ({ seconds, around }) =>
-        toFrame(await clipTemplates[work.template].draw(shotFrom(around!, seconds - start), seconds - start))
-    }
   }
 }
 
@@ -170,7 +129,7 @@ function shotAt({ relief, move }: Shot, share: number, playing: number): Picture
   return seenFrom({ ...relief, layers }, camera)
 }
 
-async function editedFrame({ pixels, index, seconds }: FrameInput, edits: FrameEdits, seed: number): Promise<Picture> {
+async function editedFrame({ pixels, index, seconds }: FilmInput, edits: FrameEdits, seed: number): Promise<Picture> {
   let frame = fromPixels(pixels!)
   if (edits.light) frame = relighted(await studied(frame), edits.light, seed)
   if (edits.background) {

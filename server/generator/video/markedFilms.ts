@@ -1,7 +1,7 @@
 import { join } from 'node:path'
-import { maskOf } from '@server/generator/films'
 import { sessions } from '@server/generator/models/sessions'
 import { followedMarks, type Mark } from '@server/generator/motion/marks'
+import { maskOf } from '@server/generator/pixels/mask'
 import { toMask } from '@server/generator/pixels/picture'
 import { fileOf } from '@server/generator/request'
 import { erasedFrames } from '@server/generator/video/erasing'

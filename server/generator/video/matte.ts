@@ -4,6 +4,8 @@ import { madeFrames } from '@server/generator/video/frameThreads'
 import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
 
+const outlines = () => import('@server/generator/video/outlineFrames')
+
 /**
  * A grey film in the clip's shape and times: white stays, black goes. Only the chosen part is told frame by frame; around
  * it one white frame stands. Many films begin or end a little before or after their pictures: there the nearest one shows.
@@ -27,7 +29,7 @@ export async function* matteFrames(
   }
   let end = 0
   let last: Pixels | null = null
-  for await (const { frame, input } of madeFrames({ kind: 'outline', people }, shown(), signal)) {
+  for await (const { frame, input } of madeFrames(outlines, people, shown(), signal)) {
     const pixels = greyPicture(frame)
     if (!last && input.seconds > 1e-3)
       yield { seconds: 0, duration: input.seconds, pixels: from > 1e-3 ? all(255) : pixels }

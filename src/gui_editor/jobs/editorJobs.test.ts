@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
+import type { Tool } from '@/app/tools'
 import type { Engine } from '@/engine/engine'
 import { editorJobs } from '@/gui_editor/jobs/EditorJobs'
 import { EditSession } from '@/gui_editor/session/EditSession'
@@ -52,7 +53,7 @@ function openVision() {
 
 function restart(): void {
   setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
-  const [glass, dress] = (['glass', 'dress'] as const).map((kind) => ({ kind, route: '/flow/run', price: 10 }))
+  const [glass, dress] = (['glass', 'dress'] as const).map((kind): Tool => ({ kind, route: '/flow/run', price: 10 }))
   const eraser = { kind: 'eraser', route: '/image/inpaint', price: 5, charged: 'onConfirm' } as const
   appRegistry().add({ tools: [glass!, dress!, eraser, { kind: 'tune' }] })
 }

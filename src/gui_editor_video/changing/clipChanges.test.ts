@@ -45,7 +45,7 @@ function restart(): void {
   const openSession = () => ({ setBase: async () => {}, exportWithBorders: writeEmpty, close: async () => {} })
   const engine = { probe, writeFilm, openFilmPlayer: async () => fakePlayer(), openThumb: async () => thumb }
   setEnvironment(new AppEnvironment(device, { ...engine, vision: { openSession } } as unknown as Engine))
-  const flow = { route: '/flow/run', videoRoute: '/flow/run' }
+  const flow = { route: '/flow/run', videoRoute: '/flow/run' } as const
   appRegistry().add({
     tools: [
       ...videoTools,

@@ -1,5 +1,5 @@
 import { calm } from '@server/generator/characters/face'
-import { photoWork } from '@server/generator/films'
+import { photoWork } from '@server/generator/newFilms'
 import { fromPixels, type Picture, resized } from '@server/generator/pixels/picture'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'

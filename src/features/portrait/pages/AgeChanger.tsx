@@ -49,7 +49,6 @@ export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
       () =>
         startPortraitFlow({
           kind: 'ageChanging',
-          flow: 'agechanger',
           option,
           faces: [photo],
           project: projectOf(photo),

@@ -57,7 +57,6 @@ export function ChildMaker({ shown, initialFace = null, initialFace2 = null }: C
       () =>
         startPortraitFlow({
           kind: 'coupleChild',
-          flow: 'couplechild',
           option,
           faces: parents,
           project: isInitial ? projectOf(initialFace) : null,

@@ -28,9 +28,7 @@ export function LittleFigures({ shown, initialFace = null }: LittleFiguresProps)
 
   const generate = (photo: string) => {
     logAnalyticsEvent('ltfig_gen_tap')
-    void run.start(() =>
-      startPortraitFlow({ kind: 'littleFigure', flow: 'littlefigure', faces: [photo], project: projectOf(photo) }),
-    )
+    void run.start(() => startPortraitFlow({ kind: 'littleFigure', faces: [photo], project: projectOf(photo) }))
   }
   return (
     <PortraitPage

@@ -51,7 +51,6 @@ const setCredits = (credits: number) =>
 const age = (face: string, more: Partial<PortraitFlowRequest> = {}) =>
   startPortraitFlow({
     kind: 'ageChanging',
-    flow: 'agechanger',
     option: 'old1',
     faces: [`cache/${face}.png`],
     project: null,

@@ -1,10 +1,9 @@
 import { platform } from '@/app/environment'
 import { QuietStop } from '@/app/errors'
-import type { JobKind } from '@/app/jobKind'
 import type { JobRecord } from '@/jobs/backgroundJobs'
-import { type FlowTemplate, requireFlowTemplate } from '@/jobs/flowTemplates'
-import { fillStepPrompts } from '@/jobs/prompts'
-import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
+import type { TemplateKind } from '@/jobs/flowKinds'
+import { flowWish } from '@/jobs/flowTemplates'
+import { runTrackedJob } from '@/jobs/runJob'
 import { isStandInResult, markStandIn } from '@/jobs/standIns'
 import { createAvatarProject, createDualAvatarProject } from '@/media/projects/avatarProjects'
 import { deleteProject } from '@/media/projects/projectChanges'
@@ -21,9 +20,7 @@ import {
 } from '@/projects/projectFolder'
 
 export interface PortraitFlowRequest {
-  kind: JobKind
-  /** The flow's name among the templates; the backend knows by itself how to run a kind without one. */
-  flow?: string
+  kind: TemplateKind | 'emotions'
   /** Which of the flow's prompts to use; a flow without any has one fixed prompt. */
   option?: string
   /** One or two files with a face each. */
@@ -36,17 +33,11 @@ export interface PortraitFlowRequest {
 export type StartedPortrait =
   { readonly job: JobRecord; readonly onFinished?: (result: string) => Promise<void> } | { readonly reused: string }
 
-/** The prompt behind one of a flow's options. */
-function flowOptionValue({ flowId, options }: FlowTemplate, option: string): string {
-  const prompt = Object.hasOwn(options, option) ? options[option] : undefined
-  if (prompt === undefined) throw new RangeError(`Flow "${flowId}" has no option "${option}".`)
-  return prompt
-}
-
 /** Makes a portrait of one or two faces in a project of its own. */
 export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<StartedPortrait> {
-  const { kind, flow, option, faces } = wish
-  const request = flow ? await flowRequest(flow, option) : {}
+  const { kind, option, faces } = wish
+  // The moods of a face need no words: the backend knows by itself what to do.
+  const request = kind === 'emotions' ? {} : await flowWish(kind, { option })
   // Read now: the files may hold other faces by the time that the result is there.
   const digest = await digestHex(await Promise.all(faces.map((face) => platform().files.blob(face))))
   const kept = option ? await keptResult(option, digest) : null
@@ -82,15 +73,6 @@ export async function startPortraitFlow(wish: PortraitFlowRequest): Promise<Star
       await deleteProject(project)
       if (selectedBefore) await setSelectedProject(selectedBefore)
     }
-  }
-}
-
-async function flowRequest(flow: string, option?: string): Promise<TrackedJobRequest> {
-  const template = await requireFlowTemplate(flow)
-  return {
-    steps: fillStepPrompts(template.steps, option ? { prompt: flowOptionValue(template, option) } : {}),
-    parameters: { flow_id: template.flowId },
-    order: { item: template },
   }
 }
 

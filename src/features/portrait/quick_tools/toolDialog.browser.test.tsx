@@ -26,7 +26,7 @@ beforeEach(async () => {
   platform = fakePlatform()
   const { auth, server } = platform.cloud
   setEnvironment(new AppEnvironment(platform, {} as Engine))
-  appRegistry().add({ tools: [{ kind: 'restoreOld', route: '/image/restore' }] })
+  appRegistry().add({ tools: [{ kind: 'restoreOld', route: '/flow/run' }] })
   await auth.signInAnonymously()
   server.documents.patch(`userCredit/${auth.user.value!.uid}`, { pro_gift: 100 })
   const canvas = new OffscreenCanvas(20, 10)

@@ -5,7 +5,7 @@ import { creditTotal } from '@/credits/wallet'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import type { JobRecord } from '@/jobs/backgroundJobs'
 import { buildRemoveBackgroundRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
-import { requireFlowTemplate } from '@/jobs/flowTemplates'
+import { flowWish } from '@/jobs/flowTemplates'
 import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
 import { cutOutPeople } from '@/media/faces/personCutout'
@@ -33,12 +33,7 @@ function photoOf(project: string): string {
 async function requestOf(tool: QuickTool): Promise<TrackedJobRequest> {
   if (tool === 'enhance') return { steps: buildUpscaleImageRequest() }
   if (tool === 'backgroundImage') return { steps: buildRemoveBackgroundRequest() }
-  const template = await requireFlowTemplate(tool === 'restoreOld' ? 'restoreold' : 'colorize')
-  return {
-    steps: template.steps,
-    parameters: { flow_id: template.flowId },
-    order: { item: template },
-  }
+  return flowWish(tool)
 }
 
 /**

@@ -9,12 +9,13 @@ import { FacePickerPanel, type FacePlace } from '@/gui_editor/panels/FacePickerP
 import { useNeeded } from '@/gui_editor/panels/useNeeded'
 import { useSession } from '@/gui_editor/session/useSession'
 import { AiTool, ApplyThenAdjust, useOpenTool, useStart } from '@/gui_editor/tools/ai/AiTool'
-import { choiceOf, flowRequest, type PromptTool } from '@/gui_editor/tools/ai/requests'
+import { choiceOf, flowRequest } from '@/gui_editor/tools/ai/requests'
 import styles from '@/gui_editor/tools/ai/VariantPickerPanel.module.css'
+import type { TemplateKind } from '@/jobs/flowKinds'
 import { useValue } from '@/platform/notifier'
 
 interface VariantsProps {
-  kind: PromptTool
+  kind: TemplateKind
   /** The folder of the tool's looks. */
   folder: string
   face?: FacePlace
@@ -50,7 +51,7 @@ function Variants({ kind, folder, face }: VariantsProps) {
 }
 
 /** Where each tool's looks lie, and whether they are for one face. */
-const tools: { readonly [kind in PromptTool]?: { folder: string; onFace: boolean } } = {
+const tools: { readonly [kind in TemplateKind]?: { folder: string; onFace: boolean } } = {
   glass: { folder: 'glasses', onFace: true },
   hairVariant: { folder: 'hair', onFace: true },
   beardPaint: { folder: 'beard', onFace: true },
@@ -61,7 +62,7 @@ const tools: { readonly [kind in PromptTool]?: { folder: string; onFace: boolean
 
 /** A tool whose looks come from a catalogue. */
 export function Panel() {
-  const kind = useOpenTool() as PromptTool
+  const kind = useOpenTool() as TemplateKind
   const { folder, onFace } = tools[kind]!
   return (
     <AiTool>

@@ -1,26 +1,8 @@
-import type { JobKind } from '@/app/jobKind'
 import type { EditorJobRequest } from '@/gui_editor/jobs/EditorJobs'
 import type { FacePlace } from '@/gui_editor/panels/FacePickerPanel'
+import type { TemplateKind } from '@/jobs/flowKinds'
 import { buildBeautifyRequest, buildUpscaleImageRequest } from '@/jobs/flowSteps'
-import { requireFlowTemplate } from '@/jobs/flowTemplates'
-import { fillStepPrompts } from '@/jobs/prompts'
-
-/** The flow behind each tool that has one. */
-const templates = {
-  aiLighting: 'ailighting',
-  alter: 'editpaint',
-  beardPaint: 'beard',
-  colorize: 'colorize',
-  dress: 'dress',
-  glass: 'glasses',
-  hairVariant: 'hair',
-  outPaint: 'outpaint',
-  restoreOld: 'restoreold',
-  retake: 'retake',
-  skyPaint: 'skypaint',
-} as const satisfies { readonly [kind in JobKind]?: string }
-
-export type PromptTool = keyof typeof templates
+import { flowWish } from '@/jobs/flowTemplates'
 
 interface Wish {
   prompt?: string
@@ -31,15 +13,10 @@ interface Wish {
 const centreOf = ({ x, y }: FacePlace): string => `${x.toFixed(4)},${y.toFixed(4)}`
 
 /** What a tool sends for what a person has chosen. The same wish for the same face needs no second job. */
-export async function flowRequest(kind: PromptTool, { prompt = '', face }: Wish = {}): Promise<EditorJobRequest> {
-  const template = await requireFlowTemplate(templates[kind])
-  const centre = face ? centreOf(face) : ''
-  return {
-    steps: fillStepPrompts(template.steps, { prompt, face_center_points: centre }),
-    parameters: { flow_id: template.flowId },
-    order: { item: template },
-    choice: choiceOf({ prompt, face }),
-  }
+export async function flowRequest(kind: TemplateKind, wish: Wish = {}): Promise<EditorJobRequest> {
+  const { prompt = '', face } = wish
+  const words = { prompt, face_center_points: face ? centreOf(face) : '' }
+  return { ...(await flowWish(kind, { words })), choice: choiceOf(wish) }
 }
 
 export const choiceOf = ({ prompt = '', face }: Wish): string => `${face ? centreOf(face) : ''} ${prompt}`

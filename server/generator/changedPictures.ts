@@ -1,0 +1,116 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { zipped } from '@server/generator/archive'
+import { editedByWords } from '@server/generator/edits'
+import { faceAt } from '@server/generator/faces/chosen'
+import { mainFace, studied } from '@server/generator/faces/study'
+import { canWear, swapped } from '@server/generator/faces/swap'
+import { type FlowMaterial, flows, peopleAround } from '@server/generator/flows'
+import { cutSubject, subjectOf } from '@server/generator/found'
+import { maskOf } from '@server/generator/pixels/mask'
+import { openPicture, pngBytes, within } from '@server/generator/pixels/picture'
+import { largestFactor, portraitSize, saveEnlarged } from '@server/generator/repair/enhance'
+import { without } from '@server/generator/repair/inpaint'
+import { variationsOf } from '@server/generator/repair/variations'
+import { attemptOf, filesFor, inputOf, type Order, requestSeed } from '@server/generator/request'
+import { ownWords } from '@server/generator/words/wish'
+import type { Edited } from '@server/generator/workshop'
+import { GenerationError, type GenerationResult } from '@server/jobs/generator'
+import { textOf } from '@server/values'
+import type { FlowId } from '@/jobs/flowKinds'
+
+export const changedByFlow = async (flow: FlowId, order: Order): Promise<Edited> => flows[flow](await materialOf(order))
+
+/** As a sentence asks. */
+export async function editedPicture(order: Order): Promise<Edited> {
+  const material = await materialOf(order)
+  return editedByWords(material.picture, material.words, material)
+}
+
+async function materialOf(order: Order): Promise<FlowMaterial> {
+  const { request, step, pictures } = order
+  const { prompt } = step
+  const picture = await openPicture(pictures[0] ?? inputOf(request, 'image'))
+  const masks = filesFor(order, 'mask')
+  const others = pictures.slice(1).filter((file) => !masks.includes(file))
+  return {
+    picture,
+    others: await Promise.all(others.map(openPicture)),
+    mask: masks[0] ? await maskOf(masks[0], picture.width, picture.height) : undefined,
+    prompt,
+    words: ownWords(prompt),
+    point: pointIn(prompt),
+    seed: requestSeed(request, prompt, textOf(request.parameters.flow_id)),
+    attempt: attemptOf(request),
+    watch: request,
+  }
+}
+
+/** "0.5123,0.3870" in a prompt is where the person tapped a face. */
+function pointIn(prompt: string): FlowMaterial['point'] {
+  const found = prompt.match(/\b([01]\.\d{2,}),\s*([01]\.\d{2,})/)
+  return found ? { x: Number(found[1]), y: Number(found[2]) } : undefined
+}
+
+/** Everything transparent but what the picture is about. */
+export async function cutOutPicture({ pictures }: Order): Promise<Edited> {
+  const picture = await openPicture(pictures[0]!)
+  const subject = await subjectOf(picture)
+  return subject ? { picture: await cutSubject(picture, subject) } : { picture, standIn: true }
+}
+
+export async function enlargedPicture({ request, step, pictures }: Order): Promise<GenerationResult> {
+  const file = join(request.outputFolder, 'result.png')
+  const factor = Math.min(largestFactor, Math.max(1, Number(step.params.upscale_factor) || largestFactor))
+  await saveEnlarged(await openPicture(pictures[0]!), factor, file, request)
+  return { file }
+}
+
+/** Puts the face of one photo onto the chosen people of another. */
+export async function swappedFaces({ request }: Order): Promise<Edited> {
+  const [from, to] = [inputOf(request, 'image'), inputOf(request, 'target')]
+  const source = await studied(await portraitSize(await openPicture(from)))
+  const face = mainFace(source)
+  if (!face) throw new GenerationError(415, 'no_face', 'No face can be seen in the face photo.')
+  let target = await studied(await openPicture(to))
+  const numbers = String(request.parameters.face_center_points ?? '')
+    .split(',')
+    .map(Number)
+    .filter(Number.isFinite)
+  const points = Array.from({ length: Math.floor(numbers.length / 2) }, (_, index) => ({
+    x: numbers[index * 2]!,
+    y: numbers[index * 2 + 1]!,
+  }))
+  const chosen = points.length ? points.flatMap((point) => faceAt(target, point) ?? []) : target.faces.slice(0, 1)
+  if (!chosen.some((one) => canWear(face, one)))
+    throw new GenerationError(415, 'no_face', 'No face can be seen from the front at the chosen places.')
+  for (const [index, one] of [...new Set(chosen)].entries()) {
+    if (!canWear(face, one)) continue
+    target = { ...target, picture: await swapped(source, face, target, one) }
+    request.onProgress(0.3 + (0.6 * (index + 1)) / chosen.length)
+  }
+  return { picture: target.picture }
+}
+
+/** Without what was marked. */
+export async function erasedPicture({ request }: Order): Promise<Edited> {
+  const picture = await openPicture(inputOf(request, 'image'))
+  const mask = await maskOf(inputOf(request, 'mask'), picture.width, picture.height)
+  const avoid = await peopleAround(picture, mask)
+  const { signal } = request
+  return { picture: await without(picture, mask, { avoid, signal }) }
+}
+
+/** The same photo as somebody else might have taken it, several times in one archive. */
+export async function variedPicture({ request }: Order): Promise<GenerationResult> {
+  const picture = await within(await openPicture(inputOf(request, 'image')), 1600)
+  const files = []
+  for await (const one of variationsOf(picture, requestSeed(request, 'variations'))) {
+    request.signal.throwIfAborted()
+    files.push({ name: `${files.length + 1}.png`, data: await pngBytes(one) })
+    request.onProgress(0.3 + files.length / 10)
+  }
+  const file = join(request.outputFolder, 'result.zip')
+  await writeFile(file, zipped(files))
+  return { file }
+}

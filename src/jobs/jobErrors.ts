@@ -1,0 +1,43 @@
+import type { TextName } from '@/l10n/textSet'
+
+/** Why the backend's generator ends a job without a result, each with what the person reads. */
+const generationErrors = {
+  bad_request: 'common.couldNotFinishCreditsReturned',
+  unknown_route: 'common.couldNotFinishCreditsReturned',
+  unknown_flow: 'common.couldNotFinishCreditsReturned',
+  unknown_wish: 'common.unknownWish',
+  missing_input: 'common.fileCannotBeUsed',
+  bad_media: 'common.fileCannotBeUsed',
+  too_long: 'common.videoIsTooLong',
+  no_sky: 'common.noSkyInPhoto',
+  no_face: 'common.noFaceSeen',
+  no_hair: 'common.noHairSeen',
+  no_clothes: 'common.noClothesSeen',
+  no_beard: 'common.noBeardSeen',
+  long_beard: 'common.beardIsTooLong',
+  eyes_hidden: 'common.eyesAreHidden',
+  eyes_closed: 'common.eyesAreClosed',
+  has_colours: 'common.clipHasColors',
+  no_people: 'common.noPeopleInClip',
+  no_room: 'common.noRoomInClip',
+  several_people: 'common.severalPeopleInClip',
+  several_scenes: 'common.severalScenesInClip',
+  moving_camera: 'common.cameraMovesInClip',
+  short_clip: 'common.clipIsTooShort',
+  long_clip: 'common.clipIsTooLong',
+  internal: 'common.couldNotFinishCreditsReturned',
+  timeout: 'common.couldNotFinishCreditsReturned',
+} as const satisfies { readonly [code: string]: TextName }
+
+export type GenerationErrorCode = keyof typeof generationErrors
+
+/** The same for all ends of a job, also those that come before its generation. */
+const jobErrors: { readonly [code: string]: TextName } = {
+  ...generationErrors,
+  insufficient_credits: 'common.needCredits',
+  price_changed: 'common.priceHasChanged',
+}
+
+/** Codes that say nothing to a person get the sentence that always holds. */
+export const jobErrorText = (code = ''): TextName =>
+  (Object.hasOwn(jobErrors, code) && jobErrors[code]) || generationErrors.internal
