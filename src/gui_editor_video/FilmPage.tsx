@@ -128,7 +128,7 @@ async function addClips(view: TimelineView): Promise<void> {
     stop()
     if (session.playhead.value === seconds && !view.isWorking) view.glideTo(first.startSec)
   })
-  await session.add(picked)
+  await session.media.add(picked)
   stop()
 }
 
@@ -177,7 +177,7 @@ function FilmTools({ view }: { view: TimelineView }) {
 function Waiting() {
   const session = useFilmSession()
   const texts = useTexts('video')
-  const arriving = useValue(session.arriving)
+  const arriving = useValue(session.media.arriving)
   const { tool } = useValue(session.state)
   const changing = useValue(clipChanges(session).running).filter(({ job }) => isActive(job))
   const followed = useValue(faceKeeper(session).progress)

@@ -1,3 +1,4 @@
+import { isMedia } from '@/engine/film/film'
 import { isAt } from '@/engine/film/times'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
@@ -63,7 +64,7 @@ export async function replaceItem(session: FilmSession): Promise<void> {
   if (found?.list === 'filterClips') return session.begin('addFilter')
   const [picked] = found ? await getOriginals(1) : []
   if (!found || !picked) return
-  await runWithBusyIndicator(() => session.replace(found, picked))
+  await runWithBusyIndicator(() => session.media.replace(found, picked))
   // A shorter one may have ended before the playhead, and the person wants to see it.
   if (session.selected.value === found.item.clipId) session.settle()
 }
@@ -71,7 +72,7 @@ export async function replaceItem(session: FilmSession): Promise<void> {
 /** Lays a film or a picture from the device over the film. */
 export async function layOnTop(session: FilmSession): Promise<void> {
   const [picked] = await getOriginals(1)
-  if (picked) await runWithBusyIndicator(() => session.addOnTop(picked))
+  if (picked) await runWithBusyIndicator(() => session.media.addOnTop(picked))
 }
 
 /** Pictures stand still at any speed, and nobody hears them. */
@@ -82,6 +83,6 @@ export function isPlayed(session: FilmSession): boolean {
 
 /** Only clips have versions, and what lies on the film as one. */
 export function canChange(session: FilmSession): boolean {
-  const list = itemAtHand(session)?.list
-  return list === 'videoClips' || list === 'videoOverlayClips'
+  const found = itemAtHand(session)
+  return found !== null && isMedia(found.list)
 }

@@ -1,24 +1,40 @@
+/** The numbers that the next items get, each with how their ids begin. They only grow, also after an undo. */
+export const idStarts = {
+  nextOverlayId: 'overlay_',
+  nextClipId: 'clip_',
+  nextEffectId: 'effect_',
+  nextFilterId: 'filter_',
+  nextAudioId: 'audio_',
+} as const
+export type Counter = keyof typeof idStarts
+export const counters = Object.keys(idStarts) as readonly Counter[]
+
+/** Where an item shows, from below to above; sounds are only heard. */
+type Layer = 'clips' | 'colors' | 'effects' | 'media' | 'texts' | 'sounds'
+
+/** The lists of a film, each with its kind of items. Whatever is stored, shown, heard or numbered follows from here. */
+const kinds = {
+  /** What the film is made of, one clip after the other. */
+  videoClips: { counter: 'nextClipId', layer: 'clips' },
+  /** Texts, stickers and captions. */
+  textClips: { counter: 'nextOverlayId', layer: 'texts' },
+  effectClips: { counter: 'nextEffectId', layer: 'effects' },
+  /** Colour tables and tunes. */
+  filterClips: { counter: 'nextFilterId', layer: 'colors' },
+  audioClips: { counter: 'nextAudioId', layer: 'sounds' },
+  /** Pictures and films that lie on the film. */
+  videoOverlayClips: { counter: 'nextOverlayId', layer: 'media' },
+} as const satisfies { readonly [list: string]: { readonly counter: Counter; readonly layer: Layer } }
+export type ItemList = keyof typeof kinds
+export const itemLists = Object.keys(kinds) as readonly ItemList[]
+
+type Items = { readonly [list in ItemList]: readonly TimelineItem[] }
+
 /**
  * What a film is: plain records that the editor changes, the engine shows and the project keeps. Nothing in them is changed
  * in place. Times are seconds, percents whole numbers with 100 as the neutral value.
  */
-export interface VideoProjectDocument {
-  /** What the film is made of, one clip after the other. */
-  readonly videoClips: readonly TimelineItem[]
-  /** Texts, stickers and captions. */
-  readonly textClips: readonly TimelineItem[]
-  readonly effectClips: readonly TimelineItem[]
-  /** Colour tables and tunes. */
-  readonly filterClips: readonly TimelineItem[]
-  readonly audioClips: readonly TimelineItem[]
-  /** Pictures and films that lie on the film. */
-  readonly videoOverlayClips: readonly TimelineItem[]
-  /** The numbers that the next items get. They only grow, also after an undo. */
-  readonly nextOverlayId: number
-  readonly nextClipId: number
-  readonly nextEffectId: number
-  readonly nextFilterId: number
-  readonly nextAudioId: number
+export interface VideoProjectDocument extends Items, Readonly<Record<Counter, number>> {
   readonly canvasWidth: number
   readonly canvasHeight: number
   /** The clips' own sound is off. */
@@ -30,20 +46,36 @@ export interface VideoProjectDocument {
   readonly createdAt: string
 }
 
-/** The lists of a film, each with its kind of items. */
-export const itemLists = [
-  'videoClips',
-  'textClips',
-  'effectClips',
-  'filterClips',
-  'audioClips',
-  'videoOverlayClips',
-] as const
-export type ItemList = (typeof itemLists)[number]
+/** Something for each list of a film. */
+export const perList = <T>(make: (list: ItemList) => T): { readonly [list in ItemList]: T } =>
+  Object.fromEntries(itemLists.map((list) => [list, make(list)])) as { readonly [list in ItemList]: T }
 
-export const noItems = Object.fromEntries(itemLists.map((list) => [list, []])) as unknown as {
-  readonly [list in ItemList]: readonly never[]
-}
+/** The film's numbers, each made anew. */
+export const perCounter = (make: (counter: Counter) => number): Readonly<Record<Counter, number>> =>
+  Object.fromEntries(counters.map((counter) => [counter, make(counter)])) as Readonly<Record<Counter, number>>
+
+export const noItems = perList((): readonly never[] => [])
+
+export const counterOf = (list: ItemList): Counter => kinds[list].counter
+
+/** The lists of these layers, and all their items, in the order of the layers. */
+export const listsIn = (...layers: readonly Layer[]): readonly ItemList[] =>
+  layers.flatMap((layer) => itemLists.filter((list) => kinds[list].layer === layer))
+export const itemsIn = (film: Items, ...layers: readonly Layer[]): readonly TimelineItem[] =>
+  listsIn(...layers).flatMap((list) => film[list])
+
+const within =
+  (...layers: readonly Layer[]) =>
+  (list: ItemList): boolean =>
+    layers.includes(kinds[list].layer)
+/** Its items are films and pictures, which have versions. */
+export const isMedia = within('clips', 'media')
+/** They lie on the picture, each in a place of its own. */
+export const isOnPicture = within('media', 'texts')
+export const isSound = within('sounds')
+
+/** The clips, and the films and pictures that lie on them. */
+export const mediaItems = (film: Items): readonly TimelineItem[] => itemsIn(film, 'clips', 'media')
 
 /** Anything that lies on the timeline. Each kind uses the fields that it needs. */
 export interface TimelineItem {

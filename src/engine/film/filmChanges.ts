@@ -1,4 +1,4 @@
-import { type ItemList, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { type ItemList, itemLists, perList, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 
 /**
  * What another thread has to hear of a film that it knows an older form of: the changed items, and the others by their place
@@ -23,9 +23,9 @@ export function changesOf(film: VideoProjectDocument, known: VideoProjectDocumen
 }
 
 export function changed(known: VideoProjectDocument | null, { film, lists }: FilmChanges): VideoProjectDocument {
-  const items = itemLists.map((list) => {
+  const items = perList((list) => {
     const before = known?.[list] ?? []
-    return [list, lists[list]?.map((item) => (typeof item === 'number' ? before[item]! : item)) ?? before]
+    return lists[list]?.map((item) => (typeof item === 'number' ? before[item]! : item)) ?? before
   })
-  return { ...film, ...Object.fromEntries(items) }
+  return { ...film, ...items }
 }

@@ -1,7 +1,7 @@
 import type { LookedClip } from '@/engine/film/clipScene'
 import { coversFile } from '@/engine/film/faces/covers'
 import { followHidden } from '@/engine/film/faces/faceClient'
-import type { VideoProjectDocument } from '@/engine/film/film'
+import { type ItemList, isMedia, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { changesOf } from '@/engine/film/filmChanges'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import type { FilmNews, FilmWorker } from '@/engine/film/filmWorker'
@@ -171,19 +171,21 @@ async function openPlayer(files: Files) {
   return player
 }
 
-/** The files of clips, hidden faces, sounds and stickers, each with the item that cannot do without it. */
-function filesOf(film: VideoProjectDocument | null, folder: string): { id: string; path: string }[] {
-  if (!film) return []
-  const files = [
-    ...[...film.videoClips, ...film.videoOverlayClips].map((item) => ({ id: item.clipId, path: mediumOf(item) })),
-    ...film.audioClips.map(({ clipId: id, audioFilePath: path }) => ({ id, path })),
-    ...film.textClips.map(({ clipId: id, stickerAssetPath: path }) => ({ id, path })),
-    ...film.videoClips.flatMap((item) =>
-      (item.faceBlurConfig?.targetFaces ?? []).map((face) => ({ id: item.clipId, path: coversFile(item, face) })),
-    ),
-  ]
-  return files.flatMap(({ id, path }) => (path ? [{ id, path: filmFilePath(folder, path) }] : []))
+/** The film, sound, sticker and covers without which an item cannot show or be heard. */
+function filesFor(list: ItemList, item: TimelineItem): readonly string[] {
+  const { audioFilePath, stickerAssetPath, faceBlurConfig } = item
+  const covers = faceBlurConfig?.targetFaces.map((face) => coversFile(item, face)) ?? []
+  const own = [isMedia(list) ? mediumOf(item) : '', audioFilePath, stickerAssetPath]
+  return [...own.flatMap((path) => path || []), ...covers]
 }
+
+/** These files, each with the item that it belongs to. */
+const filesOf = (film: VideoProjectDocument | null, folder: string): { id: string; path: string }[] =>
+  itemLists.flatMap((list) =>
+    (film?.[list] ?? []).flatMap((item) =>
+      filesFor(list, item).map((path) => ({ id: item.clipId, path: filmFilePath(folder, path) })),
+    ),
+  )
 
 export async function writeFilm(
   files: Files,

@@ -1,8 +1,10 @@
 import { coversFile, facesFile } from '@/engine/film/faces/covers'
 import {
   type AnimationSettings,
-  itemLists,
+  itemsIn,
+  mediaItems,
   noItems,
+  perList,
   plainTransform,
   type CutOut as StoredCutOut,
   type TimelineItem,
@@ -43,7 +45,7 @@ export function sceneOf(
 ): Scene {
   if (showsCuts) return withVeils(sceneOf(film, { folder, only }))
   if (only !== undefined) {
-    const item = [...film.videoClips, ...film.videoOverlayClips].find(({ clipId }) => clipId === only)
+    const item = mediaItems(film).find(({ clipId }) => clipId === only)
     return sceneOf(item ? alone(film, item) : { ...film, ...noItems }, { folder })
   }
   const ids = sharedIds(film.videoClips)
@@ -61,8 +63,8 @@ export function sceneOf(
 function withEnds(film: VideoProjectDocument): VideoProjectDocument {
   const end = filmEnd(film)
   const until = (item: TimelineItem) => (endOf(item) > end ? { ...item, durationSec: end - item.startSec } : item)
-  const lists = itemLists.map((list) => [list, film[list].filter(({ startSec }) => startSec < end).map(until)])
-  return { ...film, ...Object.fromEntries(lists), videoClips: film.videoClips }
+  const lists = perList((list) => film[list].filter(({ startSec }) => startSec < end).map(until))
+  return { ...film, ...lists, videoClips: film.videoClips }
 }
 
 /** The same with a text that does not move: it shows as it is once it has come. */
@@ -127,13 +129,13 @@ function momentOf(
   folder: string,
   ids: ReadonlyMap<TimelineItem, string>,
 ): Moment {
-  const { videoClips, videoOverlayClips, textClips, filterClips, effectClips } = film
+  const texts = itemsIn(film, 'texts')
   const shown = (item: TimelineItem, at = seconds) =>
     ids.has(item) ? clipAt(item, ids.get(item)!, at, folder) : thingAt(item, at, folder)
   const now = (items: readonly TimelineItem[]) => items.filter((item) => isAt(item, seconds))
-  const clips = now(videoClips).slice(-2)
+  const clips = now(film.videoClips).slice(-2)
   const [leaving, coming] = clips
-  const soon = [...videoClips, ...videoOverlayClips, ...textClips]
+  const soon = itemsIn(film, 'clips', 'media', 'texts')
     .filter(({ startSec }) => startSec > seconds && startSec <= seconds + soonSec)
     .sort((a, b) => a.startSec - b.startSec)
   return {
@@ -146,13 +148,13 @@ function momentOf(
             progress: (seconds - coming.startSec) / (endOf(leaving) - coming.startSec),
           }
         : null,
-    looks: now([...filterClips, ...effectClips]).map((item) => {
+    looks: now(itemsIn(film, 'colors', 'effects')).map((item) => {
       const looks = looksAt(item, seconds - item.startSec)
       return { looks, seconds: looks.effect ? seconds - item.startSec : 0 }
     }),
-    above: [...inRows(now(videoOverlayClips)).map((item) => shown(item)), ...textsAt(now(textClips), seconds, folder)],
+    above: [...inRows(now(itemsIn(film, 'media'))).map((item) => shown(item)), ...textsAt(now(texts), seconds, folder)],
     next: soon.flatMap((item) =>
-      textClips.includes(item) ? textsAt([item], item.startSec, folder) : shown(item, item.startSec),
+      texts.includes(item) ? textsAt([item], item.startSec, folder) : shown(item, item.startSec),
     ),
   }
 }
@@ -294,7 +296,7 @@ function looksAt(item: TimelineItem, seconds: number): Looks {
 
 /** Everything that is heard. */
 function voicesOf(film: VideoProjectDocument, folder: string): Voice[] {
-  const { videoClips, videoOverlayClips, audioClips, isMuted } = film
+  const { videoClips, isMuted } = film
   const clips = videoClips.flatMap((clip, at) => {
     if (isMuted || !isFilm(clip)) return []
     // Where two clips overlap, one fades into the other.
@@ -306,10 +308,10 @@ function voicesOf(film: VideoProjectDocument, folder: string): Voice[] {
       filmFilePath(folder, mediumOf(clip)),
     )
   })
-  const above = videoOverlayClips.flatMap((item) =>
+  const above = itemsIn(film, 'media').flatMap((item) =>
     isFilm(item) ? voicesFor(item, filmFilePath(folder, mediumOf(item))) : [],
   )
-  const sounds = audioClips
+  const sounds = itemsIn(film, 'sounds')
     .toSorted((one, other) => one.startSec - other.startSec)
     .flatMap((item) => (item.audioFilePath ? voicesFor(item, filmFilePath(folder, item.audioFilePath)) : []))
   return [...joined(clips), ...above, ...joined(sounds)]

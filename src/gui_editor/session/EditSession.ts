@@ -1,8 +1,7 @@
-import { engine, platform } from '@/app/environment'
+import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { logError } from '@/app/logging/log'
-import { FutureStreamer, newestOnly } from '@/app/logging/serialQueue'
+import { FutureStreamer } from '@/app/logging/serialQueue'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { creditPriceFor } from '@/credits/prices'
 import type { Markable } from '@/editing/marking/markable'
@@ -11,7 +10,8 @@ import type { Looks } from '@/engine/looks/looks'
 import type { FacePlace, VisionSession } from '@/engine/vision/visionEngine'
 import { bringLateResult } from '@/gui_editor/jobs/lateResult'
 import { finishAsked, forgetAsked, noteAsked } from '@/gui_editor/session/askedSteps'
-import { type Debt, owe, pay, requireCredits } from '@/gui_editor/session/debts'
+import { type Debt, pay, requireCredits } from '@/gui_editor/session/debts'
+import { EnginePictures } from '@/gui_editor/session/EnginePictures'
 import {
   canStep,
   closed,
@@ -30,13 +30,14 @@ import {
   withStep,
   withStepBehind,
 } from '@/gui_editor/session/editState'
-import { apply, askedFor, type Edit, looksIn } from '@/gui_editor/session/edits'
+import { askedFor, type Edit, looksIn } from '@/gui_editor/session/edits'
 import { findFaces } from '@/gui_editor/session/findFaces'
-import { HeldPicture } from '@/gui_editor/session/heldPicture'
-import { LiveDrawing } from '@/gui_editor/session/liveDrawing'
-import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
-import { fitsScreen, StepFiles, screenPixels, sizesOfLarge, smallSize } from '@/gui_editor/session/stepFiles'
+import { loadHistory, noteShownStep } from '@/gui_editor/session/projectHistory'
+import { type Shown, StepPictures } from '@/gui_editor/session/StepPictures'
+import { fitsScreen, type StepFiles, sizesOfLarge, smallSize } from '@/gui_editor/session/stepFiles'
 import { StepQueue } from '@/gui_editor/session/stepQueue'
+import { storeStep } from '@/gui_editor/session/storeStep'
+import { ToolPreview } from '@/gui_editor/session/ToolPreview'
 import { claimWorkFolder, type WorkFolder } from '@/gui_editor/session/workFolders'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -45,17 +46,7 @@ import { newDocumentId } from '@/platform/cloud/documents'
 import { nextTimeMs } from '@/platform/files'
 import { type Stop, type Value, ValueNotifier } from '@/platform/notifier'
 import { HeldProject } from '@/projects/heldProject'
-import { createProject, procFolderOf, projectMoves, sourceOf } from '@/projects/projectFolder'
-
-/** The picture on the canvas. */
-export interface Shown {
-  readonly image: ImageBitmap
-  /** The size of the whole picture. */
-  readonly width: number
-  readonly height: number
-  /** The whole picture's file; null while only the canvas has what shows. */
-  readonly path: string | null
-}
+import { createProject, projectMoves, sourceOf } from '@/projects/projectFolder'
 
 export interface SessionOptions {
   /** A project offers saving and sharing; one photo of a collage goes back to it when the session ends. */
@@ -76,23 +67,14 @@ export class EditSession implements Markable {
   readonly compared = new ValueNotifier<ImageBitmap | null>(null)
   /** The sizes of a photo that was too large to be edited as it is. */
   madeSmaller: { from: string; to: string } | null = null
-  /** What the open tool has made. Each has a folder of its own: the one before may still be written. */
-  #work: StepFiles
-  #tools = 0
-  readonly #whole = new HeldPicture(engine().vision.openSession('patient'))
-  readonly #draft = new HeldPicture(engine().vision.openSession())
+  readonly #pictures: StepPictures
+  readonly #engine: EnginePictures
+  readonly #preview: ToolPreview
   /** Work on the whole picture and on stored steps. */
   readonly #queue = new StepQueue((error) => this.#fallBack(error))
-  /** Work on the small copy, and on a picture that needs none. */
-  readonly #quick = new FutureStreamer()
-  readonly #live = new LiveDrawing(() => this.ask((vision) => vision.personMask()))
   readonly #stopFollowing: Stop
-  /** A photo that needs no smaller copy is still being written when it shows. */
-  #opening: Promise<unknown> = Promise.resolve()
   #closing: Promise<void> | undefined
   #toolCalls = 0
-  /** What the open tool has not made yet: a confirm does. */
-  #tried: Tried | null = null
   /** Shows once more what was taken back. */
   #redo = () => {}
   /** Ways back and forth: every tap counts. */
@@ -106,12 +88,11 @@ export class EditSession implements Markable {
     readonly options: SessionOptions,
     readonly place: WorkFolder,
   ) {
-    this.#work = this.#newWork()
     this.state = new ValueNotifier<EditState>({ history, tool: null })
-    this.#stopFollowing = projectMoves().listen((move) => {
-      this.#whole.follow(move)
-      this.#draft.follow(move)
-    })
+    this.#pictures = new StepPictures(project, place.folder, () => this.state.value)
+    this.#engine = new EnginePictures(this.#pictures)
+    this.#preview = new ToolPreview(this.#pictures, this.#engine, this.shown)
+    this.#stopFollowing = projectMoves().listen((move) => this.#engine.follow(move))
     project.lost.listen((why) => why === 'reopened' && void this.close())
   }
 
@@ -122,7 +103,7 @@ export class EditSession implements Markable {
 
   /** Draws the looks that a tool tries right on the canvas; null while no tool does so. */
   get live(): Value<LivePhoto | null> {
-    return this.#live.photo
+    return this.#preview.live
   }
 
   /** Whether whole pictures are still being written. */
@@ -150,19 +131,15 @@ export class EditSession implements Markable {
     const session = new EditSession(project, { steps: [first], at: 0 }, options, work)
     session.shown.value = { image, width, height, path: null }
     session.madeSmaller = sizesOfLarge({ width, height })
-    const path = session.#steps.picture(0)
+    const { steps } = session.#pictures
+    const path = steps.picture(0)
     if (fitsScreen({ width, height })) {
-      session.#draft.liesAt(path)
-      const opening = session.#quick.enqueue(() => session.#draft.vision.openPhoto(photo, path))
-      session.#opening = session.#queue.run(async () => session.#showStored(path, await opening))
+      const opening = session.#engine.openSmall(photo, path)
+      session.#pictures.opening = session.#queue.run(async () => session.#showStored(path, await opening))
     } else {
       const small = codec.encode(image, 'webp', 0.92)
-      await session.#orLeave(small.then((bytes) => files.write(session.#steps.small(0), bytes)))
-      void session.#queue.run(async () => {
-        const opened = await session.#whole.vision.openPhoto(photo, path)
-        session.#whole.liesAt(path)
-        session.#showStored(path, opened)
-      })
+      await session.#orLeave(small.then((bytes) => files.write(steps.small(0), bytes)))
+      void session.#queue.run(async () => session.#showStored(path, await session.#engine.openWhole(photo, path)))
     }
     return session
   }
@@ -187,22 +164,10 @@ export class EditSession implements Markable {
   /** Shows the step where the project was left, or the next one that can be read: the rest must stay within reach. */
   async #showNewest(): Promise<void> {
     const left = this.state.value
-    const found = await this.#readable(left, -1).catch(() => this.#readable(left, 1))
+    const found = await this.#pictures.readable(left, -1).catch(() => this.#pictures.readable(left, 1))
     this.state.value = found.state
     this.shown.value = found.shown
     if (found.state !== left) void showMessageBar(textsOf('editor').newestStepDamaged)
-  }
-
-  /** This state with its picture; where that is damaged, the nearest one in this direction whose picture is not. */
-  async #readable(state: EditState, by: -1 | 1): Promise<{ state: EditState; shown: Shown }> {
-    try {
-      return { state, shown: await this.#shownAt(state) }
-    } catch (error) {
-      const further = stepped(state, by)
-      if (further === state) throw error
-      logError(`A step of ${this.folder} cannot be read`, error)
-      return this.#readable(further, by)
-    }
   }
 
   /** A session that cannot begin leaves nothing open. */
@@ -222,7 +187,7 @@ export class EditSession implements Markable {
     // Another one was tapped meanwhile.
     if (asked !== this.#toolCalls) return
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
-    this.#work = this.#newWork()
+    this.#pictures.beginWork()
     this.state.value = opened(this.state.value, kind)
   }
 
@@ -234,11 +199,9 @@ export class EditSession implements Markable {
   preview(edit: Edit | null, looks: Looks | null = looksIn(edit)): void {
     const { tool } = this.state.value
     if (!tool) return
-    this.#tried = edit && { edit, looks }
     this.#redo = () => this.preview(edit, looks)
     this.#showPreviews(tool, edit !== null)
-    if (this.live.value && (looks || !edit)) this.#live.show(this.#looks)
-    else void this.#try(this.#tried)
+    this.#preview.show(edit && { edit, looks })
   }
 
   /**
@@ -248,7 +211,7 @@ export class EditSession implements Markable {
   keepAtConfirm(edit: Edit, changes = true): void {
     const { tool } = this.state.value
     if (!tool) return
-    this.#tried = { edit, looks: null, changesNothing: !changes }
+    this.#preview.tried = { edit, looks: null, changesNothing: !changes }
     this.#redo = () => this.keepAtConfirm(edit, changes)
     this.#showPreviews(tool, true)
   }
@@ -258,44 +221,25 @@ export class EditSession implements Markable {
       this.state.value = { ...this.state.value, tool: { ...tool, previews, undone: false } }
   }
 
-  readonly #try = newestOnly((tried: Tried | null) =>
-    this.#quick.enqueue(async () => {
-      // The person has gone on meanwhile.
-      if (tried !== this.#tried || !this.shown.value) return
-      const shown = tried
-        ? reshaped(this.shown.value, await this.#drafted(tried.edit))
-        : await this.#shownAt(this.state.value)
-      if (tried === this.#tried) this.shown.value = shown
-    }),
-  )
-
-  /** What is tried, as far as it can be drawn at every frame. */
-  get #looks(): Looks {
-    return this.#tried?.looks ?? {}
-  }
-
   /** Starts drawing on the canvas itself, for tools whose looks follow the finger. */
   async drawLive(): Promise<void> {
     const { tool } = this.state.value
-    if (tool) await this.#live.begin(this.#smallOf(shownStep(tool.work)), () => this.#looks)
+    if (tool) await this.#preview.drawLive(shownStep(tool.work))
   }
 
   /** Ends live drawing, for what gives the picture another shape. */
   endLive(): void {
-    this.#live.end()
+    this.#preview.endLive()
   }
 
   /** How the names of files begin that the open tool's looks need, such as masks. They go with the tool. */
   newFilePrefix(): string {
-    return `${this.#work.folder}${nextTimeMs()}-`
+    return `${this.#pictures.work.folder}${nextTimeMs()}-`
   }
 
   /** Asks the engine about the picture that shows, on the small copy: places in the answer are turned into shares. */
   ask<T>(question: (vision: VisionSession) => Promise<T>): Promise<T> {
-    return this.#quick.enqueue(async () => {
-      await this.#openDraft()
-      return question(this.#draft.vision)
-    })
+    return this.#engine.ask(question)
   }
 
   /** The step that shows, whatever the open tool tries on it. */
@@ -313,18 +257,18 @@ export class EditSession implements Markable {
   async make(edit: Edit, { job, signal, from }: MakeOptions = {}): Promise<unknown> {
     const { tool } = this.state.value
     if (!tool || signal?.aborted) return
-    const stop = () => void this.#draft.vision.cancel()
+    const stop = () => this.#engine.cancel()
     signal?.addEventListener('abort', stop)
-    this.#tried = null
-    const work = this.#work
+    this.#preview.tried = null
+    const { work } = this.#pictures
     const start = from ?? shownStep(tool.work)
-    const startPath = this.#pathOf(start)
+    const startPath = this.#pictures.pathOf(start)
     const id = nextId(tool.work)
     const { width, height } = this.shown.value!
-    const made = await this.#quick
-      .enqueue(() => this.#makeQuickly(edit, start, work, id))
+    const made = await this.#engine
+      .make(edit, start, work, id)
       .finally(() => signal?.removeEventListener('abort', stop))
-    if (signal?.aborted || !this.state.value.tool || this.#work !== work) return
+    if (signal?.aborted || !this.state.value.tool || this.#pictures.work !== work) return
     const { answer, image, distorted, whole } = made
     const step: Step = { id, tool: tool.kind, distorted, job, edit }
     const gone = tool.work.steps.slice(tool.work.at + 1).map((old) => old.id)
@@ -339,28 +283,10 @@ export class EditSession implements Markable {
     void this.#queue.run(async () => {
       for (const old of gone.filter((one) => one !== id).toReversed()) await work.remove(old)
       if (whole) return
-      await this.#whole.open(startPath)
-      await apply(edit, this.#whole.vision)
       const path = work.picture(id)
-      const kept = await this.#whole.vision.keepOutput(path)
-      this.#whole.liesAt(path)
-      this.#showStored(path, kept)
+      this.#showStored(path, await this.#engine.makeWhole(edit, startPath, path))
     })
     return answer
-  }
-
-  /** What a step shows at once. A picture that has no smaller copy is `whole` then, and stored. */
-  async #makeQuickly(edit: Edit, start: Step, work: StepFiles, id: number) {
-    const isWhole = await this.#openDraft(start)
-    const { vision } = this.#draft
-    const before = await vision.size()
-    const answer = await apply(edit, vision)
-    const path = isWhole ? work.picture(id) : work.small(id)
-    const kept = isWhole ? await work.keep(vision, id) : await vision.keepOutput(path)
-    this.#draft.liesAt(path)
-    const distorted = before.width !== kept.width || before.height !== kept.height
-    const image = await vision.output(screenPixels)
-    return { answer, image, distorted, whole: isWhole ? { width: kept.width, height: kept.height } : null }
   }
 
   /** What it costs to keep what the open tool has made. */
@@ -389,20 +315,20 @@ export class EditSession implements Markable {
     if (!hasResult(this.state.value)) return this.#leaveTool()
     const { due } = this
     if (due > 0) await requireCredits(tool.kind, due)
-    const work = this.#work
-    const tried = this.#tried
+    const { work } = this.#pictures
+    const { tried } = this.#preview
     const debt = due > 0 ? { kind: tool.kind, name: newDocumentId() } : undefined
     // It was given up meanwhile, or could not be stored, which the person was told.
-    const isOver = () => !this.state.value.tool || this.#work !== work
+    const isOver = () => !this.state.value.tool || this.#pictures.work !== work
     const id = nextId(this.state.value.history)
-    const forget = () => forgetAsked(this.#steps, id)
+    const forget = () => forgetAsked(this.#pictures.steps, id)
     try {
       // A phone may end the page at any moment from now on.
       await this.#noteEdits(tool, tried?.edit, debt)
       if (tried && !isOver()) await this.make(tried.edit)
     } catch (error) {
       // It still shows: the next tap tries again.
-      if (this.#work === work) this.#tried = tried
+      if (this.#pictures.work === work) this.#preview.tried = tried
       await forget()
       throw error
     }
@@ -421,22 +347,15 @@ export class EditSession implements Markable {
     const step = madeStep(history, tool)
     const later = history.steps.slice(history.at + 1).map(({ id }) => id)
     const { history: next, files: changes } = renumbered((aside ? withStepBehind : withStep)(history, step))
-    const [steps, work] = [this.#steps, this.#work]
+    const { steps, work } = this.#pictures
     const isWhole = platform().files.has(work.picture(last.id))
     const isRenumbered = changes.moved.length > 0 || (aside && later.length > 0)
+    const added = { step, work, made: last.id, later, aside, isThere: !isWhole, changes, debt }
+    const shown = next.at === next.steps.length - 1 ? null : shownStep(next).id
     const store = async () => {
-      if (aside) await renumberSteps(this.folder, { removed: [], moved: later.toReversed().map((id) => [id, id + 1]) })
-      // Last first: whenever the page is killed, what is left is a whole history.
-      else for (const old of later.toReversed()) await steps.remove(old, { small: isWhole || old !== step.id })
-      await this.#note(next.at === next.steps.length - 1 ? null : shownStep(next).id)
-      await steps.writeRecord(step)
-      await steps.take(work, last.id, step.id)
-      this.#whole.follow({ from: work.picture(last.id), to: steps.picture(step.id) })
-      if (debt) await owe(debt)
-      await forgetAsked(steps, step.id)
-      await renumberSteps(this.folder, changes)
-      if (isRenumbered) this.#whole.forget()
-      await work.clear()
+      await storeStep(this.folder, { ...added, shown })
+      this.#engine.follow({ from: work.picture(last.id), to: steps.picture(step.id) })
+      if (isRenumbered) this.#engine.forgetWhole()
       this.#showStored(steps.picture(shownStep(next).id))
       // Asked for after the step is stored, and under a name of its own: nothing is taken twice, or for nothing.
       if (debt) void pay(debt)
@@ -449,7 +368,7 @@ export class EditSession implements Markable {
       await platform().files.move(work.small(last.id), steps.small(step.id))
       void this.#queue.run(store)
     }
-    this.#draft.forget()
+    this.#engine.forgetDraft()
     this.state.value = { history: next, tool: null }
     this.#endTool()
     if (isWhole) this.#showStored(steps.picture(shownStep(next).id))
@@ -460,18 +379,18 @@ export class EditSession implements Markable {
     const step = madeStep(this.state.value.history, tool)
     const made = tool.work.steps.slice(1, tool.work.at + 1).map(({ edit }) => edit)
     const edits = [...made, shows].filter((edit) => edit !== undefined)
-    const isThere = !shows && platform().files.has(this.#work.picture(shownStep(tool.work).id))
+    const isThere = !shows && platform().files.has(this.#pictures.work.picture(shownStep(tool.work).id))
     // The result of a job comes in again by itself, and a whole picture that costs nothing only has to be moved.
     if (step.job || (isThere && !debt)) return
     const asked = await Promise.all(edits.map((edit) => askedFor(edit, this.shown.value!)))
-    await noteAsked(this.#steps, { step, edits: asked, debt })
+    await noteAsked(this.#pictures.steps, { step, edits: asked, debt })
   }
 
   /** Copies what the open tool has made to another place, as the step that a confirm would make of it. */
   async copyMade(to: StepFiles): Promise<void> {
     const { tool, history } = this.state.value
     if (!tool?.work.at) return
-    const [step, work] = [madeStep(history, tool), this.#work]
+    const [step, { work }] = [madeStep(history, tool), this.#pictures]
     await to.writeRecord(step)
     await to.take(work, shownStep(tool.work).id, step.id, 'copy')
   }
@@ -490,7 +409,7 @@ export class EditSession implements Markable {
   }
 
   get #isChanged(): boolean {
-    return hasResult(this.state.value) && !this.#tried?.changesNothing
+    return hasResult(this.state.value) && !this.#preview.tried?.changesNothing
   }
 
   get changes(): Value<EditState> {
@@ -513,22 +432,22 @@ export class EditSession implements Markable {
       ? { ...value, tool: { ...value.tool!, previews: false, undone: true } }
       : stepped(value, by)
     // Loaded first: the picture and the buttons change at once.
-    const { state: next, shown } = await this.#readable(wanted, by)
+    const { state: next, shown } = await this.#pictures.readable(wanted, by)
     if (this.state.value !== value) return
-    this.#tried = null
+    this.#preview.tried = null
     this.state.value = next
     this.shown.value = shown
     if (this.live.value) void this.drawLive()
     const { steps, at } = next.history
     if (next.history !== value.history)
-      void this.#queue.run(() => this.#note(at === steps.length - 1 ? null : steps[at]!.id))
+      void this.#queue.run(() => noteShownStep(this.folder, at === steps.length - 1 ? null : steps[at]!.id))
   }
 
   /** Shows the picture as it was before the open tool, or before all edits. */
   async compare(shows: boolean): Promise<void> {
     this.#comparing = shows
     const { history, tool } = this.state.value
-    const before = shows ? await this.#smallOf((tool?.work ?? history).steps[0]!) : null
+    const before = shows ? await this.#pictures.smallOf((tool?.work ?? history).steps[0]!) : null
     // After a short tap the finger is gone before the picture is there.
     if (this.#comparing === shows) this.compared.value = before
   }
@@ -542,7 +461,7 @@ export class EditSession implements Markable {
   /** The file of the whole picture, once all of it is stored. */
   async stored(): Promise<string> {
     await this.#queue.idle()
-    return this.#pathOf(currentStep(this.state.value))
+    return this.#pictures.pathOf(currentStep(this.state.value))
   }
 
   /** Ends the session. What a tool has made and nobody has dismissed stays as a step. */
@@ -555,7 +474,7 @@ export class EditSession implements Markable {
     if (this.project.lost.value !== 'deleted') await this.end().catch((error) => void errorPresenter().present(error))
     await this.#queue.idle()
     const step = currentStep(this.state.value)
-    await this.options.handBack?.(step.id === 0 ? null : this.#pathOf(step))
+    await this.options.handBack?.(step.id === 0 ? null : this.#pictures.pathOf(step))
     // The project is whole: whoever opens it again need not wait for the rest.
     await this.project.letGo()
     await this.#leave()
@@ -564,51 +483,23 @@ export class EditSession implements Markable {
   async #leave(): Promise<void> {
     this.endLive()
     this.#stopFollowing()
-    await Promise.all([this.#whole.vision.close(), this.#draft.vision.close()])
+    await this.#engine.close()
     await platform().files.remove(this.place.folder)
     await this.place.release()
-  }
-
-  #newWork(): StepFiles {
-    return new StepFiles(`${this.place.folder}tool${++this.#tools}/`)
-  }
-
-  get #steps(): StepFiles {
-    return new StepFiles(procFolderOf(this.folder))
   }
 
   /** Something could not be stored: what is stored counts, and the person is told. */
   async #fallBack(error: unknown): Promise<void> {
     void errorPresenter().present(error)
     // The next opening would make what the person was told is lost.
-    await forgetAsked(this.#steps)
+    await forgetAsked(this.#pictures.steps)
     const history = await loadHistory(this.folder)
     if (!history) return
     this.#endTool()
-    this.#whole.forget()
-    this.#draft.forget()
+    this.#engine.forgetWhole()
+    this.#engine.forgetDraft()
     this.state.value = { history, tool: null }
     await this.#show()
-  }
-
-  /** Where a step lies: above the one that a tool was opened on in the working folder. */
-  #filesOf(step: Step, { tool, history } = this.state.value): StepFiles {
-    return tool && step.id > shownStep(history).id && tool.work.steps.includes(step) ? this.#work : this.#steps
-  }
-  #pathOf = (step: Step): string => this.#filesOf(step).picture(step.id)
-
-  /** Answers whether it is the whole picture. */
-  async #openDraft(step = currentStep(this.state.value)): Promise<boolean> {
-    const files = this.#filesOf(step)
-    const isWhole = !platform().files.has(files.small(step.id))
-    await this.#draft.open(isWhole ? files.picture(step.id) : files.small(step.id))
-    return isWhole
-  }
-
-  async #drafted(edit: Edit): Promise<ImageBitmap> {
-    await this.#openDraft()
-    await apply(edit, this.#draft.vision)
-    return this.#draft.vision.output()
   }
 
   async #leaveTool(): Promise<void> {
@@ -618,70 +509,31 @@ export class EditSession implements Markable {
     else {
       this.state.value = closed(this.state.value)
       this.#endTool()
-      const work = this.#work
+      const { work } = this.#pictures
       void this.#queue.run(() => work.clear())
     }
     await this.#show()
   }
 
   #endTool(): void {
-    this.#tried = null
+    this.#preview.tried = null
     this.endLive()
-  }
-
-  #note = async (step: number | null): Promise<void> => {
-    if (this.options.isProject) await noteShownStep(this.folder, step)
   }
 
   /** Unless something newer shows before the picture is there, such as the result of a job. */
   async #show(): Promise<void> {
     const before = this.shown.value?.image
-    const shown = await this.#shownAt(this.state.value)
+    const shown = await this.#pictures.shownAt(this.state.value)
     if (this.shown.value?.image === before) this.shown.value = shown
-  }
-
-  async #shownAt(state: EditState): Promise<Shown> {
-    const step = currentStep(state)
-    const path = this.#filesOf(step, state).picture(step.id)
-    const image = await this.#smallOf(step, state)
-    // Until its file is written the small copy tells the shape.
-    if (!platform().files.has(path)) return { image, width: image.width, height: image.height, path: null }
-    const { width, height } = await platform().codec.size(path)
-    return { image, width, height, path }
   }
 
   /** The whole picture of a step is there now: whoever looks closer gets it. */
   #showStored(path: string, size?: { width: number; height: number }): void {
     const shown = this.shown.value
-    if (!shown || this.state.value.tool?.previews || this.#pathOf(currentStep(this.state.value)) !== path) return
+    if (!shown || this.state.value.tool?.previews || this.#pictures.pathOf(currentStep(this.state.value)) !== path)
+      return
     this.shown.value = { ...shown, ...size, path }
   }
-
-  async #smallOf(step: Step, state = this.state.value): Promise<ImageBitmap> {
-    const files = this.#filesOf(step, state)
-    const { codec, files: stored } = platform()
-    const [small, path] = [files.small(step.id), files.picture(step.id)]
-    if (stored.has(small))
-      try {
-        return await codec.decode(small)
-      } catch (error) {
-        // A damaged copy must not stand before the whole picture.
-        if (!stored.has(path)) throw error
-        await stored.remove(small)
-      }
-    await this.#opening
-    const { width, height } = await codec.size(path)
-    return codec.decode(path, smallSize(width, height))
-  }
-}
-
-/** What shows of the open tool without being a step. */
-interface Tried {
-  readonly edit: Edit
-  /** How it is drawn at every frame, where it can be. */
-  readonly looks: Looks | null
-  /** The picture is as it was: whoever goes on without a confirm keeps and pays nothing. */
-  readonly changesNothing?: boolean
 }
 
 interface MakeOptions {
@@ -689,11 +541,4 @@ interface MakeOptions {
   readonly job?: string
   readonly signal?: AbortSignal
   readonly from?: Step
-}
-
-/** Another result in the place of the one that shows. One of another shape tells its size only when it is kept. */
-function reshaped(shown: Shown, image: ImageBitmap): Shown {
-  const same = image.width === shown.image.width && image.height === shown.image.height
-  const { width, height } = same ? shown : image
-  return { image, width, height, path: null }
 }

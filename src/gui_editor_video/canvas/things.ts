@@ -1,5 +1,5 @@
 import { isIn } from '@/editing/canvas/boxes'
-import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { type ItemList, listsIn, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { boxAt, clipPlaceAt, laid } from '@/engine/film/place'
 import type { Place } from '@/engine/film/scene'
 import { filmEnd, isAt } from '@/engine/film/times'
@@ -23,7 +23,7 @@ export const shapeOf = ({ canvasWidth, canvasHeight }: Film): number => canvasWi
 /** What lies on the picture at a second of the film, the uppermost first, and the clip behind all of it. */
 export function thingsAt(film: Film, playhead: number): Thing[] {
   const second = secondSeen(film, playhead)
-  const now = (list: 'videoOverlayClips' | 'textClips') =>
+  const now = (list: ItemList) =>
     film[list]
       // Captions stand where their words are.
       .filter((item) => isAt(item, second) && !item.captionCues)
@@ -35,7 +35,7 @@ export function thingsAt(film: Film, playhead: number): Thing[] {
     list: 'videoClips' as const,
     box: boxOf(film, clip, clipPlaceAt(clip, second - clip.startSec)),
   }
-  return [...(ground ? [ground] : []), ...now('videoOverlayClips'), ...now('textClips')].reverse()
+  return [...(ground ? [ground] : []), ...listsIn('media', 'texts').flatMap(now)].reverse()
 }
 
 /** One of them. */

@@ -114,7 +114,7 @@ export class ClipChanges {
     const { session } = this
     const { files } = platform()
     const { kind, template, prompt, isOwnPrompt, keepsPictures, around, marks = [], within, told, ...request } = wish
-    const newVersion = await session.newVersion(item)
+    const newVersion = await session.media.newVersion(item)
     const others = [...session.kept.videoClips, ...session.kept.videoOverlayClips].map(({ clipId }) => clipId)
     const note: ChangeNote = {
       clipId: item.clipId,

@@ -157,7 +157,7 @@ test('a film that is renamed shows its clips from where they lie now, and a resu
 
 test('a result waits for a clip that was deleted, since a step back may bring that again', async () => {
   const session = await opened(5)
-  await session.add([film(3)])
+  await session.media.add([film(3)])
   await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
   session.change((now) => remove(now, 'clip_0'))
   finish(5)

@@ -273,12 +273,11 @@ test('steps share what did not change, and the one that counts is found', () => 
 })
 
 test('a film names the files that it needs, and none of those that came with the app', () => {
-  expect([...filesNamedBy(fullFilm())].sort()).toEqual([
+  expect([...filesNamedBy([fullFilm()])].sort()).toEqual([
     'audio/song.mp3',
     'audio_filtered/audio_0_song_robot.wav',
     'clips/clip_0/1/matte_1.mp4',
     'clips/clip_7/1/',
-    'clips/clip_7/1/video.mp4',
     'clips/overlay_3/0/',
     'clips/overlay_3/0/video.mp4',
   ])

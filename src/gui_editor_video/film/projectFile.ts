@@ -1,6 +1,14 @@
 import { isJsonObject, type JsonObject } from '@/app/json'
-import { itemLists, noItems, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
-import { isFilmFile, mediumOf, versionFolder } from '@/engine/film/filmFiles'
+import {
+  isMedia,
+  itemLists,
+  noItems,
+  perCounter,
+  perList,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
+import { isFilmFile, versionFolder } from '@/engine/film/filmFiles'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { readDate, readFilm } from '@/gui_editor_video/film/readFilm'
 import { filmText } from '@/gui_editor_video/film/writeFilm'
@@ -12,11 +20,7 @@ type Film = VideoProjectDocument
 /** A film before its first clip, which gives it its size. */
 export const emptyFilm = (): Film => ({
   ...noItems,
-  nextOverlayId: 0,
-  nextClipId: 0,
-  nextEffectId: 0,
-  nextFilterId: 0,
-  nextAudioId: 0,
+  ...perCounter(() => 0),
   canvasWidth: 0,
   canvasHeight: 0,
   isMuted: false,
@@ -40,16 +44,16 @@ function sharedReader(): typeof readItem {
 /** The same film, with the items of the step before it where nothing of them changed: they take no room twice. */
 function sharing(film: Film, before: Film | undefined): Film {
   if (!before) return film
-  const shared = itemLists.map((list) => {
+  const shared = perList((list) => {
     const known = new Map(before[list].map((item) => [item.clipId, item]))
     const items = film[list].map((item) => {
       const earlier = known.get(item.clipId)
       return earlier && isSame(item, earlier) ? earlier : item
     })
     const isWhole = items.length === before[list].length && items.every((item, at) => item === before[list][at])
-    return [list, isWhole ? before[list] : items]
+    return isWhole ? before[list] : items
   })
-  return { ...film, ...Object.fromEntries(shared) }
+  return { ...film, ...shared }
 }
 
 /** The steps of a film. Throws when they cannot be read; there are none in a project without a clip. */
@@ -87,14 +91,20 @@ export function writeProjectHistory({ all, at }: Steps<Film>): string {
 `
 }
 
-/** The folders and files in the project's "proc/" without which a film is not whole. */
-export function filesNamedBy(film: Film): Set<string> {
+/** All files of the film that a value names, wherever in it. A file that a new kind of item brings is among them, too. */
+function filesIn(value: unknown): readonly string[] {
+  if (typeof value === 'string') return isFilmFile(value) ? [value] : []
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(filesIn) : []
+}
+
+/** The folders and files in the project's "proc/" without which these films are not whole. */
+export function filesNamedBy(films: readonly Film[]): Set<string> {
   const named = new Set<string>()
-  for (const item of [...film.videoClips, ...film.videoOverlayClips]) {
-    named.add(versionFolder(item)).add(versionFolder(item, item.thumbnailVersion)).add(mediumOf(item))
-    for (const path of [item.cutOut?.mattePath, item.cutOut?.replaceImagePath]) if (path) named.add(path)
-  }
-  for (const { audioFilePath, originalAudioFilePath } of film.audioClips)
-    for (const path of [audioFilePath, originalAudioFilePath]) if (path) named.add(path)
-  return new Set([...named].filter(isFilmFile))
+  // Most items are the same in many steps.
+  for (const list of itemLists)
+    for (const item of new Set(films.flatMap((film) => film[list]))) {
+      for (const path of filesIn(item)) named.add(path)
+      if (isMedia(list)) named.add(versionFolder(item)).add(versionFolder(item, item.thumbnailVersion))
+    }
+  return named
 }

@@ -1,8 +1,11 @@
 import type { JsonObject } from '@/app/json'
 import {
   type CaptionCue,
-  type itemLists,
+  isOnPicture,
+  isSound,
   type Placement,
+  perCounter,
+  perList,
   plainPlace,
   type TextOverlayStyle,
   type TimelineItem,
@@ -50,6 +53,12 @@ const readStyles = (json: unknown): Map<string, TextOverlayStyle> =>
     ]),
   )
 
+const heard = (item: TimelineItem): TimelineItem =>
+  withAudioFilter(
+    { ...item, originalAudioFilePath: item.originalAudioFilePath ?? item.audioFilePath },
+    item.audioFilter,
+  )
+
 /** A film as it stands in the history. Throws when it is damaged. */
 export function readFilm(stored: JsonObject, read = readItem): Film {
   const json = inPresentForm(stored)
@@ -71,28 +80,19 @@ export function readFilm(stored: JsonObject, read = readItem): Film {
       ...(captionCues && { captionCues: captionCues.map(cueOf) }),
     }
   }
-  const itemsOf = (list: (typeof itemLists)[number]) =>
-    readList(json[list] ?? (list === 'videoClips' ? null : []), list).map((item) => read(list, item))
-  const videoClips = laidOut(itemsOf('videoClips'))
+  // Without its clips it is no film; what came to films later is absent from older ones.
+  const lists = perList((list) =>
+    readList(json[list] ?? (list === 'videoClips' ? null : []), list).map((stored) => {
+      const item = read(list, stored)
+      return isOnPicture(list) ? placed(item) : isSound(list) ? heard(item) : item
+    }),
+  )
+  const videoClips = laidOut(lists.videoClips)
   const [first] = videoClips
-  const count = (key: keyof Film) => readNumber(json[key] ?? (key === 'nextClipId' ? null : 0), key)
   return {
+    ...lists,
     videoClips,
-    textClips: itemsOf('textClips').map(placed),
-    effectClips: itemsOf('effectClips'),
-    filterClips: itemsOf('filterClips'),
-    audioClips: itemsOf('audioClips').map((item) =>
-      withAudioFilter(
-        { ...item, originalAudioFilePath: item.originalAudioFilePath ?? item.audioFilePath },
-        item.audioFilter,
-      ),
-    ),
-    videoOverlayClips: itemsOf('videoOverlayClips').map(placed),
-    nextOverlayId: count('nextOverlayId'),
-    nextClipId: count('nextClipId'),
-    nextEffectId: count('nextEffectId'),
-    nextFilterId: count('nextFilterId'),
-    nextAudioId: count('nextAudioId'),
+    ...perCounter((counter) => readNumber(json[counter] ?? (counter === 'nextClipId' ? null : 0), counter)),
     canvasWidth: readNumber(json.canvasWidth ?? first?.sourceWidth ?? 0, 'canvasWidth'),
     canvasHeight: readNumber(json.canvasHeight ?? first?.sourceHeight ?? 0, 'canvasHeight'),
     isMuted: json.isMuted === true,

@@ -1,4 +1,4 @@
-import { type ItemList, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { type ItemList, isMedia, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { endOf, isAt, overlapsOf } from '@/engine/film/times'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 
@@ -68,8 +68,7 @@ export function chosenAt(film: VideoProjectDocument, chosen: string | null, seco
 /** What is placed and sized on the canvas: the selected clip or film on top, else the clip that shows. */
 export function clipToPlace(film: Film, selected: string | null, seconds: number): TimelineItem | undefined {
   const found = find(film, selected)
-  const isPlaced = found?.list === 'videoClips' || found?.list === 'videoOverlayClips'
-  return isPlaced ? found.item : clipAt(film, seconds)
+  return found && isMedia(found.list) ? found.item : clipAt(film, seconds)
 }
 
 const overlap = (one: TimelineItem, other: TimelineItem): boolean =>

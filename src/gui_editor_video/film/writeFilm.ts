@@ -1,7 +1,9 @@
 import {
   type ItemList,
   itemLists,
+  itemsIn,
   type Placement,
+  perCounter,
   type TextOverlayStyle,
   type TimelineItem,
   type VideoProjectDocument,
@@ -56,10 +58,8 @@ const writeStyle = ({ id, style }: OnPicture) => {
 }
 
 /** A changed voice is made anew from its source: only the source's name is kept. */
-const withSource = (item: TimelineItem): TimelineItem => ({
-  ...item,
-  audioFilePath: item.originalAudioFilePath ?? item.audioFilePath,
-})
+const withSource = (item: TimelineItem): TimelineItem =>
+  item.originalAudioFilePath ? { ...item, audioFilePath: item.originalAudioFilePath } : item
 
 /** Most items are the same in many steps. */
 const texts = new WeakMap<TimelineItem, string>()
@@ -67,7 +67,7 @@ const texts = new WeakMap<TimelineItem, string>()
 function itemText(list: ItemList, item: TimelineItem): string {
   const known = texts.get(item)
   if (known) return known
-  const text = JSON.stringify(writeItem(list, list === 'audioClips' ? withSource(item) : item))
+  const text = JSON.stringify(writeItem(list, withSource(item)))
   texts.set(item, text)
   return text
 }
@@ -77,14 +77,10 @@ const inLines = (records: readonly string[]): string =>
 
 /** A film as it stands in the history. An item has one line: with more, a large film would be three times as long. */
 export function filmText(film: Film): string {
-  const onPicture = [...film.textClips, ...film.videoOverlayClips].flatMap(onPictureOf)
+  const onPicture = itemsIn(film, 'texts', 'media').flatMap(onPictureOf)
   const styles = onPicture.flatMap(writeStyle)
   const values = {
-    nextOverlayId: film.nextOverlayId,
-    nextClipId: film.nextClipId,
-    nextEffectId: film.nextEffectId,
-    nextFilterId: film.nextFilterId,
-    nextAudioId: film.nextAudioId,
+    ...perCounter((counter) => film[counter]),
     canvasWidth: film.canvasWidth || undefined,
     canvasHeight: film.canvasHeight || undefined,
     createdAt: film.createdAt,

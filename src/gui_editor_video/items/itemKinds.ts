@@ -1,18 +1,7 @@
-import {
-  type ItemList,
-  itemLists,
-  type ParamKey,
-  type TimelineItem,
-  type VideoProjectDocument,
-} from '@/engine/film/film'
-
-type Counter = 'nextClipId' | 'nextOverlayId' | 'nextEffectId' | 'nextFilterId' | 'nextAudioId'
+import { type ItemList, itemLists, type ParamKey, type TimelineItem } from '@/engine/film/film'
 
 /** What sets one kind of items apart from the others. */
 interface ItemKind {
-  /** Ids are this and the next number of the counter. */
-  readonly idStart: string
-  readonly counter: Counter
   /** What is stored of an item, beside what all have. */
   readonly stored: readonly (keyof TimelineItem)[]
   /** The values that a keyframe holds. */
@@ -53,16 +42,12 @@ const never = () => false
 
 export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
   videoClips: {
-    idStart: 'clip_',
-    counter: 'nextClipId',
     stored: [...medium, 'isImage', 'imageSourcePath', 'faceBlurConfig', 'transition'],
     animated: () => ['opacity', 'canvasPosX', 'canvasPosY', 'canvasScale', 'canvasRotation'],
     splits: true,
     plays: ({ isImage }) => !isImage,
   },
   textClips: {
-    idStart: 'overlay_',
-    counter: 'nextOverlayId',
     stored: [
       'overlayId',
       'activeVersion',
@@ -78,8 +63,6 @@ export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
     plays: never,
   },
   effectClips: {
-    idStart: 'effect_',
-    counter: 'nextEffectId',
     stored: ['effectFilePath', 'tuneValues', 'rowIndex'],
     animated: () => [],
     follows: true,
@@ -87,8 +70,6 @@ export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
     plays: never,
   },
   filterClips: {
-    idStart: 'filter_',
-    counter: 'nextFilterId',
     stored: ['effectFilePath', 'tuneValues', 'filterIntensity', 'rowIndex'],
     animated: (item) => (item.effectFilePath ? ['intensity'] : tunedKeys(item)),
     follows: true,
@@ -96,8 +77,6 @@ export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
     plays: never,
   },
   audioClips: {
-    idStart: 'audio_',
-    counter: 'nextAudioId',
     stored: [
       'mediaClipId',
       'audioFilePath',
@@ -115,8 +94,6 @@ export const itemKinds: { readonly [list in ItemList]: ItemKind } = {
     plays: () => true,
   },
   videoOverlayClips: {
-    idStart: 'overlay_',
-    counter: 'nextOverlayId',
     stored: [...medium, 'mediaOverlayPath', 'isVideoOverlay', 'audioFadeInSec', 'audioFadeOutSec', 'rowIndex'],
     animated: () => ['audioVolume', ...placed, 'opacity'],
     splits: true,
@@ -132,7 +109,3 @@ function tunedKeys({ tuneValues = {}, keyframes }: TimelineItem): readonly Param
   const isSet = (key: ParamKey) => (key === 'warmth' ? 'warmness' : key) in tuneValues || !!keyframes[key]?.length
   return [...tunes, ...colors].filter(isSet)
 }
-
-/** The id that the next item of a list gets. */
-export const nextId = (film: VideoProjectDocument, list: ItemList): string =>
-  itemKinds[list].idStart + film[itemKinds[list].counter]

@@ -1,5 +1,5 @@
 import { logWarning } from '@/app/logging/log'
-import type { TimelineItem } from '@/engine/film/film'
+import { isMedia, type TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
 import { asPlayed, playedFrame } from '@/gui_editor_video/cutting/cutPictures'
@@ -21,8 +21,7 @@ interface ItemMoment {
 
 /** What shows under the playhead, for tiles that play over the person's own film. */
 const underPlayhead = ({ kept, playhead, selectedItem }: FilmSession): readonly ItemMoment[] => {
-  const isSeen = selectedItem?.list === 'videoClips' || selectedItem?.list === 'videoOverlayClips'
-  const item = isSeen ? selectedItem.item : clipAt(kept, playhead.value)
+  const item = selectedItem && isMedia(selectedItem.list) ? selectedItem.item : clipAt(kept, playhead.value)
   return item ? [{ item, seconds: Math.min(Math.max(playhead.value - item.startSec, 0), item.durationSec) }] : []
 }
 

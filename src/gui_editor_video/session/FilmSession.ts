@@ -2,48 +2,37 @@ import { platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logWarning } from '@/app/logging/log'
-import { newestOnly } from '@/app/logging/serialQueue'
 import type { ToolSession } from '@/editing/toolSession'
-import { coversFile } from '@/engine/film/faces/covers'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { versionFolder } from '@/engine/film/filmFiles'
 import { endOf, filmEnd } from '@/engine/film/times'
 import type { FilmPlayer } from '@/engine/film/types'
-import { clipDirPath } from '@/gui_editor_video/clipPaths'
-import { playedFrame } from '@/gui_editor_video/cutting/cutPictures'
 import { filmInWriting } from '@/gui_editor_video/export/exportFilm'
-import { newClip, type Order, placeClip } from '@/gui_editor_video/film/edits/add'
-import { withGrownCounters, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
-import { addOnTop } from '@/gui_editor_video/film/edits/onTop'
-import { nextVersion, replaceMedium } from '@/gui_editor_video/film/edits/replace'
+import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
-import { filesNamedBy, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
+import { writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { chosenAt, type Found, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
 import { partFrom } from '@/gui_editor_video/range/range'
-import { arrivalNote, isStillNeeded, notedBy, projectStatePath } from '@/gui_editor_video/session/filmFiles'
-import { type ArrivingClip, nameOfPicked, type PickedClip, takeIn } from '@/gui_editor_video/session/takeIn'
+import { FilmMedia } from '@/gui_editor_video/session/FilmMedia'
+import { projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import { coverPainter, notePlayhead, removeUnused } from '@/gui_editor_video/session/filmFolder'
 import { LevelStore } from '@/gui_editor_video/sound/soundLevels'
 import { usualZoom } from '@/gui_editor_video/timeline/zoom'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
-import { nameOf } from '@/platform/filePaths'
 import { Notifier, type Stop, type Value, ValueNotifier } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 import { DocumentSession, type Steps } from '@/projects/DocumentSession'
 import type { HeldProject } from '@/projects/heldProject'
-import { ownCoverOf, procFolderOf, projectMoves, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
+import { procFolderOf, projectMoves } from '@/projects/projectFolder'
 
 export const mostSteps = 50
 
-const thumbnailSide = 512
 /** Who rests so near to the end has seen the film. */
 const atEnd = 0.05
 
 /** Where the playhead rests so long is noted: nobody tells a page before it is closed. */
 const restMs = 500
-/** So long the first of several clips is alone on its way. */
-const headStartMs = 300
 
 interface OpenTool {
   readonly kind: JobKind
@@ -89,8 +78,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   readonly range = new ValueNotifier<Part | null>(null)
   readonly state: Value<{ readonly tool: OpenTool | null }>
   readonly #tool = new ValueNotifier<{ readonly tool: OpenTool | null }>({ tool: null })
-  /** Clips that are not in the film yet. */
-  readonly arriving = new ValueNotifier<readonly ArrivingClip[]>([])
+  readonly media = new FilmMedia(this, (change) => this.amend(change))
   readonly operations = new Operations()
   /** What somebody says to the film just now; it becomes an item when they have ended. */
   readonly spoken = new ValueNotifier<TimelineItem | null>(null)
@@ -113,10 +101,8 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   #openedAt = 0
   /** Where the playhead was before a stretch of the film was shown. */
   #back: number | null = null
-  #thumbnail = ''
-  /** What arrives now would be written over somebody else's changes. */
-  #isLeft = false
   #resting: ReturnType<typeof setTimeout> | undefined
+  readonly writeThumbnail = coverPainter(this.project, () => this.kept)
   readonly #stopFollowing: Stop
 
   constructor(
@@ -153,7 +139,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       this.written.value = null
       clearTimeout(this.#resting)
       this.#resting = setTimeout(() => {
-        this.#notePlayhead().catch((error) => logWarning('Nobody will know where the playhead was', error))
+        notePlayhead(this.folder, this.playhead.value).catch((error) =>
+          logWarning('Nobody will know where the playhead was', error),
+        )
       }, restMs)
     })
     this.#show()
@@ -368,121 +356,13 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.alone.value = null
   }
 
-  /**
-   * Brings picked files into the film, in their order, behind `behind` or at the end. Each shows as soon as it can be read;
-   * copying goes on meanwhile. What a film begins with is no step of its own.
-   */
-  async add(picked: readonly PickedClip[], { behind, isStep = true }: { behind?: string; isStep?: boolean } = {}) {
-    const first = withGrownCounters(this.kept, this.steps.all).nextClipId
-    // Taken at once: what is added meanwhile gets other numbers.
-    this.amend((film) => ({ ...film, nextClipId: Math.max(film.nextClipId, first + picked.length) }))
-    const order = { ids: picked.map((_, at) => `clip_${first + at}`), behind }
-    const waiting = picked.entries()
-    const takeInTurn = async () => {
-      for (const [at, one] of waiting) await this.arrive(one, order.ids[at]!, order, isStep)
-    }
-    const alone = takeInTurn()
-    if (picked.length > 1) {
-      // The first one is what the person waits for, but not for long: some have to be converted.
-      await Promise.race([alone, new Promise((resolve) => setTimeout(resolve, headStartMs))])
-      await Promise.all([takeInTurn(), takeInTurn()])
-    }
-    await alone
-  }
-
-  /** A note lies beside its file until the clip is in the film: whoever leaves before that finds it when they are back. */
-  async arrive(picked: PickedClip, id: string, order: Order, isStep = false): Promise<void> {
-    const folder = `clips/${id}/0/`
-    const note = `${this.procFolder}${folder}${arrivalNote}`
-    const { files } = platform()
-    // Where there is no room for it, there is none for the clip either.
-    const noting = files.write(note, JSON.stringify(order)).catch(() => {})
-    const source = await takeIn(this, picked, { id, folder, lose: () => this.lose(id) })
-    if (source === 'later' || (source && this.#isLeft)) return
-    if (source) {
-      const put: FilmEdit = (film) => placeClip(film, newClip(id, source), order)
-      // What was picked together is one step, which begins with the first of them.
-      const began = this.steps.all.findIndex(({ videoClips }) =>
-        videoClips.some((one) => order.ids.includes(one.clipId)),
-      )
-      if (isStep && began < 0) this.change(put)
-      else this.amend((film, at) => (isStep && at < began ? film : put(film)))
-    }
-    await noting
-    const done = source ? note : clipDirPath(this.folder, id)
-    await files.remove(done).catch((error) => logWarning(`"${done}" stays until the film is left`, error))
-  }
-
-  /** Lays a picked film or picture over the film, from the playhead on, and chooses it. */
-  async addOnTop(picked: PickedClip): Promise<void> {
-    const [clipId, { nextOverlayId }] = withNextId(withGrownCounters(this.kept, this.steps.all), 'videoOverlayClips')
-    // Taken at once, as that of a clip.
-    this.amend((film) => ({ ...film, nextOverlayId: Math.max(film.nextOverlayId, nextOverlayId) }))
-    const lose = () => this.lose(clipId)
-    const source = await takeIn(this, picked, { id: clipId, folder: `clips/${clipId}/0/`, lose })
-    if (!source || source === 'later') return
-    const [label = ''] = nameOfPicked(picked).split('.')
-    this.change((film) => addOnTop(film, { clipId, label, source }, this.playhead.value))
-    this.selected.value = clipId
-  }
-
-  /** A version of an item's medium that nothing had before. The number is taken from now on, also while nothing lies there. */
-  async newVersion(item: TimelineItem): Promise<number> {
-    const medium = item.mediaClipId ?? item.clipId
-    const taken = platform().files.list(clipDirPath(this.folder, medium))
-    const version = nextVersion(
-      this.steps.all,
-      item,
-      taken.map(({ path }) => Number(nameOf(path))).filter(Number.isFinite),
-    )
-    await platform().files.makeFolder(this.procFolder + versionFolder(item, version))
-    return version
-  }
-
-  /** Puts another film or picture in the place of an item's. */
-  async replace({ item }: Found, picked: PickedClip): Promise<void> {
-    const version = await this.newVersion(item)
-    const source = await takeIn(this, picked, { id: item.clipId, folder: versionFolder(item, version) })
-    const label = nameOfPicked(picked)
-    if (source && source !== 'later')
-      this.change((film) => replaceMedium(film, item.clipId, { ...source, version, label }))
-  }
-
-  /** Takes a clip out of every step whose file never arrived. */
-  lose(clipId: string): void {
-    if (!this.#isLeft) this.amend((film) => withoutClip(film, clipId))
-  }
-
   protected async write(steps: Steps<VideoProjectDocument>): Promise<void> {
     await platform().files.write(projectStatePath(this.folder), writeProjectHistory(steps))
     void this.writeThumbnail()
   }
 
-  /** The tile of the project shows the first frame of its first clip. */
-  readonly writeThumbnail = newestOnly<void>(async () => {
-    const clip = this.kept.videoClips[0]
-    if (!clip) return
-    const { mediaClipId = clip.clipId, thumbnailVersion, trimStartSec, faceBlurConfig } = clip
-    const cut = [clip.cutOut, clip.chromaKeyTransparent, clip.chromaKeyColor]
-    // Whoever is hidden there is hidden better once they were followed.
-    const followed = faceBlurConfig?.targetFaces.filter((face) =>
-      platform().files.has(this.procFolder + coversFile(clip, face)),
-    )
-    const key = JSON.stringify([mediaClipId, thumbnailVersion, trimStartSec, faceBlurConfig, followed?.length, cut])
-    if (key === this.#thumbnail) return
-    this.#thumbnail = key
-    try {
-      const image = await playedFrame(clip, this.procFolder, clip.contentOffsetSec + trimStartSec, thumbnailSide)
-      if (image && this.project.exists)
-        await platform().files.write(ownCoverOf(this.folder), await platform().codec.encode(image, 'png'))
-      image?.close()
-    } catch (error) {
-      logWarning('Project thumbnail refresh failed', error)
-    }
-  })
-
   protected override async leave(): Promise<void> {
-    this.#isLeft = true
+    this.media.leave()
     clearTimeout(this.#resting)
     this.levels.close()
     this.#stopFollowing()
@@ -490,34 +370,10 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     await Promise.all([this.operations.close(), this.player.close(), this.writeThumbnail()])
     if (!this.project.exists) return
     try {
-      await this.#notePlayhead()
-      await this.#removeUnused()
+      await notePlayhead(this.folder, this.playhead.value)
+      await removeUnused(this.folder, [...this.steps.all, filmInWriting(this.folder) ?? this.kept])
     } catch (error) {
       logError('The film was left in disorder', error)
     }
   }
-
-  async #notePlayhead(): Promise<void> {
-    const config = await readProjectConfig(this.folder)
-    const playhead = this.playhead.value
-    if (config && config.playhead !== playhead) await writeProjectConfig(this.folder, { ...config, playhead })
-  }
-
-  /** Files go once no step names them. */
-  async #removeUnused(): Promise<void> {
-    const { files } = platform()
-    const paths = files
-      .list(this.procFolder, true)
-      .flatMap(({ path, folder }) => (folder ? [] : path.slice(this.procFolder.length)))
-    const films = [...this.steps.all, filmInWriting(this.folder) ?? this.kept]
-    const named = new Set(films.flatMap((film) => [...filesNamedBy(film)]))
-    for (const path of paths.flatMap(notedBy)) named.add(path)
-    for (const path of paths) if (!isStillNeeded(path, named)) await files.remove(this.procFolder + path)
-  }
-}
-
-function withoutClip(film: VideoProjectDocument, clipId: string): VideoProjectDocument {
-  const isThere = ({ mediaClipId, clipId: own }: TimelineItem) => (mediaClipId ?? own) !== clipId
-  const next = withItems(film, 'videoClips', film.videoClips.filter(isThere))
-  return { ...next, videoOverlayClips: next.videoOverlayClips.filter(isThere) }
 }

@@ -83,7 +83,7 @@ test('a film opens with the first clip that is ready; each one comes into its pl
     film('c'),
     film('d', { width: 0 }),
   ))!
-  await expect.poll(() => session.arriving.value.map(({ name }) => name)).toEqual(['a'])
+  await expect.poll(() => session.media.arriving.value.map(({ name }) => name)).toEqual(['a'])
   expect([clipsOf(session), session.steps.all.length]).toEqual([['clip_2'], 1])
   await expect.poll(() => said().at(-1)).toMatch(/^“b”, “d” cannot be used/)
   ready.complete()
@@ -95,7 +95,7 @@ test('clips that are added together are taken back together, also when one comes
   const ready = new Deferred()
   const session = (await begin(film('a')))!
   slow = ready.promise
-  const adding = session.add([film('b'), film('c', { codec: 'slow' }), film('d')])
+  const adding = session.media.add([film('b'), film('c', { codec: 'slow' }), film('d')])
   await expect.poll(() => clipsOf(session)).toEqual(['clip_0', 'clip_1', 'clip_3'])
   session.step(-1)
   expect(clipsOf(session)).toEqual(['clip_0'])
@@ -153,7 +153,7 @@ test('a clip that was on its way when the film was left is there when it opens a
   const session = (await begin(film('a'), film('b')))!
   await expect.poll(() => clipsOf(session)).toHaveLength(2)
   slow = ready.promise
-  void session.add([film('c', { codec: 'slow' })], { behind: 'clip_0' })
+  void session.media.add([film('c', { codec: 'slow' })], { behind: 'clip_0' })
   await expect.poll(() => mediaOf(session).map(nameOf)).toContain('arriving.json')
   session.seek(1.5)
   await session.close()
@@ -197,8 +197,8 @@ test('what was spoken when the page was killed lies at its place, once', async (
 
 test('what lies on a film goes, too, when its file was never stored', async () => {
   const session = (await begin(film('a')))!
-  await session.addOnTop(film('b'))
-  await session.addOnTop(film('c'))
+  await session.media.addOnTop(film('b'))
+  await session.media.addOnTop(film('c'))
   const [b, c] = session.kept.videoOverlayClips
   await expect.poll(() => mediaOf(session)).toHaveLength(3)
   await session.close()

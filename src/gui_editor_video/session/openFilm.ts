@@ -1,7 +1,7 @@
 import { engine, platform } from '@/app/environment'
 import { UserFacingError } from '@/app/errors'
 import { logError } from '@/app/logging/log'
-import type { VideoProjectDocument } from '@/engine/film/film'
+import { mediaItems, type VideoProjectDocument } from '@/engine/film/film'
 import { isFilmFile, mediumOf } from '@/engine/film/filmFiles'
 import type { FilmPlayer } from '@/engine/film/types'
 import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
@@ -54,8 +54,8 @@ export async function createFilm(
     await platform().files.remove(await folder)
     throw error
   })
-  const stopTelling = session.arriving.listen(tellOfSlowClips)
-  await Promise.race([session.add(picked, { isStep: false }), hasClips(session)])
+  const stopTelling = session.media.arriving.listen(tellOfSlowClips)
+  await Promise.race([session.media.add(picked, { isStep: false }), hasClips(session)])
   stopTelling()
   busyStep().value = null
   if (session.kept.videoClips.length) return session
@@ -111,11 +111,13 @@ async function takeUp(session: FilmSession): Promise<void> {
   const media = stored.filter(isMedium)
   const notes = stored.filter((path) => nameOf(path) === arrivalNote)
   // Without its steps a film begins anew with its clips.
-  if (!session.kept.videoClips.length && !notes.length) return session.add(media, { isStep: false })
+  if (!session.kept.videoClips.length && !notes.length) return session.media.add(media, { isStep: false })
 
   const idOf = (path: string) => path.slice(folder.length).split('/')[0]!
-  const films = session.steps.all.flatMap(({ videoClips, videoOverlayClips }) =>
-    [...videoClips, ...videoOverlayClips].filter((item) => !isPicture(item)).map(mediumOf),
+  const films = session.steps.all.flatMap((film) =>
+    mediaItems(film)
+      .filter((item) => !isPicture(item))
+      .map(mediumOf),
   )
   const expected = new Set([...films.filter(isFilmFile).map((path) => session.procFolder + path), ...notes].map(idOf))
   for (const path of media) expected.delete(idOf(path))
@@ -123,7 +125,7 @@ async function takeUp(session: FilmSession): Promise<void> {
   // Another window may still be storing it.
   for (const id of expected) if (!(await engine().probe(projectVideoPath(session.folder, id, 0)))) gone.push(id)
   for (const id of gone) {
-    session.lose(id)
+    session.media.lose(id)
     await files.remove(clipDirPath(session.folder, id))
   }
   // Their originals are out of reach by now.
@@ -137,7 +139,7 @@ async function takeUp(session: FilmSession): Promise<void> {
     if (session.steps.all.some((film) => find(film, id))) await files.remove(note)
     else {
       const order: Order = JSON.parse(new TextDecoder().decode(await files.read(note)))
-      await session.arrive(medium, id, order, session.kept.videoClips.length > 0)
+      await session.media.arrive(medium, id, order, session.kept.videoClips.length > 0)
     }
   }
 }

@@ -32,8 +32,7 @@ const longestPictureSide = 3840
 
 /** The film that a clip comes into. */
 interface Taker {
-  readonly folder: string
-  readonly procFolder: string
+  readonly session: { readonly folder: string; readonly procFolder: string }
   readonly arriving: ValueNotifier<readonly ArrivingClip[]>
 }
 
@@ -59,7 +58,7 @@ interface Arrival {
  * person is told.
  */
 export async function takeIn(
-  session: Taker,
+  { session, arriving }: Taker,
   picked: PickedClip,
   { id, folder, lose }: Arrival,
 ): Promise<ClipSource | 'later' | null> {
@@ -67,8 +66,8 @@ export async function takeIn(
   const turn = ++refused().turns
   const path = session.procFolder + folder
   const tell: TellProgress = (progress) => {
-    const others = session.arriving.value.filter((clip) => clip.id !== id)
-    session.arriving.value = [...others, { id, name, ...progress }]
+    const others = arriving.value.filter((clip) => clip.id !== id)
+    arriving.value = [...others, { id, name, ...progress }]
   }
   tell({})
   try {
@@ -88,7 +87,7 @@ export async function takeIn(
     tellFailure(error, name, turn)
     return isConnectionError(error) ? 'later' : null
   } finally {
-    session.arriving.value = session.arriving.value.filter((clip) => clip.id !== id)
+    arriving.value = arriving.value.filter((clip) => clip.id !== id)
   }
 }
 

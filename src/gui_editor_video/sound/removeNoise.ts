@@ -16,7 +16,7 @@ async function placeFor(session: FilmSession, { item, list }: Found): Promise<{ 
     const path = `audio/clean_${nextTimeMs()}.m4a`
     return { path, edit: (film) => setSoundFile(film, item.clipId, path) }
   }
-  const version = await session.newVersion(item)
+  const version = await session.media.newVersion(item)
   return {
     path: `${versionFolder(item, version)}video.mp4`,
     edit: (film) => withVersion(film, item.clipId, { version, keepsPictures: true }),

@@ -1,4 +1,4 @@
-import type { ItemList, TimelineItem } from '@/engine/film/film'
+import { type ItemList, isMedia, isSound, type TimelineItem } from '@/engine/film/film'
 import { filmFilePath } from '@/engine/film/filmFiles'
 import { fadesOf, fileSecond } from '@/engine/film/times'
 import { animationIn, animationSlots } from '@/gui_editor_video/film/edits/animations'
@@ -56,18 +56,18 @@ export function paintTile(
   canvas.fillStyle = list === 'videoClips' ? cssColor(ground.surface2) : colorOf(list, item)
   canvas.fill()
   const secondWidth = width / item.durationSec
-  if (list === 'videoClips' || list === 'videoOverlayClips') {
+  if (isMedia(list)) {
     strips.draw(canvas, item, tile, { top, height, ...visible })
     for (const band of animationsOf(item)) animationBand(canvas, band, tile, secondWidth)
   } else {
-    if (list === 'audioClips') paintSound(canvas, tile, { strips, levels, visible }, secondWidth)
+    if (isSound(list)) paintSound(canvas, tile, { strips, levels, visible }, secondWidth)
     const sticker = item.stickerAssetPath && strips.picture(item.stickerAssetPath)
     // What has begun to the left of the screen is still called by its name.
     const start = Math.max(left + nameAt, visible.from) + 8
     if (sticker) {
       const scale = Math.min(1, (height - 6) / sticker.height)
       canvas.drawImage(sticker, start, top + 3, sticker.width * scale, sticker.height * scale)
-    } else if (list === 'audioClips') {
+    } else if (isSound(list)) {
       const names = [itemName(item), voiceEffectName(item.audioFilter)].filter(Boolean).join(' · ')
       tileText(canvas, names, start, top + 9, { size: 10 })
     } else tileText(canvas, itemName(item), start, top + height / 2, { font: item.text?.fontFamily })

@@ -28,38 +28,38 @@ export interface Section {
 const icon = (name: string) => ({ path: `assets/icons/${name}.svg`, package: 'gui_editor' })
 
 /** From the top down. */
-export const sections: readonly Section[] = [
-  { list: 'videoOverlayClips', icon: filmIcon('videoOverlayTrack'), color: 'rgb(91 44 119)' },
-  {
-    list: 'audioClips',
+const looks: { readonly [list in SectionList]: Omit<Section, 'list'> } = {
+  videoOverlayClips: { icon: filmIcon('videoOverlayTrack'), color: 'rgb(91 44 119)' },
+  audioClips: {
     icon: icon('audio'),
     color: 'rgb(27 51 112)',
     adding: { group: 'audioGroup', name: 'editor.addAudio' },
   },
-  {
-    list: 'textClips',
+  textClips: {
     icon: icon('text'),
     color: 'rgb(28 104 77)',
     adding: { group: 'textGroup', tool: 'addText', name: 'common.addText' },
   },
-  {
-    list: 'effectClips',
+  effectClips: {
     icon: icon('videoEffect'),
     color: 'rgb(119 44 62)',
     adding: { group: 'effectsGroup', tool: 'addEffect', name: 'editor.addEffect' },
   },
-  {
-    list: 'filterClips',
+  filterClips: {
     icon: icon('filters'),
     color: 'rgb(44 84 119)',
     adding: { group: 'filtersGroup', tool: 'addFilter', name: 'editor.addFilter' },
   },
-]
+}
+export const sections: readonly Section[] = Object.entries(looks).map(([list, look]) => ({
+  list: list as SectionList,
+  ...look,
+}))
 
 const captionColor = 'rgb(212 168 50)'
 
 export const colorOf = (list: SectionList, item: TimelineItem): string =>
-  item.captionCues ? captionColor : sections.find((section) => section.list === list)!.color
+  item.captionCues ? captionColor : looks[list].color
 
 export const rowHeight = 36
 export const rowGap = 5

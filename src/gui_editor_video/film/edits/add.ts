@@ -1,4 +1,4 @@
-import { type ItemList, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { type ItemList, isOnPicture, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { filmEnd } from '@/engine/film/times'
 import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
 import { freeRow } from '@/gui_editor_video/film/timeline'
@@ -86,8 +86,7 @@ export function addItem(
   values: Omit<Parameters<typeof newItem>[0], 'clipId'> & { clipId?: string },
 ): Film {
   const [clipId, next] = values.clipId ? [values.clipId, film] : withNextId(film, list)
-  const isOnPicture = list === 'textClips' || list === 'videoOverlayClips'
-  const item = newItem({ ...values, clipId, ...(isOnPicture && { overlayId: clipId }) })
+  const item = newItem({ ...values, clipId, ...(isOnPicture(list) && { overlayId: clipId }) })
   const added = { ...item, rowIndex: freeRow(film[list], item) }
   return edited(film, withItems(next, list, [...film[list], added]), `add ${clipId}`)
 }

@@ -1,4 +1,13 @@
-import type { CaptionCue, Crop, ParamKey, Placement, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import {
+  type CaptionCue,
+  type Crop,
+  isOnPicture,
+  type ParamKey,
+  type Placement,
+  perList,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 import { valueAt } from '@/engine/film/keyframes'
 import type { Size } from '@/engine/media/frameSize'
 import { shownSize, straightened } from '@/gui_editor_video/film/canvasShapes'
@@ -93,15 +102,15 @@ export function setCanvas(film: Film, { width, height }: Size): Film {
   const { canvasWidth, canvasHeight } = film
   if (width === canvasWidth && height === canvasHeight) return film
   const wider = width / height / (canvasWidth / canvasHeight)
-  const things = (items: readonly TimelineItem[]) =>
-    Math.abs(wider - 1) < 1e-6 ? items : items.map((item) => thingOn(item, wider))
+  const isReshaped = Math.abs(wider - 1) >= 1e-6
   const next: Film = {
     ...film,
     canvasWidth: width,
     canvasHeight: height,
+    ...perList((list) =>
+      isReshaped && isOnPicture(list) ? film[list].map((item) => thingOn(item, wider)) : film[list],
+    ),
     videoClips: film.videoClips.map((clip) => clipOn(clip, film, { canvasWidth: width, canvasHeight: height })),
-    textClips: things(film.textClips),
-    videoOverlayClips: things(film.videoOverlayClips),
   }
   return edited(film, next, 'aspect ratio')
 }

@@ -1,4 +1,4 @@
-import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { mediaItems, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { fileSecond, secondsUntil } from '@/engine/film/times'
 import { longestPicture } from '@/gui_editor_video/film/edits/add'
 import { inShapeOfOnly } from '@/gui_editor_video/film/edits/canvas'
@@ -44,7 +44,7 @@ export const shownSecond = (item: TimelineItem, second: number): number =>
 export function itemsOfPart(film: Film, sent: SentPart, medium: string): TimelineItem[] {
   const { clipId, version, fileSeconds, others } = sent
   const isSameFilm = (item: TimelineItem) => fileSeconds < longestPicture && isAsLong(fileEnd(item), fileSeconds)
-  return [...film.videoClips, ...film.videoOverlayClips].filter(
+  return mediaItems(film).filter(
     (item) =>
       (item.clipId === clipId || !others.includes(item.clipId)) &&
       (item.mediaClipId ?? item.clipId) === medium &&

@@ -1,8 +1,15 @@
-import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import {
+  counterOf,
+  counters,
+  type ItemList,
+  idStarts,
+  perCounter,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
 import { type Found, find } from '@/gui_editor_video/film/timeline'
-import { itemKinds, nextId } from '@/gui_editor_video/items/itemKinds'
 
 type Film = VideoProjectDocument
 
@@ -33,8 +40,8 @@ export function withItem(film: Film, id: string, change: (item: TimelineItem, fo
 
 /** The id that a new item of this list gets, and the film that gives it to nobody else. */
 export function withNextId(film: Film, list: ItemList): [id: string, film: Film] {
-  const { counter } = itemKinds[list]
-  return [nextId(film, list), { ...film, [counter]: film[counter] + 1 }]
+  const counter = counterOf(list)
+  return [idStarts[counter] + film[counter], { ...film, [counter]: film[counter] + 1 }]
 }
 
 /**
@@ -42,9 +49,6 @@ export function withNextId(film: Film, list: ItemList): [id: string, film: Film]
  * that nothing else may have.
  */
 export function withGrownCounters(film: Film, steps: readonly Film[]): Film {
-  const counters = Object.values(itemKinds).map(({ counter }) => counter)
-  const grown = counters.filter((counter) => steps.some((step) => step[counter] > film[counter]))
-  if (!grown.length) return film
-  const largest = (counter: (typeof counters)[number]) => Math.max(...steps.map((step) => step[counter]))
-  return { ...film, ...Object.fromEntries(grown.map((counter) => [counter, largest(counter)])) }
+  const largest = perCounter((counter) => Math.max(film[counter], ...steps.map((step) => step[counter])))
+  return counters.some((counter) => largest[counter] > film[counter]) ? { ...film, ...largest } : film
 }

@@ -1,4 +1,4 @@
-import { type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
+import { mediaItems, type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
 import { endOf, fileSecond, filmEnd, sourceLength } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
@@ -20,7 +20,7 @@ type Film = VideoProjectDocument
 export function nextVersion(steps: readonly Film[], item: TimelineItem, taken: readonly number[] = []): number {
   const medium = item.mediaClipId ?? item.clipId
   const versions = steps.flatMap((film) =>
-    [...film.videoClips, ...film.videoOverlayClips].flatMap(({ clipId, mediaClipId = clipId, activeVersion }) =>
+    mediaItems(film).flatMap(({ clipId, mediaClipId = clipId, activeVersion }) =>
       mediaClipId === medium ? activeVersion : [],
     ),
   )
