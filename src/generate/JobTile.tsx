@@ -10,6 +10,7 @@ import { useColorScheme } from '@/gui_widgets/theme/theme'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
 import { useJobProgress } from '@/jobs/jobProgress'
+import { isPaidFor } from '@/jobs/lateResults'
 import { repeatJob } from '@/jobs/runJob'
 import { useTexts } from '@/l10n/useTexts'
 import { RemoteSurfaceView } from '@/remote_ui/view/RemoteSurfaceView'
@@ -103,7 +104,7 @@ function JobFailedTile({ job, aspectRatio }: JobTileProps) {
       dismiss()
     })
   // What failed on this device is paid for and may be there: it is fetched, not made anew.
-  const isPaid = job.errorStatus === undefined && !job.onDevice
+  const isPaid = isPaidFor(job)
   const retry = isPaid ? () => backgroundJobs().fetchAgain(job.id) : job.wish && isWorthAnotherTry(job) && makeAgain
   const order = { kind: jobKindByName(job.featureName), ...job.wish?.order }
   const price = usePriceText(isPaid ? null : order, job.wish?.useFreeRequest)

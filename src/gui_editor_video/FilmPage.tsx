@@ -12,7 +12,6 @@ import { useUpright } from '@/editing/page/useUpright'
 import { dismissTool } from '@/editing/toolSession'
 import { changeProject } from '@/generate/chooseProject'
 import { FilmCanvas } from '@/gui_editor_video/canvas/FilmCanvas'
-import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
@@ -22,6 +21,7 @@ import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_
 import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
 import { openTool } from '@/gui_editor_video/openTool'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
+import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
 import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
@@ -179,7 +179,7 @@ function Waiting() {
   const texts = useTexts('video')
   const arriving = useValue(session.media.arriving)
   const { tool } = useValue(session.state)
-  const changing = useValue(clipChanges(session).running).filter(({ job }) => isActive(job))
+  const changing = useValue(filmResults(session).running).filter(({ job }) => isActive(job))
   const followed = useValue(faceKeeper(session).progress)
   if (arriving.length) return <Arriving clips={arriving} />
   // The tool itself tells how far it is.

@@ -255,7 +255,7 @@ export function toolsFor(found: Found): readonly FilmTool[] {
   return toolsIn(menu ? itemMenus[menu] : clipMenu)
 }
 
-/** Tools that open from elsewhere: a cut opens its transition, a keyframe its easing. */
+/** Tools that open from elsewhere: a joint opens its transition, a keyframe its easing. */
 export const otherTools: readonly FilmTool[] = [
   { kind: 'videoTransition', panel: () => import('@/gui_editor_video/panels/TransitionPanel') },
   { kind: 'keyframeEasing', panel: () => import('@/gui_editor_video/panels/EasingPanel') },

@@ -2,7 +2,7 @@ import { isMedia } from '@/engine/film/film'
 import { isAt } from '@/engine/film/times'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
-import { canCut, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
+import { canSplitAt, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
 import { clipAt, type Found, find, newItemIn } from '@/gui_editor_video/film/timeline'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -19,7 +19,7 @@ const toSplit = ({ kept, selected, playhead }: FilmSession) => itemToSplit(kept,
 
 export function canSplit(session: FilmSession): boolean {
   const item = toSplit(session)
-  return item !== undefined && canCut(item, session.playhead.value)
+  return item !== undefined && canSplitAt(item, session.playhead.value)
 }
 
 /** Cuts at the playhead. The part behind the cut is chosen, since the playhead is there. */

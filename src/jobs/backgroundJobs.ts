@@ -285,7 +285,9 @@ export class BackgroundJobState extends Notifier {
       if (!job && userId && userId !== currentUserId()) return
       if (!job && currentUserId()) {
         logWarning(`BackgroundJobState: Job ${jobId} not found in Firestore, removing`)
-        return void removeBackgroundJob(jobId)
+        await removeBackgroundJob(jobId)
+        // Whoever waits for its result learns that none will come.
+        return this.notify()
       }
     } catch (error) {
       logWarning(`BackgroundJobState: Failed to read job ${jobId}, falling back to watcher`, error)

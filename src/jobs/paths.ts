@@ -19,14 +19,21 @@ export function outputPathForUrl(outputPath: string, url: string): string {
   return (own ? outputPath.slice(0, -own.length) : outputPath) + extension
 }
 
+/** Whether two paths mean the same result: only the backend decides what kind of file it makes. */
+export function isSameResult(one: string, other: string): boolean {
+  const stemOf = (path: string) => trimPath(path).slice(0, trimPath(path).length - fileExtensionOf(path).length)
+  return stemOf(one) === stemOf(other)
+}
+
 /** The file at a place that was planned before its real ending was known; null while there is none. */
 export function findResultFile(outputPath: string): string | null {
   const { files } = platform()
   const path = trimPath(outputPath)
   if (files.has(path)) return path
-  const stemOf = (one: string) => one.slice(0, one.length - fileExtensionOf(one).length)
-  const same = files.list(folderOf(path)).find((entry) => !entry.folder && stemOf(entry.path) === stemOf(path))
-  return same?.path ?? null
+  // What is noted about a result can lie beside it, under the same name.
+  const isResult = (entry: { path: string; folder: boolean }) =>
+    !entry.folder && !entry.path.endsWith('.json') && isSameResult(entry.path, path)
+  return files.list(folderOf(path)).find(isResult)?.path ?? null
 }
 
 /** "image2.png" is the request's "path_in_image2". */

@@ -4,6 +4,7 @@ import { FutureStreamer } from '@/app/logging/serialQueue'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { currentUserId } from '@/jobs/documents'
 import type { JobWish } from '@/jobs/jobRequest'
+import { isSameResult } from '@/jobs/paths'
 
 /** A job that may outlive the page. The list of them is what a restart reads. */
 export interface PendingJob {
@@ -49,6 +50,10 @@ const change = (next: (jobs: PendingJob[]) => PendingJob[]): Promise<void> =>
 
 /** The list as it stands once every change that was asked for before is written. */
 export const settledPendingJobs = (): Promise<PendingJob[]> => changes().enqueue(readPendingJobs)
+
+/** Whether a job that is not over may bring this result: the next start, or the one that is going on, looks for it. */
+export const isAwaited = async (outputPath: string): Promise<boolean> =>
+  (await settledPendingJobs()).some((job) => isSameResult(job.outputPath, outputPath))
 
 export function addPendingBackgroundJob(
   featureName: string,

@@ -7,7 +7,7 @@ import { backgroundJobs, type JobRecord, newJobRecord } from '@/jobs/backgroundJ
 import type { GenerationJob } from '@/jobs/generationJob'
 import { isWithin } from '@/jobs/jobPages'
 import type { JobRequest } from '@/jobs/jobRequest'
-import { settledPendingJobs } from '@/jobs/pendingJobs'
+import { isAwaited } from '@/jobs/pendingJobs'
 import { submitJob, wishOf } from '@/jobs/submit'
 import { digestHex } from '@/platform/digest'
 import type { Watch } from '@/platform/errors'
@@ -60,8 +60,7 @@ async function start(
     job = await withFeature(kind, () => submitJob(request))
   } catch (error) {
     // A job that may run all the same brings its result here.
-    const mayRun = (await settledPendingJobs()).some((one) => one.outputPath === outputPath)
-    if (newFolder && !mayRun) await platform().files.remove(newFolder)
+    if (newFolder && !(await isAwaited(outputPath))) await platform().files.remove(newFolder)
     throw error
   }
   const record = newJobRecord(job.id, kind, outputPath, {

@@ -1018,7 +1018,6 @@ export const en = {
     unmarkMoment: 'Remove the mark at <time>',
     markHere: 'Go to a moment where something is wrong, and mark what should stay.',
     cuttingOutOfClip: 'Cutting out. You can go on, and even close the video: the clip changes once it is ready.',
-    cutNotFetched: 'The result could not be loaded. It is already paid for.',
 
     // Hidden faces
     tapFacesToHide: 'Tap everyone who should not be recognized.',
@@ -1035,6 +1034,8 @@ export const en = {
     chooseSeconds: 'Choose the <count> seconds to change',
     changingClip: 'Changing the clip. You can go on, and even close the video: it shows here once it is ready.',
     changingClips: { one: '1 clip', other: '<count> clips', text: 'Changing <count>…' },
+    resultMissesClip: 'Your clip is ready, but it is not in the video now. “<step>” brings it back, with its change.',
+    clipOfResultGone: 'A clip was changed that is no longer in the video.',
     sharperClipHint: 'Makes the clip sharper and larger',
     coloredClipHint: 'Gives a black and white clip its colors',
     widerClipHint: 'Extends the clip beyond its edges: works best when the camera stands still',

@@ -123,6 +123,23 @@ export abstract class DocumentSession<T> {
     void this.store()
   }
 
+  /**
+   * Takes back what was done since a step, but for what `stays` answers: that is done again there. One step forth brings all
+   * of it back. False when there was nothing to take back.
+   */
+  protected takeBack(since: number, stays: (document: T) => ((document: T) => T) | undefined): boolean {
+    const { all, at } = this.#steps
+    const first = Math.max(0, since)
+    const done = all.slice(first + 1, at + 1)
+    const staying = done.flatMap((document) => stays(document) ?? [])
+    if (staying.length === done.length) return false
+    const steps = all.slice(0, first + 1)
+    for (const change of staying) steps.push(change(steps.at(-1)!))
+    if (staying.length) this.#go({ all: [...steps, this.kept], at: steps.length - 1 })
+    else this.#go({ all, at: first })
+    return true
+  }
+
   /** Brings the project up to date, also with what only stands beside the steps. */
   async store(): Promise<void> {
     this.storing.value = true

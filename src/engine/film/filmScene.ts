@@ -41,9 +41,9 @@ const isFilm = (item: TimelineItem): boolean =>
 /** What a film shows and sounds like. */
 export function sceneOf(
   film: VideoProjectDocument,
-  { folder, only, showsCuts }: Pick<FilmView, 'folder' | 'only' | 'showsCuts'>,
+  { folder, only, showsCutOuts }: Pick<FilmView, 'folder' | 'only' | 'showsCutOuts'>,
 ): Scene {
-  if (showsCuts) return withVeils(sceneOf(film, { folder, only }))
+  if (showsCutOuts) return withVeils(sceneOf(film, { folder, only }))
   if (only !== undefined) {
     const item = mediaItems(film).find(({ clipId }) => clipId === only)
     return sceneOf(item ? alone(film, item) : { ...film, ...noItems }, { folder })
@@ -205,8 +205,8 @@ const opacityAt = (item: TimelineItem, seconds: number): number => clamp(valueAt
 /** What of an item is cut away at a second of its file; null where all of it shows. */
 export function cutOutAt({ cutOut = {}, ...item }: TimelineItem, second: number, folder: string): CutOut | null {
   const { mattePath, rangeStartPos = 0, rangeEndPos = Number.POSITIVE_INFINITY } = cutOut
-  const isCut = mattePath !== undefined || item.chromaKeyTransparent === true
-  if (!isCut || second < rangeStartPos || second > rangeEndPos) return null
+  const isCutOut = mattePath !== undefined || item.chromaKeyTransparent === true
+  if (!isCutOut || second < rangeStartPos || second > rangeEndPos) return null
   return {
     // Whatever has a matte needs no screen.
     ...(mattePath ? { mattePath: filmFilePath(folder, mattePath) } : { green: item.chromaKeyColor ?? 0x00ff00 }),

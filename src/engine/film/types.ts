@@ -16,7 +16,7 @@ export interface FilmView {
   /** A text that stands there whole at any moment, since somebody is writing it. */
   readonly written?: string
   /** What is cut away of clips shows under a red veil. */
-  readonly showsCuts?: boolean
+  readonly showsCutOuts?: boolean
   /** Nothing is heard. */
   readonly muted?: boolean
 }

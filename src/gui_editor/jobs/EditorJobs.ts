@@ -7,7 +7,7 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { toolsIn } from '@/app/tools'
 import type { Borders } from '@/engine/vision/visionEngine'
 import { plainPictures } from '@/gui_editor/jobs/archive'
-import { resultStem, tellOfOldShape } from '@/gui_editor/jobs/lateResult'
+import { tellOfOldShape } from '@/gui_editor/jobs/lateResult'
 import {
   clearMade,
   clearPendingEditorJob,
@@ -27,14 +27,13 @@ import {
 import type { EditSession } from '@/gui_editor/session/EditSession'
 import { hasResult, type Step, shownStep } from '@/gui_editor/session/editState'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
-import { photoMenu } from '@/gui_editor/tools/photoMenu'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
+import { jobFor, lateResult, startLateJob } from '@/jobs/lateResults'
 import { findResultFile } from '@/jobs/paths'
-import { settledPendingJobs } from '@/jobs/pendingJobs'
-import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
+import type { TrackedJobRequest } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
 import { withVision } from '@/media/faces/withVision'
 import { PlatformError } from '@/platform/errors'
@@ -100,8 +99,7 @@ export class EditorJobs {
 
   /** The job that the picture waits for. */
   get job(): JobRecord | undefined {
-    const stem = resultStem(this.session.folder)
-    return backgroundJobs().jobs.find(({ outputPath }) => outputPath.startsWith(stem))
+    return jobFor(resultPath(this.session.folder))
   }
 
   /** What was chosen for the result that the open tool shows. */
@@ -148,7 +146,7 @@ export class EditorJobs {
     await writePendingEditorJob(folder, kept ? { ...pending, jobId: kept.jobId } : pending)
     if (kept) return this.choose(kept.path)
     try {
-      await runTrackedJob(
+      await startLateJob(
         kind,
         {
           ...others,
@@ -171,9 +169,7 @@ export class EditorJobs {
         },
       )
     } catch (error) {
-      const mayRun = (await settledPendingJobs()).some(({ outputPath }) => outputPath === resultPath(folder))
-      if (mayRun) void backgroundJobs().restore()
-      else await this.#drop()
+      await this.#drop()
       throw error
     }
   }
@@ -205,7 +201,8 @@ export class EditorJobs {
     const { options } = this.session
     this.#follows = true
     const state = backgroundJobs()
-    const kinds = toolsIn(photoMenu).flatMap(({ kind }) => (appRegistry().tools.get(kind)?.route ? [kind] : []))
+    const { menus, tools } = appRegistry()
+    const kinds = toolsIn(menus.get('photo') ?? []).flatMap(({ kind }) => (tools.get(kind)?.route ? [kind] : []))
     const stops = [
       state.listen(() => this.#look()),
       // Nothing else needs to tell about the jobs of this picture.
@@ -232,12 +229,12 @@ export class EditorJobs {
   })
 
   async #take(): Promise<void> {
-    const { job, session } = this
-    if (!this.#follows || !job || isActive(job)) return
-    const { folder, state } = session
-    if (job.status === 'failed') {
-      // What failed on this device is paid for: it can be fetched again.
-      if (job.errorStatus === undefined) return
+    const { folder, state } = this.session
+    const result = this.#follows ? await lateResult(resultPath(folder)) : null
+    // Without a job it is one that the open tool shows already.
+    if (!result?.job || result.state === 'coming' || result.state === 'unfetched') return
+    const { job } = result
+    if (result.state === 'none') {
       await this.forget()
       await showMessageBar(jobFailureText(job))
       return
@@ -247,7 +244,7 @@ export class EditorJobs {
     if (pending && open !== pending.feature) {
       // Whoever is busy with another tool gets the result afterwards.
       if (open && !this.#onlyWaits(open)) return
-      await session.begin(pending.feature)
+      await this.session.begin(pending.feature)
       // The person has opened yet another one.
       if (state.value.tool?.kind !== pending.feature) return
     }

@@ -14,11 +14,11 @@ import { type History, renumbered, type Step, shownStep, withStepBehind } from '
 import { loadHistory, noteShownStep, renumberSteps } from '@/gui_editor/session/projectHistory'
 import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
-import { backgroundJobs, isActive, newJobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, newJobRecord } from '@/jobs/backgroundJobs'
 import { currentUserId, fetchOwnJob } from '@/jobs/documents'
 import { type GenerationJob, jobStatusOf } from '@/jobs/generationJob'
 import { jobFailureText } from '@/jobs/jobFailure'
-import { findResultFile } from '@/jobs/paths'
+import { lateResult } from '@/jobs/lateResults'
 import { textsOf } from '@/l10n/useTexts'
 import { withVision } from '@/media/faces/withVision'
 import { procFolderOf } from '@/projects/projectFolder'
@@ -31,12 +31,12 @@ export async function bringLateResult(project: string): Promise<void> {
   await bringMade(project).catch((error) => logError(`What was made before could not be brought in: ${project}`, error))
   const job = await loadPendingEditorJob(project)
   if (!job) return
-  const tracked = backgroundJobs().jobs.find(({ outputPath }) => outputPath.startsWith(resultStem(project)))
-  if (tracked && isActive(tracked)) return
-  const result = findResultFile(resultPath(project))
-  if (result) {
+  const result = await lateResult(resultPath(project))
+  if (result.state === 'coming') return
+  if (result.state === 'unfetched') return backgroundJobs().fetchAgain(result.job.id)
+  if (result.state === 'there') {
     try {
-      await insertResult(project, job, result)
+      await insertResult(project, job, result.path)
     } catch (error) {
       logError(`EditorLifecycle: Failed to apply completed job ${job.jobId}`, error)
       return
@@ -50,12 +50,9 @@ export async function bringLateResult(project: string): Promise<void> {
     }
     if (found) void showMessageBar(jobFailureText({ errorStatus: found.status, errorCode: found.errorCode }))
   }
-  if (tracked) await backgroundJobs().stopTrackingJob(tracked.id)
+  if (result.job) await backgroundJobs().stopTrackingJob(result.job.id)
   await clearPendingEditorJob(project)
 }
-
-/** The beginning of a result's path: its ending is that of the file which was really made. */
-export const resultStem = (folder: string): string => resultPath(folder).slice(0, -'png'.length)
 
 /** What the backend says of a job; null when it never took it. */
 async function stateOf({ jobId }: PendingEditorJob): Promise<GenerationJob | null | 'unknown'> {

@@ -1,23 +1,19 @@
 import { type ReactNode, useEffect } from 'react'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
 import type { TimelineItem } from '@/engine/film/film'
 import { endOf, fileSecond } from '@/engine/film/times'
-import { type ClipWish, clipChanges } from '@/gui_editor_video/changing/ClipChanges'
+import { type ClipWish, changeClip } from '@/gui_editor_video/changing/changeClip'
 import styles from '@/gui_editor_video/changing/changing.module.css'
+import { newVersions } from '@/gui_editor_video/changing/newVersions'
 import { longestPart, secondsOf, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
 import type { FilePart } from '@/gui_editor_video/film/edits/changePart'
 import { partOf } from '@/gui_editor_video/range/fileRange'
 import { SpanBar } from '@/gui_editor_video/range/SpanBar'
+import { ClipInWork, useWorkOn } from '@/gui_editor_video/results/ClipInWork'
 import { useFilmSession, useOf, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
-import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
-import { jobFailureText } from '@/jobs/jobFailure'
-import { useJobProgress } from '@/jobs/jobProgress'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -40,13 +36,11 @@ interface ClipToolProps {
 export function ClipTool({ inWindow = false, children }: ClipToolProps) {
   const session = useFilmSession()
   const item = useSelectedItem()
-  const changes = clipChanges(session)
-  useValue(changes.running)
+  const work = useWorkOn(item?.clipId, newVersions)
   const range = useValue(session.range)
   const { workingOnYourVideo } = useTexts('io')
   if (!item) return null
-  const job = changes.jobOf(item.clipId)
-  if (job) return <InWork clipId={item.clipId} job={job} />
+  if (work) return <ClipInWork work={work} />
 
   const shown = shownPart(item)
   const chosen = range
@@ -60,7 +54,7 @@ export function ClipTool({ inWindow = false, children }: ClipToolProps) {
     void runWithBusyIndicator(
       async () => {
         const asked = await wish
-        await changes.start(item, withMarked(part, asked), { ...asked, within: part })
+        await changeClip(session, item, withMarked(part, asked), { ...asked, within: part })
       },
       { label: workingOnYourVideo },
     )
@@ -125,26 +119,5 @@ function PartBar({ item, part }: { item: TimelineItem; part: FilePart }) {
         />
       </div>
     </>
-  )
-}
-
-function InWork({ clipId, job }: { clipId: string; job: JobRecord }) {
-  const session = useFilmSession()
-  const [common, texts] = [useTexts('common'), useTexts('video')]
-  const { share } = useJobProgress(job)
-  const isLost = job.status === 'failed'
-  const cancel = () => runWithBusyIndicator(() => clipChanges(session).cancel(clipId))
-  return (
-    <div className={styles.running}>
-      {!isLost && <ProgressRing size={32} share={share} label={texts.changingClip} />}
-      <p role="status">{isLost ? jobFailureText(job) : texts.changingClip}</p>
-      {isLost ? (
-        <ApplyButtonBar label={common.tryAgain} onApply={() => backgroundJobs().fetchAgain(job.id)} />
-      ) : (
-        <Button size="small" onClick={() => void cancel()}>
-          {common.cancel}
-        </Button>
-      )}
-    </div>
   )
 }

@@ -13,7 +13,7 @@ import { clamp } from '@/platform/numbers'
 /** A sentence or a template changes at most so much of a clip at once. */
 export const longestPart = 8
 /** Less than this around the part is sent along: cutting it off would change nothing that anybody sees or pays. */
-const leastCut = 0.15
+const leastLeftOut = 0.15
 const longestSide = 1920
 /** As sharp as what a camera writes. */
 export const sharpSettings = { bitrate: 20_000_000, audioBitrate: 192_000 }
@@ -32,9 +32,9 @@ export const secondsOf = ({ from, to }: FilePart): number => to - from
  */
 export function windowAt(part: FilePart, second: number): FilePart {
   const last = part.to - longestPart
-  if (last - part.from <= leastCut) return part
+  if (last - part.from <= leastLeftOut) return part
   const wanted = clamp(second, part.from, last)
-  const from = [part.from, last].find((edge) => Math.abs(wanted - edge) <= leastCut) ?? wanted
+  const from = [part.from, last].find((edge) => Math.abs(wanted - edge) <= leastLeftOut) ?? wanted
   return { from, to: from + longestPart }
 }
 
@@ -49,7 +49,7 @@ export function evenFitSize({ width, height }: Size, side: number): Size | null 
 /** Whether the file can be sent as it is. */
 export function isSentWhole(item: TimelineItem, part: FilePart): boolean {
   const size = { width: item.sourceWidth, height: item.sourceHeight }
-  return !isPicture(item) && fileEnd(item) - secondsOf(part) <= leastCut && evenFitSize(size, longestSide) === null
+  return !isPicture(item) && fileEnd(item) - secondsOf(part) <= leastLeftOut && evenFitSize(size, longestSide) === null
 }
 
 /** The part alone, as it was filmed: its speed, looks and place belong to the clip, which keeps them. */

@@ -1,6 +1,6 @@
 import type { MediaItem } from '@/content/catalogue'
 import { itemEnglishTitle, itemName } from '@/content/itemTitle'
-import type { ClipWish } from '@/gui_editor_video/changing/ClipChanges'
+import type { ClipWish } from '@/gui_editor_video/changing/changeClip'
 import { buildOmniVideoRequest } from '@/jobs/flowSteps'
 import { fillPromptPlaceholders } from '@/jobs/prompts'
 

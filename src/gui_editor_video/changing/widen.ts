@@ -16,7 +16,7 @@ const sentPixels = 4_194_304
 /** More than any film shows. */
 const longestSide = 3840
 
-interface Frame {
+export interface Frame {
   readonly borders: Required<Borders>
   /** Of the file. */
   readonly second: number

@@ -2,31 +2,29 @@ import { useEffect, useState } from 'react'
 import { usePriceText } from '@/credits/prices'
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { MarkupPanel } from '@/editing/marking/MarkupPanel'
-import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
 import panels from '@/editing/panels/panels.module.css'
 import type { TimelineItem } from '@/engine/film/film'
 import { screenColorIn } from '@/engine/film/screenColor'
 import { fileSecond } from '@/engine/film/times'
-import { BehindOptions } from '@/gui_editor_video/cutting/Behind'
-import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
-import styles from '@/gui_editor_video/cutting/cutting.module.css'
-import { pixelsAround } from '@/gui_editor_video/cutting/framePixels'
-import { MarkedMoments } from '@/gui_editor_video/cutting/MarkedMoments'
-import { nextMoment } from '@/gui_editor_video/cutting/nextMoment'
-import { cutOutOfPhoto } from '@/gui_editor_video/cutting/photoCut'
-import { StillFrame } from '@/gui_editor_video/cutting/StillFrame'
-import { useMarkedSecond } from '@/gui_editor_video/cutting/useMarkedSecond'
-import { asFilmed, isCut, setCut, withoutScreen, withRange } from '@/gui_editor_video/film/edits/cutOut'
+import { BehindOptions } from '@/gui_editor_video/cutOut/Behind'
+import { cutOutClip, marksOf } from '@/gui_editor_video/cutOut/cutOutClip'
+import { cutOutOfPhoto } from '@/gui_editor_video/cutOut/cutOutOfPhoto'
+import { cutOuts } from '@/gui_editor_video/cutOut/cutOuts'
+import { pixelsAround } from '@/gui_editor_video/cutOut/framePixels'
+import { asFilmed, isCutOut, setCutOut, withoutScreen, withRange } from '@/gui_editor_video/film/edits/cutOut'
 import type { Part } from '@/gui_editor_video/film/edits/speed'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
+import { MarkedMoments } from '@/gui_editor_video/marking/MarkedMoments'
+import styles from '@/gui_editor_video/marking/marking.module.css'
+import { nextMoment } from '@/gui_editor_video/marking/nextMoment'
+import { StillFrame } from '@/gui_editor_video/marking/StillFrame'
+import { useMarkedSecond } from '@/gui_editor_video/marking/useMarkedSecond'
 import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
+import { ClipInWork, useWorkOn } from '@/gui_editor_video/results/ClipInWork'
 import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
-import { Button } from '@/gui_widgets/controls/Button'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -38,15 +36,15 @@ export function Panel() {
 
 function BackgroundOf({ item }: { item: TimelineItem }) {
   const session = useFilmSession()
-  const job = useValue(cutOutJobs(session).running).get(item.clipId)
-  const [isMarking, setMarking] = useState(!isCut(item))
-  const isAlone = isCut(item)
+  const work = useWorkOn(item.clipId, cutOuts)
+  const [isMarking, setMarking] = useState(!isCutOut(item))
+  const isAlone = isCutOut(item)
   // What was marked is there.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: also when one cut takes the place of another
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also when one cut-out takes the place of another
   useEffect(() => setMarking(!isAlone), [isAlone, item.cutOut?.mattePath])
   const latest = useLatest((part: Part) => {
     const { from, to } = rangeInFile(item, part)
-    if (isAlone) session.preview((film) => setCut(film, item.clipId, withRange(item, from, to)))
+    if (isAlone) session.preview((film) => setCutOut(film, item.clipId, withRange(item, from, to)))
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: only once
   useEffect(() => {
@@ -63,32 +61,12 @@ function BackgroundOf({ item }: { item: TimelineItem }) {
     const color = pixels && screenColorIn(pixels, at !== undefined)
     // Somebody may have gone on to another clip, or cut this one out.
     const isSame = session.selectedItem?.item === item && session.state.value.tool?.kind === 'backgroundImage'
-    if (color !== null && isSame) session.preview((film) => setCut(film, item.clipId, withoutScreen(item, color)))
+    if (color !== null && isSame) session.preview((film) => setCutOut(film, item.clipId, withoutScreen(item, color)))
   }
 
-  if (job) return <Cutting job={job} clipId={item.clipId} />
+  if (work) return <ClipInWork work={work} />
   if (isMarking) return <Marking item={item} />
   return <Alone item={item} onTap={(at) => void findScreen(at)} onMark={() => setMarking(true)} />
-}
-
-/** The job that cuts the clip out. */
-function Cutting({ job: { id, status, progress }, clipId }: { job: JobRecord; clipId: string }) {
-  const session = useFilmSession()
-  const [common, texts] = [useTexts('common'), useTexts('video')]
-  const isLost = status === 'failed'
-  return (
-    <div className={styles.running}>
-      {!isLost && <ProgressRing size={32} share={progress} label={texts.background} />}
-      <p role="status">{isLost ? texts.cutNotFetched : texts.cuttingOutOfClip}</p>
-      {isLost ? (
-        <ApplyButtonBar label={common.tryAgain} onApply={() => backgroundJobs().fetchAgain(id)} />
-      ) : (
-        <Button size="small" onClick={() => void cutOutJobs(session).cancel(clipId)}>
-          {common.cancel}
-        </Button>
-      )}
-    </div>
-  )
 }
 
 /** Marks on one frame who or what should stay. */
@@ -106,17 +84,16 @@ function Marking({ item }: { item: TimelineItem }) {
   }
   const { second, isElsewhere } = useMarkedSecond(item, isPhoto && mask !== null, keep)
   const range = () => rangeInFile(item, session.range.value ?? { from: 0, to: 1 })
-  const cutPhoto = async (mask: Blob | null, signal: AbortSignal) => {
+  const cutOutPhoto = async (mask: Blob | null, signal: AbortSignal) => {
     if (!(await cutOutOfPhoto(session, item, mask, range(), signal))) void showMessageBar(texts.nobodyToCut)
   }
   const withThis = (mask: Blob | null) =>
     mask ? [...kept.filter((one) => one.second !== second), { second, mask }] : kept
-  const cut = async (mask: Blob | null) => {
-    const jobs = cutOutJobs(session)
+  const cutOut = async (mask: Blob | null) => {
     const marks = withThis(mask)
-    const before = marks.length ? await jobs.marksOf(item) : []
+    const before = marks.length ? await marksOf(session, item) : []
     const others = before.filter((one) => marks.every((mark) => mark.second !== one.second))
-    await jobs.start(item, [...others, ...marks], range())
+    await cutOutClip(session, item, [...others, ...marks], range())
   }
   const shareOf = (at: number) => partOf(item, { from: at }).from
   const markAnother = () => {
@@ -124,9 +101,10 @@ function Marking({ item }: { item: TimelineItem }) {
     const next = nextMoment(marks, session.range.value ?? { from: 0, to: 1 })
     session.seek(item.startSec + next * item.durationSec)
   }
-  const cutEverybody = () => (isPhoto ? unlessGivenUp((signal) => cutPhoto(null, signal), texts.cuttingOut) : cut(null))
-  const everybody = isCut(item) ? undefined : { action: common.removeBackground, onDone: cutEverybody }
-  const unmarked = kept.length ? { action: texts.cutOut, onDone: () => cut(null) } : everybody
+  const cutOutEverybody = () =>
+    isPhoto ? unlessGivenUp((signal) => cutOutPhoto(null, signal), texts.cuttingOut) : cutOut(null)
+  const everybody = isCutOut(item) ? undefined : { action: common.removeBackground, onDone: cutOutEverybody }
+  const unmarked = kept.length ? { action: texts.cutOut, onDone: () => cutOut(null) } : everybody
   return (
     <StillFrame item={item} second={second} hidden={isElsewhere}>
       <MarkupPanel
@@ -134,7 +112,7 @@ function Marking({ item }: { item: TimelineItem }) {
         action={texts.cutOut}
         price={isPhoto ? undefined : price}
         working={isPhoto ? texts.cuttingOut : undefined}
-        onDone={isPhoto ? cutPhoto : cut}
+        onDone={isPhoto ? cutOutPhoto : cutOut}
         unmarked={unmarked}
         onChange={setMask}
       >
@@ -163,15 +141,15 @@ function Alone({ item, onTap, onMark }: AloneProps) {
   const session = useFilmSession()
   const texts = useTexts('video')
   const isKeyed = item.cutOut?.mattePath === undefined
-  const showsCuts = useValue(session.showsCuts)
+  const showsCutOuts = useValue(session.showsCutOuts)
   useEffect(
     () => () => {
-      session.showsCuts.value = false
+      session.showsCutOuts.value = false
     },
     [session],
   )
   const options = [
-    { key: 'cut', icon: 'matte', label: texts.showCut, changed: showsCuts },
+    { key: 'cut', icon: 'matte', label: texts.showCut, changed: showsCutOuts },
     { key: 'mark', icon: 'touch', label: texts.markAgain },
     { key: 'all', icon: 'reset', label: texts.asFilmed },
   ] as const
@@ -193,9 +171,9 @@ function Alone({ item, onTap, onMark }: AloneProps) {
         item={item}
         others={options}
         onOther={(key) => {
-          if (key === 'cut') session.showsCuts.value = !showsCuts
+          if (key === 'cut') session.showsCutOuts.value = !showsCutOuts
           else if (key === 'mark') onMark()
-          else session.preview((film) => setCut(film, item.clipId, asFilmed))
+          else session.preview((film) => setCutOut(film, item.clipId, asFilmed))
         }}
       />
       {(isKeyed || !isPicture(item)) && (

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import { logAnalyticsEvent, logScreenView } from '@/app/logging/analytics'
 import { usePriceText } from '@/credits/prices'
 import { isPromptShortEnough } from '@/generate/promptLength'
-import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { type ClipToChange, ClipTool } from '@/gui_editor_video/changing/ClipTool'
+import { draftOf } from '@/gui_editor_video/changing/changeClip'
 import styles from '@/gui_editor_video/changing/changing.module.css'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
@@ -21,7 +21,7 @@ const tabs = ['new', 'yours'] as const
 export function Panel() {
   const { newPrompt, yourPrompts } = useTexts('aicreate')
   const [tab, setTab] = useState<(typeof tabs)[number]>('new')
-  const { draft } = clipChanges(useFilmSession())
+  const draft = draftOf(useFilmSession())
   const prompt = useValue(draft)
   const setPrompt = (text: string) => {
     draft.value = text

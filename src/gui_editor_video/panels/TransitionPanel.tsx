@@ -18,14 +18,14 @@ import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
-/** So much of the film shows on both sides of the cut. */
+/** So much of the film shows on both sides of the joint. */
 const aroundSeconds = 4
 const usualSeconds = 0.75
 
-/** The clips that meet at the cut. */
-function clipsAtCut({ shown, cut }: FilmSession) {
+/** The clips that meet at the joint. */
+function clipsAtJoint({ shown, joint }: FilmSession) {
   const { videoClips } = shown.value
-  const at = videoClips.findIndex(({ clipId }) => clipId === cut.value)
+  const at = videoClips.findIndex(({ clipId }) => clipId === joint.value)
   return [videoClips[at], videoClips[at + 1]] as const
 }
 
@@ -34,11 +34,11 @@ export function Panel() {
   const texts = useTexts('editor')
   const session = useFilmSession()
   const film = useFilm()
-  const cut = useValue(session.cut)
+  const joint = useValue(session.joint)
   const sections = useSections('packages/gui_editor_video/assets/video_transitions/config.json')
   const pictures = useClipPictures(
     useCallback((session: FilmSession) => {
-      const [clip, next] = clipsAtCut(session)
+      const [clip, next] = clipsAtJoint(session)
       if (!clip || !next) return []
       return [
         { item: clip, seconds: clip.durationSec - 0.1 },
@@ -46,13 +46,13 @@ export function Panel() {
       ]
     }, []),
   )
-  const transition = film.videoClips.find(({ clipId }) => clipId === cut)?.transition
-  if (!sections || !cut) return <ProgressRing size={32} className={styles.waiting} />
+  const transition = film.videoClips.find(({ clipId }) => clipId === joint)?.transition
+  if (!sections || !joint) return <ProgressRing size={32} className={styles.waiting} />
 
-  const longest = mostTransition(film, cut)
-  const put = (next: TransitionConfig | undefined) => session.preview((film) => setTransition(film, cut, next))
+  const longest = mostTransition(film, joint)
+  const put = (next: TransitionConfig | undefined) => session.preview((film) => setTransition(film, joint, next))
   const play = () => {
-    const [clip, next] = clipsAtCut(session)
+    const [clip, next] = clipsAtJoint(session)
     if (!clip || !next) return
     const [from, to] = [endOf(clip) - aroundSeconds, next.startSec + aroundSeconds]
     session.glimpse(Math.max(clip.startSec, from), Math.min(endOf(next), to))

@@ -69,7 +69,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** The item that tools work on, by its id. */
   readonly selected = new ValueNotifier<string | null>(null)
   /** The clip with whose end a transition is being chosen, by its id. */
-  readonly cut = new ValueNotifier<string | null>(null)
+  readonly joint = new ValueNotifier<string | null>(null)
   /** How many pixels of the timeline a second takes. */
   readonly zoom = new ValueNotifier(usualZoom)
   /** An item that shows alone while a tool works on it. */
@@ -87,7 +87,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** The text that somebody writes or has just written, by its id: it stands there whole until the playhead moves. */
   readonly written = new ValueNotifier<string | null>(null)
   /** One sees what is cut away of clips, to judge it. */
-  readonly showsCuts = new ValueNotifier(false)
+  readonly showsCutOuts = new ValueNotifier(false)
   /** Tells that a tool is left without keeping what it does. */
   readonly drops = new Notifier()
   /** How loud its sounds are all along. */
@@ -97,8 +97,10 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** What still glides to its end: it is there before the film is kept. */
   readonly gliding = new Set<{ arrive(): void; stop(): void }>()
   #ended: ToolSettings['ended']
-  /** The step at which the open tool began. */
-  #openedAt = 0
+  /** The film with which the open tool began. */
+  #opened: VideoProjectDocument | null = null
+  /** The films that something else than the open tool has made, with what it did. */
+  readonly #brought = new WeakMap<VideoProjectDocument, FilmEdit>()
   /** Where the playhead was before a stretch of the film was shown. */
   #back: number | null = null
   #resting: ReturnType<typeof setTimeout> | undefined
@@ -124,7 +126,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     })
     this.silent.listen(show)
     this.written.listen(show)
-    this.showsCuts.listen(show)
+    this.showsCutOuts.listen(show)
     player.position.listen((seconds) => {
       if (player.state.value === 'playing') this.playhead.value = this.span.from + seconds
     })
@@ -181,6 +183,27 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
 
   override change(edit: FilmEdit): void {
     super.change(this.#done(edit))
+  }
+
+  /** Changes the film with something that the open tool has not asked for: it stays when that is left. */
+  bring(edit: FilmEdit): void {
+    this.change(edit)
+    this.#brought.set(this.kept, this.#done(edit))
+  }
+
+  protected override amend(change: (film: VideoProjectDocument, at: number) => VideoProjectDocument): void {
+    super.amend((film, at) => {
+      const next = change(film, at)
+      const edit = this.#brought.get(film)
+      if (edit) this.#brought.set(next, edit)
+      if (film === this.#opened) this.#opened = next
+      return next
+    })
+  }
+
+  /** The step at which the open tool began. */
+  get #openedAt(): number {
+    return this.#opened ? this.steps.all.indexOf(this.#opened) : 0
   }
 
   /**
@@ -243,7 +266,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
       only,
       written: this.written.value ?? undefined,
       muted: this.silent.value,
-      showsCuts: this.showsCuts.value,
+      showsCutOuts: this.showsCutOuts.value,
     })
   }
 
@@ -320,7 +343,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     const { from, to } = this.span
     this.range.value = hasRange ? partFrom(this.playhead.value - from, to - from) : null
     this.#tried = nothingTried
-    this.#openedAt = this.steps.at
+    this.#opened = this.kept
     this.#tool.value = { tool: { kind, previews: false, item: this.selected.value } }
   }
 
@@ -341,6 +364,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     if (tool) logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
     this.drops.notify()
     this.drop()
+    // Beside other tools the rest of the film can be changed, which is none of theirs.
+    if (this.alone.value && this.takeBack(this.#openedAt, (film) => this.#brought.get(film)))
+      this.selected.value = tool?.item ?? null
     this.#endTool(false)
   }
 

@@ -4,14 +4,13 @@ import { logError } from '@/app/logging/log'
 import { mediaItems, type VideoProjectDocument } from '@/engine/film/film'
 import { isFilmFile, mediumOf } from '@/engine/film/filmFiles'
 import type { FilmPlayer } from '@/engine/film/types'
-import { clipChanges } from '@/gui_editor_video/changing/ClipChanges'
 import { clipDirPath, clipsDirPath, projectVideoPath } from '@/gui_editor_video/clipPaths'
-import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
 import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { find } from '@/gui_editor_video/film/timeline'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
+import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { arrivalNote, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import type { ArrivingClip, PickedClip } from '@/gui_editor_video/session/takeIn'
@@ -154,8 +153,7 @@ async function openWith(folder: string | Promise<string>, player: Promise<FilmPl
       const session = new FilmSession(project, steps, ready)
       keepEffectFiles(session)
       faceKeeper(session)
-      cutOutJobs(session)
-      clipChanges(session)
+      filmResults(session)
       return session
     })
   } catch (error) {

@@ -14,7 +14,7 @@ import {
   addingKey,
   addingWidth,
   clipHeight,
-  cutKey,
+  jointKey,
   TimelineStage,
   tracksTop,
 } from '@/gui_editor_video/timeline/TimelineStage'
@@ -100,7 +100,7 @@ export function Timeline({ view, onAdd }: TimelineProps) {
             tiles
               .filter(isClip)
               .slice(0, -1)
-              .map(({ item }) => <CutButton key={item.clipId} clip={item} stage={stage} />)}
+              .map(({ item }) => <JointButton key={item.clipId} clip={item} stage={stage} />)}
         </div>
       </div>
       <span className={styles.playhead} />
@@ -162,21 +162,21 @@ function SectionHead({ section, stage, isEmpty }: SectionHeadProps) {
 }
 
 /** Opens the transition from a clip to the next one. */
-function CutButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }) {
+function JointButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage }) {
   const texts = useTexts('editor')
   const session = useFilmSession()
   const { clipId: id, transition } = clip
-  const put = useCallback((element: HTMLElement | null) => stage.put(cutKey(id), element), [stage, id])
+  const put = useCallback((element: HTMLElement | null) => stage.put(jointKey(id), element), [stage, id])
   const open = () => {
     logAnalyticsEvent('trans_btn_tap', { has_existing: String(Boolean(transition)) })
-    session.cut.value = id
+    session.joint.value = id
     session.begin('videoTransition', { ended: (isKept) => isKept && logAnalyticsEvent('trans_set_confirm') })
   }
   return (
     <button
       ref={put}
       type="button"
-      className={styles.cut}
+      className={styles.joint}
       data-transition={Boolean(transition)}
       aria-label={texts.transition}
       onClick={open}

@@ -38,14 +38,14 @@ const rowsTop = clipsTop + clipHeight
 const liftedBy = 3
 const glideMs = 250
 
-/** In pixels: the button at a cut, and the least that a transition takes on the screen. */
-const cutWidth = 32
+/** In pixels: the button at a joint, and the least that a transition takes on the screen. */
+const jointWidth = 32
 const smallestTransition = 56
-/** Clips that are narrower have no buttons at their cuts. */
-const leastBesideCut = 44
+/** Clips that are narrower have no buttons at their joints. */
+const leastBesideJoint = 44
 
 /** The element that stands at the end of a clip. */
-export const cutKey = (id: string): string => `${id} cut`
+export const jointKey = (id: string): string => `${id} joint`
 
 type Box = Place & Pick<Tile, 'top'>
 
@@ -273,21 +273,21 @@ export class TimelineStage {
     const edge = this.view.width - x - (this.#elements.has(addingKey) ? addingWidth : 0)
     this.#placeAdding(x + (last ? last.left + last.width : 0) + addingGap)
     for (const [at, { item, left, width }] of clips.slice(0, -1).entries()) {
-      const element = this.#elements.get(cutKey(item.clipId))
+      const element = this.#elements.get(jointKey(item.clipId))
       const next = clips[at + 1]!
       const room = Math.min(width, next.width)
       // It would lie on the end that one wants to drag, or leave nothing of a clip to tap.
-      const isInTheWay = [item.clipId, next.item.clipId].includes(chosen ?? '') || room < leastBesideCut
+      const isInTheWay = [item.clipId, next.item.clipId].includes(chosen ?? '') || room < leastBesideJoint
       if (!element || (isInTheWay && !item.transition)) continue
-      here.add(cutKey(item.clipId))
+      here.add(jointKey(item.clipId))
       const overlap = left + width - next.left
-      const wide = item.transition ? Math.max(Math.min(smallestTransition, room / 2), overlap) : cutWidth
-      const cut = left + width
+      const wide = item.transition ? Math.max(Math.min(smallestTransition, room / 2), overlap) : jointWidth
+      const joint = left + width
       // After a first clip of 3 s it would lie under the button that adds clips: it goes there more slowly, and fades.
-      const late = Math.max(0, cut - (edge - cutWidth)) / 2
-      const covered = item.transition ? 0 : Math.max(0, cut - late + cutWidth / 2 - edge)
-      set(element, '--seen', String(Math.max(0, 1 - (2 * covered) / cutWidth)))
-      set(element, 'translate', `${(cut - (item.transition ? wide : wide / 2 + late)).toFixed(2)}px`)
+      const late = Math.max(0, joint - (edge - jointWidth)) / 2
+      const covered = item.transition ? 0 : Math.max(0, joint - late + jointWidth / 2 - edge)
+      set(element, '--seen', String(Math.max(0, 1 - (2 * covered) / jointWidth)))
+      set(element, 'translate', `${(joint - (item.transition ? wide : wide / 2 + late)).toFixed(2)}px`)
       set(element, 'width', `${wide}px`)
     }
     for (const [layer, { item, list, left, width, top, height }] of tiles.entries())
@@ -295,7 +295,7 @@ export class TimelineStage {
         const element = this.#elements.get(key)
         if (!element) continue
         here.add(key)
-        // A finger meets what it sees. The buttons at cuts lie over all clips.
+        // A finger meets what it sees. The buttons at joints lie over all clips.
         if (list !== 'videoClips') set(element, 'z-index', String(layer + 1))
         set(element, 'translate', `${left.toFixed(2)}px ${top}px`)
         set(element, 'width', `${width.toFixed(2)}px`)

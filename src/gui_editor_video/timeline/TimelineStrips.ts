@@ -2,7 +2,7 @@ import { platform } from '@/app/environment'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
-import { CutPictures } from '@/gui_editor_video/cutting/cutPictures'
+import { CutOutPictures } from '@/gui_editor_video/cutOut/cutOutPictures'
 import { HiddenPictures } from '@/gui_editor_video/faces/hiddenPictures'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { pictureSlots, pictureStep, pictureWidth } from '@/gui_editor_video/timeline/pictureSlots'
@@ -42,7 +42,7 @@ export class TimelineStrips {
   /** The seconds that were asked for and did not come. */
   readonly #requests = new Map<string, { seconds: Set<number>; stop: Stop }>()
   readonly #hidden: HiddenPictures
-  readonly #cut: CutPictures
+  readonly #cutOut: CutOutPictures
   readonly #stopListening: Stop
 
   constructor(
@@ -50,7 +50,7 @@ export class TimelineStrips {
     readonly changed: () => void,
   ) {
     this.#hidden = new HiddenPictures(film, changed)
-    this.#cut = new CutPictures(film, {
+    this.#cutOut = new CutOutPictures(film, {
       frame: (path, second) => this.#frame(path, second),
       picture: (path) => this.picture(path),
     })
@@ -75,7 +75,7 @@ export class TimelineStrips {
     const first = left + Math.max(0, Math.floor((box.from - left) / pictureWidth)) * pictureWidth
     for (let at = first; at < Math.min(box.to, left + width); at += pictureWidth) {
       const second = fileSecond(item, ((at - left) / width) * item.durationSec)
-      drawCovering(canvas, this.#cut.of(item, hidden, second), [at, box.top, pictureWidth, box.height])
+      drawCovering(canvas, this.#cutOut.of(item, hidden, second), [at, box.top, pictureWidth, box.height])
     }
   }
 
@@ -87,7 +87,7 @@ export class TimelineStrips {
       shown = this.#frame(path, seconds) ?? coarser(path, seconds, step) ?? shown
       if (!shown) continue
       const second = thumbnailPlayer().secondOf(shown)
-      const image = this.#cut.of(item, this.#hidden.of(item, shown, second), second)
+      const image = this.#cutOut.of(item, this.#hidden.of(item, shown, second), second)
       drawCovering(canvas, image, [left, box.top, width, box.height])
     }
   }

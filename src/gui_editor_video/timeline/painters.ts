@@ -85,7 +85,7 @@ export function animationBand(
   canvas.fillStyle = 'rgb(0 0 0 / 45%)'
   canvas.fillRect(start, top, width, height)
   Object.assign(canvas, { fillStyle: '#fff', font: labelFont, textBaseline: 'middle' })
-  // Below the button at the cut.
+  // Below the button at the joint.
   canvas.fillText(secondsText(to - from), start + 6, top + height - 7)
 }
 

@@ -1,5 +1,6 @@
-import { platform, service } from '@/app/environment'
+import { platform } from '@/app/environment'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { newestOnly } from '@/app/logging/serialQueue'
 import {
   appendSourceInput,
   copyTurnAttachment,
@@ -18,7 +19,6 @@ import {
   changeChat,
   emptyChat,
   isBusy,
-  isSameResult,
   isVideo,
   lastTurn,
   lengthKeyOf,
@@ -33,16 +33,13 @@ import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
-import { settledPendingJobs } from '@/jobs/pendingJobs'
-import { runTrackedJob } from '@/jobs/runJob'
+import { isPaidFor, jobFor, type LateResult, lateResult, startLateJob } from '@/jobs/lateResults'
+import { isStandInResult } from '@/jobs/standIns'
 import { textsOf } from '@/l10n/useTexts'
 import { folderOf, trimPath } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
 import { type Stop, ValueNotifier } from '@/platform/notifier'
 import { procFolderOf, setSelectedProject } from '@/projects/projectFolder'
-
-/** Places of the results of turns that are on their way to the backend: nobody can have heard of their jobs yet. */
-const turnsBeingSent = service(() => new Set<string>())
 
 /** Binds one open chat to its files and to the backend. It lives as long as its page; its jobs outlive it. */
 export class AiChatSession {
@@ -78,14 +75,14 @@ export class AiChatSession {
       })
     }
     if (this.#closed) return
-    const stop = backgroundJobs().listen(() => void this.#followJobs())
+    const stop = backgroundJobs().listen(() => void this.#followResults(null))
     this.#stopJobs = () => {
       stop()
       this.#hide()
       if (this.state.value.folder) backgroundJobs().openChats.delete(this.state.value.folder)
     }
     this.#announce()
-    await this.#followJobs()
+    await this.#followResults(null)
   }
 
   close(): void {
@@ -199,8 +196,8 @@ export class AiChatSession {
     const turn = lastTurn(this.state.value)
     if (!turn || !canRetry(this.state.value)) return
     // What only could not be fetched is paid for.
-    const paid = this.#jobs().find((job) => job.id === turn.jobId && hasResult(job))
-    if (paid) {
+    const paid = turn.outputPath && jobFor(turn.outputPath)
+    if (paid && isPaidFor(paid)) {
       this.#change({ type: 'retried', outputPath: turn.outputPath! })
       this.#change({ type: 'submitted', jobId: paid.id })
       backgroundJobs().fetchAgain(paid.id)
@@ -239,10 +236,9 @@ export class AiChatSession {
     const { seconds } = this.state.value
     const texts = textsOf('aichat')
     const outputPath = turn.outputPath!
-    turnsBeingSent().add(outputPath)
     await this.#saved
     const start = () =>
-      runTrackedJob('aiChatEdit', {
+      startLateJob('aiChatEdit', {
         ...turnParameters(promptOf(turn), turn.imagePaths, seconds),
         outputPath,
         order: turnOrder(turn.imagePaths, seconds) ?? {},
@@ -250,13 +246,13 @@ export class AiChatSession {
       })
     // What a person could put right, such as a missing sign-in, is tried again once.
     const job = await start().catch(async (error) =>
-      (await errorPresenter().present(error)) ? start().catch(() => null) : null,
+      (await errorPresenter().present(error)) ? start().catch(() => 'failed' as const) : 'failed',
     )
-    turnsBeingSent().delete(outputPath)
-    if (job) {
+    if (job === 'failed') this.#change({ type: 'failed', outputPath, reply: texts.turnFailed })
+    else {
       logAnalyticsEvent('aichat_req_gen', { source })
-      this.#change({ type: 'submitted', jobId: job.id })
-    } else this.#change({ type: 'failed', outputPath, reply: texts.turnFailed })
+      if (job) this.#change({ type: 'submitted', jobId: job.id })
+    }
     // The page may have been closed and opened again meanwhile, with another session.
     backgroundJobs().notify()
   }
@@ -268,46 +264,34 @@ export class AiChatSession {
     )
   }
 
-  /** Gives every ended job its reply, also those that ended while the chat or the whole app was closed. */
-  async #followJobs(): Promise<void> {
+  /** Gives every turn its reply once its result is there or nothing will come, also after the chat or the app was closed. */
+  readonly #followResults = newestOnly<null>(async () => {
     if (!this.state.value.folder || this.#closed || !this.#place.isSeen) return
-    const texts = textsOf('aichat')
-    for (const job of this.#jobs()) {
-      const { id, status, outputPath, standIn } = job
-      if (status === 'completed') {
-        this.#change({ type: 'answered', outputPath, reply: standIn ? texts.nearestResult : texts.resultReady })
-        void backgroundJobs().stopTrackingJob(id)
-      } else if (status === 'failed') {
-        this.#change({ type: 'failed', outputPath, reply: jobFailureText(job), hopeless: !isWorthAnotherTry(job) })
-        if (!hasResult(job)) void backgroundJobs().stopTrackingJob(id)
-      }
-    }
-    const running = this.#jobs().some(isActive)
-    this.#change({ type: 'jobRunning', running })
-    if (!running) await this.#endLostTurn()
-  }
+    const open = openTurn(this.state.value)
+    // Old chats did not note where its result goes: nobody can find that.
+    if (open && !open.outputPath) this.#answer('', { state: 'none' })
+    const awaited = new Set([...this.#jobs().map((job) => job.outputPath), open?.outputPath])
+    for (const outputPath of awaited) if (outputPath) this.#answer(outputPath, await lateResult(outputPath))
+    this.#change({ type: 'jobRunning', running: this.#jobs().some(isActive) })
+  })
 
-  /** A turn whose job nobody follows any more has its result on the device, or gets none. */
-  async #endLostTurn(): Promise<void> {
-    const turn = openTurn(this.state.value)
-    const outputPath = turn?.outputPath ?? ''
-    if (!turn || turnsBeingSent().has(outputPath)) return
-    const { folder } = this.state.value
+  #answer(outputPath: string, result: LateResult): void {
+    const { state, job } = result
     const texts = textsOf('aichat')
-    const result = listOutputs(folder!).find((path) => isSameResult(path, outputPath))
-    if (result) return this.#change({ type: 'answered', outputPath: result, reply: texts.resultReady })
-    if (await isPending(turn.jobId, outputPath)) return
-    if (openTurn(this.state.value) === turn) this.#change({ type: 'failed', outputPath, reply: texts.turnFailed })
+    if (state === 'coming') return
+    if (state === 'there')
+      this.#change({
+        type: 'answered',
+        outputPath: result.path,
+        reply: isStandInResult(result.path) ? texts.nearestResult : texts.resultReady,
+      })
+    else {
+      const reply = job ? jobFailureText(job) : texts.turnFailed
+      this.#change({ type: 'failed', outputPath, reply, hopeless: job && !isWorthAnotherTry(job) })
+    }
+    // What can be fetched again is followed on.
+    if (job && state !== 'unfetched') void backgroundJobs().stopTrackingJob(job.id)
   }
 }
 
 const promptOf = ({ prompt, text }: ChatMessage): string => (prompt ?? text).trim()
-
-/** Whether a job failed on this device alone: its result is looked for again, at the latest by the next start. */
-const hasResult = ({ status, errorStatus }: JobRecord): boolean => status === 'failed' && errorStatus === undefined
-
-/** Whether the next start, or the one that is going on, looks for this job. */
-const isPending = async (jobId: string | undefined, outputPath?: string): Promise<boolean> =>
-  (await settledPendingJobs()).some(
-    (job) => job.jobId === jobId || (outputPath !== undefined && isSameResult(job.outputPath, outputPath)),
-  )

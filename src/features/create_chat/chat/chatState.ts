@@ -1,5 +1,6 @@
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { agentReply, type ChatMessage } from '@/features/create_chat/chat/messages'
+import { isSameResult } from '@/jobs/paths'
 import { nameOf } from '@/platform/filePaths'
 
 /** One chat as the page shows it. Files, jobs and the page change it only through `changeChat`. */
@@ -128,12 +129,6 @@ function withReply(
   if (!turn || (isAnswered && (failed || !turn.failed))) return messages
   const after = messages.slice(index + (isAnswered ? 2 : 1))
   return [...messages.slice(0, index), { ...turn, failed }, agentReply(reply), ...after]
-}
-
-/** Whether two paths mean the same result: only the backend decides what kind of picture it makes. */
-export function isSameResult(one: string, other: string): boolean {
-  const stem = (path: string) => path.replace(/\.\w+$/, '')
-  return stem(one) === stem(other)
 }
 
 const lastTurnIndex = ({ messages }: AiChatState): number => messages.findLastIndex((one) => !one.isAgent)

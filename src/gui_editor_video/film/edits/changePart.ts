@@ -17,16 +17,19 @@ export interface FilePart {
   readonly to: number
 }
 
-/** What was sent away to be changed. */
-export interface SentPart {
+/** What is known of a clip that was sent away: by that its result finds it. */
+export interface SentClip {
   /** The item that it was taken from. */
   readonly clipId: string
-  readonly part: FilePart
+  /** The clip in whose folder its files lie. */
+  readonly medium: string
   readonly version: number
   /** How long the file is: another version that is as long, such as one without noise, shows the same moments. */
   readonly fileSeconds: number
   /** The other items that were there: copies of the same clip stay as they are. */
   readonly others: readonly string[]
+  /** What of the file the result is about; without it everything. */
+  readonly part?: FilePart
 }
 
 /** How far the file of an item reaches. */
@@ -37,32 +40,40 @@ export const fileEnd = ({ contentOffsetSec, contentDurationSec }: TimelineItem):
 export const shownSecond = (item: TimelineItem, second: number): number =>
   clamp(secondsUntil(item, Math.max(0, second - fileSecond(item, 0))), 0, item.durationSec)
 
+/** What is to be known of an item that is sent away. */
+export function sentClip(film: Film, item: TimelineItem): SentClip {
+  const { clipId, mediaClipId: medium = clipId, activeVersion: version } = item
+  const others = mediaItems(film).flatMap((one) => (one.clipId === clipId ? [] : one.clipId))
+  return { clipId, medium, version, fileSeconds: fileEnd(item), others }
+}
+
 /**
- * The items that a changed part belongs to: the one that it was taken from, and whatever was cut off that since. None while
- * it is gone, or shows something else.
+ * The items that a result belongs to: the one that was sent, and whatever was cut off that since. None while it is gone, or
+ * shows something else.
  */
-export function itemsOfPart(film: Film, sent: SentPart, medium: string): TimelineItem[] {
-  const { clipId, version, fileSeconds, others } = sent
+export function itemsOfClip(
+  film: Film,
+  { clipId, medium, version, fileSeconds, others, part }: SentClip,
+): TimelineItem[] {
   const isSameFilm = (item: TimelineItem) => fileSeconds < longestPicture && isAsLong(fileEnd(item), fileSeconds)
   return mediaItems(film).filter(
     (item) =>
       (item.clipId === clipId || !others.includes(item.clipId)) &&
       (item.mediaClipId ?? item.clipId) === medium &&
-      (item.activeVersion === version || isSameFilm(item)),
+      (item.activeVersion === version || isSameFilm(item)) &&
+      (!part || shownSecond(item, part.to) - shownSecond(item, part.from) >= oneFrame),
   )
 }
 
 /** Puts a new version in place of the part that it was made of. What else the clip shows is cut off first, and stays. */
-export function changePart(film: Film, sent: SentPart, medium: string, made: NewVersion): Film {
-  let next = film
-  for (const item of itemsOfPart(film, sent, medium)) next = withPart(next, item.clipId, sent.part, made)
+export function changePart(film: Film, sent: SentClip & { readonly part: FilePart }, made: NewVersion): Film {
+  const next = itemsOfClip(film, sent).reduce((now, { clipId }) => withPart(now, clipId, sent.part, made), film)
   return edited(film, inShapeOfOnly(film, next), `process ${sent.clipId} v${made.version}`)
 }
 
 function withPart(film: Film, id: string, part: FilePart, made: NewVersion): Film {
   const { item } = find(film, id)!
   const [from, to] = [shownSecond(item, part.from), shownSecond(item, part.to)]
-  if (to - from < oneFrame) return film
   const behind = split(film, id, item.startSec + from)
   const piece = newItemIn(behind, film) ?? id
   const { startSec } = find(behind, piece)!.item

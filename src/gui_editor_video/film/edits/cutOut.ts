@@ -4,44 +4,48 @@ import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 type Film = VideoProjectDocument
 
 /** All that says what of an item is cut away, and what stands behind. */
-export type Cut = Pick<TimelineItem, 'cutOut' | 'chromaKeyTransparent' | 'chromaKeyColor'>
+export type CutOutFields = Pick<TimelineItem, 'cutOut' | 'chromaKeyTransparent' | 'chromaKeyColor'>
 
 /** What can stand behind somebody who stands alone; nothing, unless it is said. */
 export type Behind = Pick<CutOut, 'replaceKind' | 'replaceColor' | 'replaceImagePath'>
 
 /** Whether something of the picture is cut away. */
-export const isCut = ({ cutOut, chromaKeyTransparent }: Cut): boolean =>
+export const isCutOut = ({ cutOut, chromaKeyTransparent }: CutOutFields): boolean =>
   cutOut?.mattePath !== undefined || chromaKeyTransparent === true
 
-export const asFilmed: Cut = { cutOut: undefined, chromaKeyTransparent: undefined, chromaKeyColor: undefined }
+export const asFilmed: CutOutFields = { cutOut: undefined, chromaKeyTransparent: undefined, chromaKeyColor: undefined }
 
 /** Takes a screen out of the picture, by its colour. What stands behind stays. */
-export const withoutScreen = ({ cutOut }: Cut, chromaKeyColor: number): Cut => ({
+export const withoutScreen = ({ cutOut }: CutOutFields, chromaKeyColor: number): CutOutFields => ({
   cutOut: cutOut && { ...cutOut, mattePath: undefined },
   chromaKeyTransparent: true,
   chromaKeyColor,
 })
 
 export const withBehind = (
-  { cutOut, chromaKeyTransparent, chromaKeyColor }: Cut,
+  { cutOut, chromaKeyTransparent, chromaKeyColor }: CutOutFields,
   { replaceKind, replaceColor, replaceImagePath }: Behind,
-): Cut => ({
+): CutOutFields => ({
   cutOut: { ...cutOut, replaceKind, replaceColor, replaceImagePath },
   chromaKeyTransparent,
   chromaKeyColor,
 })
 
 /** The part of the file in which somebody stands alone. */
-export const withRange = ({ cutOut, ...cut }: Cut, from: number | undefined, to: number | undefined): Cut => ({
+export const withRange = (
+  { cutOut, ...screen }: CutOutFields,
+  from: number | undefined,
+  to: number | undefined,
+): CutOutFields => ({
   cutOut: { ...cutOut, rangeStartPos: from, rangeEndPos: to },
-  chromaKeyTransparent: cut.chromaKeyTransparent,
-  chromaKeyColor: cut.chromaKeyColor,
+  chromaKeyTransparent: screen.chromaKeyTransparent,
+  chromaKeyColor: screen.chromaKeyColor,
 })
 
-export const setCut = (film: Film, id: string, cut: Cut): Film =>
+export const setCutOut = (film: Film, id: string, fields: CutOutFields): Film =>
   edited(
     film,
-    withItem(film, id, (item) => ({ ...item, ...cut })),
+    withItem(film, id, (item) => ({ ...item, ...fields })),
     `cut intent ${id}`,
   )
 

@@ -123,10 +123,10 @@ export function withVersion(film: Film, id: string, made: NewVersion): Film {
     if (durationSec === undefined || isAsLong(durationSec, item.contentDurationSec)) return changed
     const start = fileSecond(item, 0)
     const trimStartSec = from === undefined ? 0 : Math.max(0, start - from)
-    const cut = { ...changed, trimStartSec, contentOffsetSec: 0, contentDurationSec: durationSec }
+    const shorter = { ...changed, trimStartSec, contentOffsetSec: 0, contentDurationSec: durationSec }
     const rest = durationSec - trimStartSec
     const source = from === undefined ? rest : Math.min(rest, sourceLength(item))
-    return withSpeeds(withFileTimesFrom(cut, from ?? start), cut, source)
+    return withSpeeds(withFileTimesFrom(shorter, from ?? start), shorter, source)
   })
   return edited(film, next, `process ${id} v${version}`)
 }

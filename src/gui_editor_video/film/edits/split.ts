@@ -16,7 +16,7 @@ export function itemToSplit(film: Film, selected: string | null, seconds: number
 }
 
 /** Whether a cut there leaves a frame at least on both sides. */
-export const canCut = (item: TimelineItem, seconds: number): boolean =>
+export const canSplitAt = (item: TimelineItem, seconds: number): boolean =>
   seconds >= item.startSec + oneFrame && seconds <= endOf(item) - oneFrame
 
 /** Cuts an item in two at a second of the film. */
@@ -25,7 +25,7 @@ export function split(film: Film, id: string, seconds: number): Film {
   if (!found || !itemKinds[found.list].splits) return film
   const { item, list } = found
   const at = seconds - item.startSec
-  if (!canCut(item, seconds)) return film
+  if (!canSplitAt(item, seconds)) return film
   const [clipId, next] = withNextId(film, list)
   const [firstMoves, secondMoves] = animationsOfHalves(item.animations, at, item.durationSec - at)
   const first: TimelineItem = {
@@ -42,8 +42,8 @@ export function split(film: Film, id: string, seconds: number): Film {
     audioFadeInSec: 0,
   }
   const halves = film[list].flatMap((one) => (one === item ? [first, second] : one))
-  const cut = list === 'videoClips' ? withMainClips(next, halves, halves) : { ...next, [list]: halves }
-  return edited(film, cut, `split ${id} -> ${clipId}`)
+  const joined = list === 'videoClips' ? withMainClips(next, halves, halves) : { ...next, [list]: halves }
+  return edited(film, joined, `split ${id} -> ${clipId}`)
 }
 
 /** What sets a copy apart: its id, and that its files lie with another item. */

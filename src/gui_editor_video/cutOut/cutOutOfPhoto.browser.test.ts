@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { cutOutOfPhoto } from '@/gui_editor_video/cutting/photoCut'
+import { cutOutOfPhoto } from '@/gui_editor_video/cutOut/cutOutOfPhoto'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'

@@ -1,13 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import type { VideoProjectDocument } from '@/engine/film/film'
-import { cutOutJobs } from '@/gui_editor_video/cutting/cutOutJobs'
-import { setCut, withBehind } from '@/gui_editor_video/film/edits/cutOut'
-import { withVersion } from '@/gui_editor_video/film/edits/replace'
+import { cutOutClip, marksOf } from '@/gui_editor_video/cutOut/cutOutClip'
+import { cutOuts } from '@/gui_editor_video/cutOut/cutOuts'
+import { setCutOut, withBehind } from '@/gui_editor_video/film/edits/cutOut'
+import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
+import { replaceMedium, withVersion } from '@/gui_editor_video/film/edits/replace'
+import { split } from '@/gui_editor_video/film/edits/split'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
+import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
@@ -34,8 +39,7 @@ beforeEach(async () => {
 const clip = () => session.kept.videoClips[0]!
 const jobs = () => platform.cloud.server.documents.paths().flatMap((path) => path.match(/^jobs\/(.*)/)?.[1] ?? [])
 const finish = () => platform.cloud.server.finishJob(jobs()[0]!, new Blob(['matte']), 'mp4')
-const start = () =>
-  cutOutJobs(session).start(clip(), [{ second: 3, mask: new Blob(['mask']) }], { from: 2, to: undefined })
+const start = () => cutOutClip(session, clip(), [{ second: 3, mask: new Blob(['mask']) }], { from: 2, to: undefined })
 
 async function openAgain(film: VideoProjectDocument): Promise<void> {
   session = await HeldProject.open(
@@ -43,7 +47,7 @@ async function openAgain(film: VideoProjectDocument): Promise<void> {
     'videoEdit',
     async (project) => new FilmSession(project, { all: [film], at: 0 }, fakePlayer()),
   )
-  cutOutJobs(session)
+  filmResults(session)
 }
 
 test('what was marked is sent, and its matte comes into the clip before what stands there already', async () => {
@@ -55,14 +59,14 @@ test('what was marked is sent, and its matte comes into the clip before what sta
     path_in_mask: 'remote/mask.png',
     path_in_video: 'remote/video.mp4',
   })
-  await vi.waitFor(() => expect(cutOutJobs(session).running.value.has('clip_0')).toBe(true))
-  session.change((film) => setCut(film, 'clip_0', withBehind(clip(), { replaceKind: 'blurred' })))
+  await vi.waitFor(() => expect(filmResults(session).workOn('clip_0', cutOuts)).toBeDefined())
+  session.change((film) => setCutOut(film, 'clip_0', withBehind(clip(), { replaceKind: 'blurred' })))
   finish()
   await vi.waitFor(() => expect(clip().cutOut).toMatchObject({ replaceKind: 'blurred', rangeStartPos: 2 }))
   const { mattePath = '' } = clip().cutOut!
   expect(await (await platform.files.blob(session.procFolder + mattePath)).text()).toBe('matte')
-  expect(await cutOutJobs(session).marksOf(clip())).toMatchObject([{ second: 3 }])
-  expect(cutOutJobs(session).running.value.size).toBe(0)
+  expect(await marksOf(session, clip())).toMatchObject([{ second: 3 }])
+  expect(filmResults(session).running.value).toEqual([])
 })
 
 test('a result that comes after the film was closed is in it at the next opening, once', async () => {
@@ -81,41 +85,61 @@ test('a result that comes after the film was closed is in it at the next opening
   expect(clip().cutOut).toBeUndefined()
 })
 
-test('a clip that has become another one meanwhile stays as it is', async () => {
+test('a matte comes to every piece of its clip, also in a version without noise', async () => {
+  session.change((film) => duplicate(film, 'clip_0'))
   await start()
-  session.change((film) => withVersion(film, 'clip_0', { version: 1 }))
+  session.change((film) => split(film, 'clip_0', 3))
+  session.change((film) => withVersion(film, 'clip_2', { version: 1, keepsPictures: true }))
+  await vi.waitFor(() => expect(filmResults(session).workOn('clip_2', cutOuts)).toBeDefined())
   finish()
-  await vi.waitFor(() => expect(backgroundJobs().jobs).toEqual([]))
-  expect(clip().cutOut).toBeUndefined()
+  const areCutOut = () => session.kept.videoClips.map(({ clipId, cutOut }) => [clipId, cutOut?.mattePath !== undefined])
+  await vi.waitFor(() =>
+    expect(areCutOut()).toEqual([
+      ['clip_0', true],
+      ['clip_2', true],
+      ['clip_1', false],
+    ]),
+  )
 })
 
-test('a matte waits for a clip that was deleted, since a step back may bring that again', async () => {
+test('a matte waits for a clip that was replaced, since a step back may bring that again', async () => {
   await start()
-  session.change((film) => ({ ...film, videoClips: [] }))
+  session.change((film) =>
+    replaceMedium(film, 'clip_0', { version: 1, durationSec: 3, sourceWidth: 640, sourceHeight: 360 }),
+  )
   finish()
-  await vi.waitFor(() => expect(backgroundJobs().jobs[0]?.status).toBe('completed'))
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'))
+  expect(clip().cutOut).toBeUndefined()
   session.step(-1)
   await vi.waitFor(() => expect(clip().cutOut?.mattePath).toBeDefined())
+})
+
+test('a note of an older version finds its clip', async () => {
+  const path = `${session.procFolder}clips/clip_0/0/cut_5`
+  await platform.files.write(
+    `${path}.json`,
+    JSON.stringify({ clipId: 'clip_0', version: 0, marks: [], rangeStartPos: 1 }),
+  )
+  await platform.files.write(`${path}.mp4`, 'matte')
+  filmResults(session)
+  await vi.waitFor(() =>
+    expect(clip().cutOut).toMatchObject({ mattePath: 'clips/clip_0/0/cut_5.mp4', rangeStartPos: 1 }),
+  )
 })
 
 test('a film that is closed while a result comes leaves it to the next opening', async () => {
   await start()
   const { kept } = session
-  // What still reads for this film must not close the next one.
-  const closed = session
   const { files } = platform
-  const read = files.read.bind(files)
-  const isMatte = ({ path }: { path: string }) => /cut_\d+\.mp4$/.test(path)
-  const reading = vi.spyOn(files, 'read').mockImplementation(async (path) => {
-    const bytes = await read(path)
-    const hasCome = files.list(`${session.procFolder}clips`, true).some(isMatte)
-    if (hasCome && /cut_\d+\.json$/.test(path)) await closed.close()
-    return bytes
+  const write = files.write.bind(files)
+  const writing = vi.spyOn(files, 'write').mockImplementation(async (path, data) => {
+    await write(path, data)
+    if (/cut_\d+\.mp4$/.test(path)) void session.close()
   })
   finish()
   await vi.waitFor(() => expect(session.operations.over.aborted).toBe(true))
   await session.close()
-  reading.mockRestore()
+  writing.mockRestore()
   await openAgain(kept)
   await vi.waitFor(() => expect(clip().cutOut?.mattePath).toBeDefined())
 })

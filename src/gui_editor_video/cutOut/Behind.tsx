@@ -4,7 +4,7 @@ import { ColorSwatches, swatchColors } from '@/editing/panels/ColorSwatches'
 import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import type { TimelineItem } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
-import { type Behind, setCut, withBehind } from '@/gui_editor_video/film/edits/cutOut'
+import { type Behind, setCutOut, withBehind } from '@/gui_editor_video/film/edits/cutOut'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -32,7 +32,7 @@ export function BehindOptions<K extends string>({
   const [common, texts] = [useTexts('common'), useTexts('editor')]
   const { replaceKind = 'transparent', replaceColor } = item.cutOut ?? {}
   const [isColoring, setColoring] = useState(replaceKind === 'color')
-  const put = (behind: Behind) => session.preview((film) => setCut(film, item.clipId, withBehind(item, behind)))
+  const put = (behind: Behind) => session.preview((film) => setCutOut(film, item.clipId, withBehind(item, behind)))
   const choose = (key: Kind | K) => {
     setColoring(key === 'color')
     if (key === 'transparent') put({})

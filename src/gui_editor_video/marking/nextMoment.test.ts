@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nextMoment } from '@/gui_editor_video/cutting/nextMoment'
+import { nextMoment } from '@/gui_editor_video/marking/nextMoment'
 
 test.each([
   ['after a mark at the beginning most of the way is still open', [0], { from: 0, to: 0.9 }, 0.6],

@@ -1,4 +1,4 @@
-import styles from '@/gui_editor_video/cutting/cutting.module.css'
+import styles from '@/gui_editor_video/marking/marking.module.css'
 import { timeCode } from '@/gui_editor_video/timeline/timeTexts'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { useTexts } from '@/l10n/useTexts'

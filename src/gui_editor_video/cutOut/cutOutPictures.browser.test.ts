@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { newItem, type TimelineItem } from '@/engine/film/film'
-import { asPlayed, CutPictures } from '@/gui_editor_video/cutting/cutPictures'
+import { asPlayed, CutOutPictures } from '@/gui_editor_video/cutOut/cutOutPictures'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const [width, height] = [60, 40]
@@ -59,7 +59,7 @@ test.each<[string, Partial<TimelineItem>, number, number[]]>([
 
 test('pictures that are drawn all the time are whole until their matte comes, and painted once', () => {
   let matte: ImageBitmap | null = null
-  const pictures = new CutPictures({ procFolder: 'proc/' }, { frame: () => matte, picture: () => null })
+  const pictures = new CutOutPictures({ procFolder: 'proc/' }, { frame: () => matte, picture: () => null })
   const item = { ...clip, cutOut: { mattePath } }
   expect(coloursOf(pictures.of(item, room, 1))[1]).toEqual(blue)
   matte = halves('#fff', '#000')

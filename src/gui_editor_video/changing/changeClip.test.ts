@@ -2,9 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, engine, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { analytics } from '@/app/logging/analytics'
+import { navigator } from '@/app/routing/navigator'
 import { parseContentSections } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
-import { type ClipWish, clipChanges } from '@/gui_editor_video/changing/ClipChanges'
+import { type ClipWish, changeClip } from '@/gui_editor_video/changing/changeClip'
+import { newVersions } from '@/gui_editor_video/changing/newVersions'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { evenFitSize, filmOfPart, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
 import { templateWish } from '@/gui_editor_video/changing/templateWish'
@@ -14,6 +16,7 @@ import { remove } from '@/gui_editor_video/film/edits/remove'
 import { setSpeed } from '@/gui_editor_video/film/edits/speed'
 import { split } from '@/gui_editor_video/film/edits/split'
 import { find } from '@/gui_editor_video/film/timeline'
+import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { fakePlayer } from '@/gui_editor_video/testing'
@@ -87,10 +90,10 @@ test('only the chosen piece of a long clip changes, with its speed, and one step
   const before = spans(session)
   const part = windowAt(shownPart(clip(session)), 6)
   expect(part).toEqual({ from: 6, to: 14 })
-  await clipChanges(session).start(clip(session), part, { ...wish, order: { seconds: 8 } })
+  await changeClip(session, clip(session), part, { ...wish, order: { seconds: 8 } })
   const sent = device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in
   expect(sent).toMatchObject({ creditdata: 160, path_in_video: 'remote/video.mp4' })
-  expect(clipChanges(session).jobOf('clip_0')).toBeDefined()
+  expect(filmResults(session).workOn('clip_0', newVersions)).toBeDefined()
 
   // Whatever is done to the clip meanwhile, the result comes to its moments.
   session.change((now) => split(now, 'clip_0', 5))
@@ -112,7 +115,7 @@ test('only the chosen piece of a long clip changes, with its speed, and one step
 
 test('a result that comes after the page was closed is there when the film opens, and only then counts', async () => {
   const session = await opened(5)
-  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
   await session.close()
   restart()
   finish(5)
@@ -129,7 +132,7 @@ test('a result that comes after the page was closed is there when the film opens
 
 test('a film that is closed while a result comes leaves it to the next opening', async () => {
   const session = await opened(5)
-  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
   const probe = engine().probe.bind(engine())
   vi.spyOn(engine(), 'probe').mockImplementation(async (path) => {
     await session.close()
@@ -146,22 +149,22 @@ test('a film that is closed while a result comes leaves it to the next opening',
 
 test('a film that is renamed shows its clips from where they lie now, and a result finds them there', async () => {
   const session = await opened(5)
-  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
   const shown = vi.spyOn(session.player, 'show')
   await renameProject(session.folder, 'Lake')
   expect(shown.mock.lastCall![1].folder).toBe('projects/Lake/proc/')
-  expect(clipChanges(session).jobOf('clip_0')).toBeDefined()
+  expect(filmResults(session).workOn('clip_0', newVersions)).toBeDefined()
   finish(5)
   await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
 })
 
-test('a result waits for a clip that was deleted, since a step back may bring that again', async () => {
+test('a result waits for a clip that was deleted and says so, since a step back may bring that again', async () => {
   const session = await opened(5)
   await session.media.add([film(3)])
-  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
   session.change((now) => remove(now, 'clip_0'))
   finish(5)
-  await vi.waitFor(() => expect(backgroundJobs().jobs[0]?.status).toBe('completed'))
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'))
   expect(spans(session)).toEqual([[0, 0, 3]])
   session.step(-1)
   await vi.waitFor(() => expect(spans(session)[0]).toEqual([1, 0, 5]))
@@ -171,7 +174,7 @@ test('what is painted around a clip goes behind it, and a film of this clip alon
   const session = await opened(5)
   const borders = { top: 0, right: 0.25, bottom: 0, left: 0.25 }
   const wider: ClipWish = { kind: 'outPaint', around: { borders, second: 1 } }
-  await clipChanges(session).start(clip(session), shownPart(clip(session)), wider)
+  await changeClip(session, clip(session), shownPart(clip(session)), wider)
   device.cloud.server.finishJob(jobPaths()[0]!.slice('jobs/'.length), new Blob(['picture']), 'png')
   await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
   expect([clip(session).sourceWidth, session.kept.canvasWidth]).toEqual([2880, 2880])
@@ -188,7 +191,7 @@ test('marks, and the part that changes, are told by what is sent', async () => {
     { second: 9.5, mask: new Blob(['b']) },
   ]
   const wish: ClipWish = { kind: 'eraser', marks, within: { from: 8, to: 14 } }
-  await clipChanges(session).start(clip(session), { from: 6, to: 14 }, wish)
+  await changeClip(session, clip(session), { from: 6, to: 14 }, wish)
   expect(device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in).toMatchObject({
     route: '/video/erase',
     path_in_mask1: 'remote/mask1.png',
@@ -206,7 +209,7 @@ test('a template that would spoil the clip is refused before anything is paid', 
   const data = { 'word.mp4': { prompt: { en: 'USER_INPUT1 behind them' }, flowId: 'bigWord' } }
   const [template] = parseContentSections('a/config.json', { all: { data } }).sections[0]!.mediaItems
   const begin = () =>
-    clipChanges(session).start(clip(session), shownPart(clip(session)), templateWish(template!, ['PARTY'], 5))
+    changeClip(session, clip(session), shownPart(clip(session)), templateWish(template!, ['PARTY'], 5))
   const refusal = begin()
   await vi.waitFor(() => expect(jobPaths()).toHaveLength(1))
   const look = device.cloud.server.documents.read(jobPaths()[0]!)!.metadata_in
@@ -229,10 +232,10 @@ test('a template that would spoil the clip is refused before anything is paid', 
 test('a job that failed leaves the clip as it is, and is no success', async () => {
   const session = await opened(5)
   const told = events()
-  await clipChanges(session).start(clip(session), shownPart(clip(session)), wish)
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
   device.cloud.server.failJob(jobPaths()[0]!.slice('jobs/'.length), 500)
   await vi.waitFor(() => expect(told()).toEqual(['aivid_edit_fail']))
-  expect(clipChanges(session).running.value).toEqual([])
+  expect(filmResults(session).running.value).toEqual([])
   expect([spans(session), savedPrompts().prompts.value]).toEqual([[[0, 0, 5]], []])
   // Its number is not given to anything else while a step may name it.
   expect(platform().files.has(`${session.procFolder}clips/clip_0/1/video.mp4`)).toBe(false)

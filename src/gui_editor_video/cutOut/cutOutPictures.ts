@@ -54,7 +54,7 @@ const pathBehind = ({ behind }: CutOut): string | null =>
   typeof behind === 'object' && behind && 'path' in behind ? behind.path : null
 
 /** The same for pictures that are drawn again and again, and cannot wait. */
-export class CutPictures {
+export class CutOutPictures {
   readonly #painted = new WeakMap<ImageBitmap, CutParts & { cut: string; image: ImageBitmap }>()
 
   constructor(

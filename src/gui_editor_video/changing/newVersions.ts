@@ -1,0 +1,98 @@
+import { engine, platform } from '@/app/environment'
+import type { JobKind } from '@/app/jobKind'
+import { isJsonObject } from '@/app/json'
+import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { mediaItems, type TimelineItem } from '@/engine/film/film'
+import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
+import { type Frame, writeWider } from '@/gui_editor_video/changing/widen'
+import { projectVideoPath } from '@/gui_editor_video/clipPaths'
+import { changePart, type FilePart, itemsOfClip } from '@/gui_editor_video/film/edits/changePart'
+import type { ResultKind, ResultNote } from '@/gui_editor_video/results/resultKind'
+import { changeNote } from '@/gui_editor_video/session/filmFiles'
+import { showOverlayToast } from '@/gui_widgets/popups/notices'
+import { textsOf } from '@/l10n/useTexts'
+import { PlatformError } from '@/platform/errors'
+import { folderOf, nameOf } from '@/platform/filePaths'
+
+/** What statistics hear of a change: the beginning of its events, and what they carry. */
+interface Told {
+  readonly event: 'aivid_edit' | 'aivid_asset'
+  readonly values: Readonly<Record<string, string>>
+}
+
+/** What of a wish counts once its result is there. */
+export interface WishForLater {
+  /** The words that the change was asked for with. */
+  readonly prompt?: string
+  /** Somebody wrote them, and may want them again once they have worked. */
+  readonly isOwnPrompt?: boolean
+  /** The same pictures, only more of them. */
+  readonly keepsPictures?: boolean
+  /** What is painted around the clip, going on from one of its frames. */
+  readonly around?: Frame
+  readonly told?: Told
+}
+
+export interface ChangeNote extends ResultNote, WishForLater {
+  readonly part: FilePart
+  readonly newVersion: number
+}
+
+const changingJobs: readonly JobKind[] = ['aiVideoEdit', 'enhance', 'colorize', 'fpsIncrease', 'outPaint', 'eraser']
+
+const isShown = ({ clipId, mediaClipId = clipId, activeVersion }: TimelineItem, note: ChangeNote): boolean =>
+  mediaClipId === note.medium && activeVersion === note.newVersion
+
+/** New versions of clips. Each takes the place of what was sent, and a step back leads to the old one. */
+export const newVersions: ResultKind<ChangeNote> = {
+  jobs: changingJobs,
+  working: 'changingClip',
+  closes: ['enhance', 'colorize', 'fpsIncrease', 'eraser', 'textEraser'],
+  isNote: (path) => nameOf(path) === changeNote,
+  read(json) {
+    const { clipId, medium, newVersion, part, others } = json
+    const isWhole = typeof clipId === 'string' && typeof medium === 'string' && typeof newVersion === 'number'
+    if (!isWhole || !isJsonObject(part) || !Array.isArray(others)) throw new TypeError('A field is missing')
+    return json as unknown as ChangeNote
+  },
+  // Of a clip that goes on beyond its edges, the picture around it comes.
+  resultOf: (path, { around }) => `${folderOf(path)}/${around ? 'around.png' : 'video.mp4'}`,
+  isShown,
+
+  async open(session, note, result) {
+    const { medium, newVersion: version, prompt, keepsPictures, around, part } = note
+    const path = projectVideoPath(session.folder, medium, version)
+    const [item] = itemsOfClip(session.kept, note)
+    if (around && !(await writeWider(session, item!, { part, borders: around.borders, around: result }, path)))
+      return null
+    const info = await engine().probe(path)
+    if (!info?.width || !info.height) throw new PlatformError('bad-media', `${path} is no film`)
+    const made = {
+      version,
+      sourceWidth: info.width,
+      sourceHeight: info.height,
+      durationSec: info.videoDuration ?? info.duration,
+      fps: info.fps,
+      ...{ prompt, keepsPictures },
+      model: prompt === undefined ? undefined : 'gemini-omni',
+    }
+    return (film) => changePart(film, note, made)
+  },
+
+  async settle({ procFolder, kept }, path, note) {
+    const { told, prompt, isOwnPrompt, keepsPictures } = note
+    await platform().files.remove(procFolder + path)
+    const { fps = 0 } = mediaItems(kept).find((item) => isShown(item, note)) ?? {}
+    // Nobody sees that one by one.
+    if (keepsPictures) showOverlayToast(textsOf('video').moreFramesNow({ count: Math.round(fps) }), { type: 'info' })
+    if (told) logAnalyticsEvent(`${told.event}_done`, told.values)
+    if (prompt && isOwnPrompt) await savedPrompts().addSavedPrompt(prompt)
+  },
+
+  drop: ({ procFolder }, path) => platform().files.remove(procFolder + folderOf(path)),
+
+  failed({ told }, error) {
+    const reason = error instanceof Error ? error.name : typeof error
+    if (told) logAnalyticsEvent(`${told.event}_fail`, { ...told.values, reason })
+  },
+}
