@@ -4,14 +4,12 @@ import { GenerationError } from '@server/jobs/generator'
 import { type Making, makingsOf } from '@server/jobs/making'
 import { textOf } from '@server/values'
 import { isJobRoute, jobRoutes } from '@/app/jobRoutes'
-import { longestPrompt } from '@/jobs/longestPrompt'
+import { longestPrompt, longestTemplate } from '@/jobs/longestPrompt'
 import type { DataValue } from '@/platform/cloud/documents'
 import { decodeFields, isMap, type WireMap } from '@/platform/cloud/wire'
 
 /** The longest flows of the app have a handful. */
 const mostSteps = 20
-/** What templates and styles may say around a person's own words. */
-const longestTemplate = 1000
 
 export interface JobRequest {
   route: string
