@@ -69,6 +69,8 @@ export interface MediaMetadata {
   readonly animated: boolean
   /** So long it takes before a person changes that. */
   readonly defaultDurationSec?: number
+  /** The values with which a shader begins. */
+  readonly uniforms?: Readonly<Record<string, number | boolean | readonly number[]>>
   /** What to ask for first: the file's, the section's and the item's own, laid over each other. */
   readonly input?: JsonObject
 }
@@ -180,8 +182,20 @@ function readMetadata(item: JsonObject, inputs?: JsonObject): MediaMetadata {
     inputName: text(item.inputName),
     animated: item.animated === true,
     defaultDurationSec: number(item.defaultDurationSec),
+    uniforms: isJsonObject(item.uniforms) ? defaultsOf(item.uniforms) : undefined,
     input: mergeInputs(inputs, item.input),
   }
+}
+
+function defaultsOf(uniforms: JsonObject): NonNullable<MediaMetadata['uniforms']> {
+  const isNumbers = (value: unknown): value is number[] =>
+    Array.isArray(value) && value.every((one) => typeof one === 'number')
+  return Object.fromEntries(
+    Object.entries(uniforms).flatMap(([name, uniform]) => {
+      const value = isJsonObject(uniform) ? uniform.default : undefined
+      return typeof value === 'number' || typeof value === 'boolean' || isNumbers(value) ? [[name, value]] : []
+    }),
+  )
 }
 
 /** One field for each text that a person writes: a text, a map of languages, or a list of them. */

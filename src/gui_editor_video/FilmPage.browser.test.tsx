@@ -487,3 +487,9 @@ test('a cut becomes a transition and a cut again', async () => {
   await expect.poll(() => spans()[1]).toBe('clip_1 3.5-4')
   expect(session.shown.value.videoClips[0]!.transition?.shaderPath).toContain('push_up')
 })
+
+test('a tool that can do nothing without a frame closes when that cannot be read', async () => {
+  session.selected.value = 'clip_0'
+  session.begin('outPaint', { alone: 'clip_0' })
+  await expect.poll(() => session.state.value.tool).toBeNull()
+})

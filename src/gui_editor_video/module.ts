@@ -1,4 +1,5 @@
 import type { FeatureModule } from '@/app/features'
+import { milestones } from '@/app/milestones'
 import { resetToPage } from '@/app/routing/pages'
 import { contentRoot } from '@/app/storage/storageRoot'
 import { videoTools } from '@/gui_editor_video/videoTools'
@@ -13,5 +14,11 @@ export const videoEditorModule: FeatureModule = {
     },
   },
   editors: { clip: async (args) => (await import('@/gui_editor_video/openFilmEditor')).openFilmEditor(args) },
+  activate: async () => {
+    // After the first page: nobody waits for it.
+    void milestones()
+      .pageHome.settled()
+      .then(async () => (await import('@/gui_editor_video/export/exportFilm')).tellInterrupted())
+  },
   storageRoots: [contentRoot('packages/gui_editor_video/assets/')],
 }

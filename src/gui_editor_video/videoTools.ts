@@ -31,7 +31,12 @@ export const videoTools: readonly Tool[] = [
   { kind: 'editSticker', name: 'common.edit', icon: 'editText' },
   { kind: 'editText', name: 'common.edit' },
   { kind: 'extractAudio', name: 'editor.extractAudio' },
-  { kind: 'fpsIncrease', name: 'editor.increaseFps', videoRoute: '/video/interpolate' },
+  {
+    kind: 'fpsIncrease',
+    featureFlagKey: 'is_fps_increase',
+    name: 'editor.increaseFps',
+    videoRoute: '/video/interpolate',
+  },
   { kind: 'imageOverlay' },
   { kind: 'keyframeEasing', name: 'video.paceToNextKeyframe', icon: 'easing' },
   { kind: 'motion', featureFlagKey: 'motion', name: 'editor.speed', icon: 'speed' },

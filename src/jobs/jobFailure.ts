@@ -3,6 +3,9 @@ import type { JobRecord } from '@/jobs/backgroundJobs'
 import { jobErrorText } from '@/jobs/jobErrors'
 import { textNamed, textsOf } from '@/l10n/useTexts'
 
+/** It ended with its page, and goes on once its project is opened. */
+export const wasInterrupted = ({ errorCode }: Pick<JobRecord, 'errorCode'>): boolean => errorCode === 'interrupted'
+
 /** Why a job ended without a result, for the person who started it, and what became of the credits. */
 export function jobFailureText({
   errorStatus,
@@ -11,6 +14,7 @@ export function jobFailureText({
 }: Pick<JobRecord, 'errorStatus' | 'errorCode'> & Partial<Pick<JobRecord, 'onDevice'>>): string {
   const texts = textsOf('common')
   if (errorCode === 'no-space') return texts.notEnoughSpace
+  if (wasInterrupted({ errorCode })) return texts.exportInterrupted
   if (onDevice) return texts.exportFailed
   if (errorStatus === undefined) return texts.resultNotFetched
   if (errorCode === 'not_found') return generalErrorText()

@@ -530,6 +530,7 @@ export const en = {
     notEnoughSpaceToOpenVideo:
       "There isn't enough free space on your device to open this video. Free up some storage and try again.",
     exportFailed: 'Export failed. Please try again.',
+    exportInterrupted: 'Your video is not finished: Tavimo was closed while it was being exported.',
     couldNotSaveToYourGallery: 'Could not save to your gallery',
     couldNotShare: 'This file could not be shared',
 
@@ -964,6 +965,7 @@ export const en = {
     preparingClips: { one: '1 clip', other: '<count> clips', text: 'Preparing <count>…' },
     filmWasDamaged: 'Your edits to this video could not be read. Its clips are still here.',
     clipsCannotBeUsed: '<names> cannot be used: they are damaged or have no picture.',
+    frameNotReadable: 'This moment of the clip cannot be read. Go to another one and try again.',
     clipsNotStored: 'Some clips were not saved yet when Tavimo was closed. Please add them again.',
 
     // What tools do
@@ -984,6 +986,7 @@ export const en = {
     startOfItem: 'Start of <item>',
     endOfItem: 'End of <item>',
     addClips: 'Add clips',
+    clipTools: 'Tools for clips',
     muteClips: 'Mute clips',
     unmuteClips: 'Unmute clips',
     showRows: 'Show all rows',
@@ -998,6 +1001,7 @@ export const en = {
     ownSound: 'My sounds',
     voiceOver: 'Voice-over',
     voiceEffects: 'Voice effects',
+    playsWithoutEffect: '“<name>” plays without its voice effect, which could not be made.',
     fullVolume: 'Full volume',
     removeNoise: 'Remove noise',
     before: 'Before',

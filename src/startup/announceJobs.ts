@@ -3,7 +3,8 @@ import { launchContext } from '@/app/routing/links/launchContext'
 import { showJobEnd } from '@/gui_widgets/popups/JobEndBanner'
 import { overlayNotices } from '@/gui_widgets/popups/notices'
 import { backgroundJobs, isActive, pictureOfJob } from '@/jobs/backgroundJobs'
-import { jobFailureText } from '@/jobs/jobFailure'
+import { jobFailureText, wasInterrupted } from '@/jobs/jobFailure'
+import { textsOf } from '@/l10n/useTexts'
 import { finishedJobKey } from '@/platform/notices'
 import { openResult } from '@/projects/openProject'
 import { projectOf } from '@/projects/projectFolder'
@@ -36,6 +37,7 @@ export function announceJobs(): void {
       picture: hasFailed ? pictureOfJob(job) : job.outputPath,
       // What belongs to no project has no page of its own.
       onOpen: projectOf(job.outputPath) ? () => void openResult(job.outputPath) : undefined,
+      action: wasInterrupted(job) ? textsOf('common').continue : undefined,
     })
   }
   state.listen(tell)

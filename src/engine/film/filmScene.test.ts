@@ -50,6 +50,8 @@ describe('a moment of a film', () => {
     expect(voices.map(({ endSec }) => endSec)).toEqual([4, 4, 4])
     expect(loudnessAt(voices.at(-1)!, 3.5)).toBeCloseTo(Math.SQRT1_2)
     expect(at(3.9)).toMatchObject({ above: [{ id: 'top' }], next: [] })
+    const voice = scene({ videoClips: [item('a', 0, 4)], audioClips: [item('voice', 0, 9, { audioFilePath })] })
+    expect(loudnessAt(voice.voices.at(-1)!, 3.9)).toBeLessThan(0.2)
   })
 
   test('a clip that becomes a very short one stays in its place, however its times were rounded', () => {

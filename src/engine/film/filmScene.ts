@@ -25,7 +25,16 @@ import type {
   Shown,
   Voice,
 } from '@/engine/film/scene'
-import { animationsWithin, endOf, fadesOf, fileSecond, filmEnd, isAt, speedStretches } from '@/engine/film/times'
+import {
+  animationsWithin,
+  endOf,
+  fadeAtCut,
+  fadesOf,
+  fileSecond,
+  filmEnd,
+  isAt,
+  speedStretches,
+} from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
 import { clamp } from '@/platform/numbers'
@@ -62,7 +71,11 @@ export function sceneOf(
 /** What lies on or beside the clips ends with the last one, faded and animated as it would have been at its own end. */
 function withEnds(film: VideoProjectDocument): VideoProjectDocument {
   const end = filmEnd(film)
-  const until = (item: TimelineItem) => (endOf(item) > end ? { ...item, durationSec: end - item.startSec } : item)
+  const until = (item: TimelineItem) => {
+    if (endOf(item) <= end) return item
+    const durationSec = end - item.startSec
+    return { ...item, durationSec, audioFadeOutSec: item.audioFadeOutSec || fadeAtCut(durationSec) }
+  }
   const lists = perList((list) => film[list].filter(({ startSec }) => startSec < end).map(until))
   return { ...film, ...lists, videoClips: film.videoClips }
 }

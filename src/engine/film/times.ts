@@ -69,6 +69,9 @@ export function speedAt(item: Timed, seconds: number): number {
 export const endOf = ({ startSec, durationSec }: Pick<TimelineItem, 'startSec' | 'durationSec'>): number =>
   startSec + durationSec
 
+/** How long a sound falls whose rest is left out: it does not break off. */
+export const fadeAtCut = (durationSec: number): number => Math.min(1.5, durationSec / 2)
+
 /** How long an item's sound grows and falls. Both find room in it, also after it was cut. */
 export function fadesOf({ durationSec, audioFadeInSec, audioFadeOutSec }: TimelineItem): { in: number; out: number } {
   const share = Math.min(1, durationSec / (audioFadeInSec + audioFadeOutSec || 1))

@@ -107,7 +107,7 @@ export function changeLine(change: EntrySelection): string | null {
 function skinLine(prompt: string): string | null {
   const [, rest = ''] = prompt.split(kinds.retouch.marker)
   const part = rest
-    .replace(/ Preserve[^]*/, '')
+    .replace(/ Preserve.*/s, '')
     .trim()
     .replace(/^the /, '')
   return part ? `Skin -> ${part[0]!.toUpperCase()}${part.slice(1)}` : null

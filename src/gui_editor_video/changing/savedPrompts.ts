@@ -3,6 +3,7 @@ import { isJsonObject } from '@/app/json'
 import { logInfo, logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
 import { type Entry, nextTimeMs } from '@/platform/files'
+import { localTime } from '@/platform/localTime'
 import { ValueNotifier } from '@/platform/notifier'
 import { oneTabAtATime } from '@/platform/oneTabAtATime'
 
@@ -24,10 +25,6 @@ export function nameOfPrompt(prompt: string): string {
 }
 
 const newSavedPromptId = (): string => `${nextTimeMs()}_${Math.floor(Math.random() * 16_777_215)}`
-
-/** Local time without a zone, as the file has it. */
-const localText = (date: Date): string =>
-  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().replace('Z', '')
 
 /** Null for a record that cannot be used. */
 function readPrompt(json: unknown): SavedPrompt | null {
@@ -70,7 +67,7 @@ export class SavedFiltersStore {
       if (!prompt || before.some((one) => one.prompt === prompt)) return
       const saved = { id: newSavedPromptId(), name: nameOfPrompt(prompt), prompt, createdAt: new Date() }
       const next = [...before, saved]
-      const json = next.map((one) => ({ ...one, createdAt: localText(one.createdAt) }))
+      const json = next.map((one) => ({ ...one, createdAt: localTime(one.createdAt) }))
       await platform().files.write(path, JSON.stringify(json))
       this.prompts.value = next
     }

@@ -2,7 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
-import { expectedEnd, exportFilm, exportOf, filmInWriting, resumeExport } from '@/gui_editor_video/export/exportFilm'
+import {
+  expectedEnd,
+  exportFilm,
+  exportOf,
+  filmInWriting,
+  resumeExport,
+  tellInterrupted,
+} from '@/gui_editor_video/export/exportFilm'
 import { computeExportSize, exportSettingsFor, usualChoice } from '@/gui_editor_video/export/exportSettings'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
@@ -41,6 +48,8 @@ test('the time left follows from how it went, once that says something', () => {
   expect(expectedEnd(first, { share: 0.2, atMs: 2000 })).toEqual(new Date(10_000))
   expect(expectedEnd(first, { share: 0.12, atMs: 2000 })).toBeUndefined()
   expect(expectedEnd(first, { share: 0.5, atMs: 1400 })).toBeUndefined()
+  // A slower stretch does not take time back that was promised.
+  expect(expectedEnd(first, { share: 0.2, atMs: 3000 }, new Date(10_000))).toEqual(new Date(10_000))
 })
 
 const project = 'projects/1/'
@@ -105,13 +114,17 @@ test('one that takes the place of another begins anew, too, when its page ends',
   expect(left()).toEqual([`${project}proc/export_final.mp4`])
 })
 
-test('one that ended with its page begins anew, once', async () => {
+test('one that ended with its page is told of, and begins anew with its film, once', async () => {
   void exportFilm(project, film, choice)
   await started()
   const killed = platform()
   const writeFilm = vi.fn(async () => {})
   setEnvironment(new AppEnvironment(killed, { writeFilm } as unknown as Engine))
+  await platform().files.write(`${project}config.json`, '{}')
+  await tellInterrupted()
+  expect(jobFailureText(exportOf(project)!)).toContain('not finished')
   await resumeExport(project, film)
+  expect(exportOf(project)).toMatchObject({ status: 'completed' })
   await resumeExport(project, film)
   expect(writeFilm.mock.calls).toEqual([
     [film, `${project}proc/`, `${project}proc/export_final.mp4`, exportSettingsFor(film, choice), expect.anything()],

@@ -3,10 +3,12 @@ import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { type ExportChoice, exportSettingsFor } from '@/gui_editor_video/export/exportSettings'
 import { backgroundJobs, isActive, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
+import { wasInterrupted } from '@/jobs/jobFailure'
 import { isWithin } from '@/jobs/jobPages'
 import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
-import { ownCoverOf, procFolderOf } from '@/projects/projectFolder'
+import { claim, oneTabAtATime } from '@/platform/oneTabAtATime'
+import { listConfiguredProjects, ownCoverOf, procFolderOf } from '@/projects/projectFolder'
 
 /** What each job writes: the film as it was when the person asked for it. */
 const exportedFilms = service(() => new Map<string, VideoProjectDocument>())
@@ -26,11 +28,36 @@ export function filmInWriting(project: string): VideoProjectDocument | undefined
 /** What was chosen for the export that goes on: a page that is killed meanwhile begins it anew when it is back. */
 const choicePath = (project: string): string => `${procFolderOf(project)}export_final.json`
 
+const filmPath = (project: string): string => `${procFolderOf(project)}export_final.mp4`
+const lockOf = (project: string): string => `export ${project}`
+const newJob = (project: string, state: Parameters<typeof newJobRecord>[3]): JobRecord =>
+  newJobRecord(`on_device_${nextTimeMs()}`, 'videoEdit', filmPath(project), {
+    ...state,
+    onDevice: true,
+    wish: { imagePath: ownCoverOf(project) },
+  })
+
+/** Whether an export ended with its page. Another window may still be at it. */
+async function isInterrupted(project: string): Promise<boolean> {
+  const job = exportOf(project)
+  if ((job && !wasInterrupted(job)) || !platform().files.has(choicePath(project))) return false
+  const release = await claim(lockOf(project))
+  await release?.()
+  return release !== null
+}
+
+/** After a start: who has closed the app over an export hears of it, and goes on with a tap. */
+export async function tellInterrupted(): Promise<void> {
+  for (const project of listConfiguredProjects())
+    if (!exportOf(project) && (await isInterrupted(project)))
+      await backgroundJobs().track(newJob(project, { status: 'failed', errorCode: 'interrupted' }))
+}
+
 /** Begins an export anew that ended with its page. Only once, lest it was the export that ended the page. */
 export async function resumeExport(project: string, film: VideoProjectDocument): Promise<void> {
+  if (!(await isInterrupted(project))) return
   const { files } = platform()
   const path = choicePath(project)
-  if (exportOf(project) || !files.has(path)) return
   const choice = new TextDecoder().decode(await files.read(path))
   await files.remove(path)
   await writeOut(project, film, JSON.parse(choice))
@@ -68,27 +95,19 @@ async function writeOut(
     await jobs.cancelJob(before.id)
   }
 
-  const folder = procFolderOf(project)
-  const path = `${folder}export_final.mp4`
-  const id = `on_device_${nextTimeMs()}`
+  const job = newJob(project, { status: 'processing', progress: 0 })
+  const { id } = job
   exportedFilms().set(id, film)
-  await jobs.track(
-    newJobRecord(id, 'videoEdit', path, {
-      status: 'processing',
-      progress: 0,
-      onDevice: true,
-      wish: { imagePath: ownCoverOf(project) },
-    }),
-  )
+  await jobs.track(job)
   begun()
   const given = new AbortController()
   const stopListening = jobs.listen(() => jobs.job(id) ?? given.abort())
   const letSleep = await platform().device.keepAwake()
   try {
-    await engine().writeFilm(film, folder, path, exportSettingsFor(film, choice), {
-      signal: given.signal,
-      onProgress: progressOf(id),
-    })
+    const watch = { signal: given.signal, onProgress: progressOf(id) }
+    await oneTabAtATime(lockOf(project), () =>
+      engine().writeFilm(film, procFolderOf(project), filmPath(project), exportSettingsFor(film, choice), watch),
+    )
     jobs.update(id, { status: 'completed', progress: 1, expectedEnd: undefined })
   } catch (error) {
     if (given.signal.aborted) return
@@ -103,13 +122,15 @@ async function writeOut(
 
 function progressOf(id: string): (share: number) => void {
   let first: Reached | undefined
+  let end: Date | undefined
   let toldMs = 0
   return (share) => {
     const now = { share, atMs: Date.now() }
     if (now.atMs - toldMs < refreshMs) return
     toldMs = now.atMs
     first ??= now
-    backgroundJobs().update(id, { progress: share, expectedEnd: expectedEnd(first, now) })
+    end = expectedEnd(first, now, end)
+    backgroundJobs().update(id, { progress: share, expectedEnd: end })
   }
 }
 
@@ -122,10 +143,10 @@ interface Reached {
 /** Until then nobody can say how fast it goes: files and decoders are opened first. */
 const enough = { ms: 500, share: 0.03 }
 
-/** When something ends that goes on as it went between two moments. */
-export function expectedEnd(first: Reached, now: Reached): Date | undefined {
+/** When something ends that goes on as it went between two moments. What was `expected` only comes nearer. */
+export function expectedEnd(first: Reached, now: Reached, expected?: Date): Date | undefined {
   const [done, tookMs] = [now.share - first.share, now.atMs - first.atMs]
-  return done < enough.share || tookMs < enough.ms
-    ? undefined
-    : new Date(now.atMs + Math.round(((1 - now.share) * tookMs) / done))
+  if (done < enough.share || tookMs < enough.ms) return expected
+  const end = new Date(now.atMs + Math.round(((1 - now.share) * tookMs) / done))
+  return expected && expected < end ? expected : end
 }

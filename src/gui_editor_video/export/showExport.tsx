@@ -6,7 +6,7 @@ import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showJobEnd } from '@/gui_widgets/popups/JobEndBanner'
 import { showSheet } from '@/gui_widgets/popups/showAppPopup'
 import { backgroundJobs, isActive, pictureOfJob } from '@/jobs/backgroundJobs'
-import { jobFailureText } from '@/jobs/jobFailure'
+import { jobFailureText, wasInterrupted } from '@/jobs/jobFailure'
 import { textsOf } from '@/l10n/useTexts'
 import type { Stop, ValueNotifier } from '@/platform/notifier'
 
@@ -30,7 +30,8 @@ export function followExport(session: FilmSession, share: ValueNotifier<number |
   const look = () => {
     const job = exportOf(session.folder)
     share.value = job && isActive(job) ? (job.progress ?? 0) : null
-    if (!job) return
+    // It goes on in a moment.
+    if (!job || wasInterrupted(job)) return
     if (!job.pageHandled) {
       // It ended while the film was closed: whoever opens it now comes for that.
       if (!isActive(job)) showExport(session, { result: true })

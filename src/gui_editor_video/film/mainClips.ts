@@ -1,6 +1,7 @@
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { endOf, fileSecond, filmEnd, laidOut, secondsUntil } from '@/engine/film/times'
 import { clipHolding, sameMoment, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import { isMusic } from '@/gui_editor_video/items/catalogueFiles'
 import { oneFrame, withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { followers, itemKinds } from '@/gui_editor_video/items/itemKinds'
 import { clamp } from '@/platform/numbers'
@@ -31,12 +32,16 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
   return { ...next, ...following, audioClips: soundsEndingWith(film, filmEnd(next)) }
 }
 
-/** A sound that ended with the clips still does, as far as it goes: else the film would go on with black. */
+/**
+ * Music of the catalogue that ended with the clips still does, as far as it goes. Any other sound stays as the person has cut
+ * it.
+ */
 function soundsEndingWith(film: Film, end: number): Clips {
   const before = filmEnd(film)
   if (Math.abs(end - before) < sameMoment) return film.audioClips
   return film.audioClips.map((item) => {
-    if (Math.abs(endOf(item) - before) > sameMoment || item.startSec > end - shortestSound) return item
+    const ended = isMusic(item.originalAudioFilePath) && Math.abs(endOf(item) - before) < sameMoment
+    if (!ended || item.startSec > end - shortestSound) return item
     const longest = secondsUntil(item, item.contentDurationSec - item.trimStartSec)
     const durationSec = Math.min(end - item.startSec, Math.max(longest, item.durationSec))
     return withKeyframesMoved({ ...item, durationSec }, (seconds) => seconds)

@@ -123,6 +123,7 @@ test('what has its default is left out', () => {
   for (const key of ['lottieConfigs', 'description', 'isMuted', 'linkMode']) expect(json).not.toHaveProperty(key)
 })
 
+const video = 'packages/gui_editor_video/assets/effects/glsl'
 const olderClip = {
   startSec: 0,
   durationSec: 2,
@@ -281,6 +282,22 @@ test('a film names the files that it needs, and none of those that came with the
     'clips/overlay_3/0/',
     'clips/overlay_3/0/video.mp4',
   ])
+})
+
+test.each([
+  ['music of a phone', 'audioClips', 'audioFilePath', '/data/app/cache/music/letters.m4a', 'assets/music/letters.m4a'],
+  [
+    'an effect with another ending',
+    'effectClips',
+    'effectFilePath',
+    'cache/effects/rain.dynamic.hook',
+    `${video}/rain.glsl`,
+  ],
+  ['one among the filters', 'filterClips', 'effectFilePath', 'cache/filters/rain.metal', `${video}/rain.glsl`],
+])('finds %s', (_, list, key, stored, path) => {
+  setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
+  const [film] = readProjectHistory(older({ [list]: [{ clipId: 'a', ...olderClip, [key]: stored }] })).all
+  expect(film).toMatchObject({ [list]: [{ [key]: path }] })
 })
 
 test('looks and animations are stored by their names, and found in either catalogue', () => {

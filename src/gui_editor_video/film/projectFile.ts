@@ -13,6 +13,7 @@ import { isSame } from '@/gui_editor_video/film/isSame'
 import { readDate, readFilm } from '@/gui_editor_video/film/readFilm'
 import { filmText } from '@/gui_editor_video/film/writeFilm'
 import { readItem, readList, readNumber } from '@/gui_editor_video/items/itemFields'
+import { localTime } from '@/platform/localTime'
 import type { Steps } from '@/projects/DocumentSession'
 
 type Film = VideoProjectDocument
@@ -25,7 +26,7 @@ export const emptyFilm = (): Film => ({
   canvasHeight: 0,
   isMuted: false,
   linkMode: false,
-  createdAt: new Date().toISOString(),
+  createdAt: localTime(),
 })
 
 /** Reads what is told alike in several steps only once. */
@@ -78,7 +79,7 @@ function textOf(film: Film): string {
 }
 
 export function writeProjectHistory({ all, at }: Steps<Film>): string {
-  const now = JSON.stringify(new Date().toISOString())
+  const now = JSON.stringify(localTime())
   const began = all[0] ? JSON.stringify(all[0].createdAt) : now
   const snapshots = all.length ? `[\n    ${all.map(textOf).join(',\n    ')}\n  ]` : '[]'
   return `{

@@ -62,6 +62,7 @@ export const readPreset = (value: unknown, key: string): string =>
   readText(value, key).replace(/^.*lottie_texts\//, 'packages/gui_editor_video/assets/lottie_texts/')
 
 const readCatalogueFile = (value: unknown, key: string): string => catalogueFileOf(readText(value, key))
+const readSound = (value: unknown, key: string): string => catalogueFileOf(readPath(value, key))
 
 const readTransition = (value: unknown, key: string): string => {
   const name = readText(value, key).replace(/^.*\//, '')
@@ -148,8 +149,8 @@ const fields: readonly Field[] = [
   field('mediaClipId', readText),
   field('overlayId', readText),
   field('effectFilePath', readCatalogueFile, undefined, 'effectFilePath', { write: storedNameOf }),
-  field('audioFilePath', readPath),
-  field('originalAudioFilePath', readPath),
+  field('audioFilePath', readSound, undefined, 'audioFilePath', { write: storedNameOf }),
+  field('originalAudioFilePath', readSound, undefined, 'originalAudioFilePath', { write: storedNameOf }),
   field('audioFilter', readText),
   field('stickerAssetPath', readText),
   field('stickerGiphyId', readText),

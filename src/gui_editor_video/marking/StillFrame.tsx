@@ -6,7 +6,7 @@ import type { TimelineItem } from '@/engine/film/film'
 import { fileSecond } from '@/engine/film/times'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
-import { frameOf } from '@/gui_editor_video/items/itemFrame'
+import { frameToWorkOn } from '@/gui_editor_video/items/itemFrame'
 import styles from '@/gui_editor_video/marking/marking.module.css'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { PanZoomController, type Point } from '@/gui_widgets/images/panZoom'
@@ -33,7 +33,7 @@ export function StillFrame({ item, second, hidden, children }: StillFrameProps) 
   const [zoom] = useState(() => new PanZoomController())
   const own = useMemo(() => ({ ...stage, overlay, setOverlay, zoom }), [stage, overlay, zoom])
   const load = async () => {
-    const taken = await frameOf(item, procFolder, second, frameSide)
+    const taken = await frameToWorkOn(item, procFolder, second, frameSide)
     return taken && { taken, image: await withFacesHidden(item, procFolder, taken, second) }
   }
   const frame = useLoaded(load, [item.activeVersion, second])

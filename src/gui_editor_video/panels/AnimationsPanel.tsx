@@ -11,7 +11,7 @@ import {
   timeOfNew,
 } from '@/gui_editor_video/film/edits/animations'
 import { AnimationTimes } from '@/gui_editor_video/panels/AnimationTimes'
-import { checkChosen, itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { checkChosen, itemWithPath, useLookSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
 import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { useEdits } from '@/gui_editor_video/session/useEdits'
@@ -24,7 +24,7 @@ const slotOf = ({ name }: ContentSection) => name as AnimationSlot
 /** How a clip comes, how it goes, and what it does meanwhile. */
 export function Panel() {
   const session = useFilmSession()
-  const sections = useSections('packages/gui_editor_video/assets/animations/config.json')
+  const sections = useLookSections('packages/gui_editor_video/assets/animations/config.json')
   const pictures = useClipPictures()
   const item = useSelectedItem()
   const show = useEdits()

@@ -7,7 +7,7 @@ import { endOf } from '@/engine/film/times'
 import { addLook } from '@/gui_editor_video/film/edits/looks'
 import { replaceLook } from '@/gui_editor_video/film/edits/replace'
 import { newItemIn } from '@/gui_editor_video/film/timeline'
-import { checkChosen, itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { checkChosen, itemWithPath, useLookSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
 import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
@@ -24,7 +24,7 @@ const shownSeconds = 3
 /** Looks to lay over the film. One that was chosen on the timeline becomes another. */
 export function LookPicker({ list, configs }: LookPickerProps) {
   const session = useFilmSession()
-  const sections = useSections(...configs)
+  const sections = useLookSections(...configs)
   const pictures = useClipPictures()
   const selected = useSelectedItem()
   const [replaced] = useState(() => (session.selectedItem?.list === list ? session.selectedItem.item.clipId : null))

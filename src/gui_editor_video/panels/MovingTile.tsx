@@ -30,7 +30,7 @@ export function MovingTile({ kind, item, pictures }: MovingTileProps) {
   const drawing = useRef(false)
   const [missing, setMissing] = useState(false)
   const seconds = item.metadata.defaultDurationSec ?? 1
-  const sample: Sample = { kind, path: item.filePath, seconds, words: itemName(item) }
+  const sample: Sample = { kind, path: item.filePath, seconds, words: itemName(item), uniforms: item.metadata.uniforms }
 
   const [startMs] = useState(() => (tiles++ % 6) * apartMs)
   const still = { durationMs: tellingSecond(sample) * 1000, restAt: 1 }

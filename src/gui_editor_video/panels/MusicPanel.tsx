@@ -8,6 +8,7 @@ import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import panels from '@/editing/panels/panels.module.css'
 import { filmEnd } from '@/engine/film/times'
 import { addSound } from '@/gui_editor_video/film/edits/sound'
+import { musicFolder } from '@/gui_editor_video/items/catalogueFiles'
 import { SoundTile } from '@/gui_editor_video/panels/SoundTile'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { useListening } from '@/gui_editor_video/sound/useListening'
@@ -18,7 +19,7 @@ import { mediaFailureText } from '@/media/pick/mediaPicker'
 import { useValue } from '@/platform/notifier'
 
 const list = 'packages/gui_editor_video/assets/music/config.json'
-const fileOf = ({ metadata }: MediaItem): string => `assets/music/${metadata.attachments?.[0]}`
+const fileOf = ({ metadata }: MediaItem): string => musicFolder + metadata.attachments?.[0]
 
 /** Music that plays under the film at a tap, before it is taken. */
 export function Panel() {

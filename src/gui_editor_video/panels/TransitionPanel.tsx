@@ -7,7 +7,7 @@ import styles from '@/editing/panels/panels.module.css'
 import type { TransitionConfig } from '@/engine/film/film'
 import { endOf, shortestTransition } from '@/engine/film/times'
 import { mostTransition, setTransition } from '@/gui_editor_video/film/edits/transitions'
-import { checkChosen, itemWithPath, useSections } from '@/gui_editor_video/panels/catalogues'
+import { checkChosen, itemWithPath, useLookSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
 import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { SecondsSlider } from '@/gui_editor_video/panels/SecondsSlider'
@@ -35,7 +35,7 @@ export function Panel() {
   const session = useFilmSession()
   const film = useFilm()
   const joint = useValue(session.joint)
-  const sections = useSections('packages/gui_editor_video/assets/video_transitions/config.json')
+  const sections = useLookSections('packages/gui_editor_video/assets/video_transitions/config.json')
   const pictures = useClipPictures(
     useCallback((session: FilmSession) => {
       const [clip, next] = clipsAtJoint(session)
@@ -60,7 +60,7 @@ export function Panel() {
   const choose = (item: MediaItem | null) => {
     if (!item) return clear()
     const durationSec = clamp(item.metadata.defaultDurationSec ?? usualSeconds, shortestTransition, longest)
-    put({ shaderPath: item.filePath, durationSec, uniforms: {} })
+    put({ shaderPath: item.filePath, durationSec, uniforms: item.metadata.uniforms ?? {} })
     play()
     void checkChosen(session, item, () => put(transition))
     logAnalyticsEvent('trans_type_pick', { name: itemName(item, 'en') })

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import panels from '@/editing/panels/panels.module.css'
 import { fileSecond } from '@/engine/film/times'
 import { flowRequest } from '@/gui_editor/tools/ai/requests'
@@ -6,7 +6,7 @@ import { WiderFrame } from '@/gui_editor/tools/outPaint/WiderFrame'
 import { type ClipToChange, ClipTool } from '@/gui_editor_video/changing/ClipTool'
 import type { ClipWish } from '@/gui_editor_video/changing/changeClip'
 import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
-import { frameOf } from '@/gui_editor_video/items/itemFrame'
+import { frameToWorkOn } from '@/gui_editor_video/items/itemFrame'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useLoaded } from '@/gui_widgets/useLoaded'
@@ -19,14 +19,18 @@ const frameSide = 720
 
 /** What is painted goes on from the frame under the playhead. */
 function Wider({ clip: { item, start } }: { clip: ClipToChange }) {
-  const { procFolder, playhead } = useFilmSession()
+  const session = useFilmSession()
+  const { procFolder, playhead } = session
   const { widerClipHint } = useTexts('video')
   const [second] = useState(() => fileSecond(item, Math.max(0, playhead.value - item.startSec)))
   const load = async () => {
-    const taken = await frameOf(item, procFolder, second, frameSide)
+    const taken = await frameToWorkOn(item, procFolder, second, frameSide)
     return taken && withFacesHidden(item, procFolder, taken, second)
   }
   const image = useLoaded(load, [item.activeVersion])
+  useEffect(() => {
+    if (image === null) void session.abort()
+  }, [image, session])
   if (!image) return <ProgressRing size={32} className={panels.waiting} />
   return (
     <WiderFrame

@@ -201,9 +201,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     })
   }
 
-  /** The step at which the open tool began. */
+  /** The step at which the open tool began; the oldest one when that has made way for newer ones. */
   get #openedAt(): number {
-    return this.#opened ? this.steps.all.indexOf(this.#opened) : 0
+    return this.#opened ? Math.max(0, this.steps.all.indexOf(this.#opened)) : 0
   }
 
   /**
@@ -234,9 +234,14 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     this.#tried = tried
   }
 
+  /** Whether the open tool has changed the film, or still does. */
+  get #hasResult(): boolean {
+    return this.isMoving || this.steps.at > this.#openedAt
+  }
+
   /** While a tool is open, only what came since then can be taken back: else it would work on something that is gone. */
   override canStep(by: -1 | 1): boolean {
-    const isOwn = by < 0 && (this.isMoving || this.steps.at > this.#openedAt)
+    const isOwn = by < 0 && this.#hasResult
     return super.canStep(by) && (isOwn || !this.#tool.value.tool)
   }
 
@@ -354,7 +359,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
 
   async confirm(): Promise<void> {
     const { tool } = this.#tool.value
-    if (tool && this.isMoving) logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
+    if (tool && (this.#hasResult || this.spoken.value)) logAnalyticsEvent('sm_edit_confirm', { name: tool.kind })
     this.keep()
     this.#endTool(true)
   }

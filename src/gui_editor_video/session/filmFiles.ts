@@ -1,7 +1,12 @@
 import { folderOf, nameOf } from '@/platform/filePaths'
+import { nextTimeMs } from '@/platform/files'
 import { procFolderOf } from '@/projects/projectFolder'
 
 export const projectStatePath = (project: string): string => `${procFolderOf(project)}project_state.json`
+
+/** Where the steps of a film are kept that could not be read. */
+export const asidePath = (project: string): string => `${procFolderOf(project)}project_state_${nextTimeMs()}.json`
+export const isSetAside = (path: string): boolean => /^project_state_\d+\.json$/.test(path)
 
 /** Lies beside the medium of a clip that is not in the film yet, and tells where it belongs. */
 export const arrivalNote = 'arriving.json'

@@ -5,7 +5,7 @@ import { coversFile } from '@/engine/film/faces/covers'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { playedFrame } from '@/gui_editor_video/cutOut/cutOutPictures'
 import { filesNamedBy } from '@/gui_editor_video/film/projectFile'
-import { isStillNeeded, notedBy } from '@/gui_editor_video/session/filmFiles'
+import { isSetAside, isStillNeeded, notedBy } from '@/gui_editor_video/session/filmFiles'
 import type { HeldProject } from '@/projects/heldProject'
 import { ownCoverOf, procFolderOf, readProjectConfig, writeProjectConfig } from '@/projects/projectFolder'
 
@@ -44,11 +44,12 @@ export async function notePlayhead(project: string, playhead: number): Promise<v
   if (config && config.playhead !== playhead) await writeProjectConfig(project, { ...config, playhead })
 }
 
-/** Files go once none of these films names them. */
+/** Files go once none of these films names them. What a history has named that could not be read may still be wanted. */
 export async function removeUnused(project: string, films: readonly Film[]): Promise<void> {
   const { files } = platform()
   const folder = procFolderOf(project)
   const paths = files.list(folder, true).flatMap((entry) => (entry.folder ? [] : entry.path.slice(folder.length)))
+  if (paths.some(isSetAside)) return
   const named = filesNamedBy(films)
   for (const path of paths.flatMap(notedBy)) named.add(path)
   for (const path of paths) if (!isStillNeeded(path, named)) await files.remove(folder + path)

@@ -4,7 +4,8 @@ import { appRegistry } from '@/app/features'
 import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
 import type { MediaProbe } from '@/engine/media/probe'
-import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { setMuted } from '@/gui_editor_video/film/edits/values'
+import { type FilmSession, mostSteps } from '@/gui_editor_video/session/FilmSession'
 import { createFilm, reopenFilm } from '@/gui_editor_video/session/openFilm'
 import { uploadSound } from '@/gui_editor_video/sound/soundActions'
 import { fakePlayer } from '@/gui_editor_video/testing'
@@ -69,6 +70,7 @@ const clipsOf = ({ kept }: FilmSession) => kept.videoClips.map(({ clipId }) => c
 /** What a person was told, also when it has left the screen. */
 const told = new Map<number, string>()
 const said = () => [...told.values()]
+const fileOf = (id: string) => `clips/${id}/0/video.mp4`
 const mediaOf = ({ procFolder }: FilmSession) =>
   platform()
     .files.list(`${procFolder}clips`, true)
@@ -105,6 +107,17 @@ test('clips that are added together are taken back together, also when one comes
   session.step(1)
   expect(clipsOf(session)).toEqual(['clip_0', 'clip_1', 'clip_2', 'clip_3'])
   expect(session.canStep(1)).toBe(false)
+})
+
+test('an open tool takes back what it has done, also once the oldest steps make way for new ones', async () => {
+  const session = (await begin(film('a')))!
+  const mute = () => session.change((film) => setMuted(film, !film.isMuted))
+  for (let step = 0; step < mostSteps; step++) mute()
+  session.begin('voiceOver')
+  mute()
+  expect(session.canStep(-1)).toBe(true)
+  session.step(-1)
+  expect(session.canStep(-1)).toBe(false)
 })
 
 test('a clip that the app has made becomes a film of its own, and stays where it is', async () => {
@@ -186,7 +199,7 @@ test('what was spoken when the page was killed lies at its place, once', async (
   await session.close()
   for (let times = 0; times < 2; times++) {
     const again = (await reopenFilm(session.folder))!
-    expect(again.kept.audioClips).toMatchObject([{ startSec: 1, trimStartSec: 3, durationSec: 2 }])
+    expect(again.kept.audioClips).toMatchObject([{ startSec: 1, contentOffsetSec: 3, durationSec: 2 }])
     await again.close()
     const left = files.list(`${session.procFolder}audio`).map(({ path }) => nameOf(path))
     expect(left).toEqual(['voice_over_1.m4a', 'voice_over_2.json'])
@@ -208,13 +221,17 @@ test('what lies on a film goes, too, when its file was never stored', async () =
   expect(said()).toEqual([expect.stringContaining('were not saved yet')])
 })
 
-test('a film whose steps cannot be read begins anew with its clips, and all that was made of them', async () => {
+test('a film whose steps cannot be read begins anew with what was made of its clips last; nothing of it is lost', async () => {
   const session = (await begin(film('a', { duration: 3 }), film('b', { duration: 5 })))!
   await expect.poll(() => clipsOf(session)).toHaveLength(2)
+  await session.media.addOnTop(film('c'))
   await session.close()
+  const [top] = session.kept.videoOverlayClips
   await platform().files.write(`${session.procFolder}clips/clip_0/1/video.mp4`, film('later', { duration: 4 }))
   await platform().files.write(`${session.procFolder}project_state.json`, '{')
   const again = (await reopenFilm(session.folder))!
-  await expect.poll(() => again.kept.videoClips.map(({ durationSec }) => durationSec)).toEqual([3, 4, 5])
-  await expect.poll(() => mediaOf(again)).toHaveLength(3)
+  await expect.poll(() => again.kept.videoClips.map(({ durationSec }) => durationSec)).toEqual([4, 5])
+  await again.close()
+  const first = 'clips/clip_0/0/video.mp4'
+  expect(mediaOf(again).sort()).toEqual([first, ...['clip_2', 'clip_3'].map(fileOf), top!.mediaOverlayPath])
 })

@@ -12,7 +12,8 @@ import { find } from '@/gui_editor_video/film/timeline'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
-import { arrivalNote, projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import { arrivalNote, asidePath, projectStatePath } from '@/gui_editor_video/session/filmFiles'
+import { keepFacts } from '@/gui_editor_video/session/keepFacts'
 import type { ArrivingClip, PickedClip } from '@/gui_editor_video/session/takeIn'
 import { keepEffectFiles } from '@/gui_editor_video/sound/effectFiles'
 import { takeUpVoices } from '@/gui_editor_video/sound/voiceNotes'
@@ -20,8 +21,7 @@ import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { busyStep } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
-import { folderOf, nameOf } from '@/platform/filePaths'
-import { nextTimeMs } from '@/platform/files'
+import { nameOf } from '@/platform/filePaths'
 import type { Steps } from '@/projects/DocumentSession'
 import { HeldProject } from '@/projects/heldProject'
 import { createProject, readProjectConfig } from '@/projects/projectFolder'
@@ -102,6 +102,16 @@ export async function reopenFilm(folder: string): Promise<FilmSession | null> {
 
 const isMedium = (path: string): boolean => /\/(video|image)\.\w+$/.test(path)
 
+/** Of each clip what was made of it last. What lay on the film is none. */
+function newestOfClips(media: readonly string[]): string[] {
+  const versions = media.flatMap((path) => {
+    const [, clip, version] = /\/clip_(\d+)\/(\d+)\/[^/]+$/.exec(path) ?? []
+    return clip ? [{ path, clip: Number(clip), version: Number(version) }] : []
+  })
+  versions.sort((one, other) => one.clip - other.clip || other.version - one.version)
+  return versions.flatMap(({ path, clip }, at) => (versions[at - 1]?.clip === clip ? [] : path))
+}
+
 /** Goes on with clips that were on their way when the film was left, also when the whole app was closed. */
 async function takeUp(session: FilmSession): Promise<void> {
   const { files } = platform()
@@ -110,7 +120,8 @@ async function takeUp(session: FilmSession): Promise<void> {
   const media = stored.filter(isMedium)
   const notes = stored.filter((path) => nameOf(path) === arrivalNote)
   // Without its steps a film begins anew with its clips.
-  if (!session.kept.videoClips.length && !notes.length) return session.media.add(media, { isStep: false })
+  if (!session.kept.videoClips.length && !notes.length)
+    return session.media.add(newestOfClips(media), { isStep: false })
 
   const idOf = (path: string) => path.slice(folder.length).split('/')[0]!
   const films = session.steps.all.flatMap((film) =>
@@ -152,6 +163,7 @@ async function openWith(folder: string | Promise<string>, player: Promise<FilmPl
       const [steps, ready] = await Promise.all([readSteps(project.folder), player])
       const session = new FilmSession(project, steps, ready)
       keepEffectFiles(session)
+      keepFacts(session)
       faceKeeper(session)
       filmResults(session)
       return session
@@ -175,7 +187,7 @@ async function readSteps(folder: string): Promise<Steps<VideoProjectDocument>> {
     return steps.all.length ? steps : empty
   } catch (error) {
     logError('ProjectStateManager: failed to load state', error)
-    await files.copy(path, `${folderOf(path)}/project_state_${nextTimeMs()}.json`)
+    await files.copy(path, asidePath(folder))
     showOverlayToast(textsOf('video').filmWasDamaged, { type: 'error' })
     return empty
   }

@@ -4,12 +4,11 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import type { ClipSource } from '@/gui_editor_video/film/edits/add'
-import { type MediaInfo, mediaInfoOf, pictureInfoOf } from '@/gui_editor_video/film/mediaInfo'
 import { convertClip, type TellProgress } from '@/gui_editor_video/session/convertClip'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { textsOf } from '@/l10n/useTexts'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
-import { folderOf, nameOf } from '@/platform/filePaths'
+import { nameOf } from '@/platform/filePaths'
 import { endingOf, mediaTypeOf } from '@/platform/mediaType'
 import type { ValueNotifier } from '@/platform/notifier'
 import { projectOf } from '@/projects/projectFolder'
@@ -157,17 +156,7 @@ async function takePicture(folder: string, file: Blob): Promise<ClipSource> {
   const image = await codec.decode(file, { width, height }).catch(refuse)
   await files.write(`${folder}image${picture}`, keeps ? file : await codec.encode(image, format, 0.95))
   image.close()
-  note(folder, pictureInfoOf({ width, height }))
   return { sourceWidth: width, sourceHeight: height, picture }
-}
-
-/** What a medium holds stands beside it, for whoever reads the project's folder. */
-function note(folder: string, info: MediaInfo | null): void {
-  const path = `${folder}info.json`
-  // The clip is whole without it.
-  platform()
-    .files.write(path, JSON.stringify(info))
-    .catch((error) => logWarning(`No "${path}"`, error))
 }
 
 /**
@@ -209,7 +198,6 @@ async function takeFilm(
       tellFailure(error)
     })
   else await copying
-  note(`${folderOf(path)}/`, mediaInfoOf(info))
   const { width, height, fps, duration, videoDuration } = info
   return { sourceWidth: width!, sourceHeight: height!, fps: fps ?? 30, durationSec: videoDuration ?? duration }
 }

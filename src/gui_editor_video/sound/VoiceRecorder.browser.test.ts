@@ -68,8 +68,8 @@ test('what was spoken lies where the film was, as long as its file; taken back i
   await recorder.end()
   expect(platform().files.has(note)).toBe(false)
   const [voice] = session.kept.audioClips
-  expect(voice).toMatchObject({ startSec: 2, trimStartSec: expect.closeTo(3, 1), contentDurationSec: 8 })
-  expect(voice!.trimStartSec + voice!.durationSec).toBe(8)
+  expect(voice).toMatchObject({ startSec: 2, trimStartSec: 0, contentOffsetSec: expect.closeTo(3, 1) })
+  expect(voice!.contentOffsetSec + voice!.durationSec).toBe(8)
   expect([recorder.state.value, isMuted(), session.spoken.value]).toEqual(['idle', false, null])
 
   session.seek(4)

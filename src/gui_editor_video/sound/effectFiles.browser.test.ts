@@ -3,7 +3,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { replaceSound } from '@/gui_editor_video/film/edits/replace'
 import { addSound, setVoiceEffect } from '@/gui_editor_video/film/edits/sound'
-import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { emptyFilm, readProjectHistory, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
 import { find } from '@/gui_editor_video/film/timeline'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -37,6 +37,15 @@ test('an effect whose file is missing is made again, also for a sound that was r
       effect: 'robot',
     })),
   )
+})
+
+test('where an effect cannot be made its voice is heard without, says so, and is tried again at the next opening', async () => {
+  run.mockRejectedValue(new Error('Broken'))
+  keepEffectFiles(session)
+  await vi.waitFor(() => expect(session.kept.audioClips).toMatchObject([{ audioFilePath: 'audio/one.mp3' }]))
+  expect(session.kept.audioClips[0]!.audioFilter).toBe('robot')
+  const [stored] = readProjectHistory(writeProjectHistory(session.steps)).all
+  expect(stored!.audioClips[0]!.audioFilePath).toContain('robot')
 })
 
 test('a voice without noise is there with its effect before it is heard', async () => {

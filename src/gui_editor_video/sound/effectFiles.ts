@@ -2,10 +2,14 @@ import { engine, platform, service } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { SharedRuns } from '@/app/logging/serialQueue'
 import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
-import type { TimelineItem } from '@/engine/film/film'
+import { itemsIn, type TimelineItem } from '@/engine/film/film'
 import { filmFilePath } from '@/engine/film/filmFiles'
 import { filteredSoundPath } from '@/gui_editor_video/clipPaths'
+import { withoutEffectFile } from '@/gui_editor_video/film/edits/sound'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
+import { itemName } from '@/gui_editor_video/timeline/itemNames'
+import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { textsOf } from '@/l10n/useTexts'
 import type { Stop } from '@/platform/notifier'
 
 const making = service(() => new SharedRuns<string>())
@@ -39,15 +43,18 @@ export async function effectsMade(): Promise<true> {
 export function keepEffectFiles(session: FilmSession): Stop {
   const tried = new Set<string>()
   const look = () => {
-    for (const item of session.kept.audioClips) {
+    for (const item of itemsIn(session.kept, 'sounds')) {
       const { audioFilter, originalAudioFilePath } = item
       if (!audioFilter || !originalAudioFilePath) continue
-      const path = session.procFolder + filteredSoundPath(item, audioFilter)
-      if (tried.has(path) || platform().files.has(path)) continue
+      const path = filteredSoundPath(item, audioFilter)
+      if (tried.has(path) || platform().files.has(session.procFolder + path)) continue
       tried.add(path)
-      makeEffectFile(session, item, audioFilter).catch((error) =>
-        logWarning(`${audioFilter} cannot be heard in ${item.clipId}`, error),
-      )
+      makeEffectFile(session, item, audioFilter).catch((error) => {
+        if (session.operations.over.aborted) return
+        logWarning(`${audioFilter} cannot be heard in ${item.clipId}`, error)
+        session.media.amend((film) => withoutEffectFile(film, path))
+        void showMessageBar(textsOf('video').playsWithoutEffect({ name: itemName(item) }))
+      })
     }
   }
   look()

@@ -95,6 +95,7 @@ export function Timeline({ view, onAdd }: TimelineProps) {
         </div>
         <div ref={clips} className={styles.moving}>
           <MuteButton />
+          <ClipsHead view={view} />
           {tiles.filter(isClip).map(tileOf)}
           {filmTool('videoTransition') &&
             tiles
@@ -184,6 +185,23 @@ function JointButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage
       <AppIcon icon={filmIcon('transition')} size={20} label="" />
       {transition && <span>{secondsText(transition.durationSec)}</span>}
     </button>
+  )
+}
+
+/** Stands before the clips as the others do before their rows, and opens the tools for them. */
+function ClipsHead({ view }: { view: TimelineView }) {
+  const { clipTools } = useTexts('video')
+  const [group] = useValue(view.way)
+  return (
+    <IconButton
+      icon={filmIcon('videoTrack')}
+      label={clipTools}
+      aria-expanded={group === 'editGroup'}
+      size={36}
+      iconSize={20}
+      className={styles.clipsHead}
+      onClick={() => view.toggleClips()}
+    />
   )
 }
 

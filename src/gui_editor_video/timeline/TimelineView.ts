@@ -221,6 +221,14 @@ export class TimelineView {
     this.open.value = list
   }
 
+  /** Opens the tools for clips, or closes them. */
+  toggleClips(): void {
+    if (this.isWorking) return
+    const isOpen = this.way.value[0] === 'editGroup'
+    this.letGo()
+    if (!isOpen) this.way.value = ['editGroup']
+  }
+
   /** Opens what fills an empty row. Where that is a group of tools, and it is open already, its first one. */
   add({ group, tool }: Adding): void {
     if (this.isWorking) void this.session.confirm()

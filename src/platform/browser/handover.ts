@@ -1,6 +1,7 @@
 import { nameOf } from '@/platform/filePaths'
 import type { Files } from '@/platform/files'
 import type { Handover } from '@/platform/handover'
+import { localTime } from '@/platform/localTime'
 
 /** Browsers drop downloads that follow each other at once. */
 const betweenDownloadsMs = 300
@@ -74,8 +75,7 @@ const ownName = /^(\d+|export_final)\./
 /** Among a person's own files those of the app say where they are from, and when. */
 function downloadName(path: string, index: number, now = new Date()): string {
   const own = nameOf(path)
-  const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString()
-  const stamp = local.slice(0, 19).replace('T', ' ').replaceAll(':', '.')
+  const stamp = localTime(now).slice(0, 19).replace('T', ' ').replaceAll(':', '.')
   return ownName.test(own)
     ? `${document.title} ${stamp}${index ? ` ${index + 1}` : ''}${own.slice(own.lastIndexOf('.'))}`
     : own

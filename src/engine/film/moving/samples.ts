@@ -1,3 +1,4 @@
+import type { TransitionConfig } from '@/engine/film/film'
 import { drawAnimation } from '@/engine/film/moving/animations'
 import { drawTransition } from '@/engine/film/moving/transitions'
 import type { Layer } from '@/engine/gpu/gpu'
@@ -15,6 +16,8 @@ export interface Sample {
   readonly seconds: number
   /** What a text says. */
   readonly words?: string
+  /** What a transition begins with. */
+  readonly uniforms?: TransitionConfig['uniforms']
 }
 
 /** Between two runs the picture rests, or one would not see what moves. */
@@ -51,7 +54,8 @@ export function drawSample(
 ): Layer | null {
   const { time, swapped } = sampleMoment(sample, after)
   const [one, other] = pictures
-  if (sample.kind === 'transition') return drawTransition(passes.gpu, text, swapped ? [other, one] : [one, other], time)
+  if (sample.kind === 'transition')
+    return drawTransition(passes.gpu, text, swapped ? [other, one] : [one, other], time, sample.uniforms)
   if (sample.kind !== 'effect') return drawAnimation(passes.gpu, text, one, time, one)
   return passes.kernel(one, kernelText(text), { intensity: 1, seconds: time })
 }

@@ -10,6 +10,7 @@ import {
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
 import { type Found, find } from '@/gui_editor_video/film/timeline'
+import { localTime } from '@/platform/localTime'
 
 type Film = VideoProjectDocument
 
@@ -18,7 +19,7 @@ export const edited = (before: Film, after: Film, description: string): Film => 
   const { description: last, createdAt } = before
   return isSame({ ...after, description: last, createdAt }, before)
     ? before
-    : { ...after, description, createdAt: new Date().toISOString() }
+    : { ...after, description, createdAt: localTime() }
 }
 
 /** Other items in a list; after main clips are others, what lies on them follows. */

@@ -548,7 +548,12 @@ describe('sound', () => {
     expect(added).toMatchObject({ contentDurationSec: durationSec, audioFadeOutSec, audioFilePath: song.path })
   })
 
-  test('a sound that ends with the film follows its end, as far as it goes', () => {
+  test('what a person has cut of a sound of their own stays cut when the film gets longer', () => {
+    const film = addSound(filmOf(4, 6), { ...song, path: 'audio/voice.m4a' }, 0)
+    expect(spanOf(duplicate(film, 'clip_1').audioClips[0]!)).toEqual([0, 10])
+  })
+
+  test('music that ends with the film follows its end, as far as it goes', () => {
     const film = addSound(filmOf(4, 6), { ...song, durationSec: 12 }, 0)
     const shorter = remove(film, 'clip_0')
     expect(spanOf(shorter.audioClips[0]!)).toEqual([0, 6])
@@ -558,8 +563,11 @@ describe('sound', () => {
   })
 
   test('what was spoken is as long as its file, also behind the end of the film', () => {
-    const [voice] = addVoice(filmOf(10), { path: 'audio/voice.m4a', durationSec: 9 }, 4, 3).audioClips
+    const film = addVoice(filmOf(10), { path: 'audio/voice.m4a', durationSec: 9 }, 4, 3)
+    const [voice] = film.audioClips
     expect([spanOf(voice!), fileSecond(voice!, 0)]).toEqual([[4, 10], 3])
+    // Pulled longer, it does not play the countdown.
+    expect(trimStart(film, 'audio_0', 1)).toBe(film)
     expect(spanOf(addVoice(filmOf(10), { path: 'audio/voice.m4a', durationSec: 9 }, 8, 3).audioClips[0]!)).toEqual([
       8, 14,
     ])

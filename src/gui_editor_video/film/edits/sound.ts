@@ -1,15 +1,14 @@
 import type { VoiceEffectName } from '@/engine/audio/voiceEffects'
-import type { VideoProjectDocument } from '@/engine/film/film'
-import { filmEnd } from '@/engine/film/times'
+import { perList, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { fadeAtCut, filmEnd } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { addItem } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
+import { isSame } from '@/gui_editor_video/film/isSame'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
 
-/** What is cut short does not break off. */
-const endFadeSec = 1.5
 /** Who stands so near to the end wants a sound for the whole film. */
 const nearEndSec = 1
 
@@ -38,14 +37,17 @@ export function addSound(film: Film, { path, label, durationSec, isEndless }: Ne
     audioFilePath: path,
     originalAudioFilePath: path,
     // Somebody's last word is heard.
-    audioFadeOutSec: fades ? Math.min(endFadeSec, length / 2) : 0,
+    audioFadeOutSec: fades ? fadeAtCut(length) : 0,
   })
 }
 
 /** Films know what was spoken by this name. */
 export const voiceLabel = 'Voice-over'
 
-/** What somebody has said to the film from a second on: all of it, from that second of the file on in which they began. */
+/**
+ * What somebody has said to the film from a second on: all of it, from that second of the file on in which they began. What
+ * the microphone heard before, such as a countdown, is no part of it.
+ */
 export function addVoice(
   film: Film,
   { path, durationSec }: Omit<NewSound, 'label'>,
@@ -57,8 +59,8 @@ export function addVoice(
     startSec,
     fps: 0,
     durationSec: durationSec - beginSec,
-    trimStartSec: beginSec,
-    contentDurationSec: durationSec,
+    contentOffsetSec: beginSec,
+    contentDurationSec: durationSec - beginSec,
     audioFilePath: path,
     originalAudioFilePath: path,
   })
@@ -68,15 +70,37 @@ export function addVoice(
 export const setVoiceEffect = (film: Film, id: string, effect: VoiceEffectName | undefined): Film =>
   edited(
     film,
-    withItem(film, id, (item) => (item.audioFilter === effect ? item : withAudioFilter(item, effect))),
+    withItem(film, id, (item) => {
+      const next = withAudioFilter(item, effect)
+      return isSame(next, item) ? item : { ...next, peakAmplitude: undefined }
+    }),
     `audio filter ${id} ${effect ?? 'none'}`,
   )
+
+/** Lets the source be heard where the file of an effect cannot be made. The effect stays chosen. */
+export const withoutEffectFile = (film: Film, path: string): Film =>
+  withSounds(film, path, (item) => ({ ...item, audioFilePath: item.originalAudioFilePath }))
+
+/** Changes all items that play a file. */
+function withSounds(film: Film, path: string, change: (item: TimelineItem) => TimelineItem): Film {
+  const changed = (items: readonly TimelineItem[]) =>
+    items.some(({ audioFilePath }) => audioFilePath === path)
+      ? items.map((item) => (item.audioFilePath === path ? change(item) : item))
+      : items
+  return { ...film, ...perList((list) => changed(film[list])) }
+}
+
+/** Notes the largest sample of a sound, wherever the film plays it. */
+export const setPeak = (film: Film, path: string, peakAmplitude: number): Film =>
+  withSounds(film, path, (item) => (item.peakAmplitude === peakAmplitude ? item : { ...item, peakAmplitude }))
 
 /** The same sound in another file of the same length, such as one without noise. */
 export const setSoundFile = (film: Film, id: string, path: string): Film =>
   edited(
     film,
-    withItem(film, id, (item) => withAudioFilter({ ...item, originalAudioFilePath: path }, item.audioFilter)),
+    withItem(film, id, (item) =>
+      withAudioFilter({ ...item, originalAudioFilePath: path, peakAmplitude: undefined }, item.audioFilter),
+    ),
     `clean ${id}`,
   )
 
