@@ -21,7 +21,7 @@ import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_
 import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
 import { openTool } from '@/gui_editor_video/openTool'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
-import { filmResults } from '@/gui_editor_video/results/FilmResults'
+import { useClipsInWork } from '@/gui_editor_video/results/ClipInWork'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
 import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
@@ -31,7 +31,6 @@ import { itemAtHand } from '@/gui_editor_video/toolActions'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useRoute } from '@/gui_widgets/routeContext'
-import { isActive } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import { getOriginals } from '@/media/pick/mediaPicker'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -179,15 +178,15 @@ function Waiting() {
   const texts = useTexts('video')
   const arriving = useValue(session.media.arriving)
   const { tool } = useValue(session.state)
-  const changing = useValue(filmResults(session).running).filter(({ job }) => isActive(job))
+  const changing = useClipsInWork(session)
   const followed = useValue(faceKeeper(session).progress)
   if (arriving.length) return <Arriving clips={arriving} />
   // The tool itself tells how far it is.
-  if (tool || (!changing.length && followed === null)) return null
+  if (tool || (!changing && followed === null)) return null
   return (
     <p role="status" className={styles.arriving}>
       <ProgressRing size={16} share={followed ?? undefined} />
-      {followed === null ? texts.changingClips({ count: changing.length }) : texts.followingFaces}
+      {followed === null ? texts.changingClips({ count: changing }) : texts.followingFaces}
     </p>
   )
 }

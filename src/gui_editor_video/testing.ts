@@ -1,6 +1,8 @@
 import { vi } from 'vitest'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import type { FilmPlayer, PlayerState } from '@/engine/film/types'
+import { openResults } from '@/gui_editor_video/results/FilmResults'
+import { resultKinds } from '@/gui_editor_video/results/resultKinds'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { ValueNotifier } from '@/platform/notifier'
 import { HeldProject } from '@/projects/heldProject'
@@ -30,9 +32,9 @@ export function fakePlayer() {
 /** Opens a film in a project of its own. */
 export async function openedFilm(film: VideoProjectDocument, player: FilmPlayer): Promise<FilmSession> {
   const folder = await createProject({ feature: 'videoEdit' })
-  return HeldProject.open(
-    folder,
-    'videoEdit',
-    async (project) => new FilmSession(project, { all: [film], at: 0 }, player),
-  )
+  return HeldProject.open(folder, 'videoEdit', async (project) => {
+    const session = new FilmSession(project, { all: [film], at: 0 }, player)
+    openResults(session, resultKinds)
+    return session
+  })
 }

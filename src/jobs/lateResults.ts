@@ -43,24 +43,32 @@ export async function lateResult(outputPath: string): Promise<LateResult> {
   return { state: mayRun ? 'coming' : 'none', job }
 }
 
+/** Until this work is over its result counts as coming: it has a job, or somebody is still asked for what is missing. */
+export async function whileSending<T>(outputPath: string, work: () => Promise<T>): Promise<T> {
+  const isPart = beingSent().has(outputPath)
+  beingSent().add(outputPath)
+  try {
+    return await work()
+  } finally {
+    if (!isPart) beingSent().delete(outputPath)
+  }
+}
+
 /**
  * Starts a job whose result is waited for at `outputPath`. Throws only when it surely does not run: one of which no answer
  * came back is followed like any other, and answers null.
  */
-export async function startLateJob(
+export const startLateJob = (
   kind: JobKind,
   request: TrackedJobRequest & { readonly outputPath: string },
   options?: Parameters<typeof runTrackedJob>[2],
-): Promise<JobRecord | null> {
-  const { outputPath } = request
-  beingSent().add(outputPath)
-  try {
-    return await runTrackedJob(kind, request, options)
-  } catch (error) {
-    if (!(await isAwaited(outputPath))) throw error
-    void backgroundJobs().restore()
-    return null
-  } finally {
-    beingSent().delete(outputPath)
-  }
-}
+): Promise<JobRecord | null> =>
+  whileSending(request.outputPath, async () => {
+    try {
+      return await runTrackedJob(kind, request, options)
+    } catch (error) {
+      if (!(await isAwaited(request.outputPath))) throw error
+      void backgroundJobs().restore()
+      return null
+    }
+  })

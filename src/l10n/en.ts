@@ -978,6 +978,13 @@ export const en = {
     aboutSize: 'About <size>',
     exportGoesOn: 'You can go on editing. Just keep this page open until your video is finished.',
     exportAgain: 'Other settings',
+    clipsStillChange: {
+      one: '1 clip is',
+      other: '<count> clips are',
+      text: '<count> still being changed. Wait for that, or export the video as it is?',
+    },
+    exportAsItIs: 'Export now',
+    wait: 'Wait',
     watchFilm: 'Watch it',
 
     // The timeline

@@ -129,14 +129,13 @@ export abstract class DocumentSession<T> {
    */
   protected takeBack(since: number, stays: (document: T) => ((document: T) => T) | undefined): boolean {
     const { all, at } = this.#steps
-    const first = Math.max(0, since)
-    const done = all.slice(first + 1, at + 1)
+    const done = since < 0 ? [] : all.slice(since + 1, at + 1)
     const staying = done.flatMap((document) => stays(document) ?? [])
     if (staying.length === done.length) return false
-    const steps = all.slice(0, first + 1)
+    const steps = all.slice(0, since + 1)
     for (const change of staying) steps.push(change(steps.at(-1)!))
     if (staying.length) this.#go({ all: [...steps, this.kept], at: steps.length - 1 })
-    else this.#go({ all, at: first })
+    else this.#go({ all, at: since })
     return true
   }
 

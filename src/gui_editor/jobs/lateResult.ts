@@ -41,7 +41,8 @@ export async function bringLateResult(project: string): Promise<void> {
       logError(`EditorLifecycle: Failed to apply completed job ${job.jobId}`, error)
       return
     }
-  } else {
+  } else if (result.job) void showMessageBar(jobFailureText(result.job))
+  else {
     const found = await stateOf(job)
     if (found === 'unknown') return
     if (found && jobStatusOf(found.status) !== 'failed') {

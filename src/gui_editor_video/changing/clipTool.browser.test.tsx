@@ -3,8 +3,11 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
+import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
+import { ExportSheet } from '@/gui_editor_video/export/ExportSheet'
+import { exportOf } from '@/gui_editor_video/export/exportFilm'
 import { setSpeed } from '@/gui_editor_video/film/edits/speed'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
@@ -52,6 +55,18 @@ test('of a long clip one chooses the seconds that a sentence changes, and the pa
   await expect.element(page.getByText('Changing the clip')).toBeVisible()
   const [job] = documents.paths().filter((path) => path.startsWith('jobs/'))
   expect(documents.read(job!)!.metadata_in).toMatchObject({ creditdata: 160, steps: [{ prompt: 'snow falls' }] })
+
+  // Who exports now may not know that the clip will look different.
+  await render(<ExportSheet session={session} result={false} />)
+  await page.getByRole('button', { name: 'Export' }).click()
+  await expect.poll(() => navigator().top?.kind).toBe('dialog')
+  navigator().pop(false)
+  expect(exportOf(session.folder)).toBeUndefined()
+  await page.getByRole('button', { name: 'Export' }).click()
+  await expect.poll(() => navigator().top?.kind).toBe('dialog')
+  navigator().pop(true)
+  await expect.poll(() => exportOf(session.folder)?.status).toBe('completed')
+
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect.element(page.getByRole('textbox')).toBeVisible()
   expect(documents.read(job!)!.status).toBe(499)

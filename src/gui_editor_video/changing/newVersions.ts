@@ -2,7 +2,7 @@ import { engine, platform } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import { isJsonObject } from '@/app/json'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { mediaItems, type TimelineItem } from '@/engine/film/film'
+import { mediaItems, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { type Frame, writeWider } from '@/gui_editor_video/changing/widen'
 import { projectVideoPath } from '@/gui_editor_video/clipPaths'
@@ -40,13 +40,15 @@ export interface ChangeNote extends ResultNote, WishForLater {
 
 const changingJobs: readonly JobKind[] = ['aiVideoEdit', 'enhance', 'colorize', 'fpsIncrease', 'outPaint', 'eraser']
 
-const isShown = ({ clipId, mediaClipId = clipId, activeVersion }: TimelineItem, note: ChangeNote): boolean =>
-  mediaClipId === note.medium && activeVersion === note.newVersion
+const shownBy = (film: VideoProjectDocument, { medium, newVersion }: ChangeNote): TimelineItem[] =>
+  mediaItems(film).filter(
+    ({ clipId, mediaClipId = clipId, activeVersion }) => mediaClipId === medium && activeVersion === newVersion,
+  )
 
 /** New versions of clips. Each takes the place of what was sent, and a step back leads to the old one. */
 export const newVersions: ResultKind<ChangeNote> = {
   jobs: changingJobs,
-  working: 'changingClip',
+  working: 'video.changingClip',
   closes: ['enhance', 'colorize', 'fpsIncrease', 'eraser', 'textEraser'],
   isNote: (path) => nameOf(path) === changeNote,
   read(json) {
@@ -57,7 +59,8 @@ export const newVersions: ResultKind<ChangeNote> = {
   },
   // Of a clip that goes on beyond its edges, the picture around it comes.
   resultOf: (path, { around }) => `${folderOf(path)}/${around ? 'around.png' : 'video.mp4'}`,
-  isShown,
+  isIn: (film, note) => shownBy(film, note).length > 0,
+  shownBy,
 
   async open(session, note, result) {
     const { medium, newVersion: version, prompt, keepsPictures, around, part } = note
@@ -82,7 +85,7 @@ export const newVersions: ResultKind<ChangeNote> = {
   async settle({ procFolder, kept }, path, note) {
     const { told, prompt, isOwnPrompt, keepsPictures } = note
     await platform().files.remove(procFolder + path)
-    const { fps = 0 } = mediaItems(kept).find((item) => isShown(item, note)) ?? {}
+    const [{ fps = 0 } = {}] = shownBy(kept, note)
     // Nobody sees that one by one.
     if (keepsPictures) showOverlayToast(textsOf('video').moreFramesNow({ count: Math.round(fps) }), { type: 'info' })
     if (told) logAnalyticsEvent(`${told.event}_done`, told.values)

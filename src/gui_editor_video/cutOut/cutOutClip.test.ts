@@ -12,7 +12,8 @@ import { replaceMedium, withVersion } from '@/gui_editor_video/film/edits/replac
 import { split } from '@/gui_editor_video/film/edits/split'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
-import { filmResults } from '@/gui_editor_video/results/FilmResults'
+import { filmResults, openResults } from '@/gui_editor_video/results/FilmResults'
+import { resultKinds } from '@/gui_editor_video/results/resultKinds'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
@@ -47,7 +48,7 @@ async function openAgain(film: VideoProjectDocument): Promise<void> {
     'videoEdit',
     async (project) => new FilmSession(project, { all: [film], at: 0 }, fakePlayer()),
   )
-  filmResults(session)
+  openResults(session, resultKinds)
 }
 
 test('what was marked is sent, and its matte comes into the clip before what stands there already', async () => {
@@ -121,7 +122,7 @@ test('a note of an older version finds its clip', async () => {
     JSON.stringify({ clipId: 'clip_0', version: 0, marks: [], rangeStartPos: 1 }),
   )
   await platform.files.write(`${path}.mp4`, 'matte')
-  filmResults(session)
+  openResults(session, resultKinds)
   await vi.waitFor(() =>
     expect(clip().cutOut).toMatchObject({ mattePath: 'clips/clip_0/0/cut_5.mp4', rangeStartPos: 1 }),
   )

@@ -36,14 +36,14 @@ export function readRecord(json: JsonObject, path: string, film: VideoProjectDoc
 /** Mattes: grey films that tell who or what of a clip stands alone. */
 export const cutOuts: ResultKind<CutOutRecord> = {
   jobs: ['backgroundImage'],
-  working: 'cuttingOutOfClip',
+  working: 'video.cuttingOutOfClip',
   isNote: (path) => /\/cut_\d+\.json$/.test(path),
   read(json, path, film) {
     const record = readRecord(json, path, film)
     return record.isDone ? null : record
   },
   resultOf: matteOf,
-  isShown: ({ cutOut }, _record, result) => cutOut?.mattePath === result,
+  isIn: (film, _record, result) => mediaItems(film).some(({ cutOut }) => cutOut?.mattePath === result),
   async open(_session, record, mattePath) {
     const { rangeStartPos, rangeEndPos } = record
     const matte = { mattePath, rangeStartPos, rangeEndPos }

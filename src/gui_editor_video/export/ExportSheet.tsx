@@ -13,11 +13,13 @@ import {
   isResolutionAllowed,
   usualChoice,
 } from '@/gui_editor_video/export/exportSettings'
+import { useClipsInWork } from '@/gui_editor_video/results/ClipInWork'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { effectsMade } from '@/gui_editor_video/sound/effectFiles'
 import { Button } from '@/gui_widgets/controls/Button'
 import { Choices } from '@/gui_widgets/controls/Choices'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { useSeconds } from '@/gui_widgets/useSeconds'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { backgroundJobs, isActive, type JobRecord, pictureOfJob } from '@/jobs/backgroundJobs'
@@ -50,6 +52,14 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
   const [oldFailure] = useState(() => (!result && job?.status === 'failed' ? job.id : null))
   // Whoever cancels or wants other settings goes on from theirs.
   const [choice, setChoice] = useState(() => usualChoice(session.kept))
+  const changing = useClipsInWork(session)
+  const { clipsStillChange, exportAsItIs, wait } = useTexts('video')
+  const goesAsItIs = () =>
+    showWarningConfirm(clipsStillChange({ count: changing }), {
+      confirmLabel: exportAsItIs,
+      cancelLabel: wait,
+      harmless: true,
+    })
   if (job && isActive(job)) return <Running job={job} />
   if (job?.status === 'completed' && !choosesAnew)
     return <Finished path={job.outputPath} film={session.kept} onAgain={() => setChoosesAnew(true)} />
@@ -59,7 +69,9 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
       choice={choice}
       onChoose={setChoice}
       failure={job?.status === 'failed' && job.id !== oldFailure ? jobFailureText(job) : undefined}
+      changing={changing}
       onExport={async () => {
+        if (changing && !(await goesAsItIs())) return
         if (!(await session.operations.waitFor(effectsMade))) return
         setChoosesAnew(false)
         void exportFilm(session.folder, session.kept, choice)
@@ -74,10 +86,12 @@ interface SettingsProps {
   onChoose: (choice: ExportChoice) => void
   /** Why the last try came to nothing. */
   failure?: string
+  /** How many clips will soon look different. */
+  changing: number
   onExport: () => void
 }
 
-function ExportSettingsPanel({ film, choice, onChoose, failure, onExport }: SettingsProps) {
+function ExportSettingsPanel({ film, choice, onChoose, failure, changing, onExport }: SettingsProps) {
   const texts = useTexts('video')
   const editor = useTexts('editor')
   const { resolution } = useTexts('homepage')
@@ -114,6 +128,11 @@ function ExportSettingsPanel({ film, choice, onChoose, failure, onExport }: Sett
         {failure && (
           <p role="alert" className={styles.failure}>
             {failure}
+          </p>
+        )}
+        {changing > 0 && (
+          <p role="status" className={styles.note}>
+            {texts.changingClips({ count: changing })}
           </p>
         )}
         <p className={styles.note}>

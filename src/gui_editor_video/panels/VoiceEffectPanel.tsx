@@ -71,7 +71,7 @@ export function Panel() {
     if (last.current !== wanted || session.operations.over.aborted) return
     const edit: FilmEdit = (film) => setVoiceEffect(film, item.clipId, effect)
     // Whoever has confirmed it already gets it now.
-    if (!isOpen.current) return session.change(edit)
+    if (!isOpen.current) return session.bring(edit)
     session.preview(edit)
     if (effect) listen()
   }

@@ -2,14 +2,15 @@ import { ApplyButtonBar } from '@/editing/panels/ApplyButtonBar'
 import styles from '@/gui_editor_video/results/ClipInWork.module.css'
 import { filmResults, type ClipInWork as Work } from '@/gui_editor_video/results/FilmResults'
 import type { ResultKind } from '@/gui_editor_video/results/resultKind'
+import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { Button } from '@/gui_widgets/controls/Button'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { useJobProgress } from '@/jobs/jobProgress'
-import { useTexts } from '@/l10n/useTexts'
+import { textNamed, useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
 /** What of this kind an item waits for. */
@@ -19,17 +20,24 @@ export function useWorkOn(clipId: string | undefined, kind: ResultKind): Work | 
   return clipId === undefined ? undefined : results.workOn(clipId, kind)
 }
 
+/** How many clips of a film are being changed. */
+export function useClipsInWork(session: FilmSession): number {
+  const running = useValue(filmResults(session).running).filter(({ job }) => isActive(job))
+  return new Set(running.map(({ note }) => note.clipId)).size
+}
+
 /** Stands in the place of a tool whose result is on its way. */
 export function ClipInWork({ work }: { work: Work }) {
   const { job, kind } = work
   const session = useFilmSession()
-  const [common, texts] = [useTexts('common'), useTexts('video')]
+  const common = useTexts('common')
+  const working = textNamed(kind.working)
   const { share } = useJobProgress(job)
   const isLost = job.status === 'failed'
   return (
     <div className={styles.work}>
-      {!isLost && <ProgressRing size={32} share={share} label={texts[kind.working]} />}
-      <p role="status">{isLost ? jobFailureText(job) : texts[kind.working]}</p>
+      {!isLost && <ProgressRing size={32} share={share} label={working} />}
+      <p role="status">{isLost ? jobFailureText(job) : working}</p>
       {isLost ? (
         <ApplyButtonBar label={common.tryAgain} onApply={() => backgroundJobs().fetchAgain(job.id)} />
       ) : (

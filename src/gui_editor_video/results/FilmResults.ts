@@ -1,19 +1,17 @@
 import { platform, service } from '@/app/environment'
 import { JobCancelledException, JobFailedException, QuietStop } from '@/app/errors'
 import { isJsonObject } from '@/app/json'
-import { logWarning } from '@/app/logging/log'
+import { logError, logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
-import { mediaItems } from '@/engine/film/film'
 import { clipsDirPath } from '@/gui_editor_video/clipPaths'
 import { itemsOfClip } from '@/gui_editor_video/film/edits/changePart'
 import type { ResultKind, ResultNote } from '@/gui_editor_video/results/resultKind'
-import { resultKinds } from '@/gui_editor_video/results/resultKinds'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
-import { lateResult } from '@/jobs/lateResults'
+import { lateResult, whileSending } from '@/jobs/lateResults'
 import { isStandInResult } from '@/jobs/standIns'
 import { textsOf } from '@/l10n/useTexts'
 import { ValueNotifier } from '@/platform/notifier'
@@ -38,18 +36,23 @@ export class FilmResults {
   /** By the paths of their notes. */
   readonly #awaited = new Map<string, Awaited>()
 
-  constructor(readonly session: FilmSession) {
+  constructor(
+    readonly session: FilmSession,
+    readonly kinds: readonly ResultKind[],
+  ) {
     const look = () => void this.#look()
     const stops = [
       backgroundJobs().listen(look),
       // A clip that was gone may be there again.
       session.changes.listen(look),
-      session.tellOf(resultKinds.flatMap(({ jobs }) => jobs)),
+      session.tellOf(kinds.flatMap(({ jobs }) => jobs)),
     ]
     session.operations.over.addEventListener('abort', () => {
       for (const stop of stops) stop()
     })
-    void this.#takeUp().then(look)
+    void this.#takeUp()
+      .catch((error) => logError('Not every result finds its clip', error))
+      .then(look)
   }
 
   /** What a clip waits for. */
@@ -65,9 +68,12 @@ export class FilmResults {
   ): Promise<void> {
     const { session } = this
     const note = { ...asked, tool: session.state.value.tool?.kind }
+    const outputPath = session.procFolder + kind.resultOf(path, note)
     try {
-      await this.#write(path, note)
-      await send(session.procFolder + kind.resultOf(path, note))
+      await whileSending(outputPath, async () => {
+        await this.#write(path, note)
+        await send(outputPath)
+      })
     } catch (error) {
       await kind.drop(session, path, note)
       // What a person gives up has not failed.
@@ -96,10 +102,11 @@ export class FilmResults {
     const { folder, procFolder, kept } = this.session
     for (const entry of files.list(clipsDirPath(folder), true)) {
       const path = entry.path.slice(procFolder.length)
-      const kind = resultKinds.find((one) => one.isNote(path))
+      const kind = this.kinds.find((one) => one.isNote(path))
       if (!kind) continue
+      const text = new TextDecoder().decode(await files.read(entry.path))
       try {
-        const json: unknown = JSON.parse(new TextDecoder().decode(await files.read(entry.path)))
+        const json: unknown = JSON.parse(text)
         if (!isJsonObject(json)) throw new TypeError('not an object')
         const note = kind.read(json, path, kept)
         if (note) this.#awaited.set(path, { path, kind, note })
@@ -123,7 +130,8 @@ export class FilmResults {
         await errorPresenter().present(error)
       }
     }
-    this.running.value = running
+    // Told on each step of the film, where mostly nothing is waited for.
+    if (running.length || this.running.value.length) this.running.value = running
   })
   #look = (): Promise<void> => (this.session.operations.over.aborted ? Promise.resolve() : this.#looking(null))
 
@@ -153,8 +161,7 @@ export class FilmResults {
     const { path, kind, note } = one
     const { session } = this
     const result = file.slice(session.procFolder.length)
-    const isIn = session.steps.all.some((film) => mediaItems(film).some((item) => kind.isShown(item, note, result)))
-    if (!isIn) {
+    if (!session.steps.all.some((film) => kind.isIn(film, note, result))) {
       if (!itemsOfClip(session.kept, note).length) return this.#miss(one)
       const edit = await kind.open(session, note, result)
       if (!edit || session.operations.over.aborted) return false
@@ -165,7 +172,7 @@ export class FilmResults {
       const isOwn = tool?.kind === note.tool && items.includes(session.alone.value ?? '')
       if (isOwn) session.change(edit)
       else session.bring(edit)
-      this.#follow(one, result, items)
+      this.#follow(one, items)
       // Only what is written is there also after a killed page.
       await session.store()
       if (isOwn && kind.closes?.includes(tool!.kind) && session.state.value.tool === tool) await session.confirm()
@@ -177,11 +184,11 @@ export class FilmResults {
   }
 
   /** Who looks at a clip sees the piece of it that has changed. */
-  #follow({ kind, note }: Awaited, result: string, items: readonly string[]): void {
+  #follow({ kind, note }: Awaited, items: readonly string[]): void {
     const { selected, alone, kept } = this.session
-    const changed = mediaItems(kept).flatMap((item) => (kind.isShown(item, note, result) ? item.clipId : []))
+    const [first, ...others] = kind.shownBy?.(kept, note).map(({ clipId }) => clipId) ?? []
     for (const one of [selected, alone])
-      if (one.value && items.includes(one.value) && !changed.includes(one.value)) one.value = changed[0] ?? one.value
+      if (first && one.value && items.includes(one.value) && !others.includes(one.value)) one.value = first
   }
 
   /** The result waits for as long as a step can bring its clip again. It is told once which. */
@@ -200,15 +207,15 @@ export class FilmResults {
     const [common, texts] = [textsOf('common'), textsOf('video')]
     const step = where < at ? common.undo : common.redo
     const text = where < 0 ? texts.clipOfResultGone : texts.resultMissesClip({ step })
-    if (!note.isMissed) void showMessageBar(text, { maxLines: 8 })
+    if (!note.isMissed) void showMessageBar(text, { success: where >= 0, maxLines: 8 })
     return true
   }
 }
 
 const all = service(() => new WeakMap<FilmSession, FilmResults>())
 
-export function filmResults(session: FilmSession): FilmResults {
-  const results = all().get(session) ?? new FilmResults(session)
-  all().set(session, results)
-  return results
-}
+/** Takes results into a film from now on. */
+export const openResults = (session: FilmSession, kinds: readonly ResultKind[]): void =>
+  void all().set(session, new FilmResults(session, kinds))
+
+export const filmResults = (session: FilmSession): FilmResults => all().get(session)!

@@ -3,6 +3,7 @@ import type { JsonObject } from '@/app/json'
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import type { SentClip } from '@/gui_editor_video/film/edits/changePart'
 import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSession'
+import type { TextName } from '@/l10n/textSet'
 
 /** Lies in the project for as long as a result is on its way: whatever becomes of the page, it finds its clip. */
 export interface ResultNote extends SentClip {
@@ -16,7 +17,7 @@ export interface ResultNote extends SentClip {
 export interface ResultKind<N extends ResultNote = ResultNote> {
   readonly jobs: readonly JobKind[]
   /** What a clip in work says of itself. */
-  readonly working: 'changingClip' | 'cuttingOutOfClip'
+  readonly working: TextName
   /** Tools that have nothing more to do once their result is in the film. */
   readonly closes?: readonly JobKind[]
   isNote(path: string): boolean
@@ -24,8 +25,10 @@ export interface ResultKind<N extends ResultNote = ResultNote> {
   read(json: JsonObject, path: string, film: VideoProjectDocument): N | null
   /** Where the backend's file comes to lie. */
   resultOf(path: string, note: N): string
-  /** Whether an item shows the result. */
-  isShown(item: TimelineItem, note: N, result: string): boolean
+  /** Whether the film has the result already. */
+  isIn(film: VideoProjectDocument, note: N, result: string): boolean
+  /** The clips that show it, for a result that can split one: who looks at that clip goes on to the right piece. */
+  shownBy?(film: VideoProjectDocument, note: N): readonly TimelineItem[]
   /** Makes ready what brings the result into the film; null when the film was closed meanwhile. */
   open(session: FilmSession, note: N, result: string): Promise<FilmEdit | null>
   /** Everything is in the film. Called once, also when the page was killed before. */

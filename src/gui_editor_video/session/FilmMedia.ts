@@ -87,7 +87,7 @@ export class FilmMedia {
       const began = session.steps.all.findIndex(({ videoClips }) =>
         videoClips.some((one) => order.ids.includes(one.clipId)),
       )
-      if (isStep && began < 0) session.change(put)
+      if (isStep && began < 0) session.bring(put)
       else this.amend((film, at) => (isStep && at < began ? film : put(film)))
     }
     await noting

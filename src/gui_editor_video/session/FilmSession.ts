@@ -187,8 +187,9 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
 
   /** Changes the film with something that the open tool has not asked for: it stays when that is left. */
   bring(edit: FilmEdit): void {
+    const before = this.kept
     this.change(edit)
-    this.#brought.set(this.kept, this.#done(edit))
+    if (this.kept !== before) this.#brought.set(this.kept, this.#done(edit))
   }
 
   protected override amend(change: (film: VideoProjectDocument, at: number) => VideoProjectDocument): void {

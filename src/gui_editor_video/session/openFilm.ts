@@ -10,7 +10,8 @@ import type { Order } from '@/gui_editor_video/film/edits/add'
 import { emptyFilm, readProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { find } from '@/gui_editor_video/film/timeline'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
-import { filmResults } from '@/gui_editor_video/results/FilmResults'
+import { openResults } from '@/gui_editor_video/results/FilmResults'
+import { resultKinds } from '@/gui_editor_video/results/resultKinds'
 import { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { arrivalNote, asidePath, projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { keepFacts } from '@/gui_editor_video/session/keepFacts'
@@ -165,7 +166,7 @@ async function openWith(folder: string | Promise<string>, player: Promise<FilmPl
       keepEffectFiles(session)
       keepFacts(session)
       faceKeeper(session)
-      filmResults(session)
+      openResults(session, resultKinds)
       return session
     })
   } catch (error) {

@@ -33,7 +33,7 @@ import { generalErrorText, showMessageBar } from '@/gui_widgets/popups/messages'
 import { errorPresenter, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { backgroundJobs, isActive, type JobRecord } from '@/jobs/backgroundJobs'
 import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
-import { isPaidFor, jobFor, type LateResult, lateResult, startLateJob } from '@/jobs/lateResults'
+import { isPaidFor, jobFor, type LateResult, lateResult, startLateJob, whileSending } from '@/jobs/lateResults'
 import { isStandInResult } from '@/jobs/standIns'
 import { textsOf } from '@/l10n/useTexts'
 import { folderOf, trimPath } from '@/platform/filePaths'
@@ -236,7 +236,6 @@ export class AiChatSession {
     const { seconds } = this.state.value
     const texts = textsOf('aichat')
     const outputPath = turn.outputPath!
-    await this.#saved
     const start = () =>
       startLateJob('aiChatEdit', {
         ...turnParameters(promptOf(turn), turn.imagePaths, seconds),
@@ -245,9 +244,12 @@ export class AiChatSession {
         notice: { title: texts.answerReadyTitle, body: texts.answerReadyBody },
       })
     // What a person could put right, such as a missing sign-in, is tried again once.
-    const job = await start().catch(async (error) =>
-      (await errorPresenter().present(error)) ? start().catch(() => 'failed' as const) : 'failed',
-    )
+    const job = await whileSending(outputPath, async () => {
+      await this.#saved
+      return start().catch(async (error) =>
+        (await errorPresenter().present(error)) ? start().catch(() => 'failed' as const) : 'failed',
+      )
+    })
     if (job === 'failed') this.#change({ type: 'failed', outputPath, reply: texts.turnFailed })
     else {
       logAnalyticsEvent('aichat_req_gen', { source })

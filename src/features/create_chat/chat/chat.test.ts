@@ -175,6 +175,23 @@ describe('a chat', () => {
     expect(canRetry(poor.state.value)).toBe(true)
   })
 
+  it('waits for somebody who first puts right what was missing', async () => {
+    const session = await chatAboutMe()
+    const credits = `userCredit/${platform.cloud.auth.user.value!.uid}`
+    server().documents.patch(credits, { pro_gift: 0 })
+    restart()
+    const poor = await open(session.state.value.folder)
+    errorPresenter().present = async () => {
+      backgroundJobs().notify()
+      await new Promise((resolve) => setTimeout(resolve, 20))
+      expect(isBusy(poor.state.value)).toBe(true)
+      server().documents.patch(credits, { pro_gift: 1000 })
+      return true
+    }
+    await poor.send('Make me older')
+    expect([jobIds().length, saidBy(poor).at(-1)]).toEqual([1, 'me: Make me older'])
+  })
+
   it('sets a damaged transcript aside', async () => {
     const session = await chatAboutMe()
     const { folder } = session.state.value
