@@ -56,7 +56,7 @@ describe('changed people', () => {
       made({ parameters: { flow_id: 'agechanger', ...step(prompt, ['image']) }, inputs: { image: at('face.png') } })
     const ages = [await aged('a child of about eight years'), await aged('at about eighty-five')]
     expect(new Set(ages.map(({ bytes }) => bytes.toString('base64'))).size).toBe(2)
-    expect((await sizeOf(ages[0]!.bytes)).slice(0, 3)).toEqual(['png', 935, 1024])
+    expect((await sizeOf(ages[0]!.bytes)).slice(0, 3)).toEqual(['png', 907, 994])
   })
 
   it('become another little figure each time the same is asked for again', async () => {

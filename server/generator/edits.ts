@@ -1,8 +1,8 @@
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
-import { aged } from '@server/generator/faces/age'
+import { agedIn } from '@server/generator/faces/age'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { expressed } from '@server/generator/faces/expressions'
-import { impressionOf } from '@server/generator/faces/impression'
+import { personOf } from '@server/generator/faces/knownPerson'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { canWear, swapped } from '@server/generator/faces/swap'
@@ -84,7 +84,7 @@ class Bench {
   }
 
   async hair(face: FaceStudy, wish: Wish): Promise<Picture> {
-    const { picture, missing = [] } = await hairByWords(this.study, face, wish, this.seed)
+    const { picture, missing = [] } = await hairByWords(personOf(this.study, face), wish, this.seed)
     this.unmet.push(...missing)
     return picture
   }
@@ -181,7 +181,8 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>, moved = false) => {
     done = (await bench.put(await work(bench.study.picture), moved)) || done
   }
-  if (named.includes('beard')) done = await bench.each(wish, (face) => beardByWords(bench.study, face, 'none', seed))
+  if (named.includes('beard'))
+    done = await bench.each(wish, (face) => beardByWords(personOf(bench.study, face), 'none', seed))
   // "The beard of the man" is about the beard.
   const isAboutPeople = named.every((part) => part === 'people' || part === 'background')
   if (named.includes('people') && isAboutPeople) {
@@ -303,7 +304,7 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     done = (await bench.each(wish, act, moves)) || done
   }
   if (wish.has('figurine', 'figure', 'funko', 'action-figure', 'bobblehead'))
-    await work((face) => littleFigureOf({ study: bench.study, face }, seed, seed % 12), true)
+    await work((face) => littleFigureOf(personOf(bench.study, face), seed, seed % 12), true)
   const years = ageIn(wish.text) ?? (wish.has('younger') ? 20 : wish.has('older') ? 76 : undefined)
   if (
     years !== undefined &&
@@ -311,16 +312,16 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   )
     await work(async (face) => {
       const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
-      const now = way ? (await impressionOf(bench.study, face)).age : 0
+      const now = way ? (await personOf(bench.study, face).impression()).age : 0
       const wanted = way ? Math.min(95, Math.max(16, now + (way === 'older' ? years : -years))) : years
-      return aged(bench.study, face, wanted, seed)
+      return agedIn(bench.study, face, wanted, seed)
     }, true)
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
   if (named.includes('hair')) await work((face) => bench.hair(face, wish))
   if (named.includes('beard'))
-    await work((face) => beardByWords(bench.study, face, wish.find(beards) ?? 'full', seed, wish.colours[0]))
-  if (named.includes('glasses')) await work((face) => glassesByWords(bench.study, face, wish))
+    await work((face) => beardByWords(personOf(bench.study, face), wish.find(beards) ?? 'full', seed, wish.colours[0]))
+  if (named.includes('glasses')) await work((face) => glassesByWords(personOf(bench.study, face), wish))
   // New cloth takes the cut of the clothes that are there; other clothes cannot be put on without showing it.
   const cloth = named.includes('clothes') ? clothIn(wish) : {}
   if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done

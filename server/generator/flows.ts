@@ -4,9 +4,8 @@ import { seedFor } from '@server/generator/characters/sitter'
 import { editedByWords } from '@server/generator/edits'
 import { aged } from '@server/generator/faces/age'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
-import { closeUp, faceIn } from '@server/generator/faces/closeUp'
 import { moodSheet } from '@server/generator/faces/expressions'
-import { impressionOf } from '@server/generator/faces/impression'
+import { closeUp, personIn } from '@server/generator/faces/knownPerson'
 import { retaken } from '@server/generator/faces/retake'
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
 import { markedThing } from '@server/generator/found'
@@ -17,7 +16,7 @@ import { graded } from '@server/generator/pixels/colour'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { inBetterLight, portraitSize } from '@server/generator/repair/enhance'
+import { inBetterLight } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { outpainted } from '@server/generator/repair/outpaint'
 import { restored } from '@server/generator/repair/restore'
@@ -52,42 +51,29 @@ function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
   return face
 }
 
-/** What each look needs to see around a face. */
-const reaches = {
-  beard: { beside: 1.35, above: 1.2, below: 1.75 },
-  glasses: { beside: 1.3, above: 1.2, below: 1.3 },
-  hair: { beside: 2.2, above: 1.5, below: 3.6 },
-}
-
-/** A portrait at a good size, taken apart. */
-async function sitting(picture: Picture): Promise<{ study: Study; face: FaceStudy }> {
-  const study = await studied(await portraitSize(picture))
-  return { study, face: faceOf(study) }
-}
-
 /** The backend's own flows, which the bundled templates name by these ids. */
 export const flows: Record<FlowId, Flow> = {
   agechanger: async ({ picture, prompt, seed }) => {
-    const sitter = await sitting(picture)
+    const sitter = await personIn(picture)
     const years = ageIn(prompt) ?? 70
     // No photo of a grown person can be bent into a small child; one of our characters can be one.
-    const grown = years < 14 && (await impressionOf(sitter.study, sitter.face)).age > 16
+    const grown = years < 14 && (await sitter.impression()).age > 16
     const own = seedFor(seed, sitter)
     if (grown) return exact(await childhoodOf(sitter, years, own))
-    return exact(await aged(sitter.study, sitter.face, years, own))
+    return exact(await aged(sitter, years, own))
   },
   couplechild: async ({ picture, others, prompt, seed }) => {
     if (!others[0])
       throw new GenerationError(404, 'missing_input', 'A child needs the photos of two parents; "image2" was not sent')
-    const parents = [await sitting(picture), await sitting(others[0])] as const
+    const parents = [await personIn(picture), await personIn(others[0])] as const
     return exact(await childOf(parents, /daughter|girl|female/i.test(prompt), seedFor(seed, parents[0])))
   },
   littlefigure: async ({ picture, seed, attempt }) => {
-    const sitter = await sitting(picture)
+    const sitter = await personIn(picture)
     return exact(await littleFigureOf(sitter, seedFor(seed, sitter), attempt))
   },
   emotions: async ({ picture }) => {
-    const { study, face } = await sitting(picture)
+    const { study, face } = await personIn(picture)
     return exact(await moodSheet(study, face))
   },
   colorize: async ({ picture, seed }) =>
@@ -95,7 +81,8 @@ export const flows: Record<FlowId, Flow> = {
       isGrey(picture) ? await colourised(picture, seed) : graded(await inBetterLight(picture), { saturation: 1.12 }),
     ),
   restoreold: async ({ picture, watch }) => exact(await restored(picture, watch)),
-  retake: async ({ picture, point }) => exact(retaken(picture, await faceIn(picture, point))),
+  retake: ({ picture, point }) =>
+    closeUp(picture, point, 'bust', async ({ study, face }) => exact(retaken(study.picture, face))),
   ailighting: async ({ picture, words, seed }) => {
     const wish = readWish(words)
     const light = wish.find(lights)
@@ -119,16 +106,14 @@ export const flows: Record<FlowId, Flow> = {
   beard: ({ picture, words, point, seed }) => {
     const wish = readWish(words)
     const beard = wish.find(beards) ?? 'full'
-    return closeUp(picture, point, reaches.beard, async (study, face) =>
-      exact(await beardByWords(study, face, beard, seed, wish.colours[0])),
+    return closeUp(picture, point, 'bust', async (person) =>
+      exact(await beardByWords(person, beard, seed, wish.colours[0])),
     )
   },
   glasses: ({ picture, words, point }) =>
-    closeUp(picture, point, reaches.glasses, async (study, face) =>
-      exact(await glassesByWords(study, face, readWish(words))),
-    ),
+    closeUp(picture, point, 'bust', async (person) => exact(await glassesByWords(person, readWish(words)))),
   hair: ({ picture, words, point, seed }) =>
-    closeUp(picture, point, reaches.hair, (study, face) => hairByWords(study, face, readWish(words), seed)),
+    closeUp(picture, point, 'figure', (person) => hairByWords(person, readWish(words), seed)),
   dress: async ({ picture, words, point }) => {
     const study = await studied(picture)
     return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words))

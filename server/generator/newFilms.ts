@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { aged } from '@server/generator/faces/age'
+import { agedIn } from '@server/generator/faces/age'
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
 import { peopleOf } from '@server/generator/models/people'
 import { expectScene, lookOf } from '@server/generator/newPictures'
@@ -164,7 +164,7 @@ function actorsOf(study: Study, act: ActName, seed: number): Promise<Actor[]> {
         landmarks: face.landmarks,
         act,
         shift: index * 0.09,
-        ...(act === 'age' && { other: await aged(study, face, 78, seed) }),
+        ...(act === 'age' && { other: await agedIn(study, face, 78, seed) }),
       })),
   )
 }

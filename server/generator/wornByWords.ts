@@ -1,7 +1,7 @@
 import { type Beard, withBeard } from '@server/generator/faces/beard'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
-import { partsSeen } from '@server/generator/faces/seenParts'
+import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
 import { meanColour } from '@server/generator/found'
 import { groupIn, personWith } from '@server/generator/models/people'
@@ -14,8 +14,9 @@ import type { Wish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 
-export async function hairByWords(study: Study, face: FaceStudy, wish: Wish, seed: number): Promise<Edited> {
-  const { hair } = await partsSeen(study, face)
+export async function hairByWords(person: KnownPerson, wish: Wish, seed: number): Promise<Edited> {
+  const { study, face } = person
+  const { hair } = await person.looseParts()
   // Under a hat, or on a bald head, nothing would change.
   if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
@@ -66,7 +67,7 @@ function hangsBeside(study: Study, face: FaceStudy, hair: Values): boolean {
   })
 }
 
-export async function glassesByWords(study: Study, face: FaceStudy, wish: Wish): Promise<Picture> {
+export async function glassesByWords(person: KnownPerson, wish: Wish): Promise<Picture> {
   const frame = wish.find(frames) ?? 'square'
   const sun =
     wish.has('sunglasses', 'sun', 'dark', 'shades', 'mirrored', 'tinted') || frame === 'aviator' || frame === 'sport'
@@ -84,17 +85,11 @@ export async function glassesByWords(study: Study, face: FaceStudy, wish: Wish):
     colour: colour ?? hex(usual),
     lens: sun ? (lens ?? hex(frame === 'heart' ? '#7a1238' : '#1b1d22')) : null,
   }
-  return withGlasses(study, face, await partsSeen(study, face, 'close'), glasses)
+  return withGlasses(person.study, person.face, await person.parts(), glasses)
 }
 
-export async function beardByWords(
-  study: Study,
-  face: FaceStudy,
-  beard: Beard,
-  seed: number,
-  colour?: Colour,
-): Promise<Picture> {
-  return withBeard(study, face, await partsSeen(study, face, 'close'), beard, seed, colour)
+export async function beardByWords(person: KnownPerson, beard: Beard, seed: number, colour?: Colour): Promise<Picture> {
+  return withBeard(person, beard, seed, colour)
 }
 
 /** Cloth and pattern that a wish names; its words stand for nothing else then. */

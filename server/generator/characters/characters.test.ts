@@ -3,6 +3,7 @@ import { formOf } from '@server/generator/characters/face'
 import { hairs, type Person, someone } from '@server/generator/characters/person'
 import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
+import { personOf } from '@server/generator/faces/knownPerson'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { hex } from '@server/generator/render/colour'
 import { describe, expect, it } from 'vitest'
@@ -55,7 +56,7 @@ describe('a character like somebody in a picture', () => {
     const study = await studied(
       await characterPicture([drawn], { width: 480, height: 600, colours: ['#e6f2ea', '#9cc3ae'] }),
     )
-    const read = await characterOf({ study, face: mainFace(study)! }, { seed: 1 })
+    const read = await characterOf(personOf(study, mainFace(study)!), { seed: 1 })
     expect({
       beard: read.beard !== null,
       glasses: read.glasses !== null,

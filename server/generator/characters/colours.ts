@@ -1,8 +1,11 @@
-import { leftEye, rightEye } from '@server/generator/faces/landmarks'
+import { type Appearance, straightnessOf } from '@server/generator/faces/appearance'
+import type { Impression } from '@server/generator/faces/impression'
+import { leftEye, pointsAt, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
 import { lightened } from '@server/generator/models/photos'
 import { mixed, scaled } from '@server/generator/pixels/colour'
-import type { Colour, Values } from '@server/generator/pixels/picture'
+import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
+import { filled } from '@server/generator/pixels/shapes'
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -32,12 +35,14 @@ const naturalSkin = (light: number): Colour => {
  * is hides how light somebody is; in doubt the colour of the hair tells.
  */
 export async function skinTone(
-  { picture, light }: Study,
-  { face, skin, skinColour }: FaceParts,
+  study: Study,
+  face: FaceStudy,
+  { face: inner, skin, skinColour }: FaceParts,
   hairColour: Colour | null,
 ): Promise<Colour> {
+  const { picture, light } = study
   const places: number[] = []
-  for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9 && face[at]! > 0.9) places.push(at)
+  for (let at = 0; at < light.length; at += 3) if (skin[at]! > 0.9 && inner[at]! > 0.9) places.push(at)
   places.sort((one, other) => light[one]! - light[other]!)
   const middle = places.slice(Math.floor(places.length * 0.45), Math.ceil(places.length * 0.7))
   const { red, green, blue } = await lightened({ ...picture, alpha: undefined }, 0.5)
@@ -49,11 +54,36 @@ export async function skinTone(
   // In dim light fair skin looks brown, but redder than brown skin does.
   const ruddy =
     0.09 * smoothStep(skinColour[0] / skinColour[1], 1.48, 1.57) * smoothStep(brightness(skinColour), 0.45, 0.5)
-  const own = brightness(seen) + warmth + fair + ruddy
+  // However bright a photo is, pale skin gives back nearly as much blue as green, and brown skin far less.
+  const lamp = lightOn(study, face, skinColour)
+  const rose = lamp ? skinColour[2] / skinColour[1] / lamp[2] : 0
+  const pale = 0.14 * smoothStep(rose, 0.83, 0.95) * smoothStep(brightness(skinColour), 0.32, 0.42)
+  const own = brightness(seen) + warmth + fair + Math.max(ruddy, pale)
   // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
   const shade = 0.1 * smoothStep(own, 0.2, 0.4) * smoothStep(own, 0.62, 0.42)
   const tone = clamp(mix(own * 0.95 + shade, 0.8, smoothStep(own, 0.58, 0.72)), 0.24, 0.8)
-  return mixed(scaled(seen, tone / Math.max(0.05, brightness(seen))), naturalSkin(tone), 0.65)
+  // Half of the way, as the whites are a little reddish themselves.
+  const untinted = seen.map((value, channel) => value / mix(1, lamp?.[channel] ?? 1, 0.5)) as unknown as Colour
+  return mixed(scaled(untinted, tone / Math.max(0.05, brightness(untinted))), naturalSkin(tone), 0.65)
+}
+
+/** The light on a face beside white light, as the whites of the eyes show it; null where none are seen. */
+function lightOn({ picture, light }: Study, face: FaceStudy, skinColour: Colour): Colour | null {
+  const { width, height } = picture
+  const openings = [rightEye, leftEye].map((ring) => filled(width, height, pointsAt(face.landmarks, ring)))
+  const places: number[] = []
+  for (let at = 0; at < light.length; at++) if (Math.max(openings[0]![at]!, openings[1]![at]!) > 0.9) places.push(at)
+  if (places.length < face.size ** 2 * 0.004) return null
+  places.sort((one, other) => light[one]! - light[other]!)
+  // Brighter than the whites is only the lamp that they mirror.
+  const whites = places.slice(Math.floor(places.length * 0.75), Math.ceil(places.length * 0.93))
+  const [red, green, blue] = planesOf(picture).map((plane) => mean(whites.map((at) => plane[at]!))) as [
+    number,
+    number,
+    number,
+  ]
+  if (green < skinColour[1] * 0.6) return null
+  return [clamp(red / green, 0.95, 1.5), 1, clamp(blue / green, 0.6, 1.05)]
 }
 
 /** A colour without the tint that a lamp or a dim room gives to the whole face. */
@@ -65,7 +95,13 @@ export function untinted(seen: Colour, skinColour: Colour): Colour {
   ) as unknown as Colour
 }
 
-export function hairTone(seen: Colour, age: number): { dark: string; light: string; grey: number } {
+export interface HairTone {
+  dark: string
+  light: string
+  grey: number
+}
+
+export function hairTone(seen: Colour, age: number): HairTone {
   const [red, green, blue] = seen
   const most = Math.max(...seen)
   const vivid = (most - Math.min(...seen)) / (most + 0.02)
@@ -75,6 +111,32 @@ export function hairTone(seen: Colour, age: number): { dark: string; light: stri
   const natural = clamp(green, most * 0.5, most * 0.84)
   const own: Colour = dyed ? seen : [most, natural, clamp(blue, most * 0.3, natural * 0.85)]
   return { dark: hexOf(scaled(own, 0.45)), light: hexOf(scaled(own, most < 0.25 ? 1.5 : 1.35)), grey }
+}
+
+/** In white light, whatever lamp the photo was taken in. */
+export interface Colours {
+  skin: Colour
+  eyes: string
+  hair: HairTone
+}
+
+export async function coloursOf(
+  study: Study,
+  face: FaceStudy,
+  looks: Appearance,
+  { age }: Impression,
+  isMan: boolean,
+): Promise<Colours> {
+  const { beard, hat, eyeWear, skinColour, hairColour } = looks
+  const hasHair = !hat && straightnessOf(study, face, looks.hair) > 0
+  const hasGreyBeard =
+    isMan && age > 17 && beard !== null && hairTone(untinted(beard.colour, skinColour), age).grey > 0.5
+  return {
+    skin: await skinTone(study, face, looks, hasHair ? hairColour : null),
+    // Glass mirrors the sky.
+    eyes: eyeWear ? '#5a3520' : eyeTone(study, face, skinColour),
+    hair: hairTone(untinted(hairColour, skinColour), hasGreyBeard ? Math.max(age, 66) : age),
+  }
 }
 
 /** How far an iris reaches from its middle, in shares of the eye's width; inside of the smaller one lies the pupil. */

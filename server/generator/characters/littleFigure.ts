@@ -1,5 +1,6 @@
 import { displayOf, type FigureBase, type FigurePose, figure, figureEye } from '@server/generator/characters/figure'
-import { characterOf, type Sitter } from '@server/generator/characters/sitter'
+import { characterOf } from '@server/generator/characters/sitter'
+import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { fromPixels, type Picture } from '@server/generator/pixels/picture'
 import { pick, randomFrom } from '@server/generator/pixels/random'
 import { hex } from '@server/generator/render/colour'
@@ -9,7 +10,7 @@ const bases: readonly FigureBase[] = ['stand', 'shelf', 'box']
 const poses: readonly FigurePose[] = ['wave', 'hips', 'calm', 'cheer']
 
 /** The person as a little figure. Every further attempt shows another pose and another place. */
-export async function littleFigureOf(sitter: Sitter, seed: number, attempt = 0): Promise<Picture> {
+export async function littleFigureOf(sitter: KnownPerson, seed: number, attempt = 0): Promise<Picture> {
   const person = await characterOf(sitter, { seed })
   const wall = hex(pick(randomFrom(seed), ['#a9c6d6', '#e3b9a0', '#b7cbb0', '#cdb6dd', '#ecd39a']))
   const pose = poses[attempt % poses.length]!

@@ -1,8 +1,8 @@
 import { withHair } from '@server/generator/faces/hair'
-import { impressionOf } from '@server/generator/faces/impression'
-import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
+import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import { pull, reshaped, swell, together } from '@server/generator/faces/reshape'
-import { partsSeen, type SeenParts } from '@server/generator/faces/seenParts'
+import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { ageSpots, hollows, wrinkleRelief } from '@server/generator/faces/wrinkles'
@@ -13,11 +13,11 @@ import { type Warp, warped } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** The person at another age. People in the pictures that come here are mostly between 20 and 45. */
-export async function aged(study: Study, face: FaceStudy, years: number, seed: number): Promise<Picture> {
+export async function aged(person: KnownPerson, years: number, seed: number): Promise<Picture> {
+  const { study, face } = person
   const old = smoothStep(years, 33, 82)
-  const parts = await partsSeen(study, face, old > 0 ? 'loose' : 'close')
-  const { male } = await impressionOf(study, face)
-  const beard = male > 0.5 ? ownBeard(study, face, parts) : null
+  const parts = await (old > 0 ? person.looseParts() : person.parts())
+  const beard = (await person.isMan()) ? await person.beard() : null
   const young = smoothStep(years, 30, 12)
   const surface =
     old > 0
@@ -27,6 +27,13 @@ export async function aged(study: Study, face: FaceStudy, years: number, seed: n
     surface,
     old > 0 ? oldShape(study, face, old) : youngShape(study, face, 0.08 + 0.92 * smoothStep(years, 18, 7)),
   )
+}
+
+/** The same in a picture that shows more than this face. */
+export async function agedIn({ picture }: Study, { centre }: FaceStudy, years: number, seed: number): Promise<Picture> {
+  const point = { x: centre.x / picture.width, y: centre.y / picture.height }
+  const look = async (person: KnownPerson) => ({ picture: await aged(person, years, seed) })
+  return (await closeUp(picture, point, 'bust', look)).picture
 }
 
 /** Boys have no beard yet. */

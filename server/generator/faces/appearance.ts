@@ -1,7 +1,7 @@
 import { type EyeWear, eyeWearOf } from '@server/generator/faces/bareEyes'
 import { place } from '@server/generator/faces/landmarks'
-import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
-import { partsSeen, type SeenParts } from '@server/generator/faces/seenParts'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
+import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, combine } from '@server/generator/pixels/values'
@@ -21,20 +21,8 @@ export interface Appearance extends SeenParts {
   hat: Hat | null
 }
 
-const known = new WeakMap<FaceStudy, Promise<Appearance>>()
-
-export function appearanceOf(study: Study, face: FaceStudy): Promise<Appearance> {
-  let appearance = known.get(face)
-  if (!appearance) {
-    appearance = partsSeen(study, face, 'close').then((parts) => seenOn(study, face, parts))
-    known.set(face, appearance)
-  }
-  return appearance
-}
-
-function seenOn(study: Study, face: FaceStudy, parts: SeenParts): Appearance {
-  const found = ownBeard(study, face, parts)
-  const beard = found.cover > 0.16 ? found : null
+export function appearanceOf(study: Study, face: FaceStudy, parts: SeenParts, own: OwnBeard): Appearance {
+  const beard = own.cover > 0.16 ? own : null
   const bare = (skin: Values) => (beard ? combine(skin, beard.hairs, (value, hairs) => value * (1 - hairs)) : skin)
   const skin = bare(parts.skin)
   return {

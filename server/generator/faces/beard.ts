@@ -1,4 +1,5 @@
-import { type LowerFace, lowerFace, type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
+import type { KnownPerson } from '@server/generator/faces/knownPerson'
+import { type LowerFace, lowerFace, type OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { shaved } from '@server/generator/faces/shaving'
 import { softnessOf } from '@server/generator/faces/softness'
@@ -43,15 +44,9 @@ const longestShaved = 0.2
  * A beard that grows out of this face. Hair that is there already stays where the new cut has hair and is shaved
  * elsewhere; what is missing is drawn, hair by hair, in the light of the face and as sharp as the photo.
  */
-export function withBeard(
-  study: Study,
-  face: FaceStudy,
-  parts: SeenParts,
-  beard: Beard,
-  seed: number,
-  colour?: Colour,
-): Picture {
-  const own = ownBeard(study, face, parts)
+export async function withBeard(person: KnownPerson, beard: Beard, seed: number, colour?: Colour): Promise<Picture> {
+  const { study, face } = person
+  const [parts, own] = [await person.parts(), await person.beard()]
   const isWorn = own.cover > mix(leastCover, 0.35, lowerFace(face).turned)
   if (beard === 'none' && !isWorn) throw new GenerationError(422, 'no_beard', 'No beard can be seen on this face.')
   // Under a fuller beard the old one can stay.

@@ -31,7 +31,11 @@ export function chosenWearer(study: Study, point: Point | undefined): Wearer | u
 }
 
 export const noFace = (): GenerationError =>
-  new GenerationError(415, 'no_face', 'No face can be seen in this photo; use one that shows the face from the front.')
+  new GenerationError(
+    415,
+    'no_face',
+    'No face can be seen in this photo; use one that shows the face closely and from the front.',
+  )
 
 /**
  * The face at a point of the picture, or else the nearest one within about a face's length. Cheek to cheek the one whose

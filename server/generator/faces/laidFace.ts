@@ -1,6 +1,6 @@
 import { type CutFace, mirrored, type TakenFace } from '@server/generator/faces/cutFace'
-import { leftEye, lips, mouth, oval, place, pointsAt, rightEye } from '@server/generator/faces/landmarks'
-import type { FaceStudy } from '@server/generator/faces/study'
+import { leftEye, lips, mouth, oval, pointsAt, rightEye } from '@server/generator/faces/landmarks'
+import { type FaceStudy, turnOf } from '@server/generator/faces/study'
 import { inLightOf } from '@server/generator/faces/swapLight'
 import { meshed, triangulated } from '@server/generator/pixels/mesh'
 import { mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -68,16 +68,6 @@ function laidOnce(taken: TakenFace, { picture: like, face, outlines }: CutFace, 
   const frame = meshed({ ...taken.picture, alpha: taken.glasses }, from, to, width, height).alpha!
   const alpha = merged(laid.alpha!, frame)
   return { picture: filledAround({ ...picture, alpha }, like), shown, glasses: frame }
-}
-
-/** How far a head is turned: 0 seen from the front, 0.5 and −0.5 where one cheek is hidden. */
-export function turnOf(face: FaceStudy): number {
-  const along = (from: number, to: number) => {
-    const [one, other] = [face.at(from), face.at(to)]
-    return (other.x - one.x) * face.right.x + (other.y - one.y) * face.right.y
-  }
-  const left = along(place.leftSide, 1)
-  return left / (left + along(1, place.rightSide)) - 0.5
 }
 
 /** What of the taken face can be shown: 0 where hair, a hat or its shadow lies on the forehead. */

@@ -2,8 +2,8 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { editedByWords } from '@server/generator/edits'
 import { withHair } from '@server/generator/faces/hair'
+import { personOf } from '@server/generator/faces/knownPerson'
 import { place } from '@server/generator/faces/landmarks'
-import { partsSeen } from '@server/generator/faces/seenParts'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
 import { readWish } from '@server/generator/words/wish'
@@ -15,7 +15,7 @@ test('dye reaches the hair alone: skin, brows, clothes and the room keep their c
   const picture = await within(await openPicture(join(photos, 'sample1.jpg')), 600)
   const study = await studied(picture)
   const face = mainFace(study)!
-  const { hair } = await partsSeen(study, face)
+  const { hair } = await personOf(study, face).looseParts()
   const dyed = withHair(study, face, { colour: [0.1, 0.2, 0.9] }, 1, hair)
   const change = (one: Picture, { x, y }: { x: number; y: number }) => {
     const at = Math.round(y) * picture.width + Math.round(x)

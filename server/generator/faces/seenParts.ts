@@ -23,73 +23,98 @@ export interface SeenParts extends FaceParts {
   facial: Values
 }
 
-/** Several steps of one job ask for the same face. */
-const known = {
-  loose: new WeakMap<FaceStudy, Promise<SeenParts>>(),
-  close: new WeakMap<FaceStudy, Promise<SeenParts>>(),
-}
-
-/** `hair`: whoever changes the hair needs each loose end of it, which takes most of the time. */
-export function partsSeen(study: Study, face: FaceStudy, hair: keyof typeof known = 'loose'): Promise<SeenParts> {
-  let parts = known[hair].get(face) ?? known.loose.get(face)
-  if (!parts) {
-    parts = seen(study, face, hair === 'loose')
-    known[hair].set(face, parts)
-  }
-  return parts
+/** What the model sees of one person, before anybody asks how fine the hair has to be. */
+export interface PartsLook {
+  area: Box
+  /** Of `area` alone, as coarse as the model is. */
+  hair: Values
+  /** Skin and beard, also of neck, ears and hands. */
+  flesh: Values
+  facial: Values
+  clothes: Values
+  things: Values
+  /** Where others stand near, only what belongs to this person counts. */
+  own: Values | null
 }
 
 /** The two looks are laid together at this many pixels for a face. */
 const seenSize = 160
 
-async function seen(study: Study, face: FaceStudy, isLoose: boolean): Promise<SeenParts> {
+export async function partsLook(study: Study, face: FaceStudy): Promise<PartsLook> {
   const { picture } = study
   const { width, height } = picture
-  const { size } = face
   const area = boxAround(face, picture, 2.2, 1.5, 3.6)
   const looks = await twoLooks(picture, face, area)
   const own = await ownShare(study, face)
-  const part = cropped(picture, area.x, area.y, area.width, area.height)
   const light = cutValues(study.light, width, height, area.x, area.y, area.width, area.height)
-  const fine = (values: Values, reach = 0.02) =>
-    guided(values, light, area.width, area.height, Math.max(2, size * reach), 0.03).map((value) =>
-      smoothStep(value, 0.15, 0.85),
-    )
-  const spread = (values: Values) => {
-    const whole = new Float32Array(width * height)
-    for (let row = 0; row < area.height; row++)
-      whole.set(values.subarray(row * area.width, (row + 1) * area.width), (area.y + row) * width + area.x)
-    return own ? combine(whole, own, (value, share) => value * share) : whole
+  const fine = (values: Values, reach?: number) => laidOut(fitted(values, light, area, face, reach), area, own, picture)
+  return {
+    area,
+    own,
+    hair: looks.hair,
+    flesh: fine(combine(looks.face, looks.body, (one, other) => one + other)),
+    clothes: fine(looks.clothes),
+    things: fine(looks.things, 0.01),
+    // A hand before the face is flesh, but not the face's.
+    facial: fine(looks.face),
   }
-  // What is left of a haze around the hair would show as a rim in its new colour.
-  const hair = spread(
-    isLoose
-      ? (await softened(part, looks.hair, size * 0.085)).map((value) => smoothStep(value, 0.08, 0.97))
-      : fine(looks.hair),
+}
+
+/** A coarse mask with the edges that the photo shows. */
+const fitted = (values: Values, light: Values, area: Box, { size }: FaceStudy, reach = 0.02): Values =>
+  guided(values, light, area.width, area.height, Math.max(2, size * reach), 0.03).map((value) =>
+    smoothStep(value, 0.15, 0.85),
   )
-  const [flesh, clothes, things] = [
-    spread(fine(combine(looks.face, looks.body, (one, other) => one + other))),
-    spread(fine(looks.clothes)),
-    spread(fine(looks.things, 0.01)),
-  ]
-  // A hand before the face is flesh, but not the face's.
-  const facial = spread(fine(looks.face))
+
+function laidOut(values: Values, area: Box, own: Values | null, { width, height }: Picture): Values {
+  const whole = new Float32Array(width * height)
+  for (let row = 0; row < area.height; row++)
+    whole.set(values.subarray(row * area.width, (row + 1) * area.width), (area.y + row) * width + area.x)
+  return own ? combine(whole, own, (value, share) => value * share) : whole
+}
+
+/** Hair with a plain edge. */
+export function partsFrom(study: Study, face: FaceStudy, look: PartsLook): SeenParts {
+  const { picture } = study
+  const { width, height } = picture
+  const { area, own, clothes, things, facial } = look
+  const light = cutValues(study.light, width, height, area.x, area.y, area.width, area.height)
+  const hair = laidOut(fitted(look.hair, light, area, face), area, own, picture)
   const outlines = outlinesOf(face, width, height)
-  const { eyes, brows, lips } = outlines
+  return { ...outlines, clothes, things, facial, ...besideHair(picture, face, look, outlines, hair) }
+}
+
+/** The same with each loose end of the hair, which takes most of the time: for whoever changes the hair. */
+export async function withLooseHair(
+  { picture }: Study,
+  face: FaceStudy,
+  look: PartsLook,
+  parts: SeenParts,
+): Promise<SeenParts> {
+  const { area, own } = look
+  const part = cropped(picture, area.x, area.y, area.width, area.height)
+  // What is left of a haze around the hair would show as a rim in its new colour.
+  const loose = (await softened(part, look.hair, face.size * 0.085)).map((value) => smoothStep(value, 0.08, 0.97))
+  const hair = laidOut(loose, area, own, picture)
+  return { ...parts, ...besideHair(picture, face, look, parts, hair) }
+}
+
+function besideHair(
+  picture: Picture,
+  { size }: FaceStudy,
+  { flesh, facial, things }: PartsLook,
+  { face, eyes, brows, lips }: Pick<FaceParts, 'face' | 'eyes' | 'brows' | 'lips'>,
+  hair: Values,
+): Pick<SeenParts, 'skin' | 'allSkin' | 'hair' | 'skinColour' | 'hairColour'> {
   const free = hair.map(
     (value, at) => (1 - value) * (1 - eyes[at]!) * (1 - brows[at]! * 0.9) * (1 - lips[at]!) * (1 - things[at]!),
   )
-  const skin = facial.map((value, at) => value * free[at]! * outlines.face[at]!)
-  const skinColour = colourOf(picture, skin) ?? [0.6, 0.45, 0.38]
+  const skin = facial.map((value, at) => value * free[at]! * face[at]!)
   return {
-    ...outlines,
     skin,
     allSkin: combine(flesh, free, (value, share) => value * share),
     hair,
-    clothes,
-    things,
-    facial,
-    skinColour,
+    skinColour: colourOf(picture, skin) ?? [0.6, 0.45, 0.38],
     // The brows of a bald head tell what would grow there.
     hairColour: colourOf(picture, hair, size * size * 0.02) ?? darkOf(picture, brows),
   }

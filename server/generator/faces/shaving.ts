@@ -1,4 +1,4 @@
-import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
+import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { type Colour, copyOf, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
@@ -8,13 +8,7 @@ import { blurred, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Skin of the same face, in its own light and with its own pores, takes the place of the beard. */
-export function shaved(
-  study: Study,
-  face: FaceStudy,
-  parts: SeenParts,
-  seed: number,
-  own: OwnBeard = ownBeard(study, face, parts),
-): Picture {
+export function shaved(study: Study, face: FaceStudy, parts: SeenParts, seed: number, own: OwnBeard): Picture {
   const { picture } = study
   const { width, height } = picture
   const { size } = face

@@ -94,6 +94,16 @@ export function faceStudy(landmarks: Float32Array, clear?: Clearness): FaceStudy
 export const mainFace = ({ faces }: Pick<Study, 'faces'>): FaceStudy | undefined =>
   [...faces].sort((one, other) => other.size - one.size)[0]
 
+/** How far a head is turned: 0 seen from the front, 0.5 and −0.5 where one cheek is hidden. */
+export function turnOf(face: FaceStudy): number {
+  const along = (from: number, to: number) => {
+    const [one, other] = [face.at(from), face.at(to)]
+    return (other.x - one.x) * face.right.x + (other.y - one.y) * face.right.y
+  }
+  const left = along(place.leftSide, 1)
+  return left / (left + along(1, place.rightSide)) - 0.5
+}
+
 export interface FaceParts {
   /** Everything inside the outline of the face, with what grows or lies on it. */
   face: Values

@@ -1,8 +1,8 @@
 import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
+import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import { type Picture, planesOf } from '@server/generator/pixels/picture'
 import { placeFor } from '@server/generator/portraits/place'
-import type { Sitter } from '@server/generator/portraits/sitter'
 import type { PortraitStyle, Role } from '@server/generator/portraits/style'
 import { css } from '@server/generator/render/colour'
 
@@ -22,7 +22,7 @@ const usualClothes: Record<Role, readonly [main: string, second: string]> = {
 
 /** One or two of the app's own people who look a little like those in the photos, in a costume and its scene. */
 export async function charactersOf(
-  sitters: readonly Sitter[],
+  sitters: readonly KnownPerson[],
   style: PortraitStyle,
   size: { width: number; height: number },
   seed: number,
@@ -31,7 +31,7 @@ export async function charactersOf(
   const { role } = style
   const wishes = { seed, ...(role && { costume: role, clothes: usualClothes[role] }) }
   const people = []
-  for (const { photo, face } of sitters) people.push(await characterOf({ study: photo, face }, wishes))
+  for (const sitter of sitters) people.push(await characterOf(sitter, wishes))
   const { ground } = await placeFor(style, width, height, seed)
   // Hats and helmets belong into the picture as well.
   const room = role && { near: people.length > 1 ? 0.66 : 0.84, up: 3 }

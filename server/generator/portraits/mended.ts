@@ -1,45 +1,77 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy } from '@server/generator/faces/study'
 import { scaled } from '@server/generator/pixels/colour'
-import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { type Colour, copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { meanInside } from '@server/generator/portraits/strokes'
+import { irises } from '@/engine/vision/faceDetails'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** A flash lights up the back of the eyes: bright red in the middle of them, which no iris is. */
+/**
+ * A flash lights up the back of the eyes: the pupil becomes a bright red disc. Brown irises are reddish all over, but their
+ * pupil is dark.
+ */
 export function withoutRedEyes(picture: Picture, face: FaceStudy): Picture {
-  const { width } = picture
-  const result = { ...picture, red: picture.red.slice(), green: picture.green.slice(), blue: picture.blue.slice() }
-  const { red, green, blue } = result
-  const redness = (at: number) => red[at]! - green[at]! - 1.5 * Math.max(0, green[at]! - blue[at]!)
-  // Where a photo is too coarse for eyes, skin lies in their place.
-  const cheeks = [place.leftCheek, place.rightCheek].map((index) => {
-    const { x, y } = face.at(index)
-    return redness(clamp(Math.round(y), 0, picture.height - 1) * width + clamp(Math.round(x), 0, width - 1))
-  })
-  const usual = Math.max(0, ...cheeks)
-  for (const [outer, inner] of [
-    [place.leftEyeOuter, place.leftEyeInner],
-    [place.rightEyeOuter, place.rightEyeInner],
-  ] as const) {
-    const [from, to] = [face.at(outer), face.at(inner)]
-    const [x, y] = [(from.x + to.x) / 2, (from.y + to.y) / 2]
-    const reach = Math.hypot(from.x - to.x, from.y - to.y) * 0.4
-    for (let row = Math.max(0, Math.ceil(y - reach)); row < Math.min(picture.height, y + reach); row++) {
-      for (let column = Math.max(0, Math.ceil(x - reach)); column < Math.min(width, x + reach); column++) {
-        const at = row * width + column
-        const [r, g, b] = [red[at]!, green[at]!, blue[at]!]
-        const glowing = smoothStep(redness(at), usual + 0.05, usual + 0.14)
-        const share = glowing * smoothStep(Math.hypot(column - x, row - y), reach, reach * 0.8)
-        const dark = ((g + b) / 2) * 0.55
-        red[at] = mix(r, dark, share)
-        green[at] = mix(g, dark, share)
-        blue[at] = mix(b, dark, share)
-      }
+  const result = copyOf(picture)
+  for (const places of [irises.right, irises.left]) {
+    const [middle, ...rim] = places.map(face.at) as [Point, ...Point[]]
+    const reach = rim.reduce((sum, { x, y }) => sum + Math.hypot(x - middle.x, y - middle.y) / rim.length, 0)
+    const pupil = redPupil(picture, middle, reach)
+    if (!pupil) continue
+    for (const [at, away] of around(picture, pupil, pupil.reach * 1.35)) {
+      const [red, green, blue] = [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
+      const share = smoothStep(rednessAt(picture, at), pupil.redness * 0.3, pupil.redness * 0.6)
+      const dark = ((green + blue) / 2) * 0.55
+      const own = share * smoothStep(away, pupil.reach * 1.35, pupil.reach * 1.1)
+      for (const [channel, value] of [red, green, blue].entries())
+        planesOf(result)[channel]![at] = mix(value, dark, own)
     }
   }
   return result
+}
+
+/** Orange and brown count little: what glows in a pupil is nearly pure red. */
+const rednessAt = ({ red, green, blue }: Picture, at: number): number =>
+  red[at]! - green[at]! - 1.5 * Math.max(0, green[at]! - blue[at]!)
+
+interface Disc extends Point {
+  reach: number
+  redness: number
+}
+
+/** The glowing disc within an iris, if there is one: red, round and brighter than the ring around it. */
+function redPupil(picture: Picture, middle: Point, iris: number): Disc | null {
+  const places = [...around(picture, middle, iris)]
+  const redness = places.map(([at]) => rednessAt(picture, at))
+  const most = redness.toSorted((one, other) => other - one)[Math.floor(places.length * 0.06)] ?? 0
+  if (most < 0.17) return null
+  const glowing = places.filter((_, index) => redness[index]! > most * 0.55)
+  const [x, y] = [0, 1].map(
+    (axis) =>
+      glowing.reduce((sum, [at]) => sum + (axis ? Math.floor(at / picture.width) : at % picture.width), 0) /
+      glowing.length,
+  ) as [number, number]
+  const reach = Math.sqrt(glowing.length / Math.PI)
+  // A disc fills the circle of its own area; the corner of an eye, a lid or a vein does not.
+  const inside = glowing.filter(
+    ([at]) => Math.hypot((at % picture.width) - x, Math.floor(at / picture.width) - y) < reach * 1.1,
+  )
+  const isRound = inside.length > glowing.length * 0.85
+  const isPupil = Math.hypot(x - middle.x, y - middle.y) < iris * 0.4 && reach > iris * 0.2 && reach < iris * 0.85
+  const light = (some: readonly (readonly [number, number])[]) =>
+    some.reduce((sum, [at]) => sum + picture.red[at]!, 0) / Math.max(1, some.length)
+  const ring = places.filter((_, index) => redness[index]! < most * 0.3)
+  return isRound && isPupil && light(glowing) > Math.max(0.3, light(ring)) ? { x, y, reach, redness: most } : null
+}
+
+/** The pixels within a circle, each with its way from the middle. */
+function* around({ width, height }: Picture, { x, y }: Point, reach: number): Generator<readonly [number, number]> {
+  for (let row = Math.max(0, Math.ceil(y - reach)); row <= Math.min(height - 1, y + reach); row++)
+    for (let column = Math.max(0, Math.ceil(x - reach)); column <= Math.min(width - 1, x + reach); column++) {
+      const away = Math.hypot(column - x, row - y)
+      if (away <= reach) yield [row * width + column, away]
+    }
 }
 
 /**
@@ -143,7 +175,7 @@ export function withoutPlace(picture: Picture, face: FaceStudy, parts: FaceParts
 function withoutWall(
   picture: Picture,
   face: FaceStudy,
-  { face: inner, allSkin, hair, skinColour, hairColour }: FaceParts,
+  { face: inner, allSkin, hair, clothes, skinColour, hairColour }: FaceParts,
   { near, colours: wall, unrest }: Surroundings,
 ): Picture {
   const { width } = picture
@@ -154,8 +186,8 @@ function withoutWall(
   const result = planes.map((plane) => plane.slice()) as [Values, Values, Values]
   const kept = picture.alpha!.slice()
   for (let at = 0; at < kept.length; at++) {
-    // Shining hair can have the colour of the wall.
-    const isOwn = inner[at]! > 0.05 || allSkin[at]! > 0.5 || hair[at]! > 0.8
+    // Shining hair can have the colour of the wall, and so can a blouse.
+    const isOwn = inner[at]! > 0.05 || allSkin[at]! > 0.5 || hair[at]! > 0.8 || clothes[at]! > 0.5
     if (kept[at]! < 0.02 || near[at]! < 0.004 || isOwn) continue
     const [x, y] = [at % width, Math.floor(at / width)]
     if (below(x, y, chin) > 0 || (below(x, y, brow) < face.size * 0.3 && near[at]! < 0.36)) continue

@@ -1,17 +1,14 @@
-import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
-import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
+import type { Appearance } from '@server/generator/faces/appearance'
 import { place } from '@server/generator/faces/landmarks'
-import { type FaceStudy, headsIn, mainFace, type Study, studied } from '@server/generator/faces/study'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { groupIn, personWith } from '@server/generator/models/people'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
 import { connected } from '@server/generator/people/connected'
 import { bodyDepth } from '@server/generator/people/lighting'
-import { cropped, openPicture, type Picture, resized, type Values, within } from '@server/generator/pixels/picture'
+import type { Picture, Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { naturalColours, withCleanEdges, withoutPlace, withoutRedEyes } from '@server/generator/portraits/mended'
-import { enlargedPortrait } from '@server/generator/repair/enhance'
 import { smoothStep } from '@/platform/numbers'
 
 /** A person cut out of a photo with every hair, in natural colours: ready to stand in any scene. */
@@ -27,79 +24,23 @@ export interface Sitter {
   cut: { left: boolean; right: boolean; top: boolean; bottom: boolean }
   /** The own things, which nothing of the same kind is put on top of. */
   wears: { glasses: boolean; hat: boolean }
-  /** The photo as it was taken, in which the face lies at the same place as in `picture` at first. */
-  photo: Study
 }
 
-/** A photo is mostly tried in several styles, and cutting out takes longer than any of them. */
-const mostKept = 3
-const kept = new Map<string, Promise<Sitter | undefined>>()
+/** What cutting out tells; the rest of a sitter is known without it. */
+export type CutOut = Pick<Sitter, 'picture' | 'depth' | 'cut'>
 
-/** Who is in a photo; answers undefined when no face can be seen well enough. The sitter is shared: nobody may change its values. */
-export async function sitterFrom(file: string): Promise<Sitter | undefined> {
-  const bytes = await readFile(file)
-  const key = createHash('sha256').update(bytes).digest('hex')
-  const sitter = kept.get(key) ?? openPicture(bytes).then(sitterIn)
-  kept.delete(key)
-  kept.set(key, sitter)
-  sitter.catch(() => kept.delete(key))
-  if (kept.size > mostKept) kept.delete(kept.keys().next().value!)
-  return sitter
-}
-
-/** From ear to ear, in pixels: fine enough for a portrait that fills the frame. */
-const faceSize = 300
-/** A smaller face gains nothing from more pixels, which would only take time. */
-const enlargedSize = 240
-
-/** Of smaller faces nothing is left that anybody would know again. */
-const smallestFace = 40
-
-/** The part of a photo that matters for a portrait, in shares of the face's size around its centre. */
-const reach = { beside: 1.8, above: 1.6, below: 2.5 }
-
-async function sitterIn(photo: Picture): Promise<Sitter | undefined> {
-  const overview = await within(photo, 1600)
-  const found = mainFace(await headsIn(overview))
-  if (!found) return undefined
-  const scale = photo.width / overview.width
-  const [size, x, y] = [found.size * scale, found.centre.x * scale, found.centre.y * scale]
-  if (size < smallestFace) return undefined
-  const left = Math.max(0, Math.round(x - size * reach.beside))
-  const top = Math.max(0, Math.round(y - size * reach.above))
-  const right = Math.min(photo.width, Math.round(x + size * reach.beside))
-  const bottom = Math.min(photo.height, Math.round(y + size * reach.below))
-  const near = cropped({ ...photo, alpha: undefined }, left, top, right - left, bottom - top)
-  const enlarged = Math.max(Math.min(1, faceSize / size), enlargedSize / size)
-  const picture =
-    enlarged > 1.2
-      ? await enlargedPortrait(near, enlarged)
-      : await resized(near, Math.round(near.width * enlarged), Math.round(near.height * enlarged))
-  const study = await studied(picture)
-  const face = mainFace(study)
-  if (!face) return undefined
-  return taken(study, face)
-}
-
-async function taken(study: Study, face: FaceStudy): Promise<Sitter> {
+export async function cutOut(study: Study, face: FaceStudy, looks: Appearance): Promise<CutOut> {
   const { picture } = study
   const { width, height } = picture
-  // Side by side: the one mostly waits for its model.
-  const [person, looks] = await Promise.all([personAt(study, face), appearanceOf(study, face)])
-  const mask = completed(person, study, face, looks)
-  const cutOut = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
-  const whole = connected(cutOut.alpha!, width, height, face.centre)
-  const clean = withoutPlace({ ...cutOut, alpha: whole }, face, looks)
+  const mask = completed(await personAt(study, face), study, face, looks)
+  const loose = await cutOutOf(withoutRedEyes(picture, face), mask, face.size * 0.07)
+  const whole = connected(loose.alpha!, width, height, face.centre)
+  const clean = withoutPlace({ ...loose, alpha: whole }, face, looks)
   const alpha = clean.alpha!
   return {
     picture: naturalColours(withCleanEdges(clean, face.size), looks.allSkin, looks.skinColour, face.size),
-    face,
-    skin: looks.allSkin,
-    hair: looks.hair,
     depth: bodyDepth({ ...study, person: alpha }, face.size),
     cut: cutSides(alpha, width, height, face),
-    wears: { glasses: looks.eyeWear !== null, hat: looks.hat !== null },
-    photo: study,
   }
 }
 

@@ -19,7 +19,6 @@ function sitter(width: number, height: number, x: number, y: number): Sitter {
     ...{ picture: { ...emptyPicture(width, height), alpha }, skin: mask, hair: mask, depth: mask, cut },
     face: { ...faceStudy(landmarks), size: 100, centre: { x, y } },
     wears: { glasses: false, hat: false },
-    photo: { picture: emptyPicture(width, height), faces: [], person: alpha, light: mask },
   }
 }
 

@@ -1,0 +1,291 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { type Colours, coloursOf } from '@server/generator/characters/colours'
+import { type Features, featuresOf } from '@server/generator/characters/fitted'
+import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
+import { faceAt, noFace } from '@server/generator/faces/chosen'
+import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
+import { type HairMask, hairMask } from '@server/generator/faces/hairMask'
+import { type Impression, impressionOf } from '@server/generator/faces/impression'
+import { Findings, Memories } from '@server/generator/faces/memory'
+import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
+import { partsFrom, partsLook, type SeenParts, withLooseHair } from '@server/generator/faces/seenParts'
+import {
+  type FaceStudy,
+  faceStudy,
+  headsIn,
+  mainFace,
+  type Study,
+  studied,
+  turnOf,
+} from '@server/generator/faces/study'
+import { cropped, openPicture, type Picture, planesOf, resized, within } from '@server/generator/pixels/picture'
+import { blurred, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
+import { type CutOut, cutOut, type Sitter } from '@server/generator/portraits/sitter'
+import { enlargedPortrait } from '@server/generator/repair/enhance'
+import type { Edited } from '@server/generator/workshop'
+import type { Box } from '@/engine/vision/seen'
+import { clamp, smoothStep } from '@/platform/numbers'
+
+/*
+ * What a photo shows of a person. Everybody who changes or draws people asks here:
+ *
+ *   const person = await personIn(file)                       // the largest face of a photo, or the tapped one
+ *   const { hair, skinColour } = await person.parts()         // each thing is worked out when somebody asks first
+ *   const { picture } = await closeUp(photo, tap, 'bust', async (person) => ({ picture: … }))  // and back into the photo
+ *
+ * The next job with the same photo finds it all still there. Whoever has a study of a whole picture asks
+ * `personOf(study, face)` for the same things; these last as long as the job. Within a job planes are shared: copy what
+ * you change.
+ */
+
+/** How far a picture of a person reaches from the middle of the face, in shares of its size, and how large it gets. */
+const frames = {
+  bust: { beside: 1.8, above: 1.6, below: 2.5, faceSize: 420 },
+  /** With the longest hair, and clothes. */
+  figure: { beside: 2.2, above: 1.5, below: 3.6, faceSize: 300 },
+}
+export type Frame = keyof typeof frames
+
+/** Enlarging more gives no face back that was never there; but what is smaller than this gets blocks and steps. */
+const mostEnlarged = 3
+const leastSize = 240
+
+/** Of smaller faces nothing is left that anybody would know again. */
+const smallestFace = 40
+
+/** Faces are looked for in a photo of at most this many pixels on the longer side. */
+const searchSide = 1600
+
+/** What is kept between the jobs of one process, in bytes. */
+const memories = new Memories(450_000_000)
+
+export class KnownPerson {
+  /** The person's part of the photo, or the whole picture that they were asked for in. */
+  readonly study: Study
+  readonly face: FaceStudy
+  /** From ear to ear in the photo itself, in pixels. */
+  readonly photoSize: number
+  readonly #findings: Findings
+
+  constructor(study: Study, face: FaceStudy, findings: Findings, photoSize = face.size) {
+    this.study = study
+    this.face = face
+    this.photoSize = photoSize
+    this.#findings = findings
+  }
+
+  /** 0 seen from the front, 0.5 and −0.5 where one cheek is hidden. */
+  get turn(): number {
+    return turnOf(this.face)
+  }
+
+  /** As the photo shows them: a beard is part of the skin. */
+  parts(): Promise<SeenParts> {
+    return this.#findings.get('parts', async () => partsFrom(this.study, this.face, await this.#look()))
+  }
+
+  /** The same with each loose end of the hair, which takes longer: for whoever changes the hair. */
+  looseParts(): Promise<SeenParts> {
+    return this.#findings.get('looseParts', async () =>
+      withLooseHair(this.study, this.face, await this.#look(), await this.parts()),
+    )
+  }
+
+  #look() {
+    return this.#findings.get('look', () => partsLook(this.study, this.face))
+  }
+
+  /** The parts without the beard; glasses and hat. */
+  appearance(): Promise<Appearance> {
+    return this.#findings.get('appearance', async () =>
+      appearanceOf(this.study, this.face, await this.parts(), await this.beard()),
+    )
+  }
+
+  /** What grows on the lower face, if anything, and the bare skin there in the light that falls on it. */
+  beard(): Promise<OwnBeard> {
+    return this.#findings.get('beard', async () => ownBeard(this.study, this.face, await this.parts()))
+  }
+
+  /** What a stranger would guess. */
+  impression(): Promise<Impression> {
+    return this.#findings.get('impression', () => impressionOf(this.study, this.face))
+  }
+
+  /** A full beard settles what the face alone leaves open. */
+  async isMan(): Promise<boolean> {
+    const { male } = await this.impression()
+    return male > 0.45 || (male > 0.2 && (await this.beard()).cover > 0.4)
+  }
+
+  /** Where hair, beard and brows grow. */
+  hair(): Promise<HairMask> {
+    return this.#findings.get('hair', async () =>
+      hairMask(this.study, this.face, await this.looseParts(), (await this.isMan()) ? await this.beard() : null),
+    )
+  }
+
+  /** The light on locks and strands, whatever colour they have. */
+  hairLight(): Promise<HairLight> {
+    return this.#findings.get('hairLight', async () => hairLight(this.study, this.face, await this.hair()))
+  }
+
+  /** In white light, whatever lamp the photo was taken in. */
+  colours(): Promise<Colours> {
+    return this.#findings.get('colours', async () =>
+      coloursOf(this.study, this.face, await this.appearance(), await this.impression(), await this.isMan()),
+    )
+  }
+
+  /** How the face differs from the plain one, seen from the front. */
+  features(): Features {
+    return featuresOf(this.face.landmarks)
+  }
+
+  /** Cut out with every hair, in natural colours: ready to stand in any scene. */
+  async cutOut(): Promise<Sitter> {
+    const looks = await this.appearance()
+    const cut = await this.#findings.get<CutOut>('cutOut', () => cutOut(this.study, this.face, looks))
+    return {
+      ...cut,
+      ...{ face: this.face, skin: looks.allSkin, hair: looks.hair },
+      wears: { glasses: looks.eyeWear !== null, hat: looks.hat !== null },
+    }
+  }
+}
+
+/** What steps of one job found out about a face; it stays good for as long as nothing in the picture moves. */
+const known = new WeakMap<FaceStudy, Findings>()
+
+export function personOf(study: Study, face: FaceStudy): KnownPerson {
+  const findings = known.get(face) ?? new Findings()
+  known.set(face, findings)
+  return new KnownPerson(study, face, findings)
+}
+
+/** The face at a point, in shares of the photo, or else the largest one; a photo without any ends the job. */
+export async function personIn(photo: string | Picture, point?: Point, frame: Frame = 'bust'): Promise<KnownPerson> {
+  return (await placedPerson(photo, point, frame)).person
+}
+
+/** Makes a look on one person's part of the photo and puts it back; all that does not change keeps the photo's own detail. */
+export async function closeUp<Made extends Edited>(
+  photo: Picture,
+  point: Point | undefined,
+  frame: Frame,
+  make: (person: KnownPerson) => Promise<Made>,
+): Promise<Made> {
+  const { person, box } = await placedPerson(photo, point, frame)
+  const made = await make(person)
+  return { ...made, picture: laidBack(photo, box, person, made.picture) }
+}
+
+interface PlacedPerson {
+  person: KnownPerson
+  /** The part of the photo that the person's picture shows. */
+  box: Box
+}
+
+async function placedPerson(photo: string | Picture, point: Point | undefined, frame: Frame): Promise<PlacedPerson> {
+  const { key, open } = await contentOf(photo)
+  const size = await new Findings(memories.of(key)).get('heads', async () => {
+    const picture = await open()
+    const overview = await within(picture, searchSide)
+    const { faces, profiles } = await headsIn(overview)
+    const scale = picture.width / overview.width
+    return {
+      ...{ width: picture.width, height: picture.height },
+      faces: faces.map(({ landmarks, clear }) => ({ clear, landmarks: landmarks.map((value) => value * scale) })),
+      profiles: profiles?.map((box) => scaledBox(box, scale)),
+    }
+  })
+  const heads = { ...size, faces: size.faces.map(({ landmarks, clear }) => faceStudy(landmarks, clear)) }
+  const found = point ? faceAt(heads, { x: point.x * size.width, y: point.y * size.height }) : mainFace(heads)
+  if (!found || found.size < smallestFace) throw noFace()
+  const findings = new Findings(memories.of([key, heads.faces.indexOf(found), frame].join()))
+  const close = await findings.get('study', async () => closeStudy(await open(), found, frame))
+  const faces = close.faces.map(({ landmarks, clear }) => faceStudy(landmarks, clear))
+  const study = { ...close, faces, light: luminanceOf(close.picture) }
+  const face = faces[close.chosen]!
+  known.set(face, findings)
+  return { person: new KnownPerson(study, face, findings, found.size), box: close.box }
+}
+
+const scaledBox = ({ x, y, width, height }: Box, by: number): Box => ({
+  ...{ x: x * by, y: y * by },
+  ...{ width: width * by, height: height * by },
+})
+
+async function closeStudy(photo: Picture, { centre, size }: FaceStudy, frame: Frame) {
+  const { beside, above, below, faceSize } = frames[frame]
+  const [x, y] = [Math.max(0, Math.round(centre.x - size * beside)), Math.max(0, Math.round(centre.y - size * above))]
+  const box = {
+    ...{ x, y },
+    width: Math.min(photo.width, Math.round(centre.x + size * beside)) - x,
+    height: Math.min(photo.height, Math.round(centre.y + size * below)) - y,
+  }
+  const near = cropped({ ...photo, alpha: undefined }, x, y, box.width, box.height)
+  const scale = Math.max(Math.min(mostEnlarged, faceSize / size), leastSize / size)
+  const picture =
+    scale > 1.2
+      ? await enlargedPortrait(near, scale)
+      : await resized(near, Math.round(near.width * scale), Math.round(near.height * scale))
+  const { faces, profiles, person } = await studied(picture)
+  const face = faceAt({ faces, profiles }, { x: (centre.x - x) * scale, y: (centre.y - y) * scale })
+  if (!face) throw noFace()
+  return {
+    ...{ box, picture, profiles, person },
+    faces: faces.map(({ landmarks, clear }) => ({ landmarks, clear })),
+    chosen: faces.indexOf(face),
+  }
+}
+
+/** What changed, on the photo: the more a place changed, the less of its old detail may stay. */
+function laidBack(photo: Picture, box: Box, { study, face }: KnownPerson, after: Picture): Picture {
+  const before = study.picture
+  const { width, height } = before
+  const [olds, news] = [planesOf(before), planesOf(after)]
+  const change = before.red.map((_, at) =>
+    olds.reduce((sum, old, channel) => sum + Math.abs(news[channel]![at]! - old[at]!) / 3, 0),
+  )
+  const inPhoto = (values: Float32Array) =>
+    (width > box.width ? reducedValues : stretchedValues)(values, width, height, box.width, box.height)
+  const around = blurred(change, width, height, Math.max(1, face.size * 0.006))
+  const kept = inPhoto(around.map((value) => smoothStep(value, 0.12, 0.02)))
+  const planes = planesOf(photo).map((plane, channel) => {
+    const [old, made] = [inPhoto(olds[channel]!), inPhoto(news[channel]!)]
+    const result = plane.slice()
+    for (let row = 0, from = 0; row < box.height; row++) {
+      for (let column = 0; column < box.width; column++, from++) {
+        const at = (box.y + row) * photo.width + box.x + column
+        if (made[from] !== old[from]) result[at] = clamp(made[from]! + (plane[at]! - old[from]!) * kept[from]!)
+      }
+    }
+    return result
+  })
+  return { ...photo, red: planes[0]!, green: planes[1]!, blue: planes[2]! }
+}
+
+/** The same photo has the same key, as a file and as a picture. */
+async function contentOf(photo: string | Picture): Promise<{ key: string; open: () => Promise<Picture> }> {
+  if (typeof photo !== 'string') return { key: hashOf(photo), open: async () => photo }
+  const bytes = await readFile(photo)
+  const file = createHash('sha1').update(bytes).digest('hex')
+  let picture: Promise<Picture> | undefined
+  const open = () => {
+    picture ??= openPicture(bytes)
+    return picture
+  }
+  // A file that is known need not be opened.
+  const key = await new Findings(memories.of(file)).get('picture', async () => hashOf(await open()))
+  return { key, open }
+}
+
+function hashOf(picture: Picture): string {
+  const hash = createHash('sha1').update(`${picture.width}`)
+  for (const { buffer, byteOffset, byteLength } of planesOf(picture))
+    hash.update(new Uint8Array(buffer, byteOffset, byteLength))
+  return hash.digest('hex')
+}
