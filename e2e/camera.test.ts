@@ -24,9 +24,13 @@ road('the old camera takes a photo and a film; both can be changed, taken back a
 
   await button(/^Video,/).click()
   await button('Cine Eight').click()
-  await button('Confirm').click()
-  await expect.poll(() => button('Undo').isEnabled()).toBe(true)
+  // Back leaves the tool, then the clip, which keeps its look.
+  await button('Light Leak').click()
   await button('Back').click()
+  await button('Back').click()
+  await button(/^Video,/).click()
+  await expect.poll(() => button('Undo').isEnabled()).toBe(true)
+  await page.goBack()
   for (const name of ['Select', /^Photo,/, /^Video,/]) await button(name).click()
   const names: string[] = []
   page.on('download', (download) => names.push(download.suggestedFilename().split('.').at(-1)!))

@@ -6,30 +6,6 @@ import { filmed } from './content/cameras/film'
 import { films } from './content/cameras/films'
 import { writeJson } from './content/catalogue'
 
-/** As the app offers them. */
-const names = {
-  photo: {
-    'meridian-35': 'Meridian 35',
-    'silverline-sl': 'Silverline SL',
-    'voyager-rf': 'Voyager RF',
-    'aperture-six': 'Aperture Six',
-    'snapline-200': 'Snapline 200',
-    'compact-nine': 'Compact Nine',
-    'flash-square': 'Flash Square',
-    'polaris-mini': 'Polaris Mini',
-    'g-series-7x': 'G-Series 7X',
-    'rx-compact-one': 'RX Compact One',
-    'fx-retro-100': 'FX Retro 100',
-    'gr-street': 'GR Street',
-  },
-  video: {
-    'handycam-retro': 'Handycam Retro',
-    'cine-eight': 'Cine Eight',
-    'vhs-wave': 'VHS Wave',
-    'cinema-pro': 'Cinema Pro',
-  },
-}
-
 const cameras = 'public/packages/funnel_vintagecam/assets/cameras'
 const tables = 'public/packages/gui_editor/assets/filters'
 const tableOf = (id: string) => `camera_${id.replaceAll('-', '_')}.cube`
@@ -37,9 +13,11 @@ const tableOf = (id: string) => `camera_${id.replaceAll('-', '_')}.cube`
 const size = 17
 
 mkdirSync(cameras, { recursive: true })
-const entries = (list: Record<string, string>) =>
-  Object.entries(list).map(([id, name]) => ({ id, name, cube: tableOf(id) }))
-writeJson(`${cameras}/config.json`, { photo: entries(names.photo), video: entries(names.video) })
+const offered = (mode: 'photo' | 'video') =>
+  Object.entries(films)
+    .filter(([, { takes = 'photo' }]) => takes === mode)
+    .map(([id, { name }]) => ({ id, name, cube: tableOf(id) }))
+writeJson(`${cameras}/config.json`, { photo: offered('photo'), video: offered('video') })
 
 const [part = ''] = process.argv.slice(2)
 const steps = Array.from({ length: size }, (_, at) => at / (size - 1))

@@ -3,7 +3,7 @@ import type { JobKind } from '@/app/jobKind'
 import type { IncomingLink } from '@/app/routing/links/launchContext'
 import type { PageId } from '@/app/routing/pageId'
 import type { PageBuilder, RouteArguments } from '@/app/routing/pages'
-import { type ConfigValues, remoteConfigBool } from '@/app/storage/remoteConfig'
+import { remoteConfigBool } from '@/app/storage/remoteConfig'
 import type { StorageRoot } from '@/app/storage/storageRoot'
 import { type Tool, type ToolbarGroup, type ToolMenu, toolbarGroups } from '@/app/tools'
 import type { TextName } from '@/l10n/textSet'
@@ -65,7 +65,6 @@ export interface FeatureModule {
   /** The tool bars of those editors. */
   menus?: { readonly [target in EditorTarget]?: ToolMenu }
   pages?: { readonly [id in PageId]?: PageBuilder }
-  remoteConfigDefaults?: ConfigValues
   storageRoots?: readonly StorageRoot[]
   /** Answers whether the module has dealt with the link. */
   handleLaunchLink?(link: IncomingLink): Promise<boolean>

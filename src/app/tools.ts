@@ -30,7 +30,7 @@ export interface Tool {
   readonly name?: TextName
   /** Its icon file among the editor's; without it the one that bears the kind's name. */
   readonly icon?: string
-  /** The remote switch that offers it. */
+  /** The remote switch that offers it: on, unless the app's configuration says otherwise. */
   readonly featureFlagKey?: string
   /** In credits; without one it is free. Taken with the first result unless `charged` says otherwise. */
   readonly price?: number

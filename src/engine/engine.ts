@@ -33,6 +33,7 @@ export interface Engine {
   writeClip(clip: LookedClip, path: string, settings: ExportSettings, watch?: Watch): Promise<void>
   openLivePhoto(photo: ImageBitmap, looks?: Looks, part?: PhotoPart): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers
   openViewfinder(): Viewfinder
+  loadShooting(looks: readonly Looks[]): Promise<void> // what makes finished photos and clips of shots, ahead of the first
   developPhoto(path: string, development: Development): Promise<Blob> // a JPEG
   probe(path: string): Promise<MediaProbe | null>
   openThumb(path: string): Promise<Thumb | null>

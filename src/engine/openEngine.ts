@@ -2,7 +2,7 @@ import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { Engine } from '@/engine/engine'
 import { followFaces } from '@/engine/film/faces/faceClient'
 import { openMovingSamples } from '@/engine/film/moving/sampleClient'
-import { developPhoto } from '@/engine/looks/developPhoto'
+import { developPhoto, loadDevelopment } from '@/engine/looks/developPhoto'
 import { openLivePhoto } from '@/engine/looks/livePhoto'
 import { openViewfinder } from '@/engine/looks/viewfinder'
 import { mediaQuestions, openThumb, runMediaJob } from '@/engine/media/mediaClient'
@@ -25,6 +25,9 @@ export function openEngine(files: Files): Engine {
       (await films()).writeClip(files, clip, path, settings, watch),
     openLivePhoto,
     openViewfinder: () => openViewfinder(vision),
+    loadShooting: async (looks) => {
+      await Promise.all([loadDevelopment(looks), mediaQuestions.load()])
+    },
     developPhoto,
     probe: (path) => mediaQuestions.probe(path),
     openThumb,

@@ -18,7 +18,11 @@ export async function sourceFile(path: string): Promise<Blob> {
       return lent ?? readFile(path)
     }
     const address = path.split('/').filter(Boolean).map(encodeURIComponent).join('/')
-    const response = await fetch(import.meta.env.BASE_URL + address).catch(() => null)
+    const ask = (cache?: RequestCache) => fetch(import.meta.env.BASE_URL + address, { cache })
+    // Without a connection what came before is as good.
+    const response = await ask()
+      .catch(() => ask('force-cache'))
+      .catch(() => null)
     // A page in place of the file is how a server of single pages says that there is none.
     if (!response?.ok || response.headers.get('content-type')?.startsWith('text/html')) throw error
     return response.blob()

@@ -27,13 +27,6 @@ export const editorModule: FeatureModule = {
       return open ? open(args) : (await import('@/gui_editor/openEditor')).openEditorProject(args)
     },
   },
-  remoteConfigDefaults: {
-    is_variations: false,
-    is_basic_edits: true,
-    is_facial: true,
-    is_crop: true,
-    face_blur: true,
-  },
   storageRoots: [
     contentRoot('packages/gui_editor/assets/'),
     contentRoot('packages/gui_editor/assets/text_overlay/styles.json', 1),

@@ -1,5 +1,6 @@
-import { createContext, useCallback, useContext } from 'react'
-import { navigator, type Route } from '@/app/routing/navigator'
+import { createContext, useCallback, useContext, useEffect } from 'react'
+import { type LeaveGuard, navigator, type Route } from '@/app/routing/navigator'
+import { useLatest } from '@/gui_widgets/animated/onScreen'
 
 interface RouteState {
   route: Route
@@ -25,6 +26,13 @@ export function useClose<Result = undefined>(): (result?: Result) => void {
     },
     [route],
   )
+}
+
+/** Asks `guard` before a person leaves the component's page by the way back; false keeps it open. */
+export function useLeaveGuard(guard: LeaveGuard): void {
+  const route = useRoute()
+  const latest = useLatest(guard)
+  useEffect(() => (route ? navigator().guard(route, () => latest.current()) : undefined), [route, latest])
 }
 
 /** Whether a person sees the component's page, also behind a dialog. */

@@ -184,6 +184,7 @@ export const en = {
     // Photos and faces
     selectPhotoToSwap: 'Select photo to swap',
     photographWord: 'Photo',
+    filesAreReady: 'Ready',
     readyToChoose: 'That took a moment. Now you can choose your files.',
     couldNotOpenThatPhoto: 'Could not open that photo',
     labelWithCount: '<label> (<count>)',
@@ -1136,6 +1137,7 @@ export const en = {
     selfTimer: 'Self-timer',
     selectVideoCamera: 'Select Video Camera',
     recordingStopped: 'Recording stopped',
+    recordingStoppedAndKept: 'Recording stopped and kept in the gallery',
     recording: 'Recording',
     videoLabel: 'Video',
     photoLabel: 'Photo',

@@ -23,10 +23,10 @@ export interface Camera extends Picture {
 }
 /** Is told a path before there is a file. */
 export type Announce = (path: string) => Promise<unknown>
-/** How a frame is to be seen: a front lens is a mirror, and what a camera cannot expose longer is made brighter. */
+/** How a frame is to be seen: a lens that looks at its person is a mirror, and what a camera cannot expose longer is made brighter. */
 export interface FrameCorrection {
   mirrored: boolean
-  gain: number
+  gain: number // how many times the light
 }
 /**
  * Makes of a frame what the camera shows, such as the same with a look. It comes as the lens saw it, and is to be corrected.

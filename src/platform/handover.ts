@@ -1,4 +1,5 @@
 export interface Handover {
+  readonly needsTap: boolean // a browser opens its share sheet only right after a tap, and the last one is too long ago
   share(what: {
     files?: string[]
     text?: string

@@ -1,4 +1,5 @@
 export interface Picker {
+  dateOf(path: string): Date | null // of the file that was picked: the copy at this path has another one
   photo(from: 'gallery' | 'camera'): Promise<string | null>
   photos(limit: number): Promise<string[]> // of more than the limit, the first ones
   video(from: 'gallery' | 'camera'): Promise<string | null>

@@ -18,39 +18,17 @@ export function firebaseSettings(env: Record<string, string | undefined> = impor
   return settings
 }
 
-export const baseConfigDefaults: ConfigValues = {
-  cameraVariant: 0,
-  notificationVariant: 0,
-  appTrackingVariant: 0,
+/** The switch of a tool stands here only when it is off: `registerConfigDefaults`. */
+export const appConfigDefaults: ConfigValues = {
   server_ip_0: '/',
   auth_facebook_enabled: true,
   max_face_limit: 4,
   appMaintenanceMode: false,
-}
-
-export const appConfigDefaults: ConfigValues = {
   is_variations: false,
-  is_basic_edits: true,
-  is_facial: true,
-  is_crop: true,
-  face_blur: true,
   is_signin_active: true,
   signup_free_credits: 50,
   is_flask_inpaint: false,
-  inpaint_overlays: true,
-  is_editpaint: true,
-  is_enhance: true,
-  is_colorize: true,
-  is_sky_paint: true,
-  is_dress: true,
-  is_glasses: true,
-  face_swap: true,
-  is_restore_old: true,
-  is_retake: true,
-  is_ai_lighting: true,
-  is_hair_variant: true,
   is_motion: false,
-  motion: true,
   is_captions: true,
   is_fps_increase: true,
   is_rewarded_ads: false,

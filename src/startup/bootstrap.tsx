@@ -10,7 +10,7 @@ import { openEngine } from '@/engine/openEngine'
 import { loadPlayer } from '@/gui_widgets/animated/LottieView'
 import { registerIconLabels } from '@/gui_widgets/images/kitIconLabels'
 import { openPlatform } from '@/platform/openPlatform'
-import { appConfigDefaults, baseConfigDefaults, firebaseSettings } from '@/startup/appConfig'
+import { appConfigDefaults, firebaseSettings } from '@/startup/appConfig'
 import { startInBackground } from '@/startup/backgroundStart'
 import { appPages, corePages } from '@/startup/corePages'
 import { enterServices } from '@/startup/enterServices'
@@ -36,7 +36,7 @@ export async function runBootstrap(root: HTMLElement): Promise<void> {
     giveWelcomeGiftAfterSignIn()
   }
   registerModules(featureModules, corePages, appPages)
-  registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
+  registerConfigDefaults(featureModules, appConfigDefaults)
   registerIconLabels()
   tellLostParts()
   enterServices()

@@ -1,21 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
-import { appRegistry } from '@/app/features'
-import { logBook } from '@/app/logging/log'
+import { appRegistry, isOffered } from '@/app/features'
 import { buildPage } from '@/app/routing/pages'
-import { remoteConfigBool, remoteConfigInt } from '@/app/storage/remoteConfig'
+import { remoteConfigInt } from '@/app/storage/remoteConfig'
 import { rootSyncDelay, storageRoots } from '@/app/storage/storageRoot'
 import { toolsIn } from '@/app/tools'
 import type { Engine } from '@/engine/engine'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
-import { appConfigDefaults, baseConfigDefaults } from '@/startup/appConfig'
+import { appConfigDefaults } from '@/startup/appConfig'
 import { appPages, corePages } from '@/startup/corePages'
-import {
-  mergePageBuilders,
-  mergeRemoteConfigDefaults,
-  registerConfigDefaults,
-  registerModules,
-} from '@/startup/mergeModules'
+import { mergePageBuilders, registerConfigDefaults, registerModules } from '@/startup/mergeModules'
 import { featureModules } from '@/startup/modules'
 
 const page = (text: string) => async () => text
@@ -36,20 +30,6 @@ test('two ways to build one page stop the start, the same way twice does not', (
   )
 })
 
-test('a contradiction between modules is told, the later value holds, and the app has the last word', () => {
-  const warnings = logBook.warnings.value
-  const merged = mergeRemoteConfigDefaults(
-    { base: 1, crop: 0 },
-    [
-      { crop: true, same: 1 },
-      { crop: false, same: 1 },
-    ],
-    { same: 2 },
-  )
-  expect(merged).toEqual({ base: 1, crop: false, same: 2 })
-  expect(logBook.warnings.value).toBe(warnings + 1)
-})
-
 test('no module can put its page in place of the app’s own, and an open page names its owner', async () => {
   const modules = [{ key: 'avatars', pages: { page_settings: page('theirs'), page_faceswap: page('swap') } }]
   registerModules(modules, { page_settings: page('ours') }, {})
@@ -60,8 +40,12 @@ test('no module can put its page in place of the app’s own, and an open page n
 
 test('the real modules fit together', () => {
   registerModules(featureModules, corePages, appPages)
-  registerConfigDefaults(featureModules, baseConfigDefaults, appConfigDefaults)
-  expect([remoteConfigBool('is_crop', true), remoteConfigInt('signup_free_credits')]).toEqual([true, 50])
+  registerConfigDefaults(featureModules, appConfigDefaults)
+  expect([isOffered('crop'), isOffered('variations'), remoteConfigInt('signup_free_credits')]).toEqual([
+    true,
+    false,
+    50,
+  ])
   // Any editor can offer a tool that another one brings, but somebody has to bring it.
   const { menus, tools } = appRegistry()
   const offered = [...menus.values()].flatMap((menu) => toolsIn(menu))

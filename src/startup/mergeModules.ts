@@ -1,26 +1,9 @@
 import { appRegistry, type FeatureModule } from '@/app/features'
-import { logWarning } from '@/app/logging/log'
 import type { PageId } from '@/app/routing/pageId'
 import type { PageBuilder } from '@/app/routing/pages'
 import { registerPageBuilder } from '@/app/routing/pages'
 import { type ConfigValues, remoteConfig } from '@/app/storage/remoteConfig'
 import { addStorageRoots } from '@/app/storage/storageRoot'
-
-/** Lays the modules' defaults over each other, then the app's own. A later value wins; a contradiction is told. */
-export function mergeRemoteConfigDefaults(
-  base: ConfigValues,
-  modules: readonly ConfigValues[],
-  own: ConfigValues,
-): ConfigValues {
-  const merged: Record<string, boolean | number | string> = {}
-  for (const values of modules)
-    for (const [key, value] of Object.entries(values)) {
-      if (key in merged && merged[key] !== value)
-        logWarning(`funnel remoteConfig collision on "${key}": ${merged[key]} -> ${value} (later flow wins)`)
-      merged[key] = value
-    }
-  return { ...base, ...merged, ...own }
-}
 
 export interface PageTable {
   builders: Map<PageId, PageBuilder>
@@ -65,12 +48,8 @@ export function registerModules(
   addStorageRoots(modules.flatMap((module) => module.storageRoots ?? []))
 }
 
-export function registerConfigDefaults(modules: readonly FeatureModule[], base: ConfigValues, own: ConfigValues): void {
-  remoteConfig().addDefaults(
-    mergeRemoteConfigDefaults(
-      base,
-      modules.map((module) => module.remoteConfigDefaults ?? {}),
-      own,
-    ),
-  )
+/** The switches of all tools are on, unless the app says otherwise. */
+export function registerConfigDefaults(modules: readonly Pick<FeatureModule, 'tools'>[], own: ConfigValues): void {
+  const keys = modules.flatMap(({ tools = [] }) => tools.flatMap(({ featureFlagKey }) => featureFlagKey ?? []))
+  remoteConfig().addDefaults({ ...Object.fromEntries(keys.map((key) => [key, true])), ...own })
 }

@@ -12,7 +12,7 @@ const all = [
 
 /** The providers that people can sign in with now. */
 export const openProviders = (): readonly (typeof all)[number][] =>
-  all.filter((one) => one.provider !== 'facebook.com' || remoteConfigBool('auth_facebook_enabled', true))
+  all.filter((one) => one.provider !== 'facebook.com' || remoteConfigBool('auth_facebook_enabled'))
 
 interface ProviderButtonsProps {
   only?: Provider

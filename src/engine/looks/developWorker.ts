@@ -45,7 +45,19 @@ async function openPhoto(path: string, crop: Development['crop']): Promise<Image
 /** One photo after the other: each takes much memory. */
 let last: Promise<unknown> = Promise.resolve()
 
+/** Phones take the card away from a page that was hidden. */
+function card(): Passes {
+  if (passes?.gpu.gl.isContextLost()) passes = null
+  passes ??= new Passes(new Gpu(new OffscreenCanvas(1, 1)))
+  return passes
+}
+
 const handlers = {
+  /** Reads the files of looks that may be asked for. */
+  async prepare(all: readonly Looks[]): Promise<void> {
+    for (const looks of all) await loadLooks(card(), looks)
+  },
+
   develop(path: string, development: Development): Promise<Blob> {
     const done = last.then(() => develop(path, development))
     last = done.catch(() => {})
@@ -54,9 +66,7 @@ const handlers = {
 }
 
 async function develop(path: string, { looks, crop, frame }: Development): Promise<Blob> {
-  // Phones take the card away from a page that was hidden.
-  if (passes?.gpu.gl.isContextLost()) passes = null
-  passes ??= new Passes(new Gpu(new OffscreenCanvas(1, 1)))
+  const passes = card()
   const { gpu } = passes
   await loadLooks(passes, looks)
   const photo = await openPhoto(path, crop)

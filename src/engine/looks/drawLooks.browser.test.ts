@@ -281,7 +281,8 @@ test('live pictures go on when the graphics card was taken away', async () => {
   const saved = await drawn(large, looks, 1100, people)
   live.show({})
   const viewfinder = openViewfinder({ glance: async () => [] })
-  await viewfinder.show({ looks: { tune: { brightness: -50 } }, shape: 1, side: 100 })
+  let isShown = false
+  void viewfinder.show({ looks: { tune: { brightness: -50 } }, shape: 1, side: 100 }).then(() => (isShown = true))
   /** What the camera shows of something grey. */
   const seen = async () => {
     const frame = new VideoFrame(painted([100, 100], 'grey'), { timestamp: 0 })
@@ -293,6 +294,8 @@ test('live pictures go on when the graphics card was taken away', async () => {
   const samples = openMovingSamples([await createImageBitmap(painted([100, 100], 'grey'))], 50)
   const tile = () => samples.at({ kind: 'filter', path: table.path, seconds: 1 }, 0)
   expect(await tile()).not.toBeNull()
+  // The first frames may still come without the look.
+  await vi.waitFor(async () => expect([await seen(), isShown]).toEqual([expect.any(Number), true]))
   const dark = await seen()
   expect(dark).toBeLessThan(100)
   await cdp().send('Browser.crashGpuProcess')

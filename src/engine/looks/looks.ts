@@ -1,4 +1,4 @@
-import type { FrameStyle } from '@/engine/looks/camera/cameras'
+import type { CameraId, FrameStyle } from '@/engine/looks/camera/cameras'
 
 /**
  * How a picture is made to look: values and names of files and nothing else, so that it can be stored, compared and sent
@@ -26,14 +26,13 @@ export interface Looks {
 
 /** A picture of an old camera: the same record is the same picture at any size, down to its grain. */
 export interface Taken {
-  /** One of `oldCameras`. */
-  readonly camera: string
+  readonly camera: CameraId
   /** The ".cube" file of its film. */
   readonly table: string
   readonly strength: number
   /** Decides about all that is left to chance. */
   readonly seed: number
-  /** The local time that its date shows, such as "1998-07-12T21:47". */
+  /** The local time that its date shows, such as "1998-07-12T21:47:05". In moving pictures it is that of the start. */
   readonly on: string
   /** People keep their own colours. */
   readonly faces?: readonly FaceBox[]
@@ -43,7 +42,7 @@ export interface Leak {
   readonly tone: LeakTone
   readonly strength: number
   readonly seed: number
-  /** It falls on none of them. */
+  /** It keeps away from them, as far as there is room. */
   readonly faces?: readonly FaceBox[]
 }
 

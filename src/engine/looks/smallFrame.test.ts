@@ -35,8 +35,8 @@ test.each(['I420', 'NV12'] as const)('a frame in %s becomes small in its colours
     [0, 0, 256],
   ])
   expect(small(format, { mirrored: true, gain: 0.5 })).toEqual([
-    [0, 0, 128],
-    [128, 0, 0],
+    [0, 0, 192],
+    [192, 0, 0],
   ])
   expect(planesIn('RGBA', [{ offset: 0, stride: 64 }])).toBeNull()
 })

@@ -1,5 +1,6 @@
 import { coloursOf } from '@/engine/looks/planes'
 import type { FramePart } from '@/platform/browser/correctedFrame'
+import { exposedSignals } from '@/platform/browser/exposure'
 import type { FrameCorrection } from '@/platform/camera'
 
 /** One value of each pixel, or of each four but for light; `step` bytes lie from one to the next. */
@@ -35,7 +36,7 @@ export function smallFrame(
   { data, width, height }: ImageData,
 ): void {
   const { colours, black } = coloursOf(colorSpace)
-  const [bright, , , , greenOfBlue, blueOfBlue, redOfRed, greenOfRed] = colours.map((share) => share * gain) as Nine
+  const [bright, , , , greenOfBlue, blueOfBlue, redOfRed, greenOfRed] = colours as Nine
   const columns = placesAlong(part.x, part.width, width)
   const rows = placesAlong(part.y, part.height, height)
   if (mirrored) columns.reverse()
@@ -61,6 +62,9 @@ export function smallFrame(
       to += 4
     }
   }
+  if (gain === 1) return
+  const exposed = exposedSignals(gain)
+  for (let at = 0; at < data.length; at++) if (at % 4 !== 3) data[at] = exposed[data[at]!]!
 }
 type Nine = [number, number, number, number, number, number, number, number, number]
 

@@ -10,7 +10,7 @@ export interface Viewfinder {
   readonly draw: DrawFrame
   /** Where faces were last, in shares of what is shown. */
   readonly faces: readonly FaceBox[]
-  /** Resolves once frames are drawn like this. */
+  /** Resolves with the first frame that is drawn like this. */
   show(view: View): Promise<void>
   /** Looks that may be shown next: then they are there at once. Meanwhile the picture can stumble. */
   prepare(looks: Looks): Promise<void>
@@ -36,6 +36,8 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
   let glancedMs = 0
   let isGlancing = false
   let view: View | null = null
+  /** Those who wait for a frame in the look that the worker has now. */
+  let waiting: (() => void)[] = []
   /** How many of the wanted pixels this device draws in time, along a side. */
   let scale = 1
   let usualMs = (lateMs + quickMs) / 2
@@ -76,6 +78,8 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
       const now = performance.now()
       const glances = !isGlancing && now - glancedMs > glanceEveryMs
       if (glances) glancedMs = now
+      const seenNow = waiting
+      waiting = []
       drawing++
       const drawn = calls.draw(frame, correction, glances)
       lastDrawing = drawn
@@ -85,11 +89,13 @@ export function openViewfinder(vision: Pick<VisionEngine, 'glance'>): Viewfinder
       // Who shares the way with others waits for them too.
       keepPace((performance.now() - now) / (drawing + 1))
       if (glimpse) void glance(glimpse)
+      for (const tell of seenNow) tell()
       return picture
     },
-    show(next) {
+    async show(next) {
       view = next
-      return send()
+      await send()
+      await new Promise<void>((resolve) => waiting.push(resolve))
     },
     prepare: (looks) => calls.prepare(looks),
     close() {

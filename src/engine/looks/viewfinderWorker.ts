@@ -1,6 +1,7 @@
 import { Gpu, type Layer, whenCardIsBack } from '@/engine/gpu/gpu'
 import { longerSide, Passes, type Size, wholeOf } from '@/engine/gpu/passes'
 import type { FrameStyle } from '@/engine/looks/camera/cameras'
+import { localTime } from '@/engine/looks/camera/clock'
 import { showFramed } from '@/engine/looks/camera/frames'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import type { FaceBox, Looks } from '@/engine/looks/looks'
@@ -94,15 +95,16 @@ async function draw(
   source = passes.gpu.upload(seen, source)
   if ('close' in seen) seen.close()
   const seconds = (performance.now() - startMs) / 1000
-  const layer = drawLooks(passes, source, knowing(looks), { ...wholeOf(source), seconds, lastLight })
+  const layer = drawLooks(passes, source, knowing(looks, seconds), { ...wholeOf(source), seconds, lastLight })
   if (!around || !showFramed(passes, layer, around)) passes.gpu.show(layer)
   if (layer !== source) passes.gpu.release(layer)
   return { picture: passes.gpu.canvas.transferToImageBitmap(), glimpse }
 }
 
-const knowing = ({ taken, leak, ...looks }: Looks): Looks => ({
+/** With the faces and on the clock of this moment, `seconds` after the start. */
+const knowing = ({ taken, leak, ...looks }: Looks, seconds = 0): Looks => ({
   ...looks,
-  ...(taken && { taken: { ...taken, faces } }),
+  ...(taken && { taken: { ...taken, faces, on: localTime(new Date(Date.now() - seconds * 1000)) } }),
   ...(leak && { leak: { faces, ...leak } }),
 })
 

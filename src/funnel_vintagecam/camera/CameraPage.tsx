@@ -15,6 +15,7 @@ import {
   nextTimerValue,
 } from '@/funnel_vintagecam/camera/captureSettings'
 import { deviceCamera } from '@/funnel_vintagecam/camera/deviceCamera'
+import { loadAhead } from '@/funnel_vintagecam/camera/loadAhead'
 import { shutterSamples } from '@/funnel_vintagecam/camera/shutterSound'
 import { useCountdown, useNotice, useRecordingClock } from '@/funnel_vintagecam/camera/timers'
 import { Viewfinder } from '@/funnel_vintagecam/camera/Viewfinder'
@@ -102,7 +103,7 @@ export function CameraPage() {
 
   useEffect(() => {
     logScreenView('vin_camera')
-    void service.open()
+    void service.begin()
     // The first sound of a page takes a while to come: that is not the shutter's.
     platform().device.playSound(new Float32Array(1))
     let awake = () => {}
@@ -115,7 +116,10 @@ export function CameraPage() {
       })
     const stop = service.interrupted.listen(
       // It is in the gallery all the same.
-      ({ isKept }) => void showMessageBar(textsOf('vintagecam').recordingStopped, { success: isKept }),
+      ({ isKept }) => {
+        const { recordingStoppedAndKept, recordingStopped } = textsOf('vintagecam')
+        void showMessageBar(isKept ? recordingStoppedAndKept : recordingStopped, { success: isKept })
+      },
     )
     isOpen.current = true
     return () => {
@@ -141,6 +145,10 @@ export function CameraPage() {
       ...(mode === 'photo' && { frame }),
     })
   }, [service, catalogue, isPlain, firstEdit, id, mode, shape, metrics])
+
+  useEffect(() => {
+    if (camera && catalogue) void loadAhead(catalogue)
+  }, [camera, catalogue])
 
   const present = (error: unknown) => void errorPresenter().present(error)
   const takePhoto = () => {
@@ -200,14 +208,6 @@ export function CameraPage() {
       else takePhoto()
     }
   }
-  const flash = () => {
-    const on = !settings.flash
-    set({ flash: on })
-    service.setFlash(on).catch((error) => {
-      set({ flash: !on })
-      present(error)
-    })
-  }
   const nextTimer = () => {
     const next = nextTimerValue(timer)
     set({ timer: next })
@@ -246,22 +246,17 @@ export function CameraPage() {
           isBusy={isBusy}
           onBack={() => !latestBusy.current && void navigator().leave()}
           onModeChange={changeMode}
-          onFlash={flash}
+          onFlash={() => void service.setFlash(!service.flash.value).catch(present)}
           onTimer={nextTimer}
           onFlip={() => void service.flip().catch(present)}
         />
         <div ref={viewfinder} className={styles.stage}>
           <Viewfinder
             shape={shape}
-            exposure={settings.exposure}
             seconds={recording ? clock : null}
             notice={countdown.left === null ? notice.text : String(countdown.left)}
             isLarge={countdown.left !== null || Boolean(notice.text && notice.text.length < 5)}
             blinks={blinks}
-            onExposure={(exposure) => {
-              set({ exposure })
-              return service.setExposure(exposure)
-            }}
           />
         </div>
         <div className={styles.strength} key={look?.id}>

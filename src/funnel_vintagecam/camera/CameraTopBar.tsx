@@ -24,7 +24,8 @@ export function CameraTopBar({ settings, isBusy, onBack, onModeChange, onFlash, 
   const service = deviceCamera()
   const camera = useValue(service.camera)
   const lenses = useValue(service.lenses)
-  const { mode, flash, timer } = settings
+  const flash = useValue(service.flash)
+  const { mode, timer } = settings
   const hasFlash = camera && (camera.hasTorch || camera.state.value.lens.facing === 'front')
   return (
     <header className={styles.top}>

@@ -18,25 +18,27 @@ const slop = 6
 
 interface ViewfinderProps {
   shape: number
-  exposure: number
   /** Of the running recording. */
   seconds: number | null
   notice: string | null
   isLarge: boolean
   /** Each new number is a closed shutter. */
   blinks: number
-  onExposure: (ev: number) => Promise<void>
 }
 
-export function Viewfinder({ shape, exposure, seconds, notice, isLarge, blinks, onExposure }: ViewfinderProps) {
+export function Viewfinder({ shape, seconds, notice, isLarge, blinks }: ViewfinderProps) {
   const texts = useTexts('vintagecam')
   const { pleaseWait } = useTexts('common')
   const service = deviceCamera()
   const availability = useValue(service.availability)
   const camera = useValue(service.camera)
+  const exposure = useValue(service.exposure)
   const isSeen = useValue(service.hasLook) && availability === 'ready'
   const host = useRef<HTMLDivElement>(null)
-  const drag = useExposureDrag(exposure, onExposure)
+  /** Stays while it fades. */
+  const said = useRef(notice)
+  if (notice !== null) said.current = notice
+  const drag = useExposureDrag()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the host stands only while there is a picture
   useEffect(() => (camera && host.current ? camera.mount(host.current) : undefined), [camera, availability])
 
@@ -66,7 +68,7 @@ export function Viewfinder({ shape, exposure, seconds, notice, isLarge, blinks, 
         </span>
       )}
       <output className={styles.notice} data-large={isLarge || undefined} data-shown={notice !== null || undefined}>
-        {notice}
+        <span>{said.current}</span>
       </output>
     </div>
   )
@@ -79,7 +81,8 @@ interface Point {
   height: number
 }
 
-function useExposureDrag(exposure: number, onExposure: ViewfinderProps['onExposure']) {
+function useExposureDrag() {
+  const service = deviceCamera()
   const [point, setPoint] = useState<Point | null>(null)
   const start = useRef<{ at: Point; exposure: number; pointer: number; moved: boolean } | null>(null)
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -92,17 +95,24 @@ function useExposureDrag(exposure: number, onExposure: ViewfinderProps['onExposu
   }
   const set = (next: number) => {
     if (failed.current) return
-    onExposure(Math.round(next * 20) / 20).catch((error) => {
+    service.setExposure(Math.round(next * 20) / 20).catch((error) => {
       if (failed.current) return
       failed.current = true
       void errorPresenter().present(error)
     })
   }
   const down = (event: PointerEvent<HTMLElement>) => {
+    // Two fingers want to come closer, not to change the light.
+    if (!event.isPrimary) {
+      if (start.current?.moved) set(start.current.exposure)
+      start.current = null
+      setPoint(null)
+      return
+    }
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
     const at = { x: event.clientX - left, y: event.clientY - top, width, height }
     event.currentTarget.setPointerCapture(event.pointerId)
-    start.current = { at, exposure, pointer: event.pointerId, moved: false }
+    start.current = { at, exposure: service.exposure.value, pointer: event.pointerId, moved: false }
     failed.current = false
   }
   const move = (event: PointerEvent<HTMLElement>) => {
@@ -128,7 +138,7 @@ function useExposureDrag(exposure: number, onExposure: ViewfinderProps['onExposu
     const { clientWidth: width, clientHeight: height } = event.currentTarget
     setPoint({ x: width / 2, y: height / 2 - 100, width, height })
     hideSoon()
-    set(clamp(exposure + by, -2, 2))
+    set(clamp(service.exposure.value + by, -2, 2))
   }
   return {
     point,

@@ -1,25 +1,21 @@
 import type { CameraMode } from '@/funnel_vintagecam/shots/catalogue'
 import { clamp } from '@/platform/numbers'
 
-/** What a person sets before a shot. */
+/** What a person sets before a shot, besides what the device itself does. */
 export interface CaptureSettings {
   readonly mode: CameraMode
   /** The chosen camera of each mode; null for its first one. */
   readonly cameraIds: { readonly [mode in CameraMode]: string | null }
   readonly lookStrength: number
-  readonly flash: boolean
   /** Seconds. */
   readonly timer: number | null
-  readonly exposure: number
 }
 
 export const firstSettings: CaptureSettings = {
   mode: 'photo',
   cameraIds: { photo: null, video: null },
   lookStrength: 100,
-  flash: false,
   timer: null,
-  exposure: 0,
 }
 
 const timerChoices: readonly (number | null)[] = [null, 3, 5, 10]

@@ -2,6 +2,7 @@ import { engine, platform, service } from '@/app/environment'
 import { UserFacingError } from '@/app/errors'
 import { logError, logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
+import type { CameraId } from '@/engine/looks/camera/cameras'
 import type { Looks } from '@/engine/looks/looks'
 import type { Viewfinder } from '@/engine/looks/viewfinder'
 import type { View } from '@/engine/looks/viewfinderWorker'
@@ -58,15 +59,18 @@ export class DeviceCameraService {
   readonly hasLook = new ValueNotifier(false)
   readonly lenses = new ValueNotifier<readonly Lens[]>([])
   readonly recording = new ValueNotifier(false)
+  readonly flash = new ValueNotifier(false)
+  /** In stops. */
+  readonly exposure = new ValueNotifier(0)
   /** A recording ended with the camera: it is in the gallery by now, or could not be kept. */
   readonly interrupted = new Notifier<{ isKept: boolean }>()
   #viewfinder: Viewfinder | null = null
   #view: View | null = null
+  /** The old camera that one looks through. */
+  #chosen: CameraId | null = null
   #wanted = false
   #changing: Promise<unknown> = Promise.resolve()
   #lens: Lens | null = null
-  #flash = false
-  #exposure = 0
   #running: RunningRecording | null = null
   /** A recording that ended is still written for a moment; the next one waits for that. */
   #finishing: Promise<unknown> = Promise.resolve()
@@ -82,7 +86,15 @@ export class DeviceCameraService {
     })
   }
 
-  /** Opens the camera, unless the person has to be asked first; `asks` does that. */
+  /** Opens the camera for somebody new to it: nothing is set yet. */
+  begin(): Promise<void> {
+    this.#lens = null
+    this.flash.value = false
+    this.exposure.value = 0
+    return this.open()
+  }
+
+  /** Opens the camera as it was left, unless the person has to be asked first; `asks` does that. */
   async open(asks = false): Promise<void> {
     this.#wanted = true
     if (!asks && !this.camera.value) {
@@ -103,14 +115,20 @@ export class DeviceCameraService {
   }
 
   show(view: View): void {
+    // At strength 0 it is still the same one.
+    const chosen = view.looks.taken?.camera ?? this.#chosen
+    // A shot taken now has the new camera already.
+    if (chosen !== this.#chosen) this.hasLook.value = false
+    this.#chosen = chosen
     this.#view = view
     void this.#showIn(this.#viewfinder)
   }
 
   async #showIn(viewfinder: Viewfinder | null): Promise<void> {
-    if (!viewfinder || !this.#view) return
-    await viewfinder.show(this.#view)
-    if (viewfinder === this.#viewfinder) this.hasLook.value = true
+    const view = this.#view
+    if (!viewfinder || !view) return
+    await viewfinder.show(view)
+    if (viewfinder === this.#viewfinder && view === this.#view) this.hasLook.value = true
   }
 
   /** Makes looks ready while nobody sees the viewfinder. */
@@ -121,14 +139,21 @@ export class DeviceCameraService {
     }
   }
 
-  readonly setExposure = newestOnly(async (ev: number) => {
-    this.#exposure = ev
-    await this.camera.value?.setExposure(ev)
-  })
+  setExposure(ev: number): Promise<void> {
+    this.exposure.value = ev
+    return this.#expose(ev)
+  }
+
+  readonly #expose = newestOnly(async (ev: number) => this.camera.value?.setExposure(ev))
 
   async setFlash(on: boolean): Promise<void> {
-    await this.camera.value?.setFlash(flashMode(on, this.recording.value))
-    this.#flash = on
+    this.flash.value = on
+    try {
+      await this.camera.value?.setFlash(flashMode(on, this.recording.value))
+    } catch (error) {
+      this.flash.value = !on
+      throw error
+    }
   }
 
   async flip(): Promise<void> {
@@ -171,7 +196,8 @@ export class DeviceCameraService {
         const path = await camera.startRecording((path) => notePlan(path, plan))
         this.#running = { path, plan }
         this.recording.value = true
-        if (this.#flash) await camera.setFlash('torch').catch((error) => logWarning('VintageCam has no torch', error))
+        if (this.flash.value)
+          await camera.setFlash('torch').catch((error) => logWarning('VintageCam has no torch', error))
         return hears
       })
     } catch (error) {
@@ -192,7 +218,7 @@ export class DeviceCameraService {
     try {
       return await this.#whole(
         finishing.then(() => {
-          if (this.#flash) void camera.setFlash('always').catch(() => {})
+          if (this.flash.value) void camera.setFlash('always').catch(() => {})
           return keepShot(running.path, running.plan)
         }),
       )
@@ -238,8 +264,8 @@ export class DeviceCameraService {
       const camera = await cameras.open(lens, false, viewfinder.draw, 'plain')
       this.#release ??= await claimRecordings()
       this.lenses.value = await cameras.lenses()
-      if (this.#exposure) await camera.setExposure(this.#exposure).catch(() => {})
-      if (this.#flash) await camera.setFlash('always').catch(() => {})
+      if (this.exposure.value) await camera.setExposure(this.exposure.value).catch(() => {})
+      if (this.flash.value) await camera.setFlash('always').catch(() => {})
       camera.interrupted.listen(() => void this.#openAnew(camera))
       this.camera.value = camera
       this.availability.value = 'ready'

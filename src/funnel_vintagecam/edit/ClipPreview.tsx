@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { engine } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { ClipPlayer } from '@/engine/film/types'
@@ -52,12 +52,13 @@ interface ClipPreviewProps {
   shot: Extract<OpenedShot, { kind: 'video' }>
   record: VintageCamEditRecord
   player: ClipPlayer | null
-  /** Without what the camera puts around it. */
-  isBare: boolean
+  /** Lies over the clip without what the camera puts around it. */
+  bareUnder: ReactNode
 }
 
 /** A clip as its record says. It plays only what the trim leaves. */
-export function ClipPreview({ item, shot, record, player, isBare }: ClipPreviewProps) {
+export function ClipPreview({ item, shot, record, player, bareUnder }: ClipPreviewProps) {
+  const isBare = Boolean(bareUnder)
   const texts = useTexts('vintagecam')
   const common = useTexts('common')
   const host = useRef<HTMLDivElement>(null)
@@ -87,7 +88,7 @@ export function ClipPreview({ item, shot, record, player, isBare }: ClipPreviewP
     <>
       <div ref={host} className={styles.picture} />
       {/* Over the player, which is black until it has its first frame. */}
-      {state === 'opening' && <SeenBefore item={item} />}
+      {state === 'opening' ? <SeenBefore item={item} isBare={isBare} /> : bareUnder}
       {!isBare && (
         <FunnelButton
           icon={isAtEnd ? 'replay' : 'play'}

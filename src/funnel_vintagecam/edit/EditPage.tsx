@@ -21,7 +21,7 @@ import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
-import { useClose } from '@/gui_widgets/routeContext'
+import { useLeaveGuard } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 export const openEditPage = (item: GalleryItem): Promise<unknown> =>
@@ -50,7 +50,6 @@ function shapeOf(shot: OpenedShot, record: VintageCamEditRecord, isBare: boolean
 function EditPage({ item }: { item: GalleryItem }) {
   const texts = useTexts('vintagecam')
   const common = useTexts('common')
-  const close = useClose()
   const editor = useShotEditor(item)
   const { shot, working, committed, tool } = editor
   const player = useClipPlayer(item.kind === 'video')
@@ -61,23 +60,37 @@ function EditPage({ item }: { item: GalleryItem }) {
   // While one crops, the whole shot is there again, without what stands around it.
   const shown = isCropping ? { ...working, cropRect: wholeCrop } : working
   const names = { crop: common.crop, adjust: common.adjust, lightLeak: texts.lightLeak }
-  const download = () => {
+  /** Answers whether what one sees holds now. */
+  const confirm = () => {
+    const id = lookIdOf(working, item.kind)
+    if (shot && id !== lookIdOf(committed, item.kind)) {
+      const look = findListEntryById(shot.catalogue, id)
+      logAnalyticsEvent('vin_look_pick', { look_id: look?.id ?? 'none', kind: item.kind })
+    }
+    return editor.commit(working)
+  }
+  const download = async () => {
     logAnalyticsEvent('vin_edit_download', { count: 1 })
     player?.pause()
-    void saveShots([item])
+    if (!editor.hasChanged || (await confirm())) await saveShots([item])
   }
-  const confirmLook = () => {
-    const id = lookIdOf(working, item.kind)
-    const look = shot && findListEntryById(shot.catalogue, id)
-    logAnalyticsEvent('vin_look_pick', { look_id: look?.id ?? 'none', kind: item.kind })
-    void editor.commit(working)
+  const selectTool = (next: VintageCamEditorTool) => {
+    // Whoever goes on with a look wants it.
+    if (!tool && editor.hasChanged) void confirm()
+    editor.selectTool(next)
   }
+  // Back leads out of a tool first.
+  useLeaveGuard(() => {
+    if (tool) editor.cancel()
+    return !tool && (!editor.hasChanged || confirm())
+  })
   const isTrimming = working.trimStart !== committed.trimStart || working.trimEnd !== committed.trimEnd
   const shape = shot ? shapeOf(shot, shown, isCropping) : 1
+  const cropLayer = isCropping && <CropLayer record={working} shape={shape} onChange={editor.update} />
   return (
     <div className={funnel.room}>
       <header className={styles.bar}>
-        <FunnelButton icon="back" label={common.back} directional onClick={() => close()} />
+        <FunnelButton icon="back" label={common.back} directional onClick={() => void navigator().leave()} />
         <i />
         <FunnelButton
           icon="undo"
@@ -93,7 +106,13 @@ function EditPage({ item }: { item: GalleryItem }) {
           disabled={!editor.canRedo}
           onClick={() => void editor.step(1)}
         />
-        <FunnelButton icon="download" label={common.download} size={20} disabled={!shot} onClick={download} />
+        <FunnelButton
+          icon="download"
+          label={common.download}
+          size={20}
+          disabled={!shot}
+          onClick={() => void download()}
+        />
       </header>
       {editor.failed ? (
         <EmptyState title={texts.shotDidNotOpen}>
@@ -106,11 +125,10 @@ function EditPage({ item }: { item: GalleryItem }) {
           <div className={styles.stage}>
             <div className={styles.frame} style={{ '--shape': shape } as CSSProperties}>
               {shot.kind === 'photo' ? (
-                <PhotoPreview item={item} shot={shot} record={shown} isBare={isCropping} />
+                <PhotoPreview item={item} shot={shot} record={shown} bareUnder={cropLayer} />
               ) : (
-                <ClipPreview item={item} shot={shot} record={shown} player={player} isBare={isCropping} />
+                <ClipPreview item={item} shot={shot} record={shown} player={player} bareUnder={cropLayer} />
               )}
-              {isCropping && <CropLayer record={working} shape={shape} onChange={editor.update} />}
             </div>
           </div>
           <div className={styles.side}>
@@ -130,16 +148,12 @@ function EditPage({ item }: { item: GalleryItem }) {
               <ConfirmCancelBar
                 prefix={`vin_edit_${tool === 'lightLeak' ? 'light_leak' : (tool ?? (isTrimming ? 'trim' : 'look'))}`}
                 onCancel={editor.cancel}
-                onConfirm={() =>
-                  lookIdOf(working, item.kind) === lookIdOf(committed, item.kind)
-                    ? void editor.commit(working)
-                    : confirmLook()
-                }
+                onConfirm={() => void confirm()}
               />
             )}
             <nav className={styles.tools}>
               {tools.map(([name, icon]) => (
-                <button key={name} type="button" aria-pressed={name === tool} onClick={() => editor.selectTool(name)}>
+                <button key={name} type="button" aria-pressed={name === tool} onClick={() => selectTool(name)}>
                   <AppIcon icon={funnelIcon(icon)} size={20} label="" />
                   {names[name]}
                 </button>

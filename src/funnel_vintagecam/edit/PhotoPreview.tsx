@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { engine } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import type { LivePhoto } from '@/engine/looks/livePhoto'
@@ -13,12 +13,13 @@ interface PhotoPreviewProps {
   item: GalleryItem
   shot: Extract<OpenedShot, { kind: 'photo' }>
   record: VintageCamEditRecord
-  /** Without what the camera puts around it. */
-  isBare: boolean
+  /** Lies over the shot without what the camera puts around it. */
+  bareUnder: ReactNode
 }
 
 /** A photo as its record says, drawn as its file will be. */
-export function PhotoPreview({ item, shot, record, isBare }: PhotoPreviewProps) {
+export function PhotoPreview({ item, shot, record, bareUnder }: PhotoPreviewProps) {
+  const isBare = Boolean(bareUnder)
   const host = useRef<HTMLDivElement>(null)
   const [live, setLive] = useState<LivePhoto | null>(null)
   const { looks, part } = useMemo(() => {
@@ -53,8 +54,9 @@ export function PhotoPreview({ item, shot, record, isBare }: PhotoPreviewProps) 
   useEffect(() => live?.show(looks, part), [live, looks, part])
   return (
     <>
-      {!live && <SeenBefore item={item} />}
+      {!live && <SeenBefore item={item} isBare={isBare} />}
       <div ref={host} className={styles.picture} />
+      {live && bareUnder}
     </>
   )
 }

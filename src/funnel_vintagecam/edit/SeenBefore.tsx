@@ -5,11 +5,11 @@ import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { Thumbnail } from '@/media/views/Thumbnail'
 
 /** The small picture of the gallery, which is there at once: it stands in while the shot itself is drawn. */
-export function SeenBefore({ item }: { item: GalleryItem }) {
+export function SeenBefore({ item, isBare }: { item: GalleryItem; isBare: boolean }) {
   const { items } = useGalleryItems()
   const { id, kind, currentPath, posterPath = currentPath } = items?.find((one) => one.id === item.id) ?? item
-  // What nobody has developed yet looks otherwise. In a clip the ring runs around the button.
-  if (!posterPath.startsWith(galleryVersionsDir(id)))
+  // It has its frame, and what nobody has developed yet looks otherwise. In a clip the ring runs around the button.
+  if (isBare || !posterPath.startsWith(galleryVersionsDir(id)))
     return <ProgressRing size={kind === 'video' ? 88 : 32} className={styles.opening} />
   return (
     <div className={styles.picture}>

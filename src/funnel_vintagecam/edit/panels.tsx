@@ -120,18 +120,24 @@ export function LightLeakPanel({ working, update }: Tried) {
   )
 }
 
-interface LookStripProps extends Tried {
+/** A look without any strength is none. */
+const shownLook = (record: VintageCamEditRecord, kind: CameraMode): string | null =>
+  record.lutIntensity > 0 ? lookIdOf(record, kind) : null
+
+interface LookStripProps extends Tried, Pick<ShotEditor, 'committed'> {
   kind: CameraMode
   catalogue: LookCatalogue
 }
 
 /** All cameras of the shot's kind: a tap shows it as that one would have taken it. */
-export function LookStrip({ working, update, kind, catalogue }: LookStripProps) {
-  const chosen = lookIdOf(working, kind)
+export function LookStrip({ working, committed, update, kind, catalogue }: LookStripProps) {
+  const chosen = shownLook(working, kind)
   const strip = useRef<HTMLDivElement>(null)
   useChosenInMiddle(strip, chosen)
-  const choose = (id: string): Partial<VintageCamEditRecord> =>
-    kind === 'video' ? { videoLookId: id } : { photoLookId: id }
+  const choose = (id: string): Partial<VintageCamEditRecord> => ({
+    ...(kind === 'video' ? { videoLookId: id } : { photoLookId: id }),
+    lutIntensity: id === shownLook(committed, kind) ? committed.lutIntensity : 100,
+  })
   return (
     <div ref={strip} className={styles.looks}>
       {catalogue[kind].map((look) => (

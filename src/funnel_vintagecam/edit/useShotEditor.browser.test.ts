@@ -30,7 +30,7 @@ test('whoever opens the next tool before a change is written keeps both; one tha
 
   await act(() => result.current.selectTool('crop'))
   await act(() => result.current.update({ cropRect }))
-  let committing = Promise.resolve()
+  let committing: Promise<unknown> = Promise.resolve()
   await act(() => {
     committing = result.current.commit(result.current.working)
   })

@@ -116,16 +116,20 @@ export function useShotEditor(item: GalleryItem) {
       setTried(null)
       setTool(null)
     },
-    /** Holds at once, so that the next tool goes on from there. One that failed to write opens again with what was set. */
-    async commit(record: VintageCamEditRecord) {
+    /**
+     * Holds at once, so that the next tool goes on from there. One that failed to write opens again with what was set, and
+     * answers false.
+     */
+    async commit(record: VintageCamEditRecord): Promise<boolean> {
       setTried(null)
       setTool(null)
-      if (isSameRecord(record, committed)) return
+      if (isSameRecord(record, committed)) return true
       setStack(pushEditRecord(stack, record))
-      if (await change((old) => pushEditRecord(old, record))) return
+      if (await change((old) => pushEditRecord(old, record))) return true
       setStack(stack)
       setTried(record)
       setTool(tool)
+      return false
     },
     async step(by: -1 | 1) {
       setTried(null)

@@ -19,7 +19,7 @@ import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { useClose } from '@/gui_widgets/routeContext'
+import { useLeaveGuard } from '@/gui_widgets/routeContext'
 import { activeLanguage } from '@/l10n/languages'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
@@ -31,7 +31,6 @@ export const openGallery = (): Promise<unknown> =>
 function GalleryPage() {
   const texts = useTexts('vintagecam')
   const common = useTexts('common')
-  const close = useClose()
   const { items, failed, load } = useGalleryItems()
   /** Null while nothing is selected by touch. */
   const [selected, setSelected] = useState<ReadonlySet<string> | null>(null)
@@ -47,6 +46,10 @@ function GalleryPage() {
     setSelected(next)
     logAnalyticsEvent('vin_select_change', { active: next ? 'on' : 'off' })
   }
+  useLeaveGuard(() => {
+    if (selected) toggleSelectionMode()
+    return !selected
+  })
   const tap = (item: GalleryItem) => {
     if (selected) {
       const next = new Set(selected)
@@ -84,7 +87,7 @@ function GalleryPage() {
   return (
     <div className={funnel.room}>
       <header className={styles.bar}>
-        <FunnelButton icon="back" label={common.back} directional onClick={() => close()} />
+        <FunnelButton icon="back" label={common.back} directional onClick={() => void navigator().leave()} />
         <h1>{common.gallery}</h1>
         <FunnelButton
           icon={selected ? 'close' : 'select'}

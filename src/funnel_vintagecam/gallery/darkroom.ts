@@ -1,6 +1,7 @@
 import { engine, platform, service } from '@/app/environment'
 import { logError, logWarning } from '@/app/logging/log'
 import { FutureStreamer, SharedRuns } from '@/app/logging/serialQueue'
+import { localTime } from '@/engine/looks/camera/clock'
 import type { FaceBox } from '@/engine/looks/looks'
 import {
   type GalleryItem,
@@ -19,7 +20,7 @@ import {
   stableParamsHash,
   type VintageCamEditRecord,
 } from '@/funnel_vintagecam/shots/editRecords'
-import { developmentOf, localTime } from '@/funnel_vintagecam/shots/shotLooks'
+import { developmentOf } from '@/funnel_vintagecam/shots/shotLooks'
 import { withPhotoFacts } from '@/media/pick/photoFacts'
 import { nameOf } from '@/platform/filePaths'
 import { ValueNotifier } from '@/platform/notifier'
@@ -129,7 +130,7 @@ class Darkroom {
       if (development) {
         const picture = await engine().developPhoto(source, development)
         // Without its date it would lie among today's photos wherever it is taken to.
-        const takenAt = `${localTime(capturedAt).replaceAll('-', ':').replace('T', ' ')}:00`
+        const takenAt = localTime(capturedAt).replaceAll('-', ':').replace('T', ' ')
         await files.write(path, await withPhotoFacts(picture, { takenAt }))
       } else if (kind === 'video') await files.copy(source, path)
       else return originalPath

@@ -14,6 +14,7 @@ import { isSameRecord, plainEditRecord, stableParamsHash } from '@/funnel_vintag
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { busyStep, runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
+import { shareFiles } from '@/media/pick/saveMedia'
 import type { Watch } from '@/platform/errors'
 
 /** Clean at 1080p, as the recordings are. */
@@ -47,7 +48,7 @@ export async function saveShots(items: readonly GalleryItem[]): Promise<boolean>
   const tell = (share: number) => {
     if (!given.signal.aborted) busyStep().value = { ...step, share }
   }
-  const saved = await runWithBusyIndicator(async () => {
+  const made = await runWithBusyIndicator(async () => {
     tell(0)
     try {
       const paths: string[] = []
@@ -57,20 +58,18 @@ export async function saveShots(items: readonly GalleryItem[]): Promise<boolean>
         given.signal.throwIfAborted()
         tell((at + 1) / items.length)
       }
-      const { handover } = platform()
-      if (isLargeScreen()) {
-        await handover.saveToGallery(paths)
-        return 'downloaded'
-      }
-      return await handover.share({ files: paths })
+      if (!isLargeScreen()) return paths
+      await platform().handover.saveToGallery(paths)
+      return 'downloaded'
     } catch (error) {
-      if (given.signal.aborted) return 'dismissed'
+      if (given.signal.aborted) return undefined
       logError('VintageCam could not save shots', error)
       throw new GalleryWriteError('Shots could not be saved', { cause: error })
     } finally {
       busyStep().value = null
     }
   })
-  if (saved === 'downloaded') void showMessageBar(textsOf('common').savedToDownloads, { success: true })
+  if (made === 'downloaded') void showMessageBar(textsOf('common').savedToDownloads, { success: true })
+  const saved = Array.isArray(made) ? await shareFiles(made) : made
   return saved === 'downloaded' || saved === 'completed'
 }

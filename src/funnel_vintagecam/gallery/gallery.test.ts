@@ -184,8 +184,39 @@ test('what is chosen while the camera opens reaches the viewfinder, which is see
   expect([show.mock.calls, hasLook.value]).toEqual([[[view]], false])
   isDrawn()
   await expect.poll(() => hasLook.value).toBe(true)
+  // A shot taken now has the new camera: nobody may see the old one.
+  const taken = { camera: 'gr-street', table: '', strength: 1, seed: 1, on: '' } as const
+  deviceCamera().show({ ...view, looks: { taken } })
+  expect(hasLook.value).toBe(false)
+  isDrawn()
+  await expect.poll(() => hasLook.value).toBe(true)
   await deviceCamera().close()
   expect(hasLook.value).toBe(false)
+})
+
+test('flash and exposure stay while the app is hidden, and are off for whoever opens the camera anew', async () => {
+  const openViewfinder = () => ({ show() {}, close() {} })
+  const fake = fakePlatform()
+  setEnvironment(new AppEnvironment(fake, { ...engine, openViewfinder } as unknown as Engine))
+  const set: string[] = []
+  const { open } = fake.cameras
+  fake.cameras.open = async (...args) => ({
+    ...(await open(...args)),
+    setFlash: async (mode) => void set.push(mode),
+    setExposure: async (ev) => void set.push(String(ev)),
+  })
+  const service = deviceCamera()
+  await service.open(true)
+  await service.setFlash(true)
+  await service.setExposure(-1)
+  for (const state of ['hidden', 'resumed'] as const) {
+    fake.device.lifecycle.value = state
+    await expect.poll(() => service.camera.value !== null).toBe(state === 'resumed')
+  }
+  expect(set).toEqual(['always', '-1', '-1', 'always'])
+  await service.close()
+  await service.begin()
+  expect([set.length, service.flash.value, service.exposure.value]).toEqual([4, false, 0])
 })
 
 test('a camera that the browser takes away is opened anew, and what it recorded is kept', async () => {

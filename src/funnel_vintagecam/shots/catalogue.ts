@@ -2,7 +2,7 @@ import { service } from '@/app/environment'
 import { isJsonObject } from '@/app/json'
 import { logError, logWarning } from '@/app/logging/log'
 import { loadContentJson } from '@/content/contentFiles'
-import { oldCameras } from '@/engine/looks/camera/cameras'
+import { type CameraId, isCameraId } from '@/engine/looks/camera/cameras'
 
 export type CameraMode = 'photo' | 'video'
 
@@ -59,13 +59,13 @@ export const currentModeCamera = (
 ): VintageCamLook | null => findListEntryById(catalogue, id) ?? catalogue[mode][0] ?? null
 
 /** What the camera looks like. One that came later may have no picture yet. */
-export const cameraBodyImageFor = (id: string): string | null => (id in oldCameras ? `${folder}${id}.png` : null)
+export const cameraBodyImageFor = (id: string): string | null => (isCameraId(id) ? `${folder}${id}.png` : null)
 
 export const colourTableOf = ({ cube }: VintageCamLook): string => `packages/gui_editor/assets/filters/${cube}`
 
 /** Runs over the picture of a tape that was copied too often. */
 export const wornTape = {
-  camera: 'vhs-wave',
+  camera: 'vhs-wave' satisfies CameraId,
   path: 'packages/gui_editor_video/assets/effects/glsl/tape.glsl',
   strength: 0.7,
 }

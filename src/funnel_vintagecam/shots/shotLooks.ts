@@ -1,12 +1,14 @@
-import { oldCameras } from '@/engine/looks/camera/cameras'
+import { type FrameStyle, isCameraId, oldCameras } from '@/engine/looks/camera/cameras'
 import { chance } from '@/engine/looks/camera/chance'
+import { localTime } from '@/engine/looks/camera/clock'
 import type { Development } from '@/engine/looks/developWorker'
-import type { FaceBox, Leak, Looks } from '@/engine/looks/looks'
+import type { FaceBox, Leak, Looks, Taken } from '@/engine/looks/looks'
 import {
   type CameraMode,
   colourTableOf,
   findListEntryById,
   type LookCatalogue,
+  type VintageCamLook,
   wornTape,
 } from '@/funnel_vintagecam/shots/catalogue'
 import type { VintageCamCropRect, VintageCamEditRecord } from '@/funnel_vintagecam/shots/editRecords'
@@ -31,10 +33,6 @@ export const lookIdOf = ({ photoLookId, videoLookId }: VintageCamEditRecord, kin
 /** Ids are numbers made of the clock: their last digits are what differs. */
 export const seedOf = (id: string): number => Number(BigInt.asUintN(24, BigInt(/^\d+$/.test(id) ? id : 0)))
 
-/** "1998-07-12T21:47" on the clock of this place. */
-export const localTime = (date: Date): string =>
-  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 16)
-
 /** From 0 to 200 in a record, from -50 to 50 in a tune. */
 const step = (value: number): number => Math.round((clamp(value, 0, 200) - 100) / 2)
 
@@ -47,6 +45,15 @@ export const facesIn = (faces: readonly FaceBox[], { left, top, right, bottom }:
     height: face.height / (bottom - top),
   }))
 
+/** One that came later than this app has no more than its colours. */
+function filmOf(look: VintageCamLook, taken: Omit<Taken, 'camera' | 'table'>): Pick<Looks, 'taken' | 'table'> {
+  const { id } = look
+  const table = colourTableOf(look)
+  return isCameraId(id)
+    ? { taken: { camera: id, table, ...taken } }
+    : { table: { path: table, strength: taken.strength } }
+}
+
 /** What a shot with these edits looks like: in the viewfinder, the photo, the playing clip and every file made of it. */
 export function looksOfShot(
   record: VintageCamEditRecord,
@@ -58,13 +65,10 @@ export function looksOfShot(
   const [brightness, contrast, saturation] = [record.brightness, record.contrast, record.saturation].map(step)
   const seed = seedOf(id)
   const known = faces && { faces: facesIn(faces, record.cropRect) }
-  const hasFilm = look !== null && strength > 0 && look.id in oldCameras
   return {
-    ...(hasFilm && {
-      taken: { camera: look.id, table: colourTableOf(look), strength, seed, on: localTime(capturedAt), ...known },
-    }),
-    ...(hasFilm &&
-      look.id === wornTape.camera && { effect: { path: wornTape.path, strength: wornTape.strength * strength } }),
+    ...(look && strength > 0 && filmOf(look, { strength, seed, on: localTime(capturedAt), ...known })),
+    ...(strength > 0 &&
+      look?.id === wornTape.camera && { effect: { path: wornTape.path, strength: wornTape.strength * strength } }),
     ...((brightness || contrast || saturation) && { tune: { brightness, contrast, saturation } }),
     ...(record.lightLeakIntensity > 0 && {
       leak: { tone: record.lightLeakTone, strength: clamp(record.lightLeakIntensity / 100), seed, ...known },
@@ -73,8 +77,10 @@ export function looksOfShot(
 }
 
 /** What the chosen camera puts around its pictures; nothing at strength 0. */
-export const frameOfShot = (record: VintageCamEditRecord, kind: CameraMode) =>
-  record.lutIntensity > 0 ? oldCameras[lookIdOf(record, kind) ?? '']?.frame : undefined
+export function frameOfShot(record: VintageCamEditRecord, kind: CameraMode): FrameStyle | undefined {
+  const camera = lookIdOf(record, kind)
+  return record.lutIntensity > 0 && isCameraId(camera) ? oldCameras[camera].frame : undefined
+}
 
 /** How a photo becomes the picture that the gallery shows; null when it stays as it came. */
 export function developmentOf(
@@ -91,7 +97,7 @@ export function developmentOf(
 
 /** The light that falls into this camera for the shot with this id, as the shot's first edit notes it. */
 export function firstLeak(camera: string | null, id: string): { tone: Leak['tone']; intensity: number } | null {
-  const leaks = camera === null ? undefined : oldCameras[camera]?.leaks
+  const leaks = isCameraId(camera) ? oldCameras[camera].leaks : undefined
   const random = chance(seedOf(id))
   return leaks && random() < leaks.chance
     ? { tone: 'warm', intensity: Math.round(100 * leaks.amount * (0.8 + 0.4 * random())) }

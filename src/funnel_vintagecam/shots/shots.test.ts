@@ -1,9 +1,11 @@
+import { existsSync, readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
+import { isCameraId, oldCameras } from '@/engine/looks/camera/cameras'
 import { draggedExposure, nextTimerValue } from '@/funnel_vintagecam/camera/captureSettings'
 import { nextLens } from '@/funnel_vintagecam/camera/deviceCamera'
 import { fullCrop, movedCrop, resizedCrop } from '@/funnel_vintagecam/edit/cropBox'
 import { movedEnd, movedStart } from '@/funnel_vintagecam/edit/TrimPanel'
-import type { LookCatalogue } from '@/funnel_vintagecam/shots/catalogue'
+import { cameraBodyImageFor, colourTableOf, type LookCatalogue } from '@/funnel_vintagecam/shots/catalogue'
 import {
   type EditRecordStack,
   editRecordFromJson,
@@ -79,7 +81,7 @@ describe('a shot', () => {
     const cropRect = { left: 0.5, top: 0, right: 1, bottom: 1 }
     const made = developmentOf({ ...plainEditRecord, photoLookId: 'polaris-mini', cropRect }, facts, catalogue)
     expect(made).toMatchObject({ crop: cropRect, frame: 'instant' })
-    expect(made?.looks.taken).toMatchObject({ camera: 'polaris-mini', strength: 1, on: '1998-07-12T21:47' })
+    expect(made?.looks.taken).toMatchObject({ camera: 'polaris-mini', strength: 1, on: '1998-07-12T21:47:00' })
     expect(made?.looks.taken?.faces).toEqual([{ x: 0, y: 0.5, width: 0.4, height: 0.2 }])
     const plain = developmentOf({ ...plainEditRecord, photoLookId: 'polaris-mini', lutIntensity: 0 }, facts, catalogue)
     expect(plain).toBeNull()
@@ -93,6 +95,20 @@ describe('a shot', () => {
     expect(share).toBeGreaterThan(0.6)
     expect(share).toBeLessThan(0.9)
     expect(firstLeak('meridian-35', ids[0]!)).toBeNull()
+  })
+})
+
+test('every camera is offered, with its film and its picture', () => {
+  const config = readFileSync('public/packages/funnel_vintagecam/assets/cameras/config.json', 'utf8')
+  const { photo, video }: LookCatalogue = JSON.parse(config)
+  const offered = [...photo, ...video]
+  const isThere = (path: string | null) => path !== null && existsSync(`public/${path}`)
+  const lacks = Object.keys(oldCameras).filter((id) => !offered.some((look) => look.id === id))
+  const halves = offered.filter((look) => !isThere(colourTableOf(look)) || !isThere(cameraBodyImageFor(look.id)))
+  expect({ lacks, halves, unknown: offered.filter(({ id }) => !isCameraId(id)) }).toEqual({
+    lacks: [],
+    halves: [],
+    unknown: [],
   })
 })
 

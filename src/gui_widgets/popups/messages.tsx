@@ -54,6 +54,8 @@ interface ConfirmOptions {
   cancelLabel?: string
   /** What is asked for harms nothing: the button is not drawn as a warning. */
   harmless?: boolean
+  /** It is no question of harm at all: something is ready, and waits for a tap. */
+  success?: boolean
   maxLines?: number
 }
 
@@ -66,7 +68,8 @@ function Question({
   message,
   confirmLabel,
   cancelLabel,
-  harmless,
+  success = false,
+  harmless = success,
   maxLines = 6,
 }: ConfirmOptions & { message: string }) {
   const texts = useTexts('common')
@@ -74,8 +77,8 @@ function Question({
   return (
     <PopupCard>
       <div className={styles.question}>
-        <span className={`${styles.mark} ${harmless ? '' : styles.report}`}>
-          <AppIcon icon="report" size={26} label="" />
+        <span className={`${styles.mark} ${success ? styles.done : harmless ? '' : styles.report}`}>
+          <AppIcon icon={success ? 'done' : 'report'} size={26} label="" />
         </span>
         <h2>
           <KitText style="textStyle10" maxLines={maxLines}>

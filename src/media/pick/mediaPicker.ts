@@ -109,7 +109,7 @@ async function afterTap<T>(choose: () => Promise<T[]>): Promise<T[]> {
   } catch (error) {
     if (!(error instanceof PlatformError && error.code === 'tap-needed')) throw error
     const { readyToChoose, select } = textsOf('common')
-    const isWanted = await showWarningConfirm(readyToChoose, { harmless: true, confirmLabel: select })
+    const isWanted = await showWarningConfirm(readyToChoose, { success: true, confirmLabel: select })
     return isWanted ? choose() : []
   }
 }

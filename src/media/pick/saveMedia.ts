@@ -5,7 +5,7 @@ import { analytics, logAnalyticsEvent } from '@/app/logging/analytics'
 import { logError, logInfo } from '@/app/logging/log'
 import { pathExtension } from '@/app/storage/mediaKind'
 import { runtimeStore } from '@/app/storage/timedPrefsCache'
-import { showMessageBar } from '@/gui_widgets/popups/messages'
+import { showMessageBar, showWarningConfirm } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { textsOf } from '@/l10n/useTexts'
 import { convertImageToPhoto } from '@/media/pick/convertImage'
@@ -102,10 +102,27 @@ async function keepCopies(feature: FeatureKind, paths: readonly string[]): Promi
   }
 }
 
+/** Opens the share sheet. Where making the files took longer than a tap counts, the person is asked for another one. */
+export async function shareFiles(files: string[]): Promise<Awaited<ReturnType<Handover['share']>> | undefined> {
+  const { handover } = platform()
+  const { filesAreReady, share } = textsOf('common')
+  if (handover.needsTap && !(await showWarningConfirm(filesAreReady, { success: true, confirmLabel: share })))
+    return 'dismissed'
+  const result = await runWithBusyIndicator(() =>
+    handover.share({ files }).catch((error) => {
+      logError(`Share failed for ${files.join(', ')}`, error)
+      throw new ShareFailed('The device refused the files')
+    }),
+  )
+  // A device without a share sheet keeps the files instead, and the person must know.
+  if (result === 'downloaded') void showMessageBar(textsOf('common').savedToDownloads, { success: true })
+  return result
+}
+
 /** Hands a file to another app. True when it was taken; a person who closes the sheet has not shared. */
 export async function shareMedia(feature: FeatureKind, path: string): Promise<boolean> {
-  let result: Awaited<ReturnType<Handover['share']>> | undefined
-  await whileSaving(async (signal, tell) => {
+  let file = ''
+  const isMade = await whileSaving(async (signal, tell) => {
     if (!(await mediaFileExists(path))) {
       logError(`Share failed - file does not exist: ${path}`)
       throw new ShareFailed('The file does not exist')
@@ -113,18 +130,16 @@ export async function shareMedia(feature: FeatureKind, path: string): Promise<bo
     for (const step of exportSteps().before) await step(feature)
     logInfo(`Sharing file with absolute path: ${path}`)
     try {
-      const file = await handedOut(feature, path, tell)
-      signal.throwIfAborted()
-      result = await platform().handover.share({ files: [file] })
+      file = await handedOut(feature, path, tell)
     } catch (error) {
       signal.throwIfAborted()
       logError(`Share failed for ${path}`, error)
-      throw new ShareFailed('The device refused the file')
+      throw new ShareFailed('The file could not be made')
     }
   })
+  if (!isMade) return false
+  const result = await shareFiles([file])
   if (result === 'dismissed') logInfo(`Share sheet dismissed by user: ${path}`)
-  // A device without a share sheet keeps the file instead, and the person must know.
-  if (result === 'downloaded') void showMessageBar(textsOf('common').savedToDownloads, { success: true })
   if (result !== 'completed') return false
   logInfo('Share operation completed successfully')
   logAnalyticsEvent('media_file_share')

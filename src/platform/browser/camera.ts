@@ -1,11 +1,12 @@
-import { mediaError, recordingsFolder } from '@/platform/browser/cameras'
-import { correctedFrame, photoOf } from '@/platform/browser/codec'
+import { lenses, mediaError, recordingsFolder } from '@/platform/browser/cameras'
+import { correctedFrame, loadPhotos, photoOf } from '@/platform/browser/codec'
 import { sizeOf } from '@/platform/browser/correctedFrame'
 import { drawnVideo } from '@/platform/browser/drawnVideo'
+import { signalOf } from '@/platform/browser/exposure'
 import { keepStorage } from '@/platform/browser/files'
 import { plainSound } from '@/platform/browser/microphone'
 import { onEachFrame, pictureOf } from '@/platform/browser/picture'
-import { type Recorder, startRecorder } from '@/platform/browser/recorder'
+import { loadRecorder, type Recorder, startRecorder } from '@/platform/browser/recorder'
 import type { Camera, DrawFrame, FrameCorrection, Lens } from '@/platform/camera'
 import { PlatformError } from '@/platform/errors'
 import { type Files, nextTimeMs } from '@/platform/files'
@@ -41,13 +42,12 @@ export async function openCamera(
   draw?: DrawFrame,
   keeps: 'drawn' | 'plain' = 'drawn',
 ): Promise<Camera> {
-  let track = await openLens(first)
+  let [track, lens] = await openLens(first)
   const video = document.createElement('video')
   Object.assign(video, { muted: true, playsInline: true, autoplay: true })
-  let lens = first
   /** What the camera itself cannot do for the exposure. */
   let gain = 1
-  const correction = (): FrameCorrection => ({ mirrored: lens.facing === 'front', gain })
+  const correction = (): FrameCorrection => ({ mirrored: lens.facing !== 'back', gain })
   const view = draw ? drawnVideo(draw, video, correction) : null
   const interrupted = new Notifier()
   let sound: MediaStreamTrack | null = null
@@ -64,7 +64,7 @@ export async function openCamera(
   const ownExposure = abilities().exposureCompensation
   /** What is photographed and recorded. */
   const kept = view && keeps === 'drawn' ? view.element : video
-  const state = new ValueNotifier({ lens: first, ...sizeOf(kept), audio, recording: false })
+  const state = new ValueNotifier({ lens, ...sizeOf(kept), audio, recording: false })
   const change = (next: Partial<typeof state.value>) => {
     state.value = { ...state.value, ...next }
   }
@@ -118,7 +118,7 @@ export async function openCamera(
     const isOwn = ownExposure && abilities().exposureCompensation
     if (isOwn) await apply({ exposureCompensation: ev })
     gain = isOwn ? 1 : 2 ** ev
-    video.style.filter = gain === 1 ? '' : `brightness(${gain})`
+    video.style.filter = gain === 1 ? '' : `brightness(${signalOf(gain)})`
   }
   function addFrame(recorder: Recorder) {
     const [own, size, correct] = [sizeOf(video), recordedSize(sizeOf(video)), correction()]
@@ -163,11 +163,10 @@ export async function openCamera(
     // A phone runs one camera at a time.
     track.stop()
     try {
-      track = await openLens(next)
-      lens = next
+      ;[track, lens] = await openLens(next)
       change({ lens })
     } catch (error) {
-      track = await openLens(old).catch((lost) => {
+      ;[track, lens] = await openLens(old).catch((lost) => {
         interrupted.notify()
         throw lost
       })
@@ -259,10 +258,25 @@ export async function openCamera(
       }
     },
   }
+  // The line may be gone when somebody has found their motif.
+  for (const load of [loadPhotos, loadRecorder])
+    void load().catch((error) => console.warn('Not all that the camera needs is loaded', error))
   return camera
 }
 
-async function openLens({ id, facing }: Lens): Promise<MediaStreamTrack> {
+/** Before the first permission nobody can name a lens: the browser takes any of that side, which may be a wide one. */
+async function openLens(wanted: Lens): Promise<[MediaStreamTrack, Lens]> {
+  const track = await openTrack(wanted)
+  if (wanted.id) return [track, wanted]
+  const known = await lenses()
+  const given = known.find(({ id }) => id === track.getSettings().deviceId)
+  const main = known.find(({ facing }) => facing === given?.facing)
+  if (!given || !main || given.facing === 'external' || main === given) return [track, given ?? wanted]
+  track.stop()
+  return [await openTrack(main), main]
+}
+
+async function openTrack({ id, facing }: Lens): Promise<MediaStreamTrack> {
   const which = id ? { deviceId: { exact: id } } : { facingMode: facing === 'front' ? 'user' : 'environment' }
   const open = async (frameRate: ConstrainDoubleRange) => {
     const stream = await navigator.mediaDevices.getUserMedia({ video: { ...which, ...largest, frameRate } })

@@ -22,9 +22,10 @@ export function openCameras(files: Files): Cameras {
   }
 }
 
-async function lenses(): Promise<Lens[]> {
+/** Of several on one side the main one comes first. */
+export async function lenses(): Promise<Lens[]> {
   const devices = (await navigator.mediaDevices?.enumerateDevices()) ?? []
-  const inputs = devices.filter((device) => device.kind === 'videoinput')
+  const inputs = devices.filter((device) => device.kind === 'videoinput').sort((a, b) => numberOf(a) - numberOf(b))
   const found = inputs.map((device): Lens => ({ id: device.deviceId, facing: facingOf(device) }))
   // Before the first permission a browser tells that there are cameras, but not which.
   return found.some((lens) => lens.id) || !found.length
@@ -34,6 +35,9 @@ async function lenses(): Promise<Lens[]> {
         { id: '', facing: 'front' },
       ]
 }
+
+/** Phones count their lenses from the one that they mean by "the camera": "camera2 0, facing back". */
+const numberOf = ({ label }: MediaDeviceInfo): number => Number(/\bcamera2? (\d+)\b/i.exec(label)?.[1] ?? Infinity)
 
 function facingOf(device: MediaDeviceInfo): Lens['facing'] {
   const { facingMode = [] } = (device as InputDeviceInfo).getCapabilities?.() ?? {}

@@ -33,6 +33,9 @@ const worker = callsToLasting<PictureWorker>(
   () => new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' }),
 )
 
+/** Has what makes photos loaded, before somebody waits for the first one. */
+export const loadPhotos = (): Promise<void> => worker.load()
+
 /** A frame of a camera as it is to be seen, in this size. So many pixels would hold up the page. */
 export async function correctedFrame(frame: VideoFrame, correction: FrameCorrection, size: Size): Promise<VideoFrame> {
   const corrected = worker.frame(frame, correction, size)

@@ -8,10 +8,11 @@ const betweenDownloadsMs = 300
 
 export function openHandover(files: Pick<Files, 'blob'>): Handover {
   const download = async (paths: string[]) => {
+    const names = handedNames(paths, document.title)
     for (const [index, path] of paths.entries()) {
       const url = URL.createObjectURL(await files.blob(path))
       if (index) await new Promise((resolve) => setTimeout(resolve, betweenDownloadsMs))
-      click({ href: url, download: downloadName(path, index) })
+      click({ href: url, download: names[index]! })
       // The browser reads the file after the click.
       setTimeout(() => URL.revokeObjectURL(url), 60_000)
     }
@@ -24,9 +25,13 @@ export function openHandover(files: Pick<Files, 'blob'>): Handover {
     }
   }
   return {
+    get needsTap() {
+      return 'canShare' in navigator && navigator.userActivation?.isActive === false
+    },
     async share({ files: paths = [], text, title, url }) {
+      const names = handedNames(paths, document.title)
       const blobs = await Promise.all(paths.map((path) => files.blob(path)))
-      const own = blobs.map((blob, index) => new File([blob], nameOf(paths[index]!), { type: blob.type }))
+      const own = blobs.map((blob, index) => new File([blob], names[index]!, { type: blob.type }))
       const data: ShareData = { text, title, url, ...(own.length && { files: own }) }
       if (navigator.canShare?.(data)) {
         try {
@@ -72,13 +77,20 @@ export function openHandover(files: Pick<Files, 'blob'>): Handover {
 /** Names that say something only within the app. */
 const ownName = /^(\d+|export_final)\./
 
-/** Among a person's own files those of the app say where they are from, and when. */
-function downloadName(path: string, index: number, now = new Date()): string {
-  const own = nameOf(path)
+/** Among a person's own files those of the app say where they are from, and when. No two are called the same. */
+export function handedNames(paths: readonly string[], app: string, now = new Date()): string[] {
   const stamp = localTime(now).slice(0, 19).replace('T', ' ').replaceAll(':', '.')
-  return ownName.test(own)
-    ? `${document.title} ${stamp}${index ? ` ${index + 1}` : ''}${own.slice(own.lastIndexOf('.'))}`
-    : own
+  const names: string[] = []
+  for (const path of paths) {
+    const own = nameOf(path)
+    const end = own.includes('.') ? own.lastIndexOf('.') : own.length
+    const stem = ownName.test(own) ? `${app} ${stamp}` : own.slice(0, end)
+    const numbered = (count: number) => `${stem}${count > 1 ? ` ${count}` : ''}${own.slice(end)}`
+    let count = 1
+    while (names.includes(numbered(count))) count++
+    names.push(numbered(count))
+  }
+  return names
 }
 
 function click(attributes: Partial<HTMLAnchorElement>): void {

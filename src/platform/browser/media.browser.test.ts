@@ -1,6 +1,8 @@
 import { BlobSource, Input, MP4 } from 'mediabunny'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { openCameras } from '@/platform/browser/cameras'
+import { paintCorrected } from '@/platform/browser/correctedFrame'
+import { exposedSignals } from '@/platform/browser/exposure'
 import { openFiles } from '@/platform/browser/files'
 import { openMicrophone } from '@/platform/browser/microphone'
 import { onEachFrame } from '@/platform/browser/picture'
@@ -68,6 +70,47 @@ describe('camera', () => {
     await camera.close()
     expect(files.list('recordings').filter((entry) => entry.path.endsWith('.mp4'))).toHaveLength(2)
     await files.remove('recordings')
+  })
+
+  it('is the main one of its side, also before anybody could ask for a lens by name', async () => {
+    const { mediaDevices } = navigator
+    const [real] = await mediaDevices.enumerateDevices().then((all) => all.filter(({ kind }) => kind === 'videoinput'))
+    const phone = [
+      ['wide', 'camera2 2, facing back'],
+      ['front', 'camera2 1, facing front'],
+      [real!.deviceId, 'camera2 0, facing back'],
+      ['far', 'camera2 10, facing back'],
+    ].map(([deviceId, label]) => ({ kind: 'videoinput', deviceId, label }) as MediaDeviceInfo)
+    const enumerate = vi.spyOn(mediaDevices, 'enumerateDevices').mockResolvedValue(phone)
+    const cameras = openCameras(await openFiles())
+    expect((await cameras.lenses()).map(({ id }) => id)).toEqual([real!.deviceId, 'front', 'wide', 'far'])
+
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    const getUserMedia = vi.spyOn(mediaDevices, 'getUserMedia').mockImplementationOnce(async (constraints) => {
+      const stream = await open(constraints)
+      vi.spyOn(stream.getVideoTracks()[0]!, 'getSettings').mockReturnValue({ deviceId: 'wide' })
+      return stream
+    })
+    const camera = await cameras.open({ id: '', facing: 'back' }, false)
+    expect(camera.state.value.lens).toEqual({ id: real!.deviceId, facing: 'back' })
+    await camera.close()
+    enumerate.mockRestore()
+    getUserMedia.mockRestore()
+  })
+
+  it('shows a stop more or less as so much light, and burns nothing out', () => {
+    const ramp = new OffscreenCanvas(256, 1)
+    const signals = Uint8ClampedArray.from({ length: 1024 }, (_, at) => (at % 4 === 3 ? 255 : at >> 2))
+    ramp.getContext('2d')!.putImageData(new ImageData(signals, 256), 0, 0)
+    for (const gain of [0.25, 0.5, 1.2, 2, 4]) {
+      const canvas = paintCorrected(new OffscreenCanvas(1, 1), ramp, { mirrored: false, gain })
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, 256, 1)
+      const own = exposedSignals(gain)
+      expect(own.filter((signal, at) => Math.abs(signal - data[at * 4]!) > 3)).toHaveLength(0)
+      const light = (signal: number) => (signal / 255) ** 2.2
+      expect(light(own[90]!) / light(90) / gain).toBeCloseTo(1, 1)
+      expect(own.indexOf(255)).toSatisfy((at) => at < 0 || at > 240)
+    }
   })
 
   it('says so when the browser takes it away', async () => {

@@ -21,6 +21,7 @@ const accepted = {
 /** File inputs. What is picked is copied, since the browser may take the original away at any time. */
 export function openPicker(files: Files): Picker {
   let open = false
+  const dates = new Map<string, Date>()
   for (const entry of files.list(folder))
     if (Date.now() - Number(entry.path.slice(folder.length + 1)) > dayMs) void files.remove(entry.path).catch(() => {})
 
@@ -44,11 +45,13 @@ export function openPicker(files: Files): Picker {
     choose(accept, limit, fromCamera, async (chosen) => {
       const paths = chosen.map((file) => `${folder}/${nextTimeMs()}/${storedName(file)}`)
       await Promise.all(chosen.map((file, index) => files.write(paths[index]!, file)))
+      for (const [index, { lastModified }] of chosen.entries()) dates.set(paths[index]!, new Date(lastModified))
       return paths
     })
   const one = async (accept: string, from: 'gallery' | 'camera' = 'gallery') =>
     (await pick(accept, 1, from === 'camera'))[0] ?? null
   return {
+    dateOf: (path) => dates.get(path) ?? null,
     photo: (from) => one(accepted.photo, from),
     photos: (limit) => pick(accepted.photo, limit),
     video: (from) => one(accepted.video, from),

@@ -23,13 +23,30 @@ export interface Recorder {
   cancel(): Promise<void>
 }
 
+const newThread = () => new Worker(new URL('./recorderWorker.ts', import.meta.url), { type: 'module' })
+const soundCatcher = new URL('./soundWorklet.js', import.meta.url)
+
+let isLoaded = false
+
+/** Has the code of recordings loaded: the browser keeps it for the next one. */
+export async function loadRecorder(): Promise<void> {
+  if (isLoaded) return
+  const thread = newThread()
+  try {
+    await Promise.all([callsTo<RecorderWorker>(thread).prepare(), fetch(soundCatcher)])
+    isLoaded = true
+  } finally {
+    thread.terminate()
+  }
+}
+
 /** Starts writing a recording. Its time runs from here, for pictures and sound alike. */
 export async function startRecorder(
   files: Pick<Files, 'refresh'>,
   settings: Omit<RecordingSettings, 'hasSound'>,
   sound: RecordedSound | null,
 ): Promise<Recorder> {
-  const thread = new Worker(new URL('./recorderWorker.ts', import.meta.url), { type: 'module' })
+  const thread = newThread()
   const worker = callsTo<RecorderWorker>(thread)
   const cancel = () => worker.cancel().finally(() => thread.terminate())
   let begin = 0
@@ -98,7 +115,7 @@ async function catchSound(
 ): Promise<Stop> {
   const { context, source } = listenTo(new MediaStream([track]))
   try {
-    await context.audioWorklet.addModule(new URL('./soundWorklet.js', import.meta.url))
+    await context.audioWorklet.addModule(soundCatcher)
     const catcher = new AudioWorkletNode(context, 'sound-catcher', {
       numberOfOutputs: 0,
       channelCount,

@@ -65,6 +65,11 @@ async function add(what: () => Promise<void> | undefined): Promise<void> {
 }
 
 const handlers = {
+  /** Has the encoder of sounds loaded, where the browser has none. */
+  async prepare(): Promise<void> {
+    await soundCodec()
+  },
+
   async start(settings: RecordingSettings): Promise<void> {
     if (running) throw new PlatformError('busy', 'A recording runs already')
     const { path, video, hasSound, keep } = settings

@@ -24,13 +24,19 @@ export class Moved<T> {
 
 type Unpacked<T> = T extends Moved<infer V> ? V : T
 type Answer<T> = Unpacked<Awaited<T>>
-type Calls<H extends Handlers> = { [K in keyof H]: (...args: Parameters<H[K]>) => Promise<Answer<ReturnType<H[K]>>> }
+type Calls<H extends Handlers> = {
+  [K in keyof H]: (...args: Parameters<H[K]>) => Promise<Answer<ReturnType<H[K]>>>
+} & {
+  /** Resolves when the worker's code is there. */
+  load(): Promise<void>
+}
 
 /** In a worker: answers the calls of `callsTo`. */
 export function serveCalls(handlers: Handlers): void {
+  const all: Handlers = { load() {}, ...handlers }
   self.addEventListener('message', async ({ data }: MessageEvent<{ id: number; name: string; args: unknown[] }>) => {
     try {
-      const result = await handlers[data.name]!(...data.args)
+      const result = await all[data.name]!(...data.args)
       if (result instanceof Moved)
         self.postMessage({ id: data.id, result: result.value }, { transfer: result.transfer })
       else self.postMessage({ id: data.id, result })

@@ -104,6 +104,7 @@ function fakePicker(): Picker & { answers: string[][] } {
   const several = async (limit: number) => (await next()).slice(0, limit)
   return {
     answers,
+    dateOf: () => null,
     photo: one,
     photos: several,
     video: one,
@@ -230,6 +231,7 @@ function fakeHandover(): Handover & HandedOver {
     saved,
     opened,
     clipboard,
+    needsTap: false,
     async share(what) {
       shared.push(what)
       return 'completed'

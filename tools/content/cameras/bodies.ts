@@ -1,10 +1,11 @@
+import type { CameraId } from '@/engine/looks/camera/cameras'
 import { block, cameraSvg, dot, flash, knob, leather, lens, metal, reel, stripe, window } from './kit'
 
 const text = (x: number, y: number, size: number, color: string, words: string) =>
   `<text x="${x}" y="${y}" font-size="${size}" fill="${color}" font-family="Lexend, sans-serif" font-weight="600" letter-spacing="1.5">${words}</text>`
 
-/** The sixteen cameras by their ids: each has an outline and a colour of its own, which still tell it apart in a small tile. */
-export const bodies: Readonly<Record<string, () => string>> = {
+/** What the cameras look like: each has an outline and a colour of its own, which still tell it apart in a small tile. */
+export const bodies: Readonly<Record<CameraId, () => string>> = {
   // Tan leather and silver: a holiday of 1974.
   'meridian-35': () =>
     cameraSvg(

@@ -25,6 +25,8 @@ export interface Film {
   readonly silver?: Colour
   /** How firmly skin keeps its own colour. */
   readonly skin?: number
+  /** How much of its tint shows in what is nearly black: with all of it, black hair would be dyed. */
+  readonly shadows?: number
 }
 
 const grey = 0.18
@@ -97,14 +99,19 @@ export function filmed(colour: Colour, film: Film): Colour {
   const hue = ((hueOf(made) + turned) * Math.PI) / 180
   const strength = heldByDyes(strengthOf(made) * fuller, made.light, (hue * 180) / Math.PI)
   let [red, yellow] = [strength * Math.cos(hue), strength * Math.sin(hue)]
+  const plain = source.light ** 3
+  const tint = seen(developed([plain, plain, plain], film))
+  if (!film.silver) {
+    const black = (1 - (film.shadows ?? 0.25)) * (1 - smoothStep(source.light, 0.22, 0.52))
+    red -= black * tint.red
+    yellow -= black * tint.yellow
+  }
   // Yellow is light by nature.
   const darker = (film.rich ?? 0) * strength * (1 - skin) * (1 - 0.85 * near((hue * 180) / Math.PI, 100, 50))
   let lightness = made.light * (1 - darker)
 
   if (surely > 0) {
     // Skin takes the light and the tint that the film gives to grey things, and keeps its own colour within them.
-    const plain = source.light ** 3
-    const tint = seen(developed([plain, plain, plain], film))
     const sunk = Math.max(0, source.light - tint.light)
     const burnt = Math.max(0, tint.light - source.light - 0.05)
     lightness = mix(lightness, tint.light + 0.85 * sunk - 0.5 * burnt, 0.9 * surely)

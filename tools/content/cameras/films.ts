@@ -1,12 +1,20 @@
+import type { CameraId } from '@/engine/looks/camera/cameras'
 import type { Film } from './film'
 
-/** The film in each camera, by the camera's id. What its lens and its body add stands with the app's own cameras. */
-export const films: Readonly<Record<string, Film>> = {
+interface LoadedCamera extends Film {
+  readonly name: string
+  /** Photos without it. */
+  readonly takes?: 'video'
+}
+
+/** Each camera with the film in it, in the order in which they are offered. What its lens and its body add stands with the app's own cameras. */
+export const films: Readonly<Record<CameraId, LoadedCamera>> = {
   // A golden film for everybody.
   'meridian-35': {
+    name: 'Meridian 35',
     exposure: 0.15,
     balance: [0.24, 0.02, -0.34],
-    contrast: [1.18, 1.14, 1.14],
+    contrast: [1.06, 1.02, 1.02],
     purity: 0.4,
     rich: 0.3,
     black: [0.014, 0.009, 0.006],
@@ -18,6 +26,7 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // Black and white for newspapers.
   'silverline-sl': {
+    name: 'Silverline SL',
     exposure: 0.2,
     contrast: [1.28, 1.28, 1.28],
     depth: 2.4,
@@ -27,6 +36,7 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // A deep, warm slide.
   'voyager-rf': {
+    name: 'Voyager RF',
     exposure: 0.15,
     balance: [0.13, -0.02, -0.12],
     contrast: [1.25, 1.22, 1.2],
@@ -44,21 +54,24 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // An airy film for weddings.
   'aperture-six': {
-    exposure: 1.3,
-    balance: [0.06, 0, 0.04],
-    contrast: [0.84, 0.8, 0.78],
-    depth: 1.7,
-    purity: -0.12,
-    black: [0.022, 0.028, 0.032],
-    white: [1, 0.985, 0.95],
+    name: 'Aperture Six',
+    exposure: 1.65,
+    balance: [0.1, 0, 0.02],
+    contrast: [0.78, 0.76, 0.72],
+    depth: 1.6,
+    purity: 0.15,
+    black: [0.03, 0.036, 0.042],
+    white: [1, 0.98, 0.935],
     turns: [
-      [135, 60, 22, -0.4],
-      [250, 60, -26, -0.25],
+      [125, 64, 38, -0.35],
+      [250, 60, -34, -0.2],
+      [35, 34, -10, 0.25],
     ],
     skin: 0.8,
   },
   // The disposable camera of a party.
   'snapline-200': {
+    name: 'Snapline 200',
     exposure: 0.2,
     balance: [0.02, 0.12, -0.08],
     contrast: [1.3, 1.24, 1.16],
@@ -69,6 +82,7 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // A print that lay in a box for decades.
   'compact-nine': {
+    name: 'Compact Nine',
     exposure: 0.1,
     contrast: [0.98, 0.98, 0.98],
     depth: 1.8,
@@ -80,6 +94,7 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // A plastic camera in summer.
   'flash-square': {
+    name: 'Flash Square',
     exposure: 0.35,
     balance: [0.02, 0.06, -0.02],
     contrast: [1.42, 1.2, 0.98],
@@ -94,6 +109,7 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // An instant picture, creamy and soft.
   'polaris-mini': {
+    name: 'Polaris Mini',
     exposure: 0.55,
     balance: [0.03, 0.05, -0.04],
     contrast: [1.02, 0.94, 0.84],
@@ -106,6 +122,7 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // The first digital camera of the family.
   'g-series-7x': {
+    name: 'G-Series 7X',
     exposure: 0.5,
     balance: [-0.1, 0, 0.26],
     contrast: [1.32, 1.3, 1.24],
@@ -116,9 +133,10 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // Slide film in the wrong bath.
   'rx-compact-one': {
+    name: 'RX Compact One',
     exposure: 0.2,
     balance: [0, 0.14, -0.06],
-    contrast: [1.62, 1.24, 0.66],
+    contrast: [1.78, 1.36, 0.76],
     purity: 0.25,
     rich: 0.3,
     black: [0.001, 0.014, 0.058],
@@ -128,22 +146,25 @@ export const films: Readonly<Record<string, Film>> = {
       [255, 60, -24, 0.3],
     ],
     skin: 0.7,
+    shadows: 0.05,
   },
   // A film that sees leaves as pink.
   'fx-retro-100': {
+    name: 'FX Retro 100',
     exposure: 0.35,
-    balance: [0.2, -0.16, 0.16],
-    contrast: [1.04, 1.08, 0.9],
-    purity: 0.05,
-    black: [0.024, 0.008, 0.05],
-    white: [1, 0.93, 0.945],
+    balance: [0.13, -0.08, 0.08],
+    contrast: [1.1, 1.12, 0.98],
+    purity: 0.1,
+    black: [0.012, 0.008, 0.02],
+    white: [1, 0.955, 0.96],
     turns: [
-      [130, 64, -140, 0.15],
-      [250, 55, 20, 0.1],
+      [126, 58, -128, 1],
+      [250, 60, -46, 0.3],
     ],
   },
   // A warm portrait in black and white.
   'gr-street': {
+    name: 'GR Street',
     exposure: 0.5,
     balance: [0.16, 0, -0.2],
     contrast: [1.02, 1.04, 1.06],
@@ -154,6 +175,8 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // The tape of a birthday.
   'handycam-retro': {
+    name: 'Handycam Retro',
+    takes: 'video',
     exposure: 0.35,
     balance: [-0.04, 0.05, 0.07],
     contrast: [0.9, 0.9, 0.9],
@@ -164,6 +187,8 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // The family's reel.
   'cine-eight': {
+    name: 'Cine Eight',
+    takes: 'video',
     exposure: 0.4,
     balance: [0.14, 0.03, -0.22],
     contrast: [1.14, 1.06, 0.95],
@@ -177,6 +202,8 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // The same tape, copied once too often.
   'vhs-wave': {
+    name: 'VHS Wave',
+    takes: 'video',
     exposure: 0.2,
     balance: [0.14, -0.03, 0.06],
     contrast: [1.02, 0.96, 0.92],
@@ -186,6 +213,8 @@ export const films: Readonly<Record<string, Film>> = {
   },
   // Cinema film at night.
   'cinema-pro': {
+    name: 'Cinema Pro',
+    takes: 'video',
     exposure: -0.1,
     balance: [-0.6, 0.06, 0.24],
     contrast: [1.5, 1.12, 0.86],

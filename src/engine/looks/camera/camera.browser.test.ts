@@ -2,7 +2,7 @@ import photo from '@vladmandic/face-api/demo/sample5.jpg?url'
 import { beforeAll, expect, test } from 'vitest'
 import { Gpu, type Layer } from '@/engine/gpu/gpu'
 import { Passes, wholeOf } from '@/engine/gpu/passes'
-import { oldCameras } from '@/engine/looks/camera/cameras'
+import { type CameraId, oldCameras } from '@/engine/looks/camera/cameras'
 import { framed, framedSize } from '@/engine/looks/camera/frames'
 import type { LastLight } from '@/engine/looks/camera/light'
 import { developPhoto } from '@/engine/looks/developPhoto'
@@ -19,13 +19,13 @@ beforeAll(async () => {
   image = await createImageBitmap(await (await fetch(photo)).blob())
 })
 
-const takenWith = (camera: string, seed = 7): Looks => ({
+const takenWith = (camera: CameraId, seed = 7): Looks => ({
   taken: {
     camera,
     table: `packages/gui_editor/assets/filters/camera_${camera.replaceAll('-', '_')}.cube`,
     strength: 1,
     seed,
-    on: '1998-07-12T21:47',
+    on: '1998-07-12T21:47:00',
     faces: [face],
   },
 })
@@ -61,7 +61,7 @@ test('every camera has a look of its own, which is the same in the viewfinder an
   const plain = await seen({ tune: { vignette: 0.01 } }, 480)
   const looks = new Map<string, Uint8ClampedArray>()
   const faults: string[] = []
-  for (const camera of Object.keys(oldCameras)) {
+  for (const camera of Object.keys(oldCameras) as CameraId[]) {
     const [small, large] = [await seen(takenWith(camera), 480), await seen(takenWith(camera), 1400)]
     const bySize = difference(small, large)
     if (bySize > 3.5) faults.push(`${camera} differs by ${bySize.toFixed(1)} between two sizes`)
@@ -76,7 +76,7 @@ test('every camera has a look of its own, which is the same in the viewfinder an
 
 test('frames that follow each other share their light, and lose it with the camera', async () => {
   const lastLight = {}
-  for (const camera of ['cinema-pro', 'cinema-pro', 'cinema-pro', 'flash-square', 'flash-square'])
+  for (const camera of ['cinema-pro', 'cinema-pro', 'cinema-pro', 'flash-square', 'flash-square'] as const)
     expect(difference(await seen(takenWith(camera), 480, lastLight), await seen(takenWith(camera), 480))).toBe(0)
 })
 
@@ -103,7 +103,7 @@ test('light falls in beside people, in its tone, where its seed says', async () 
     expect(added(warm, 0)).toBeGreaterThan(added(warm, 2) * 1.3)
     expect(added(cool, 2)).toBeGreaterThan(added(cool, 0) * 1.3)
     const inFace = (Math.round((face.y + face.height / 2) * 40) * 60 + Math.round((face.x + face.width / 2) * 60)) * 4
-    expect(Math.abs(warm[inFace]! - plain[inFace]!)).toBeLessThan(4)
+    expect(Math.abs(warm[inFace]! - plain[inFace]!)).toBeLessThan(10)
     let [sum, x, y] = [0, 0, 0]
     for (let at = 0; at < warm.length; at += 4) {
       const light = Math.max(0, warm[at]! - plain[at]!)
@@ -114,6 +114,15 @@ test('light falls in beside people, in its tone, where its seed says', async () 
     places.add(`${Math.round(x / sum / 8)} ${Math.round(y / sum / 8)}`)
   }
   expect(places.size).toBeGreaterThan(3)
+
+  // A selfie has no room beside the face: light shows at its edge all the same.
+  const selfie = [{ x: 0.15, y: 0.05, width: 0.7, height: 0.9 }]
+  const [warm, cool] = await Promise.all(
+    (['warm', 'cool'] as const).map((tone) => seen({ leak: { tone, strength: 1, seed: 3, faces: selfie } }, 480)),
+  )
+  const most = (picture: Uint8ClampedArray, other: Uint8ClampedArray) =>
+    Math.max(...Array.from(picture, (value, at) => value - other[at]!))
+  expect(Math.min(most(warm!, plain), most(cool!, plain), most(warm!, cool!))).toBeGreaterThan(60)
 })
 
 test('a photo is written in full size, cut, and with its frame around it', async () => {

@@ -42,13 +42,13 @@ const tape: OldCamera = {
   date: 'tape',
 }
 
-/** All cameras by their ids in the catalogue, which has their names and colour tables. */
-export const oldCameras: Readonly<Record<string, OldCamera>> = {
+/** All cameras by their ids. Their names, films and pictures are made by `tools/cameras.ts`, which asks for each of them. */
+const cameras = {
   'meridian-35': {
-    vignette: 0.5,
-    glow: { amount: 0.14, width: 0.02 },
+    vignette: 0.4,
+    glow: { amount: 0.24, width: 0.03 },
     halo: { amount: 0.3, width: 0.006, colour: red },
-    grain: { amount: 0.04, size: 1 / 950, colour: 0.4 },
+    grain: { amount: 0.03, size: 1 / 1100, colour: 0.4 },
   },
   'silverline-sl': { vignette: 0.9, grain: { amount: 0.1, size: 1 / 750, colour: 0 } },
   'voyager-rf': {
@@ -58,14 +58,14 @@ export const oldCameras: Readonly<Record<string, OldCamera>> = {
     frame: 'slide',
   },
   'aperture-six': {
-    glow: { amount: 0.12, width: 0.02 },
+    glow: { amount: 0.3, width: 0.035 },
     grain: { amount: 0.018, size: 1 / 1100, colour: 0.3 },
   },
   'snapline-200': {
     blur: { width: 0.002, middle: 0.15, corners: 0.85 },
     vignette: 1.2,
     flash: 1.6,
-    grain: { amount: 0.06, size: 1 / 800, colour: 0.5 },
+    grain: { amount: 0.075, size: 1 / 700, colour: 0.5 },
     date: 'film',
   },
   'compact-nine': {
@@ -76,9 +76,9 @@ export const oldCameras: Readonly<Record<string, OldCamera>> = {
     frame: 'print',
   },
   'flash-square': {
-    blur: { width: 0.0036, middle: 0.15, corners: 1 },
+    blur: { width: 0.0036, middle: 0.4, corners: 1 },
     fringe: 0.003,
-    vignette: 1.7,
+    vignette: 2,
     glow: { amount: 0.12, width: 0.02 },
     grain: { amount: 0.04, size: 1 / 900, colour: 0.4 },
     leaks: { chance: 0.75, amount: 0.7 },
@@ -93,11 +93,11 @@ export const oldCameras: Readonly<Record<string, OldCamera>> = {
   'g-series-7x': {
     blur: { width: 1 / 700, middle: 0, corners: 0 },
     sensor: { pixels: 1000, noise: 0.05 },
-    flash: 0.9,
+    flash: 0.7,
     halo: { amount: 1.2, width: 0.0035, colour: [0.4, 0.16, 1] },
     date: 'sensor',
   },
-  'rx-compact-one': { vignette: 0.9, grain: { amount: 0.045, size: 1 / 900, colour: 0.5 } },
+  'rx-compact-one': { vignette: 1.1, grain: { amount: 0.035, size: 1 / 1200, colour: 0.3 } },
   'fx-retro-100': {
     blur: { width: 0.002, middle: 0.15, corners: 0.3 },
     vignette: 0.4,
@@ -129,4 +129,8 @@ export const oldCameras: Readonly<Record<string, OldCamera>> = {
     vignette: 0.6,
     grain: { amount: 0.05, size: 1 / 1000, colour: 0.4 },
   },
-}
+} satisfies Record<string, OldCamera>
+
+export type CameraId = keyof typeof cameras
+export const oldCameras: Readonly<Record<CameraId, OldCamera>> = cameras
+export const isCameraId = (id: string | null): id is CameraId => id !== null && Object.hasOwn(oldCameras, id)

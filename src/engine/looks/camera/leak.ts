@@ -9,13 +9,14 @@ interface Size {
 
 /** Places that light might come from, of which one is taken. */
 const places = 8
-/** It keeps this share of the way to the nearest face. */
+/** It keeps this share of the way to the nearest face, and comes at least so far in. */
 const shareToFace = 0.33
+const leastReach = 0.07
 
 /** How strongly each colour falls in, and how far it reaches. */
 const tones = {
-  warm: { colour: [1, 0.8, 0.42], far: [1.5, 1, 0.62] },
-  cool: { colour: [0.42, 0.74, 1], far: [0.62, 1, 1.5] },
+  warm: { colour: [1.4, 0.95, 0.42], far: [1.6, 0.85, 0.5] },
+  cool: { colour: [0.5, 0.95, 1.4], far: [0.5, 0.9, 1.6] },
   neutral: { colour: [1, 0.96, 0.8], far: [1.15, 1.1, 1] },
 } as const
 
@@ -37,7 +38,7 @@ function entranceOf({ seed, faces = [] }: Leak, { width, height }: Size) {
     ][edge] as [number, number]
     const room = faces.map((face) => {
       const away = Math.hypot((face.x + face.width / 2) * wide - start[0], (face.y + face.height / 2) * high - start[1])
-      return Math.max(0.015, shareToFace * (away - Math.hypot(face.width * wide, face.height * high) / 2))
+      return Math.max(leastReach, shareToFace * (away - Math.hypot(face.width * wide, face.height * high) / 2))
     })
     return { edge, middle, width, lean, salt, reach: Math.min(far, ...room) }
   })
@@ -63,11 +64,14 @@ vec3 leaked(vec3 c, vec2 place) {
   for (int n = 0; n < 8; n++) {
     if (float(n) >= sparedCount) break;
     vec4 face = spared[n];
-    free *= smoothstep(1.0, 2.6, length(at - (face.xy + 0.5 * face.zw) * side) / (0.5 * length(face.zw * side)));
+    free *= 0.3 + 0.7 * smoothstep(0.7, 1.6, length(at - (face.xy + 0.5 * face.zw) * side) / (0.5 * length(face.zw * side)));
   }
   vec3 light = entered.y * free * band * leakColour * exp(-pow(vec3(depth) / leakFar, vec3(1.7)));
   vec3 own = pow(max(c, 0.0), vec3(2.2));
-  return pow(1.0 - (1.0 - own) * (1.0 - clamp(light, 0.0, 1.0)), vec3(1.0 / 2.2));
+  light = clamp(light, 0.0, 1.0);
+  // It burns away what was there: over a bright wall it has its colour too.
+  own *= (1.0 - light) * (1.0 - 0.8 * max(light.r, max(light.g, light.b)));
+  return pow(light + own, vec3(1.0 / 2.2));
 }`
 
 /** What `leakText` asks for. */

@@ -66,6 +66,9 @@ void main() {
 /** How much brighter than by night the scene is. */
 const dayText = 'float day = 1.25 * lightOf(toLight(texelFetch(scene, ivec2(0), 0).rgb));'
 
+/** The most stops by which a flash lights somebody. */
+export const mostFlash = 3
+
 /** The weakest light that the shade below can hold. */
 export const leastShade = 1 / 8
 
@@ -93,7 +96,7 @@ void main() {
     camera.flash
       ? `${dayText}
   float seen = flash * (1.0 - 0.7 * smoothstep(0.05, 0.18, day));
-  near = 0.5 * seen * (1.0 - dark); stops += 0.9 * seen * dark;`
+  near = seen * (1.0 - dark) / ${mostFlash.toFixed(1)}; stops += 0.9 * seen * dark;`
       : ''
   }
   color = vec4(faced, near, max(0.0, (exp2(-stops) - ${leastShade}) / ${1 - leastShade}));
@@ -154,7 +157,7 @@ export function lightIn(passes: Passes, source: Layer, taken: Taken, last?: Last
 function madeLight(passes: Passes, source: Layer, taken: Taken): Light {
   const { gpu } = passes
   const { width, height } = source
-  const camera = oldCameras[taken.camera]!
+  const camera = oldCameras[taken.camera]
   const { vignette = 0, flash = 0, glow, halo } = camera
   const small = glow || halo || flash ? passes.reduced(source, ...within(source, lightSide)) : null
   const scene = flash || halo ? gpu.draw(meanText, { image: small! }, 1, 1)! : null

@@ -1,5 +1,6 @@
 import { type DateStyle, oldCameras } from '@/engine/looks/camera/cameras'
 import { chance } from '@/engine/looks/camera/chance'
+import { laterTime } from '@/engine/looks/camera/clock'
 import type { Taken } from '@/engine/looks/looks'
 
 /** The strokes of a digit in a small display: top, right above and below, bottom, left below and above, middle. */
@@ -23,9 +24,12 @@ const dates: Readonly<
   sensor: { size: 0.011, color: '#ffd23c', shine: '#c86400', width: 0.26 },
 }
 
-/** As the clocks of these cameras wrote it; `on` is a local time such as "1998-07-12T21:47". */
-function dateText(style: DateStyle, on: string): string {
-  const [, year = '', month = '', day = '', time = ''] = /^(\d+)-(\d+)-(\d+)T(\d+:\d+)/.exec(on) ?? []
+/** What the clock of this camera writes so many seconds after the start; nothing where it has none. */
+export function shownDate({ camera, on }: Taken, seconds: number): string {
+  const { date: style } = oldCameras[camera]
+  if (!style) return ''
+  const [, year = '', month = '', day = '', time = ''] =
+    /^(\d+)-(\d+)-(\d+)T(\d+:\d+)/.exec(laterTime(on, seconds)) ?? []
   if (style === 'film') return `’${year.slice(-2)} ${Number(month)} ${Number(day)}`
   return style === 'tape' ? `${day}.${month}.${year}  ${time}` : `${year}.${month}.${day}`
 }
@@ -56,11 +60,11 @@ function written(text: string): { lines: (readonly [number, number, number, numb
 
 type Context = OffscreenCanvasRenderingContext2D
 
-function drawDate(context: Context, style: DateStyle, on: string): void {
+function drawDate(context: Context, style: DateStyle, text: string): void {
   const { width, height } = context.canvas
   const side = Math.max(width, height)
   const { size, color, shine, width: thick, atStart } = dates[style]
-  const { lines, length } = written(dateText(style, on))
+  const { lines, length } = written(text)
   const unit = size * side
   context.save()
   context.translate(atStart ? 0.05 * side : width - 0.05 * side - length * unit, height - 0.05 * side - 2 * unit)
@@ -90,7 +94,7 @@ function drawDate(context: Context, style: DateStyle, on: string): void {
 }
 
 function drawDust(context: Context, { camera, seed, strength }: Taken, moment: number): void {
-  const { specks, hairs, dark } = oldCameras[camera]!.dust!
+  const { specks, hairs, dark } = oldCameras[camera].dust!
   const { width, height } = context.canvas
   const side = Math.max(width, height)
   const random = chance(seed * 31 + moment)
@@ -114,13 +118,12 @@ function drawDust(context: Context, { camera, seed, strength }: Taken, moment: n
   }
 }
 
-/** What lies on a picture of this size: its date, or dust and hairs, which on moving film are others at each `moment`. */
-export function drawnMarks(taken: Taken, width: number, height: number, moment: number): OffscreenCanvas | null {
-  const { date, dust } = oldCameras[taken.camera]!
-  if (!date && !dust) return null
+/** What lies on a picture of this size: the date, or dust and hairs, which on moving film are others at each `moment`. */
+export function drawnMarks(taken: Taken, text: string, width: number, height: number, moment: number): OffscreenCanvas {
+  const { date, dust } = oldCameras[taken.camera]
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')!
   if (dust) drawDust(context, taken, moment)
-  if (date) drawDate(context, date, taken.on)
+  if (date) drawDate(context, date, text)
   return canvas
 }

@@ -2,8 +2,17 @@ import { type Layer, passFront } from '@/engine/gpu/gpu'
 import { longerSide, type Passes, type Size } from '@/engine/gpu/passes'
 import { type OldCamera, oldCameras } from '@/engine/looks/camera/cameras'
 import { chance } from '@/engine/looks/camera/chance'
-import { front, type LastLight, leastShade, lightIn, sized, spreadPixels, within } from '@/engine/looks/camera/light'
-import { drawnMarks } from '@/engine/looks/camera/marks'
+import {
+  front,
+  type LastLight,
+  leastShade,
+  lightIn,
+  mostFlash,
+  sized,
+  spreadPixels,
+  within,
+} from '@/engine/looks/camera/light'
+import { drawnMarks, shownDate } from '@/engine/looks/camera/marks'
 import { noiseSide, noiseText, noiseTile } from '@/engine/looks/camera/noise'
 import type { Taken } from '@/engine/looks/looks'
 
@@ -81,7 +90,11 @@ void main() {
   ${part(sensor, 'c += clamp(lightOf(c) - lightOf(texture(soft, uv).rgb), -0.1, 0.1);')}
   vec3 light = toLight(clamp(c, 0.0, 1.0));
   // What a flash adds burns no face out: light parts gain less.
-  ${part(flash, 'light = 1.0 - pow(1.0 - light, vec3(exp2(shaded.b)));')}
+  ${part(
+    flash,
+    `float lit = ${mostFlash.toFixed(1)} * shaded.b * (1.0 - 0.8 * smoothstep(0.05, 0.5, lightOf(light)));
+  light = 1.0 - pow(1.0 - light, vec3(exp2(lit)));`,
+  )}
   light *= ${leastShade} + ${1 - leastShade} * shaded.a;
   ${part(spills, 'light = 1.0 - (1.0 - light) * (1.0 - toLight(texture(spilled, uv).rgb));')}
   vec3 exposed = toSignal(light);
@@ -128,8 +141,8 @@ export function takenWith(
   table: WebGLTexture,
   { seconds = 0, lastLight }: Moment = {},
 ): Layer | null {
+  if (taken.strength <= 0) return null
   const camera = oldCameras[taken.camera]
-  if (!camera || taken.strength <= 0) return null
   const { gpu } = passes
   const { width, height } = source
   const side = longerSide(source)
@@ -201,17 +214,18 @@ function smearedSize(size: Size, { lines, colours }: NonNullable<OldCamera['tape
 /** Moving film shows so many different pictures of its dust, in no order: nobody sees one come again. */
 const dustPictures = 10
 
-/** Those of the last shot, by the moment: a date stays the same for a whole clip. */
+/** Those of the last shot, by the moment: a clock writes something else only each minute. */
 const lastMarks = new WeakMap<Passes, { readonly name: string; readonly layers: Map<number, Layer> }>()
 
 function marksOf(passes: Passes, taken: Taken, size: Size, seconds: number): Layer | null {
-  const { dust, date, frame } = oldCameras[taken.camera]!
+  const { dust, date, frame } = oldCameras[taken.camera]
   if (!dust && !date) return null
   // Only the reel runs through its dust; a slide or a print keeps it.
   const moment = dust && frame === 'gate' ? Math.floor(dustPictures * chance(Math.floor(seconds * filmFps))()) : 0
   const [width, height] = seconds > 0 && dust ? within(size, movingMarksSide) : [size.width, size.height]
-  const { camera, seed, on, strength } = taken
-  const name = JSON.stringify([camera, seed, on, dust ? strength : 1, width, height])
+  const { camera, seed, strength } = taken
+  const text = shownDate(taken, seconds)
+  const name = JSON.stringify([camera, seed, text, dust ? strength : 1, width, height])
   let last = lastMarks.get(passes)
   if (last?.name !== name) {
     for (const layer of last?.layers.values() ?? []) passes.gpu.release(layer)
@@ -220,7 +234,7 @@ function marksOf(passes: Passes, taken: Taken, size: Size, seconds: number): Lay
   }
   const known = last.layers.get(moment)
   if (known) return known
-  const canvas = drawnMarks(taken, width, height, moment)!
+  const canvas = drawnMarks(taken, text, width, height, moment)
   const layer = passes.gpu.upload(canvas.transferToImageBitmap())
   last.layers.set(moment, layer)
   return layer
