@@ -164,13 +164,16 @@ function hueDistance(one: Colour, other: Colour): number {
   return Math.hypot(...a.map((value, index) => value - b[index]!))
 }
 
-/** A mask that surely holds all of what it shows, without islands that belong to a neighbour. */
+/** What is smaller than this share of the largest piece is a crumb; a hand or a shoe apart from the rest is larger. */
+const crumb = 0.004
+
+/** A mask that surely holds all of what it shows, without crumbs. */
 export function wholly(mask: Values, width: number, height: number): Values {
   const inside = Uint8Array.from(mask, (value) => (value > 0.35 ? 1 : 0))
   const pieces = piecesOf(inside, width, height)
   const largest = Math.max(0, ...pieces.map((piece) => piece.length))
   const whole = new Float32Array(mask.length)
-  for (const piece of pieces) if (piece.length > largest * 0.08) for (const at of piece) whole[at] = 1
+  for (const piece of pieces) if (piece.length > largest * crumb) for (const at of piece) whole[at] = 1
   return blurred(whole, width, height, Math.max(2, Math.max(width, height) / 220)).map((value) =>
     value > 0.06 ? 1 : 0,
   )

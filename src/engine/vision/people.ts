@@ -47,7 +47,7 @@ export function peopleIn(
       once('apart', async () => {
         const [found, person] = [await heads(), await everybody()]
         if (!found.length) return withoutNeighbours(found, person)
-        return peopleApart(picture, await seen(), found, person, sessions)
+        return peopleApart(picture, await seen(), found, person, sessions, models)
       }),
   }
 }

@@ -1,3 +1,4 @@
+import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
 import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
@@ -41,7 +42,12 @@ export async function bodiesAt(
   const marked = small(mark)
   if (!sumOf(marked)) return [...people]
 
-  const share = await bodyShares(mark, all, width, height)
+  const part = partOf(mark, picture.width, picture.height, 0)!
+  const boxes = rooms.map((room) => {
+    const around = Math.round(room * Math.max(part.width, part.height))
+    return partOf(mark, picture.width, picture.height, around)!
+  })
+  const share = await bodiesSeen(picture, boxes, all.models, width, height)
   const known = people.map(small)
   const taken = new Uint8Array(marked.length)
   for (const one of known) for (let at = 0; at < taken.length; at++) taken[at]! |= one[at]!
@@ -115,30 +121,6 @@ export async function bodiesAt(
   if (sumOf(faceless) > leastBody * sumOf(marked))
     whole.push(edges(Float32Array.from(await completed(faceless, denied)), width, height))
   return whole
-}
-
-/** How much each place in and around a marked part shows somebody. */
-async function bodyShares(
-  mark: Uint8ClampedArray,
-  { picture, models }: Pick<Studied, 'picture' | 'models'>,
-  width: number,
-  height: number,
-) {
-  const scale = width / picture.width
-  const share = new Float32Array(width * height)
-  const part = partOf(mark, picture.width, picture.height, 0)!
-  for (const room of rooms) {
-    const box = partOf(mark, picture.width, picture.height, Math.round(room * Math.max(part.width, part.height)))!
-    const [left, top] = [Math.floor(box.x * scale), Math.floor(box.y * scale)]
-    const across = Math.min(width - left, Math.max(1, Math.round(box.width * scale)))
-    const down = Math.min(height - top, Math.max(1, Math.round(box.height * scale)))
-    const seen = await models.findBodies(picture, box)
-    const values = stretched(seen.data, seen.width, seen.height, across, down)
-    for (let y = 0, from = 0; y < down; y++)
-      for (let x = 0, at = (top + y) * width + left; x < across; x++, at++, from++)
-        share[at] = Math.max(share[at]!, values[from]!)
-  }
-  return share
 }
 
 /** The box of a shape, and the place that lies deepest in it. */

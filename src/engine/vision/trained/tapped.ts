@@ -1,5 +1,6 @@
 import { bodiesAt } from '@/engine/vision/trained/bodiesAt'
-import { partOf, reducedMask, stretched, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
+import { bodiesSeen } from '@/engine/vision/trained/bodiesSeen'
+import { partOf, reducedMask, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import { piecesOn } from '@/engine/vision/trained/pieces'
 import { drawnIn, type Reading, readingsOf } from '@/engine/vision/trained/readings'
 import type { Sessions } from '@/engine/vision/trained/session'
@@ -104,18 +105,14 @@ async function bodyShares({ inside, answer: { width, height } }: Reading, { pict
   const { width: across, height: down } = partOf(mask, width, height, 0)!
   const part = partOf(mask, width, height, Math.round(room * Math.max(across, down)))!
   const scale = picture.width / width
-  const [left, top] = [Math.floor(part.x * scale), Math.floor(part.y * scale)]
-  const seen = await models.findBodies(picture, {
-    x: left,
-    y: top,
-    width: Math.min(picture.width - left, Math.round(part.width * scale)),
-    height: Math.min(picture.height - top, Math.round(part.height * scale)),
-  })
-  const values = stretched(seen.data, seen.width, seen.height, part.width, part.height)
-  const shares = new Float32Array(inside.length)
-  for (let y = 0; y < part.height; y++)
-    shares.set(values.subarray(y * part.width, (y + 1) * part.width), (part.y + y) * width + part.x)
-  return shares
+  const [x, y] = [Math.floor(part.x * scale), Math.floor(part.y * scale)]
+  const box = {
+    x,
+    y,
+    width: Math.min(picture.width - x, Math.round(part.width * scale)),
+    height: Math.min(picture.height - y, Math.round(part.height * scale)),
+  }
+  return bodiesSeen(picture, [box], models, width, height)
 }
 
 /** Whose faces a shape holds. */
