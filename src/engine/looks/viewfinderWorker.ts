@@ -1,7 +1,7 @@
 import { Gpu, type Layer, whenCardIsBack } from '@/engine/gpu/gpu'
 import { longerSide, Passes, type Size, wholeOf } from '@/engine/gpu/passes'
 import type { FrameStyle } from '@/engine/looks/camera/cameras'
-import { localTime } from '@/engine/looks/camera/clock'
+import { clockTime } from '@/engine/looks/camera/clock'
 import { showFramed } from '@/engine/looks/camera/frames'
 import { drawLooks, loadLooks } from '@/engine/looks/drawLooks'
 import type { FaceBox, Looks } from '@/engine/looks/looks'
@@ -104,7 +104,7 @@ async function draw(
 /** With the faces and on the clock of this moment, `seconds` after the start. */
 const knowing = ({ taken, leak, ...looks }: Looks, seconds = 0): Looks => ({
   ...looks,
-  ...(taken && { taken: { ...taken, faces, on: localTime(new Date(Date.now() - seconds * 1000)) } }),
+  ...(taken && { taken: { ...taken, faces, on: clockTime(new Date(Date.now() - seconds * 1000)) } }),
   ...(leak && { leak: { faces, ...leak } }),
 })
 

@@ -1,7 +1,7 @@
 import { engine, platform, service } from '@/app/environment'
 import { logError, logWarning } from '@/app/logging/log'
 import { FutureStreamer, SharedRuns } from '@/app/logging/serialQueue'
-import { localTime } from '@/engine/looks/camera/clock'
+import { clockTime } from '@/engine/looks/camera/clock'
 import type { FaceBox } from '@/engine/looks/looks'
 import {
   type GalleryItem,
@@ -130,7 +130,7 @@ class Darkroom {
       if (development) {
         const picture = await engine().developPhoto(source, development)
         // Without its date it would lie among today's photos wherever it is taken to.
-        const takenAt = localTime(capturedAt).replaceAll('-', ':').replace('T', ' ')
+        const takenAt = clockTime(capturedAt).replaceAll('-', ':').replace('T', ' ')
         await files.write(path, await withPhotoFacts(picture, { takenAt }))
       } else if (kind === 'video') await files.copy(source, path)
       else return originalPath

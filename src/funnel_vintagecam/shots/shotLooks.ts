@@ -1,6 +1,6 @@
 import { type FrameStyle, isCameraId, oldCameras } from '@/engine/looks/camera/cameras'
 import { chance } from '@/engine/looks/camera/chance'
-import { localTime } from '@/engine/looks/camera/clock'
+import { clockTime } from '@/engine/looks/camera/clock'
 import type { Development } from '@/engine/looks/developWorker'
 import type { FaceBox, Leak, Looks, Taken } from '@/engine/looks/looks'
 import {
@@ -66,7 +66,7 @@ export function looksOfShot(
   const seed = seedOf(id)
   const known = faces && { faces: facesIn(faces, record.cropRect) }
   return {
-    ...(look && strength > 0 && filmOf(look, { strength, seed, on: localTime(capturedAt), ...known })),
+    ...(look && strength > 0 && filmOf(look, { strength, seed, on: clockTime(capturedAt), ...known })),
     ...(strength > 0 &&
       look?.id === wornTape.camera && { effect: { path: wornTape.path, strength: wornTape.strength * strength } }),
     ...((brightness || contrast || saturation) && { tune: { brightness, contrast, saturation } }),

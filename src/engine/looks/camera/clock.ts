@@ -1,6 +1,7 @@
-/** "1998-07-12T21:47:05" on the clock of this place. */
-export const localTime = (date: Date): string =>
-  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
+import { localTime } from '@/platform/localTime'
+
+/** "1998-07-12T21:47:05" on the clock of this place: what a camera prints has no parts of a second. */
+export const clockTime = (date: Date): string => localTime(date).slice(0, 19)
 
 /** Such a time, so many seconds later. */
 export const laterTime = (time: string, seconds: number): string =>
