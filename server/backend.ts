@@ -54,7 +54,10 @@ export async function openBackend(settings: Settings, generator: Generator): Pro
   let cleaned = Promise.resolve()
   const clean = () => {
     services.files.removeExpired()
-    cleaned = services.files.removeLeftovers().catch((error) => console.error('Old files cannot be removed', error))
+    cleaned = Promise.all([services.accounts.removeLeftGuests(), services.files.removeLeftovers()]).then(
+      () => {},
+      (error) => console.error('What nobody needs any more cannot be removed', error),
+    )
   }
   clean()
   const cleaning = setInterval(clean, cleaningMs)

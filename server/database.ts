@@ -18,6 +18,9 @@ CREATE TABLE IF NOT EXISTS accounts (
   mailbox_shown INTEGER NOT NULL DEFAULT 0, name TEXT, password TEXT, disabled INTEGER NOT NULL DEFAULT 0,
   created_ms INTEGER NOT NULL, signed_in_ms INTEGER NOT NULL, gift_granted INTEGER NOT NULL DEFAULT 0,
   referral_code TEXT UNIQUE NOT NULL, merged_into TEXT);
+CREATE TABLE IF NOT EXISTS account_networks (uid TEXT PRIMARY KEY, network TEXT NOT NULL) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS accounts_of_network ON account_networks (network);
+CREATE TABLE IF NOT EXISTS left_guests (uid TEXT PRIMARY KEY, since_ms INTEGER NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS gifted_addresses (hash TEXT PRIMARY KEY) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS identities (
   provider TEXT NOT NULL, subject TEXT NOT NULL, uid TEXT NOT NULL, PRIMARY KEY (provider, subject));

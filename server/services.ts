@@ -97,6 +97,7 @@ export function openServices(settings: Settings, generator: Generator) {
     settings,
     config,
     database,
+    signer,
     mailer,
     documents,
     files,

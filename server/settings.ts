@@ -23,7 +23,10 @@ export interface Settings {
   smtp: string | null
   mailFrom: string
   largestUpload: number
-  /** How many bytes one account may keep in files; without it a quarter of the disk. */
+  /**
+   * How many bytes one account may keep in files, or all accounts of one network whose mailboxes were never shown. Without
+   * it a quarter of the disk.
+   */
   largestStorage: number | null
   /** How many bytes uploads leave free on the disk. */
   keptFree: number
@@ -110,7 +113,7 @@ export function readSettings(environment: Record<string, string | undefined> = p
 }
 
 /** What a job may need while it works on a large photo. */
-const bytesOfWorker = 2 * 1024 ** 3
+export const bytesOfWorker = 2 * 1024 ** 3
 
 /** Two at least, so that one person's work leaves one to the others; fewer only where the memory is short. */
 function usualWorkers(): number {

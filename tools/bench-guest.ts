@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { TestClient } from '@server/test/client'
+import { endlessFilm } from '@server/test/endlessFilm'
 import { WebSocket } from 'ws'
 
 const attackMs = 8000
@@ -18,6 +19,8 @@ interface Attack {
   prepare?(guest: TestClient): Promise<unknown>
   strike(guest: TestClient, round: number): Promise<unknown>
   atOnce?: number
+  /** How many guests do the same; one by default. */
+  guests?: number
 }
 
 const large = Object.fromEntries(Array.from({ length: 1500 }, (_, index) => [`field${index}`, 'x'.repeat(600)]))
@@ -102,6 +105,19 @@ const attacks: Record<string, Attack> = {
     strike: (guest) => guest.submit({ kind: 'logoGenerate', route: '/image/logo', prompt: 'fox '.repeat(250_000) }),
     atOnce: 2,
   },
+  'two guests with films of 4K that say one second and last eleven hours': {
+    async prepare(guest) {
+      const folder = mkdtempSync(join(tmpdir(), 'tavimo-film-'))
+      await endlessFilm(join(folder, 'film'), 3840, 2160, 11 * 3600)
+      await guest.upload('remote/video.mkv', readFileSync(join(folder, 'film')))
+      rmSync(folder, { recursive: true })
+      const conversion = { kind: 'convert', route: '/video/convert', path_in_video: 'remote/video.mkv' }
+      for (let index = 0; index < 20; index++) await guest.submit(conversion)
+    },
+    strike: () => delay(100),
+    atOnce: 1,
+    guests: 2,
+  },
 }
 
 const [, , role, ...rest] = process.argv
@@ -133,12 +149,16 @@ async function measure(): Promise<void> {
     const origin = /http\S+/.exec(String(line))![0]
     const person = await new TestClient(origin).signIn()
     await logo(person) // loads what the first one needs
+    let usual = 0
     await report('alone', delay(3000))
     const chosen = Object.keys(attacks).filter((name) => name.includes(role ?? ''))
     for (const name of chosen) {
-      const guest = fork(process.argv[1]!, ['guest', origin, name])
-      await once(guest, 'message')
-      await report(name, once(guest, 'exit'))
+      const guests = Array.from({ length: attacks[name]!.guests ?? 1 }, () =>
+        fork(process.argv[1]!, ['guest', origin, name]),
+      )
+      const ends = guests.map((guest) => once(guest, 'exit'))
+      await Promise.all(guests.map((guest) => once(guest, 'message')))
+      await report(name, Promise.all(ends))
     }
 
     async function report(name: string, end: Promise<unknown>) {
@@ -146,7 +166,9 @@ async function measure(): Promise<void> {
         timesUntil(end, () => open(origin)),
         timesUntil(end, () => logo(person)),
       ])
-      console.log(`${name}: the page opens in ${told(pages)}; a logo comes in ${told(logos)}`)
+      usual ||= middleOf(logos)
+      const times = (middleOf(logos) / usual).toFixed(1)
+      console.log(`${name}: the page opens in ${told(pages)}; a logo comes in ${told(logos)}, ${times} times as long`)
     }
   } finally {
     server.kill()
@@ -182,6 +204,10 @@ async function logo(person: TestClient): Promise<void> {
   const order = { kind: 'logoGenerate', route: '/image/logo', prompt: 'a fox', company_name: 'Fox' }
   const { status } = await person.ended(await person.submit(order))
   if (status !== 200) throw new Error(`The logo ended with ${status}`)
+}
+
+function middleOf(sorted: number[]): number {
+  return sorted[Math.floor(sorted.length / 2)]!
 }
 
 function told(sorted: number[]): string {

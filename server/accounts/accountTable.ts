@@ -34,7 +34,14 @@ export interface NewAccount {
   verified?: boolean
   mailboxShown?: boolean
   identity?: Identity
+  /** Tells from which network it was made, and nobody which one that is. */
+  network?: string
 }
+
+/** The sign keeps the database from going through all guests for each letter of their ids. */
+const isLeft = `+email IS NULL AND merged_into IS NULL
+  AND NOT EXISTS (SELECT 1 FROM identities WHERE uid = accounts.uid)
+  AND NOT EXISTS (SELECT 1 FROM sessions WHERE uid = accounts.uid)`
 
 /** The stored accounts and their identities; an account without any identity is anonymous. */
 export class AccountTable {
@@ -66,7 +73,7 @@ export class AccountTable {
     return this.#database.get<AccountRow>('SELECT * FROM accounts WHERE referral_code = ?', code)
   }
 
-  add({ email, name, password, verified, mailboxShown, identity }: NewAccount): AccountRow {
+  add({ email, name, password, verified, mailboxShown, identity, network }: NewAccount): AccountRow {
     const uid = randomId(28)
     const nowMs = Date.now()
     this.#database.run(
@@ -83,6 +90,7 @@ export class AccountTable {
       nowMs,
       randomId(8, referralLetters),
     )
+    if (network) this.#database.run('INSERT INTO account_networks (uid, network) VALUES (?, ?)', uid, network)
     if (identity) this.addIdentity(uid, identity.provider, identity.subject)
     else if (email) this.addIdentity(uid, 'password', email)
     return this.existing(uid)
@@ -95,14 +103,40 @@ export class AccountTable {
   }
 
   remove(uid: string): void {
-    this.#database.run('DELETE FROM identities WHERE uid = ?', uid)
-    this.#database.run('DELETE FROM accounts WHERE uid = ?', uid)
+    for (const table of ['identities', 'account_networks', 'left_guests', 'accounts'])
+      this.#database.run(`DELETE FROM ${table} WHERE uid = ?`, uid)
   }
 
   isAnonymous(uid: string): boolean {
     const sql =
       'SELECT 1 FROM accounts WHERE uid = ? AND NOT EXISTS (SELECT 1 FROM identities WHERE uid = accounts.uid)'
     return this.#database.get(sql, uid) !== undefined
+  }
+
+  /**
+   * Notes which guests nobody can open any more: they have no session, and there is no other way in. Whose account took
+   * over what a guest had still has it.
+   */
+  noteLeftGuests(letter: string): void {
+    this.#database.run(
+      `INSERT OR IGNORE INTO left_guests (uid, since_ms) SELECT uid, ? FROM accounts
+       WHERE uid >= ? AND uid < ? AND ${isLeft}`,
+      Date.now(),
+      letter,
+      String.fromCharCode(letter.charCodeAt(0) + 1),
+    )
+  }
+
+  /** Those who were left before that time and still are. */
+  guestsLeftBefore(ms: number): string[] {
+    this.#database.run(
+      `DELETE FROM left_guests WHERE since_ms < ? AND uid NOT IN
+       (SELECT uid FROM accounts JOIN left_guests USING (uid) WHERE ${isLeft})`,
+      ms,
+    )
+    return this.#database
+      .all<{ uid: string }>('SELECT uid FROM left_guests WHERE since_ms < ? LIMIT 1000', ms)
+      .map((one) => one.uid)
   }
 
   /** The providers in the order in which they were linked. */

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
+import { hashPassword } from '@server/accounts/passwords'
 import { type Answer, TestClient } from '@server/test/client'
 import { openTestBackend, type TestBackend } from '@server/test/testBackend'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -33,6 +34,40 @@ describe('accounts', () => {
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 900_001)
     expect(codes([await guess(password)])).toEqual(['done'])
     vi.restoreAllMocks()
+  })
+
+  it('locks nobody out for what others try, least of all where somebody was signed in before', async () => {
+    const email = 'wanted@example.com'
+    const post = (operation: string, from: string, body: object, cookie = '') =>
+      fetch(`${backend.origin}/v1/auth/${operation}`, {
+        method: 'POST',
+        body: JSON.stringify({ email, ...body }),
+        headers: { 'x-forwarded-for': from, cookie },
+      })
+    const signIn = async (from: string, cookie?: string, text: unknown = password) =>
+      (await post('signInPassword', from, { password: text }, cookie)).status
+    const cookie = (await post('signUp', '203.0.113.1', { password })).headers.get('set-cookie')!.split(';')[0]!
+
+    // What is no text is wrong, too, and known to be at once.
+    const guess = (from: string) => signIn(from, '', 7)
+    for (let index = 0; index < 5; index++) expect(await guess('2001:db8::1')).toBe(400)
+    expect([await guess('2001:db8::2'), await signIn('203.0.113.2')]).toEqual([429, 200])
+    for (let index = 0; index < 100; index++) await guess(`198.51.100.${index}`)
+    expect([await signIn('203.0.113.3'), await signIn('203.0.113.3', cookie)]).toEqual([429, 200])
+
+    const ask = async (from: string) => (await post('sendSignInLink', from, {})).status
+    for (let index = 0; index < 10; index++) await ask('198.51.100.1')
+    expect([await ask('198.51.100.1'), await ask('203.0.113.1')]).toEqual([429, 200])
+  })
+
+  it('checks the passwords of different people in turns', async () => {
+    const order: string[] = []
+    const hash = async (name: string) => {
+      await hashPassword(password, name)
+      order.push(name)
+    }
+    await Promise.all([...Array.from({ length: 12 }, () => hash('many')), hash('one')])
+    expect(order.indexOf('one')).toBeLessThan(6)
   })
 
   it('lets in by password only who has confirmed the address, where that is asked, and mails the way', async () => {
@@ -157,6 +192,30 @@ describe('accounts', () => {
     expect(await ben.document(`users/${ana.uid}`)).toBeNull()
     expect((await fetch(backend.origin + address)).status).toBe(404)
     expect(codes([await client().post('/v1/auth/signInPassword', { email, password })])).toEqual(['user-not-found'])
+  })
+
+  it('keeps guests for as long as they can come back, and for a day whom nobody can open any more', async () => {
+    const server = await openTestBackend()
+    const guest = async () => {
+      const client = await new TestClient(server.origin).signIn()
+      await client.upload('remote/image.png', 'mine')
+      const request = { paths: ['remote/image.png'], expiry_seconds: 500_000 }
+      const [address] = (await client.post('/v1/call/s3_download_url', request)).body.urls
+      return { client, isThere: async () => (await fetch(server.origin + address)).status === 200 }
+    }
+    const [away, left, taken] = [await guest(), await guest(), await guest()]
+    const ana = await new TestClient(server.origin).signIn('signUp', { email: 'ana@example.com', password })
+    await ana.post('/v1/call/user_credit_merge', { anonymousIdToken: taken.client.idToken })
+    for (const { client } of [left, taken]) await client.post('/v1/auth/signOut', { refreshToken: client.refreshToken })
+
+    const found = async () => [await away.isThere(), await left.isThere(), await taken.isThere()]
+    await server.restart()
+    expect(await found()).toEqual([true, true, true])
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 86_500_000)
+    await server.restart()
+    await expect.poll(found).toEqual([true, false, true])
+    vi.restoreAllMocks()
+    await server.close()
   })
 
   it('rewards a referral on both sides, once', async () => {

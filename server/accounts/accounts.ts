@@ -1,16 +1,20 @@
+import { setImmediate } from 'node:timers/promises'
 import type { AccountRow, AccountTable, Identity, NewAccount } from '@server/accounts/accountTable'
 import { ActionCodes, codeOfLink } from '@server/accounts/actionCodes'
+import type { Device } from '@server/accounts/device'
 import type { Mailer, MailKind } from '@server/accounts/mailer'
-import { Attempts, hashPassword, isPassword } from '@server/accounts/passwords'
+import { AccountTries, Attempts, hashPassword, isPassword } from '@server/accounts/passwords'
 import { type Session, Sessions } from '@server/accounts/sessions'
 import type { Caller, Signer } from '@server/accounts/tokens'
 import type { Database } from '@server/database'
+import { idLetters } from '@server/ids'
 import { PlatformError } from '@/platform/errors'
 
 const idTokenMs = 3_600_000
 /** Deleting an account or adding a way into it needs a credential that was shown this recently. */
 const recentMs = 300_000
 const quarterHourMs = 900_000
+const dayMs = 86_400_000
 const emailPattern = /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>".]+$/
 
 export type Body = Record<string, unknown>
@@ -21,6 +25,7 @@ export interface Asker {
   origin: string
   /** The network address that asks. */
   address: string
+  device: Pick<Device, 'id' | 'knows'>
 }
 
 interface Needs {
@@ -44,8 +49,8 @@ export class Accounts {
   readonly #table: AccountTable
   readonly #sessions: Sessions
   readonly #codes: ActionCodes
-  readonly #passwordTries = new Attempts(5, quarterHourMs)
-  readonly #mails = new Attempts(10, quarterHourMs)
+  readonly #passwordTries = new AccountTries(5, 100)
+  readonly #mails = new AccountTries(10, 50)
   /** A whole school may share one network address; somebody who mails the world may not. */
   readonly #mailsOfAsker = new Attempts(100, quarterHourMs)
 
@@ -75,21 +80,21 @@ export class Accounts {
   // The operations of /v1/auth that need no ID token.
 
   readonly open: Record<string, (body: Body, asker: Asker) => unknown> = {
-    anonymous: () => this.#signIn(this.#create({}), true),
+    anonymous: (_body, asker) => this.#signIn(this.#create({}, asker), true),
 
-    signUp: async ({ email, password }) => {
+    signUp: async ({ email, password }, asker) => {
       const address = readEmail(email)
       if (this.#table.byEmail(address)) throw new PlatformError('email-already-in-use', 'This address has an account')
-      const hash = await hashPassword(password)
+      const hash = await hashPassword(password, asker.address)
       return this.#database.transact(() => {
         if (this.#table.byEmail(address)) throw new PlatformError('email-already-in-use', 'This address has an account')
-        return this.#signIn(this.#create({ email: address, password: hash }), true)
+        return this.#signIn(this.#create({ email: address, password: hash }, asker), true)
       })
     },
 
     /** An address that must be confirmed and is not gets another mail: the first may be long out of date. */
     signInPassword: async ({ email, password, confirmed }, asker) => {
-      const account = await this.#checkPassword(email, password)
+      const account = await this.#checkPassword(email, password, asker)
       if (confirmed && !account.email_verified) {
         await this.#mail('verifyEmail', account.email!, asker).catch((error) =>
           console.error('No mail went out', error),
@@ -99,9 +104,10 @@ export class Accounts {
       return this.#signIn(account)
     },
 
-    signInCredential: async ({ credential }) => {
+    signInCredential: async ({ credential }, asker) => {
       const { provider, email, password, link } = readCredential(credential)
-      if (provider === 'password' && link === undefined) return this.#signIn(await this.#checkPassword(email, password))
+      if (provider === 'password' && link === undefined)
+        return this.#signIn(await this.#checkPassword(email, password, asker))
       if (provider === 'password') return this.#signInByLink(email, link)
       const identity = this.#readIdentity(credential)
       const known = this.#table.byIdentity(identity.provider, identity.subject)
@@ -109,7 +115,7 @@ export class Accounts {
       // Accounts are never joined by their address: whoever holds it decides, by linking after a sign-in.
       if (this.#table.byEmail(identity.email))
         throw conflict('account-exists-with-different-credential', identity, credential)
-      return this.#signIn(this.#create({ ...identity, verified: true, identity }), true)
+      return this.#signIn(this.#create({ ...identity, verified: true, identity }, asker), true)
     },
 
     signInCustomToken: ({ token }) => {
@@ -140,11 +146,11 @@ export class Accounts {
 
     checkReset: ({ oobCode }) => ({ email: this.#codes.check('resetPassword', oobCode) }),
 
-    confirmReset: async ({ oobCode, newPassword }) => {
+    confirmReset: async ({ oobCode, newPassword }, asker) => {
       const account = this.#table.byEmail(this.#codes.check('resetPassword', oobCode))
       if (!account) throw new PlatformError('invalid-action-code', 'The account of this link is gone')
       if (account.disabled) throw new PlatformError('user-disabled', 'This account is disabled')
-      const hash = await hashPassword(newPassword)
+      const hash = await hashPassword(newPassword, asker.address)
       this.#database.transact(() => {
         this.#codes.check('resetPassword', oobCode)
         this.#codes.use(oobCode)
@@ -153,7 +159,7 @@ export class Accounts {
         this.#table.addIdentity(account.uid, 'password', account.email!)
         this.#sessions.endAllOf(account.uid)
       })
-      this.#passwordTries.forget(account.email!)
+      this.#passwordTries.forget(account.uid, asker)
       return {}
     },
 
@@ -171,12 +177,12 @@ export class Accounts {
   // Those that act on the caller's own account.
 
   readonly own: Record<string, (caller: Caller, body: Body, asker: Asker) => unknown> = {
-    link: async (caller, { credential }) => {
+    link: async (caller, { credential }, asker) => {
       const { provider, email, password, link } = readCredential(credential)
       if (!caller.anonymous) requireRecent(caller)
       if (provider !== 'password') return this.#linkIdentity(caller, this.#readIdentity(credential), credential)
       const address = link === undefined ? readEmail(email) : this.#checkSignInLink(email, link)
-      const hash = link === undefined ? await hashPassword(password) : null
+      const hash = link === undefined ? await hashPassword(password, asker.address) : null
       return this.#database.transact(() => {
         const account = this.#table.existing(caller.uid)
         const holder = this.#table.byEmail(address)
@@ -195,7 +201,7 @@ export class Accounts {
       })
     },
 
-    reauthenticate: async (caller, { credential }) => {
+    reauthenticate: async (caller, { credential }, asker) => {
       const { provider, email, password, link } = readCredential(credential)
       let account: AccountRow | undefined
       if (provider !== 'password') {
@@ -206,7 +212,7 @@ export class Accounts {
         if (account?.uid === caller.uid) this.#codes.use(codeOfLink(link))
       } else {
         account = this.#table.byEmail(readEmail(email))
-        if (account?.uid === caller.uid) await this.#checkPassword(email, password)
+        if (account?.uid === caller.uid) await this.#checkPassword(email, password, asker)
       }
       if (account?.uid !== caller.uid) throw new PlatformError('user-mismatch', 'This belongs to another account')
       return this.#renew(caller, Date.now())
@@ -229,21 +235,40 @@ export class Accounts {
 
     delete: (caller) => {
       if (!caller.anonymous) requireRecent(caller)
-      const uids = [caller.uid, ...this.#table.mergedInto(caller.uid)]
       this.#database.transact(() => {
         const { email } = this.#table.existing(caller.uid)
         if (email) {
           this.#needs.mailer.forget(email)
           this.#database.run('INSERT OR IGNORE INTO gifted_addresses (hash) VALUES (?)', this.#markOf(email))
         }
-        this.#needs.clear(uids)
-        for (const uid of uids) {
-          this.#sessions.endAllOf(uid)
-          this.#table.remove(uid)
-        }
+        this.#remove(caller.uid)
       })
       return {}
     },
+  }
+
+  /**
+   * Removes guests whom nobody can open any more, a day after that began: whoever has just signed out may still take along
+   * what they had.
+   */
+  async removeLeftGuests(): Promise<void> {
+    for (const letter of idLetters) {
+      this.#table.noteLeftGuests(letter)
+      await setImmediate() // others are answered between
+    }
+    for (const uid of this.#table.guestsLeftBefore(Date.now() - dayMs)) {
+      this.#database.transact(() => this.#remove(uid))
+      await setImmediate()
+    }
+  }
+
+  #remove(account: string): void {
+    const uids = [account, ...this.#table.mergedInto(account)]
+    this.#needs.clear(uids)
+    for (const uid of uids) {
+      this.#sessions.endAllOf(uid)
+      this.#table.remove(uid)
+    }
   }
 
   /** A token that signs in the account of this address, made on first use. */
@@ -252,14 +277,13 @@ export class Accounts {
     return { customToken: this.#needs.signer.token('custom', { uid }, quarterHourMs), uid, email }
   }
 
-  async #checkPassword(email: unknown, password: unknown): Promise<AccountRow> {
-    const address = readEmail(email)
-    const account = this.#table.byEmail(address)
+  async #checkPassword(email: unknown, password: unknown, asker: Asker): Promise<AccountRow> {
+    const account = this.#table.byEmail(readEmail(email))
     if (!account) throw new PlatformError('user-not-found', 'This address has no account')
-    this.#passwordTries.take(address)
-    if (!(await isPassword(password, account.password)))
+    this.#passwordTries.take(account.uid, asker)
+    if (!(await isPassword(password, account.password, asker.address)))
       throw new PlatformError('wrong-password', 'The password is wrong')
-    this.#passwordTries.forget(address)
+    this.#passwordTries.forget(account.uid, asker)
     return account
   }
 
@@ -318,9 +342,10 @@ export class Accounts {
     })
   }
 
-  #create(about: NewAccount): AccountRow {
+  #create(about: NewAccount, asker?: Asker): AccountRow {
     return this.#database.transact(() => {
-      const account = this.#table.add(about)
+      const network = asker && this.#needs.signer.sign(`network ${asker.address}`)
+      const account = this.#table.add({ ...about, network })
       this.#needs.equip(account.uid, account.referral_code)
       if (account.email) this.#checkGifts(account.uid, account.email)
       return account
@@ -388,9 +413,10 @@ export class Accounts {
     return identity
   }
 
-  async #mail(kind: MailKind, address: string, { origin, address: asker }: Asker) {
-    this.#mailsOfAsker.take(asker)
-    this.#mails.take(address)
+  async #mail(kind: MailKind, address: string, asker: Asker) {
+    const { origin } = asker
+    this.#mailsOfAsker.take(asker.address)
+    this.#mails.take(this.#table.byEmail(address)?.uid ?? address, asker)
     const inner = `${origin}/?mode=${kind}&oobCode=${this.#codes.issue(kind, address)}`
     await this.#needs.mailer.send(kind, address, `${origin}/__/auth/links?link=${encodeURIComponent(inner)}`)
     return {}

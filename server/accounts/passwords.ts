@@ -1,4 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import type { Asker } from '@server/accounts/accounts'
+import { Line } from '@server/line'
 import { PlatformError } from '@/platform/errors'
 
 /** 32 MiB and a tenth of a second for each try. */
@@ -8,41 +10,67 @@ const longest = 1024
 const mostNames = 10_000
 /** Files are read by the same few threads: with all of them at passwords, no page would open. */
 const mostAtOnce = 2
-const mostWaiting = 500
+/** Of one network address. Together they take a few seconds. */
+const mostWaiting = 100
 
-let running = 0
-const waiting: (() => void)[] = []
+/** Network addresses take turns. */
+const derivations = new Line(mostAtOnce)
 
-async function derive(password: string, salt: Buffer): Promise<Buffer> {
-  if (waiting.length >= mostWaiting)
-    throw new PlatformError('too-many-requests', 'Too many people sign in right now: try again in a minute')
-  if (running >= mostAtOnce) await new Promise<void>((resolve) => waiting.push(resolve))
-  else running++
-  try {
-    return await new Promise((resolve, reject) =>
-      scrypt(password, salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key))),
-    )
-  } finally {
-    const next = waiting.shift()
-    if (next) next()
-    else running--
-  }
+function derive(password: string, salt: Buffer, address: string): Promise<Buffer> {
+  if (derivations.lengthOf(address) >= mostWaiting)
+    throw new PlatformError('too-many-requests', 'Too many people sign in from here right now: try again in a minute')
+  return derivations.run(
+    address,
+    () =>
+      new Promise((resolve, reject) =>
+        scrypt(password, salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key))),
+      ),
+  )
 }
 
-export async function hashPassword(password: unknown): Promise<string> {
+/** `address` is the network address that asks. */
+export async function hashPassword(password: unknown, address: string): Promise<string> {
   if (typeof password !== 'string' || password.length < shortest || password.length > longest)
     throw new PlatformError('weak-password', `A password has at least ${shortest} characters`)
   const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${(await derive(password, salt)).toString('hex')}`
+  return `${salt.toString('hex')}:${(await derive(password, salt, address)).toString('hex')}`
 }
 
-export async function isPassword(password: unknown, stored: string | null): Promise<boolean> {
+export async function isPassword(password: unknown, stored: string | null, address: string): Promise<boolean> {
   if (typeof password !== 'string' || password.length > longest || !stored) return false
   const [salt, key] = stored.split(':').map((part) => Buffer.from(part, 'hex'))
-  return timingSafeEqual(await derive(password, salt!), key!)
+  return timingSafeEqual(await derive(password, salt!, address), key!)
 }
 
-/** Slows down guessing: so many tries within a time, for each name. */
+const quarterHourMs = 900_000
+
+/**
+ * Slows down whoever tries an account often, and nobody else: tries count for the account and the network address
+ * together. Those from everywhere have a far higher bound, which stops no device that was signed in to the account before.
+ */
+export class AccountTries {
+  readonly #own: Attempts
+  readonly #all: Attempts
+
+  constructor(most: number, mostOfAll: number) {
+    this.#own = new Attempts(most, quarterHourMs)
+    this.#all = new Attempts(mostOfAll, quarterHourMs)
+  }
+
+  take(account: string, asker: Asker): void {
+    this.#own.take(nameFor(account, asker))
+    if (!asker.device.knows(account)) this.#all.take(account)
+  }
+
+  forget(account: string, asker: Asker): void {
+    this.#own.forget(nameFor(account, asker))
+  }
+}
+
+const nameFor = (account: string, { address, device }: Asker): string =>
+  `${account} ${device.knows(account) ? device.id : address}`
+
+/** So many within a time, for each name. */
 export class Attempts {
   readonly #most: number
   readonly #withinMs: number

@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http'
-import { type Body, readEmail } from '@server/accounts/accounts'
-import { Attempts, hashPassword, isPassword } from '@server/accounts/passwords'
+import { type Asker, type Body, readEmail } from '@server/accounts/accounts'
+import type { Device } from '@server/accounts/device'
+import { AccountTries, hashPassword, isPassword } from '@server/accounts/passwords'
 import type { Signer } from '@server/accounts/tokens'
 import type { Database } from '@server/database'
 import { sendPage } from '@server/http/pages'
@@ -25,7 +26,7 @@ interface Person {
 export class ProviderWindow {
   readonly #database: Database
   readonly #signer: Signer
-  readonly #tries = new Attempts(5, 900_000)
+  readonly #tries = new AccountTries(5, 100)
 
   constructor(database: Database, signer: Signer) {
     this.#database = database
@@ -33,7 +34,7 @@ export class ProviderWindow {
   }
 
   /** The credential that the app signs in with. */
-  async signIn({ provider, email, password, name, create }: Body) {
+  async signIn({ provider, email, password, name, create }: Body, asker: Asker & { device: Device }) {
     if (typeof provider !== 'string' || !providerNames.has(provider))
       throw new PlatformError('not-found', 'This provider is unknown')
     const address = readEmail(email)
@@ -43,8 +44,9 @@ export class ProviderWindow {
       address,
     )
     const person = create
-      ? await this.#create(known, provider, address, password, name)
-      : await this.#check(known, `${provider} ${address}`, password)
+      ? await this.#create(known, provider, address, password, name, asker)
+      : await this.#check(known, password, asker)
+    asker.device.remember(person.id)
     const content = { provider, subject: person.id, email: address, name: person.name }
     const token = this.#signer.token('provider', content, credentialMs)
     return provider === 'google.com' ? { provider, idToken: token } : { provider, accessToken: token }
@@ -56,22 +58,29 @@ export class ProviderWindow {
     sendPage(response, `Sign in with ${name}`, form(name), script(provider))
   }
 
-  async #check(known: Person | undefined, tries: string, password: unknown): Promise<Person> {
+  async #check(known: Person | undefined, password: unknown, asker: Asker): Promise<Person> {
     if (!known) throw new PlatformError('user-not-found', 'Nobody is registered here with this address')
-    this.#tries.take(tries)
-    if (!(await isPassword(password, known.password)))
+    this.#tries.take(known.id, asker)
+    if (!(await isPassword(password, known.password, asker.address)))
       throw new PlatformError('wrong-password', 'The password is wrong')
-    this.#tries.forget(tries)
+    this.#tries.forget(known.id, asker)
     return known
   }
 
-  async #create(known: Person | undefined, provider: string, email: string, password: unknown, name: unknown) {
+  async #create(
+    known: Person | undefined,
+    provider: string,
+    email: string,
+    password: unknown,
+    name: unknown,
+    { address }: Asker,
+  ) {
     if (known) throw new PlatformError('email-already-in-use', 'Somebody is registered here with this address')
     const person = {
       id: randomId(),
       email,
       name: typeof name === 'string' && name.trim() ? name.trim().slice(0, 200) : null,
-      password: await hashPassword(password),
+      password: await hashPassword(password, address),
     }
     this.#database.run(
       'INSERT INTO provider_people (id, provider, email, name, password) VALUES (?, ?, ?, ?, ?)',

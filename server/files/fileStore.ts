@@ -5,6 +5,7 @@ import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import type { Database } from '@server/database'
 import { flushFolder, sharedFlush } from '@server/dataFolder'
+import { SharedRoom } from '@server/files/sharedRoom'
 import { randomId } from '@server/ids'
 import type { Settings } from '@server/settings'
 import { PlatformError } from '@/platform/errors'
@@ -60,6 +61,7 @@ export class FileStore {
   readonly #folder: string
   readonly #arriving: string
   readonly #largestStorage: number
+  readonly #sharedRoom: SharedRoom
   readonly #keptFree: number
   #group: Group | undefined
   #removing: Promise<void> = Promise.resolve()
@@ -71,6 +73,7 @@ export class FileStore {
     this.#database = database
     const { blocks, bsize } = statfsSync(dataFolder)
     this.#largestStorage = largestStorage ?? blocks * bsize * largestShare
+    this.#sharedRoom = new SharedRoom(database, this.#largestStorage)
     this.#keptFree = keptFree
     this.#folder = join(dataFolder, 'blobs')
     this.#arriving = join(dataFolder, 'arriving')
@@ -103,6 +106,8 @@ export class FileStore {
     }
     if (held.files > mostFiles || held.bytes > this.#largestStorage)
       throw new PlatformError('server-full', 'The storage of this account is full: delete something first')
+    if (!this.#sharedRoom.takes(uid, bytes))
+      throw new PlatformError('server-full', 'The storage of this network is full: confirm your e-mail address')
   }
 
   /** The database and the results of running jobs need what uploads leave. */

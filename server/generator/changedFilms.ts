@@ -12,7 +12,7 @@ import { templateFilm } from '@server/generator/templates/templateFilm'
 import { isClipTemplate } from '@server/generator/templates/templates'
 import type { Size } from '@server/generator/video/clipFile'
 import { everybodyIn } from '@server/generator/video/everybody'
-import { type Film, type FilmFrame, withFilm, writeFilm } from '@server/generator/video/film'
+import { type Film, type FilmFrame, openFilm, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
 import type { FilmInput, FrameEdits, FrameWork } from '@server/generator/video/frameWork'
 import { even, sizeWithin } from '@server/generator/video/sizes'
@@ -41,20 +41,13 @@ function shortened(words: unknown): string {
 }
 
 /** Changes a film frame by frame as a sentence asks; its sound stays. */
-const editedFilm = (
+async function editedFilm(
   request: GenerationRequest,
   video: string,
   prompt: string,
   references: string[],
-): Promise<GenerationResult> =>
-  withFilm(video, request.outputFolder, (film) => changedFilm(request, film, prompt, references))
-
-async function changedFilm(
-  request: GenerationRequest,
-  film: Film,
-  prompt: string,
-  references: string[],
 ): Promise<GenerationResult> {
+  const film = await openFilm(video, request.outputFolder)
   const words = ownWords(prompt)
   const wish = readWish(words)
   const seed = seedOf(words)
@@ -131,8 +124,12 @@ async function isWithoutColours(film: Film): Promise<boolean> {
   return grey > seen / 2
 }
 
-const workedFilm = (request: GenerationRequest, work: (film: Film) => Promise<string>): Promise<GenerationResult> =>
-  withFilm(inputOf(request, 'video'), request.outputFolder, async (film) => ({ file: await work(film) }))
+const workedFilm = async (
+  request: GenerationRequest,
+  work: (film: Film) => Promise<string>,
+): Promise<GenerationResult> => ({
+  file: await work(await openFilm(inputOf(request, 'video'), request.outputFolder)),
+})
 
 export const colourisedFilm = ({ request }: Order): Promise<GenerationResult> =>
   workedFilm(request, async (film) => {

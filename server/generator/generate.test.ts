@@ -2,7 +2,7 @@ import { dirname } from 'node:path'
 import { estimateSeconds, generate } from '@server/generator/generate'
 import { peopleOf } from '@server/generator/models/people'
 import { openPicture } from '@server/generator/pixels/picture'
-import { type Film, openFilm, soundOf, writeFilm } from '@server/generator/video/film'
+import { openFilm, soundOf, writeFilm } from '@server/generator/video/film'
 import type { GenerationRequest } from '@server/jobs/generator'
 import { generatorTrials, sizeOf, step } from '@server/test/generatorTrials'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -53,9 +53,6 @@ describe('pictures', () => {
 })
 
 describe('films', () => {
-  let film: Film | null = null
-  afterAll(() => film?.close())
-
   it('keep their length and sound when every frame is changed', async () => {
     const frames = async function* () {
       for (let index = 0; index < 12; index++) {
@@ -72,14 +69,14 @@ describe('films', () => {
       inputs: { video: at('clip.mp4') },
       extension: 'mp4',
     })
-    film = await openFilm(file, dirname(file))
+    const film = await openFilm(file, dirname(file))
     const edit = { route: '/flow/run', extension: 'mp4', inputs: { video: file }, parameters: {} }
     const parts = [
       edit,
       { ...edit, route: '/video/erase' },
       { ...edit, route: '/video/erase', parameters: { end_pos: 0.5 } },
     ]
-    const [usual, whole, half] = await Promise.all(parts.map(estimateSeconds))
+    const [usual, whole, half] = await Promise.all(parts.map((one) => estimateSeconds(one)))
     expect([whole! > usual!, half! < whole!]).toEqual([true, true])
     expect([film.width, film.height, film.hasSound, missing]).toEqual([64, 48, true, []])
     expect(film.seconds).toBeCloseTo(1, 1)

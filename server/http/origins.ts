@@ -50,7 +50,20 @@ export function originOf({ headers, socket }: IncomingMessage, settings: Omit<Ne
 export function askerOf({ headers, socket }: IncomingMessage): string {
   const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
   const own = socket.remoteAddress ?? ''
-  return (isLoopback(own) && forwarded.at(-1)?.trim()) || own
+  return networkOf((isLoopback(own) && forwarded.at(-1)?.trim()) || own)
+}
+
+/** A line has one address of the old kind, but half of all digits of the new kind to choose from. */
+function networkOf(address: string): string {
+  const old = address.replace(/^::ffff:(?=\d+\.)/i, '')
+  if (!isIPv6(old)) return old
+  const [head = '', tail] = old.split('::')
+  const [first, last] = [head, tail ?? ''].map((part) => part.split(':').filter(Boolean)) as [string[], string[]]
+  const zeros = tail === undefined ? [] : Array(8 - first.length - last.length).fill('0')
+  return [...first, ...zeros, ...last]
+    .slice(0, 4)
+    .map((group) => Number.parseInt(group, 16).toString(16))
+    .join(':')
 }
 
 /** Whether a page of this server asks, or no page at all. A proxy may bring its own host instead of the page's. */

@@ -109,6 +109,12 @@ describe('the backend', () => {
       () => eve.send('POST', '/v1/db/get', `{"path":${'['.repeat(100)}${']'.repeat(100)}}`),
     ],
     [
+      'more fields than others can wait for',
+      400,
+      'invalid-argument',
+      () => eve.post('/v1/events', Object.fromEntries(Array.from({ length: 20_001 }, (_, index) => [index, 1]))),
+    ],
+    [
       'much data from nobody',
       413,
       'resource-exhausted',
@@ -331,6 +337,21 @@ describe('the backend', () => {
     expect(await put(1)).toBe(200)
     await server.restart({ keptFree: 1e18 })
     expect(await dan.send('PUT', body.urls[0], 'x')).toMatchObject({ status: 507, body: { code: 'server-full' } })
+    await server.close()
+  })
+
+  it('gives the guests of one network the room of one account', async () => {
+    const server = await openTestBackend({ largestStorage: 10_000 })
+    const upload = async (from: string) => {
+      const client = new TestClient(server.origin)
+      const reply = await client.send('POST', '/v1/auth/anonymous', '{}', { 'x-forwarded-for': from })
+      client.idToken = reply.body.idToken
+      const { body } = await client.post('/v1/call/s3_upload_url', { paths: ['remote/a'], expiry_seconds: 60 })
+      return (await client.send('PUT', body.urls[0], 'x'.repeat(6000))).status
+    }
+    expect([await upload('203.0.113.1'), await upload('203.0.113.1'), await upload('203.0.113.2')]).toEqual([
+      200, 507, 200,
+    ])
     await server.close()
   })
 

@@ -23,6 +23,11 @@ const largestBody = 2_097_152
 const largestAnonymousBody = 65_536
 /** A document's own depth and what stands around it. */
 const deepestBody = 64
+/**
+ * Several hundred events or documents have some thousands of fields, lists and maps. What walks through more of them keeps
+ * everybody waiting.
+ */
+const mostParts = 20_000
 
 const longestBodyMs = 60_000
 /** All unfinished bodies together. */
@@ -125,20 +130,20 @@ export function jsonOf(bytes: Buffer): Record<string, unknown> {
   if (!bytes.length) return {}
   let body: unknown
   try {
-    // Reading deep data takes long, and whatever walks through it later would end in the middle.
-    body = isDeep(bytes) ? null : JSON.parse(bytes.toString('utf8'))
+    // Reading such data takes long, and whatever walks through deep ones later would end in the middle.
+    body = isExcessive(bytes) ? null : JSON.parse(bytes.toString('utf8'))
   } catch {
     body = null
   }
   if (typeof body !== 'object' || body === null || Array.isArray(body))
-    throw new PlatformError('invalid-argument', 'The body has to be a JSON object of a sensible depth')
+    throw new PlatformError('invalid-argument', 'The body has to be a JSON object of a sensible depth and size')
   return body as Record<string, unknown>
 }
 
-const [quote, backslash, openList, closeList, openMap, closeMap] = Buffer.from('"\\[]{}')
+const [quote, backslash, colon, openList, closeList, openMap, closeMap] = Buffer.from('"\\:[]{}')
 
-function isDeep(bytes: Buffer): boolean {
-  let depth = 0
+function isExcessive(bytes: Buffer): boolean {
+  let [depth, parts] = [0, 0]
   let isText = false
   for (let at = 0; at < bytes.length; at++) {
     const byte = bytes[at]
@@ -147,7 +152,12 @@ function isDeep(bytes: Buffer): boolean {
       else if (byte === quote) isText = false
     } else if (byte === quote) isText = true
     else if (byte === closeList || byte === closeMap) depth--
-    else if ((byte === openList || byte === openMap) && ++depth > deepestBody) return true
+    else {
+      const isOpened = byte === openList || byte === openMap
+      if (isOpened) depth++
+      if (isOpened || byte === colon) parts++
+      if (depth > deepestBody || parts > mostParts) return true
+    }
   }
   return false
 }

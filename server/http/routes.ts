@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Body } from '@server/accounts/accounts'
+import { Device } from '@server/accounts/device'
 import { sendOutboxPage } from '@server/accounts/outboxPage'
 import type { Caller } from '@server/accounts/tokens'
 import type { CommitWrite, DocumentQuery } from '@server/documents/documents'
@@ -97,13 +98,22 @@ function inTurn<T>(
 async function auth(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
   const name = url.pathname.slice('/v1/auth/'.length)
   const { open, own } = services.accounts
-  const asker = { origin: originOf(request, services.settings), address: askerOf(request) }
-  if (Object.hasOwn(open, name))
-    return confirm(services, response, await open[name]!(await readOpenJson(request), asker))
+  const asker = whoAsks(services, request, response)
+  const answered = (reply: unknown) => {
+    const { user } = reply as { user?: { uid: string; email: string | null } }
+    if (user?.email) asker.device.remember(user.uid)
+    return confirm(services, response, reply)
+  }
+  if (Object.hasOwn(open, name)) return answered(await open[name]!(await readOpenJson(request), asker))
   if (!Object.hasOwn(own, name)) return notThere()
   const caller = callerOf(services, request)
-  const reply = await inTurn(services, caller.uid, request, (body) => own[name]!(caller, body, asker))
-  await confirm(services, response, reply)
+  await answered(await inTurn(services, caller.uid, request, (body) => own[name]!(caller, body, asker)))
+}
+
+function whoAsks({ settings, signer }: Services, request: IncomingMessage, response: ServerResponse) {
+  const origin = originOf(request, settings)
+  const device = new Device(signer, request, response, origin.startsWith('https:'))
+  return { origin, address: askerOf(request), device }
 }
 
 async function database(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
@@ -249,9 +259,12 @@ function openLink(_services: Services, _request: IncomingMessage, response: Serv
   response.writeHead(302, { location: `/?${new URLSearchParams(known)}`, 'cache-control': 'no-store' }).end()
 }
 
-async function provider({ providers }: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
-  if (request.method === 'POST') sendJson(response, 200, await providers.signIn(await readOpenJson(request)))
-  else providers.sendPage(response, url.pathname.slice('/__/auth/provider/'.length))
+async function provider(services: Services, request: IncomingMessage, response: ServerResponse, url: URL) {
+  const { providers } = services
+  if (request.method === 'POST') {
+    const asker = whoAsks(services, request, response)
+    sendJson(response, 200, await providers.signIn(await readOpenJson(request), asker))
+  } else providers.sendPage(response, url.pathname.slice('/__/auth/provider/'.length))
 }
 
 /** The app's own values, and where its mails can be read when they are sent nowhere. */

@@ -2,8 +2,31 @@ import { GenerationError } from '@server/jobs/generator'
 import { clipFilesOf, type Making } from '@server/jobs/making'
 import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny'
 
+/** Who has files looked at: accounts take turns, and nobody looks on for a job that has ended. */
+export interface Looker {
+  uid: string
+  signal: AbortSignal
+}
+
 /** The length of a film in a file. */
-export type SecondsOf = (file: string) => Promise<number>
+export type SecondsOf = (file: string, looker?: Looker) => Promise<number>
+
+/** No request of the app changes more films at once. */
+const mostFilms = 5
+
+/** Looks at each film of one request once. */
+export function lookOnce(secondsOf: SecondsOf, looker?: Looker): SecondsOf {
+  const known = new Map<string, Promise<number>>()
+  return (file) => {
+    const before = known.get(file)
+    if (before) return before
+    if (known.size >= mostFilms)
+      throw new GenerationError(400, 'bad_request', `A request changes at most ${mostFilms} films`)
+    const seconds = secondsOf(file, looker)
+    known.set(file, seconds)
+    return seconds
+  }
+}
 
 /** The length of the longest film that is changed; 0 without one. */
 export async function longestSeconds(
@@ -11,8 +34,10 @@ export async function longestSeconds(
   inputs: Readonly<Record<string, string>>,
   secondsOf: SecondsOf,
 ): Promise<number> {
-  const files = makings.flatMap((making) => clipFilesOf(making, inputs))
-  return Math.max(0, ...(await Promise.all(files.map(secondsOf))))
+  let longest = 0
+  for (const file of new Set(makings.flatMap((making) => clipFilesOf(making, inputs))))
+    longest = Math.max(longest, await secondsOf(file))
+  return longest
 }
 
 /** A film can be made to have many millions of frames: whoever serves others has it read by another process. */

@@ -1,3 +1,5 @@
+import type { Looker } from '@server/jobs/clipSeconds'
+import type { Gate } from '@server/jobs/gate'
 import type { GenerationErrorCode } from '@/jobs/jobErrors'
 
 /** One piece of work: everything that the result depends on is in `route`, `parameters` and `inputs`. */
@@ -14,6 +16,8 @@ export interface GenerationRequest {
   /** The folder of the bundled content ("assets", "packages"), for steps that name an "asset:" source. */
   assetsFolder: string
   signal: AbortSignal
+  /** Closed while somebody else has the turn: work on films stands still then. */
+  gate?: Gate
   /** From 0 to 1. */
   onProgress(share: number): void
 }
@@ -36,6 +40,7 @@ export type Generate = (request: GenerationRequest) => Promise<GenerationResult>
 /** How long `Generate` will take for this request, in seconds. It answers within a second or so. */
 export type EstimateSeconds = (
   request: Pick<GenerationRequest, 'route' | 'parameters' | 'inputs' | 'extension'>,
+  looker?: Looker,
 ) => number | Promise<number>
 
 /** Why a job ended without a result; status and code are written to its document as they stand. */

@@ -2,9 +2,11 @@ import { type ChildProcess, fork } from 'node:child_process'
 import { mkdir, rm } from 'node:fs/promises'
 import { setPriority } from 'node:os'
 import { fileURLToPath } from 'node:url'
-import type { SecondsOf } from '@server/jobs/clipSeconds'
+import type { Looker, SecondsOf } from '@server/jobs/clipSeconds'
+import type { Gate } from '@server/jobs/gate'
 import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
-import type { FromWorker, ToWorker } from '@server/jobs/workerMessages'
+import { endOfTooLarge, type FromWorker, type ToWorker } from '@server/jobs/workerMessages'
+import { Line } from '@server/line'
 import type { Settings } from '@server/settings'
 
 /** The argument that makes the backend's bundle serve the generator. */
@@ -30,7 +32,7 @@ class GeneratorCrash extends Error {}
 
 /**
  * The generator in processes of its own: one for each running job, kept for the next one with its models loaded, and
- * one more for estimates, which must not wait behind the work. The native code that reads and writes videos can end its
+ * two more for estimates, which must not wait behind the work. The native code that reads and writes videos can end its
  * process; this way it never ends the server's.
  */
 export class GeneratorPool {
@@ -42,22 +44,24 @@ export class GeneratorPool {
   readonly #all = new Map<ChildProcess, Work>()
   /** What each has worked on last: it may still know what that shows. */
   readonly #files = new WeakMap<ChildProcess, readonly string[]>()
-  #estimator: ChildProcess | null
-  #looks: Promise<unknown> = Promise.resolve()
+  /** Those that only look: nobody's picture waits until a film has been read through. */
+  readonly #estimators = new Map<Work, ChildProcess>()
+  /** What each of them is asked, one after the other; accounts take turns. */
+  readonly #looks = { picture: new Line(1), film: new Line(1) }
   #closed = false
 
   /** `entry` is the bundle that serves the generator when it is started with `generatorArgument`. */
   constructor(entry: URL, { generator, workers }: Pick<Settings, 'generator' | 'workers'>) {
     this.#entry = entry
     this.#generator = generator
-    this.#mostKept = workers + 1
-    this.#estimator = this.#start('picture') // loads while nobody waits for it yet
+    this.#mostKept = workers + 2
+    this.#estimator('picture') // loads while nobody waits for it yet
   }
 
-  readonly generate: Generate = async ({ signal, onProgress, ...request }) => {
+  readonly generate: Generate = async ({ signal, onProgress, gate, ...request }) => {
     const run = () => {
       const worker = this.#free(request.extension === 'mp4' ? 'film' : 'picture', Object.values(request.inputs))
-      return this.#ask<GenerationResult>(worker, { kind: 'generate', request }, onProgress, signal)
+      return this.#ask<GenerationResult>(worker, { kind: 'generate', request }, onProgress, signal, gate)
     }
     try {
       return await run()
@@ -71,23 +75,35 @@ export class GeneratorPool {
     }
   }
 
-  readonly estimateSeconds: EstimateSeconds = (request) => this.#look({ kind: 'estimate', request })
+  readonly estimateSeconds: EstimateSeconds = (request, looker) =>
+    this.#look(request.inputs.video ? 'film' : 'picture', { kind: 'estimate', request }, looker)
 
-  readonly secondsOf: SecondsOf = (file) => this.#look({ kind: 'measure', file })
+  readonly secondsOf: SecondsOf = (file, looker) => this.#look('film', { kind: 'measure', file }, looker)
 
   /** Answers in a moment, or not at all: others wait for theirs. */
-  #look(message: ToWorker): Promise<number> {
-    const answer = this.#looks.then(() => {
-      this.#estimator ??= this.#start('picture')
-      const estimator = this.#estimator
+  #look(work: Work, message: ToWorker, { uid, signal }: Partial<Looker> = {}): Promise<number> {
+    const look = async () => {
+      const estimator = this.#estimator(work)
+      const stop = () => void end(estimator)
       let tooLong: ReturnType<typeof setTimeout> | undefined
       const begun = () => {
-        tooLong = setTimeout(() => void end(estimator), longestLookMs)
+        tooLong = setTimeout(stop, longestLookMs)
       }
-      return this.#ask<number>(estimator, message, begun).finally(() => clearTimeout(tooLong))
-    })
-    this.#looks = answer.catch(() => {})
-    return answer
+      signal?.addEventListener('abort', stop)
+      try {
+        return await this.#ask<number>(estimator, message, begun)
+      } finally {
+        signal?.removeEventListener('abort', stop)
+        clearTimeout(tooLong)
+      }
+    }
+    return this.#looks[work].run(uid ?? '', look, signal)
+  }
+
+  #estimator(work: Work): ChildProcess {
+    const estimator = this.#estimators.get(work) ?? this.#start('picture')
+    this.#estimators.set(work, estimator)
+    return estimator
   }
 
   async close(): Promise<void> {
@@ -119,7 +135,7 @@ export class GeneratorPool {
     worker.on('error', (error) => console.error('A generator process failed', error))
     worker.on('exit', () => {
       this.#all.delete(worker)
-      if (this.#estimator === worker) this.#estimator = null
+      for (const [work, one] of this.#estimators) if (one === worker) this.#estimators.delete(work)
       const index = this.#idle.indexOf(worker)
       if (index >= 0) this.#idle.splice(index, 1)
     })
@@ -131,6 +147,7 @@ export class GeneratorPool {
     message: ToWorker,
     onProgress?: (share: number) => void,
     signal?: AbortSignal,
+    gate?: Gate,
   ): Promise<T> {
     return new Promise((resolve, reject) => {
       let ending: ReturnType<typeof setTimeout> | undefined
@@ -138,17 +155,19 @@ export class GeneratorPool {
         if (worker.connected) worker.send({ kind: 'abort' } satisfies ToWorker)
         ending = setTimeout(() => end(worker), stopWithinMs)
       }
+      const turn = (isOpen: boolean) => worker.connected && worker.send({ kind: 'gate', isOpen } satisfies ToWorker)
       const settle = () => {
         clearTimeout(ending)
+        if (gate) gate.onChange = undefined
         signal?.removeEventListener('abort', stop)
         worker.off('message', receive)
         worker.off('error', failed)
-        worker.off('exit', failed)
+        worker.off('exit', ended)
       }
       const receive = (reply: FromWorker) => {
         if (reply.kind === 'progress') return onProgress?.(reply.share)
         settle()
-        if (worker !== this.#estimator) this.#idle.push(worker)
+        if (![...this.#estimators.values()].includes(worker)) this.#idle.push(worker)
         if (reply.kind === 'result') resolve(reply.result as T)
         else if (reply.errorCode) {
           const error = new GenerationError(reply.status as 500, reply.errorCode, reply.message)
@@ -161,12 +180,20 @@ export class GeneratorPool {
         void end(worker)
         reject(new GeneratorCrash('The generator stopped in the middle of its work', { cause }))
       }
+      const ended = (code: number | null, signal: string | null) => {
+        if (signal !== endOfTooLarge) return failed(code ?? signal)
+        settle()
+        reject(new GenerationError(415, 'bad_media', 'This takes more memory than a job may have'))
+      }
       worker.on('message', receive)
       worker.on('error', failed)
-      worker.on('exit', failed)
+      worker.on('exit', ended)
       if (signal?.aborted) stop()
       signal?.addEventListener('abort', stop)
       worker.send(message, (error) => error && failed(error))
+      if (!gate) return
+      gate.onChange = turn
+      if (!gate.isOpen) turn(false)
     })
   }
 }

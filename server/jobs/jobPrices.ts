@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { priceListFor } from '@server/functions/prices'
 import { type Step, stepsOf } from '@server/generator/request'
-import { longestSeconds, type SecondsOf } from '@server/jobs/clipSeconds'
+import { type Looker, longestSeconds, lookOnce, type SecondsOf } from '@server/jobs/clipSeconds'
 import { GenerationError } from '@server/jobs/generator'
 import { offers } from '@server/jobs/making'
 import type { JobRequest } from '@server/jobs/requests'
@@ -37,7 +37,11 @@ export interface JobPrice {
   least: number
 }
 
-export type PriceOfJob = (request: JobRequest, inputs: Readonly<Record<string, string>>) => Promise<JobPrice>
+export type PriceOfJob = (
+  request: JobRequest,
+  inputs: Readonly<Record<string, string>>,
+  looker?: Looker,
+) => Promise<JobPrice>
 
 /** Computes prices with the function of the app's buttons, from what is made. */
 export function jobPrices(
@@ -49,7 +53,8 @@ export function jobPrices(
   const tools = new Map(allTools.map((tool) => [tool.kind as string, tool]))
   let items: ReadonlyMap<string, PricedItem> | null = null
 
-  return async (request, inputs) => {
+  return async (request, inputs, looker) => {
+    const look = lookOnce(secondsOf, looker)
     const { route, parameters, makings } = request
     const tool = tools.get(textOf(parameters.kind))
     if (!tool || (tool.route !== route && tool.videoRoute !== route))
@@ -60,7 +65,7 @@ export function jobPrices(
     const orders: Order[] = []
     for (const making of makings) {
       const { resolution, audio } = making.step.output
-      const seconds = offers[making.what].isQuick ? 0 : await longestSeconds([making], inputs, secondsOf)
+      const seconds = offers[making.what].isQuick ? 0 : await longestSeconds([making], inputs, look)
       if (seconds > longestClipSeconds)
         throw new GenerationError(422, 'too_long', `A film has at most ${longestClipSeconds} seconds here`)
       // A chat has a price of its own for changed films.

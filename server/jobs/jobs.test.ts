@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Database } from '@server/database'
 import { FileStore } from '@server/files/fileStore'
+import type { Gate } from '@server/jobs/gate'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 import { mayBegin } from '@server/jobs/turns'
 import { TestClient } from '@server/test/client'
@@ -255,6 +256,67 @@ describe('jobs', () => {
     allAsked.complete()
     await ana.ended(id)
     expect(order).toEqual(['a1', 'a2', 'b1', 'a3', 'a4'])
+    await server.close()
+  })
+
+  it('lets a long film stand still while somebody else waits, and go on then', async () => {
+    const [begun, finished] = [new Deferred(), new Deferred()]
+    const gates: (Gate | undefined)[] = []
+    const server = await openTestBackend(
+      { workers: 1 },
+      {
+        ...copyingGenerator,
+        async generate(request) {
+          gates.push(request.gate)
+          if (request.route === '/video/convert') {
+            begun.complete()
+            await finished.promise
+          }
+          return copyingGenerator.generate(request)
+        },
+      },
+    )
+    vi.spyOn(process, 'availableMemory').mockReturnValue(2 ** 40)
+    const [ana, ben] = [await new TestClient(server.origin).signIn(), await new TestClient(server.origin).signIn()]
+    await ana.upload('remote/video.mp4', 'a film')
+    const film = await ana.submit({ kind: 'convert', route: '/video/convert', path_in_video: 'remote/video.mp4' })
+    await begun.promise
+    const small = await ben.submit({ prompt: 'small' })
+    await expect.poll(async () => (await ben.document(`jobs/${small}`)).status).toBe(100)
+    expect(gates[0]!.isOpen).toBe(true)
+
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
+    expect(await ben.result(await ben.ended(small))).toBe('small')
+    await expect.poll(() => gates[0]!.isOpen).toBe(true)
+    finished.complete()
+    expect(await ana.result(await ana.ended(film))).toBe('a film')
+    vi.restoreAllMocks()
+    await server.close()
+  })
+
+  it('keeps the last worker from films of unknown length', async () => {
+    const films = new Deferred()
+    const server = await openTestBackend(
+      { workers: 2 },
+      {
+        estimateSeconds: ({ inputs }) => (inputs.video ? Promise.reject(new Error('no idea')) : 1),
+        async generate(request) {
+          if (request.inputs.video) await films.promise
+          return copyingGenerator.generate(request)
+        },
+      },
+    )
+    const guests = await Promise.all(Array.from({ length: 3 }, () => new TestClient(server.origin).signIn()))
+    const ids = guests.slice(1).map(async (guest) => {
+      await guest.upload('remote/video.mp4', 'a film')
+      const id = await guest.submit({ kind: 'convert', route: '/video/convert', path_in_video: 'remote/video.mp4' })
+      await expect.poll(async () => (await guest.document(`jobs/${id}`)).status).toBeGreaterThanOrEqual(100)
+      return () => guest.ended(id)
+    })
+    const ends = await Promise.all(ids)
+    expect(await guests[0]!.result(await guests[0]!.ended(await guests[0]!.submit({ prompt: 'small' })))).toBe('small')
+    films.complete()
+    await Promise.all(ends.map((end) => end()))
     await server.close()
   })
 

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
+import { freemem } from 'node:os'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Database } from '@server/database'
@@ -11,11 +12,12 @@ import { userPath } from '@server/files/paths'
 import { blobPath } from '@server/functions/storageFunctions'
 import type { Payment, Wallet } from '@server/functions/wallet'
 import { randomId } from '@server/ids'
+import { Gate } from '@server/jobs/gate'
 import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
 import type { PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
 import { inTurns, mayBegin, type Waiting } from '@server/jobs/turns'
-import type { Settings } from '@server/settings'
+import { bytesOfWorker, type Settings } from '@server/settings'
 import { timeOf, type WireMap, wireTime } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
 
@@ -23,11 +25,15 @@ const tickMs = 1000
 /** The app waits for the estimate; a late one is replaced by this. */
 const estimateWithinMs = 3000
 const usualSeconds = 20
+/** A film whose length is not known yet may be endless: it counts among the long ones. */
+const unknownFilmSeconds = 61
 /** Long films take as long as they need, but a job that gets no further in this time never will. */
 const stuckMs = 900_000
 /** How long a job whose end cannot be stored waits before the next try. */
 const storeAgainMs = 2000
 const keptResultMs = 30 * 86_400_000
+/** After so long, a film gives its turn to somebody else who waits, and goes on later. */
+const longestTurnMs = 60_000
 /** Of one account, waiting and running. */
 const mostOpen = 50
 /** What the app asks for takes a few kilobytes. */
@@ -52,6 +58,13 @@ interface Running {
   share: number
   expectedEndMs: number
   abort: AbortController
+  /** Only what works on films can stand still. */
+  isFilm: boolean
+  /** Closed while somebody else has the turn. */
+  gate: Gate
+  /** When its turn began. */
+  turnMs: number
+  stuck?: ReturnType<typeof setTimeout>
   /** Its result is there and only has to be stored: its worker is free. */
   isMade: boolean
 }
@@ -87,6 +100,8 @@ export class Jobs {
   readonly #running = new Map<string, Running>()
   /** The last estimate of each account that waits for some. */
   readonly #estimates = new Map<string, Promise<unknown>>()
+  /** The jobs that are estimated; nobody looks on for one that was cancelled. */
+  readonly #estimated = new Map<string, AbortController>()
   readonly #ticker: ReturnType<typeof setInterval>
   #closed = false
 
@@ -164,6 +179,7 @@ export class Jobs {
     if (this.#row(id)?.uid !== uid) return
     this.#waiting = this.#waiting.filter((one) => one.id !== id)
     this.#fail(id, 499, 'cancelled')
+    this.#estimated.get(id)?.abort()
     this.#running.get(id)?.abort.abort()
   }
 
@@ -207,44 +223,91 @@ export class Jobs {
   /** One estimate of an account at a time: whoever asks for many leaves turns to the others. */
   async #estimate(id: string, uid: string): Promise<number> {
     let isLate = false
+    const isFilm = this.#isOnFilm(id)
+    const usual = isFilm ? unknownFilmSeconds : usualSeconds
+    const abort = new AbortController()
+    this.#estimated.set(id, abort)
     const estimate = (this.#estimates.get(uid) ?? Promise.resolve()).then(() => {
-      if (isLate) return usualSeconds
+      if (isLate) return usual
       const { route, parameters, extension } = readJobRequest(this.#needs.documents.read(`jobs/${id}`)!)
-      return this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#inputs(id) })
+      const looker = { uid, signal: abort.signal }
+      return this.#needs.estimateSeconds({ route, parameters, extension, inputs: this.#inputs(id) }, looker)
     })
     const done = estimate.then(
       () => {},
       () => {},
     )
     this.#estimates.set(uid, done)
-    void done.then(() => this.#estimates.get(uid) === done && this.#estimates.delete(uid))
+    void done.then(() => {
+      this.#estimated.delete(id)
+      if (this.#estimates.get(uid) === done) this.#estimates.delete(uid)
+    })
     try {
-      const seconds = await Promise.race([estimate, delay(estimateWithinMs, usualSeconds, { ref: false })])
-      return Number.isFinite(seconds) && seconds > 0 ? seconds : usualSeconds
+      const seconds = await Promise.race([estimate, delay(estimateWithinMs, usual, { ref: false })])
+      return Number.isFinite(seconds) && seconds > 0 ? seconds : usual
     } catch {
-      return 1 // the job will say itself what is wrong with it
+      return isFilm ? usual : 1 // the job will say itself what is wrong with it
     } finally {
       isLate = true
     }
   }
 
+  #isOnFilm(id: string): boolean {
+    try {
+      return worksOnFilm(readJobRequest(this.#needs.documents.read(`jobs/${id}`)!))
+    } catch {
+      return false // it will end at once
+    }
+  }
+
   #takeNext(): void {
-    const { workers } = this.#needs.settings
     while (!this.#closed && this.#waiting.length) {
-      const running = this.#working()
-      if (running.length >= workers) return
-      const next = inTurns(this.#waiting, this.#takenMs).find((job) => mayBegin(job, running, workers))
+      const next = this.#next()
       if (!next) break
       this.#waiting = this.#waiting.filter((one) => one !== next)
       this.#takenMs.set(next.uid, Date.now())
-      void this.#run(next)
+      const begun = this.#running.get(next.id)
+      if (begun) {
+        begun.turnMs = Date.now()
+        begun.gate.open()
+      } else void this.#run(next)
     }
     if (!this.#waiting.length) this.#takenMs.clear()
   }
 
+  /** The job whose turn it is, if there is room for it or a long film can make some. */
+  #next(): Waiting | undefined {
+    const { workers } = this.#needs.settings
+    const working = this.#working()
+    const line = inTurns(this.#waiting, this.#takenMs)
+    const fits = (job: Waiting, others: Running[]) => mayBegin(job, others, workers)
+    const free = line.find((job) => fits(job, working))
+    if (free) return free
+    const long = working.filter(({ isFilm, turnMs }) => isFilm && Date.now() - turnMs >= longestTurnMs)
+    if (!long.length) return undefined
+    // What stands still keeps its memory.
+    const resting = [...this.#running.values()].filter(({ gate }) => !gate.isOpen).length
+    const hasRoom = resting < workers && availableMemory() > bytesOfWorker
+    for (const job of line) {
+      if (!hasRoom && !this.#running.has(job.id)) continue
+      const one = long.find((one) => one.uid !== job.uid && fits(job, without(working, one)))
+      if (!one) continue
+      this.#rest(one)
+      return job
+    }
+    return undefined
+  }
+
+  #rest(one: Running): void {
+    const [id] = [...this.#running].find(([, running]) => running === one)!
+    one.gate.close()
+    this.#takenMs.set(one.uid, Date.now())
+    this.#waiting.push({ id, uid: one.uid, receivedMs: one.takenMs, startMs: one.startMs, seconds: one.seconds })
+  }
+
   /** The jobs that each keep a worker busy. */
   #working(): Running[] {
-    return [...this.#running.values()].filter(({ isMade }) => !isMade)
+    return [...this.#running.values()].filter(({ isMade, gate }) => !isMade && gate.isOpen)
   }
 
   async #run({ id, uid, seconds, startMs }: Waiting): Promise<void> {
@@ -254,7 +317,10 @@ export class Jobs {
     const takenMs = Date.now()
     const expectedEndMs = takenMs + (seconds + settings.jobDelaySeconds) * 1000
     const abort = new AbortController()
-    const running: Running = { uid, seconds, startMs, takenMs, share: 0, expectedEndMs, abort, isMade: false }
+    const running: Running = {
+      ...{ uid, seconds, startMs, takenMs, share: 0, expectedEndMs, abort, isMade: false },
+      ...{ isFilm: false, gate: new Gate(), turnMs: takenMs },
+    }
     const outputFolder = this.#emptyFolders.pop() ?? join(this.#folder, randomId())
     this.#running.set(id, running)
     try {
@@ -262,7 +328,7 @@ export class Jobs {
       const inputs = this.#inputs(id)
       for (const name of Object.keys(inputPaths(document)))
         if (!inputs[name]) throw new GenerationError(404, 'missing_input', `Nothing was uploaded for "${name}"`)
-      const { price, least } = await this.#needs.priceOf(request, inputs)
+      const { price, least } = await this.#needs.priceOf(request, inputs, { uid, signal: abort.signal })
       if (this.#closed || !this.#row(id)) return
       const refusal = database.transact(() => {
         const refused = this.#charge(id, request, price, least)
@@ -280,11 +346,13 @@ export class Jobs {
       const forced = settings.forcedEnds[request.route]
       if (forced) return this.#fail(id, forced.status, forced.errorCode)
       mkdirSync(outputFolder, { recursive: true })
+      running.isFilm = worksOnFilm(request)
       await this.#generate(id, request, inputs, running, outputFolder)
     } catch (error) {
       await this.#failStored(id, error)
     } finally {
       this.#running.delete(id)
+      this.#waiting = this.#waiting.filter((one) => one.id !== id)
       this.#takeNext()
       await this.#clear(outputFolder, running).catch((error) =>
         console.error(`What job ${id} left could not be deleted`, error),
@@ -306,7 +374,7 @@ export class Jobs {
     outputFolder: string,
   ): Promise<void> {
     const { generate, settings, files } = this.#needs
-    const stuck = setTimeout(
+    running.stuck = setTimeout(
       () => running.abort.abort(new GenerationError(504, 'timeout', 'This took too long')),
       stuckMs,
     )
@@ -323,8 +391,9 @@ export class Jobs {
         outputFolder,
         assetsFolder: settings.contentFolder,
         signal: running.abort.signal,
+        gate: running.gate,
         onProgress: (share) => {
-          if (share > running.share) stuck.refresh()
+          if (share > running.share) running.stuck?.refresh()
           running.share = share
         },
       })
@@ -335,7 +404,7 @@ export class Jobs {
       const bytes = await files.adopt(file)
       this.#finish(id, request, bytes, name, standIn === true || missing.length > 0, missing)
     } finally {
-      clearTimeout(stuck)
+      clearTimeout(running.stuck)
     }
   }
 
@@ -446,6 +515,12 @@ export class Jobs {
     if (!this.#running.size) return
     const { database, documents } = this.#needs
     const nowMs = Date.now()
+    for (const one of this.#running.values()) {
+      // Whatever was thought of it: what takes long is long.
+      one.seconds = Math.max(one.seconds, (nowMs - one.takenMs) / 1000)
+      if (!one.gate.isOpen) one.stuck?.refresh()
+    }
+    this.#takeNext()
     database.transact(() => {
       for (const [id, running] of this.#running) {
         if (this.#row(id)?.state !== 'running') continue
@@ -463,17 +538,27 @@ export class Jobs {
     const { workers } = this.#needs.settings
     const accounts = new Set([...this.#waiting, ...this.#running.values()].map(({ uid }) => uid))
     const free = Array.from({ length: accounts.size > 1 ? workers : Math.max(1, workers - 1) }, () => nowMs)
+    const { uid } = this.#waiting.find((one) => one.id === id)!
     this.#working().forEach((one, index) => {
-      free[index] = Math.max(nowMs, one.expectedEndMs)
+      const turnEndMs = one.isFilm && one.uid !== uid ? one.turnMs + longestTurnMs : Number.POSITIVE_INFINITY
+      free[index] = Math.max(nowMs, Math.min(one.expectedEndMs, turnEndMs))
     })
     for (const one of inTurns(this.#waiting, this.#takenMs)) {
       const first = free.indexOf(Math.min(...free))
-      free[first] = free[first]! + (one.seconds + this.#needs.settings.jobDelaySeconds) * 1000
-      if (one.id === id) return free[first]!
+      const wholeMs = (one.seconds + this.#needs.settings.jobDelaySeconds) * 1000
+      if (one.id === id) return free[first]! + wholeMs
+      free[first] = free[first]! + (one.uid === uid ? wholeMs : Math.min(wholeMs, longestTurnMs))
     }
     return nowMs
   }
 }
+
+const worksOnFilm = ({ makings }: JobRequest): boolean => makings.some(({ clips }) => clips.length > 0)
+
+const without = (all: readonly Running[], one: Running): Running[] => all.filter((other) => other !== one)
+
+/** What this machine, or the part of it that is ours, can still give. */
+const availableMemory = (): number => process.availableMemory?.() ?? freemem()
 
 /** When the app created the job, which may have been on its way a while. */
 function startOf({ received_ms: receivedMs }: Row, { createdAt }: WireMap): number {

@@ -9,6 +9,7 @@ const generationErrors = {
   missing_input: 'common.fileCannotBeUsed',
   bad_media: 'common.fileCannotBeUsed',
   too_long: 'common.videoIsTooLong',
+  too_large: 'common.videoIsTooLarge',
   no_sky: 'common.noSkyInPhoto',
   no_face: 'common.noFaceSeen',
   no_hair: 'common.noHairSeen',

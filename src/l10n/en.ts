@@ -568,6 +568,7 @@ export const en = {
     serverIsFull: 'Your files could not be sent: the server has no room left. Please try again later.',
     tooManyJobs: 'Many of your results are still being made. Please wait until some are ready.',
     videoIsTooLong: 'This video is too long to be changed, so nothing was charged. Please shorten it first.',
+    videoIsTooLarge: 'The picture of this video is larger than 8K. Please choose a smaller one.',
     projectWasDeleted: 'This project was deleted.',
     resultNotFetched: 'Your result could not be loaded. It is paid for: trying again costs nothing.',
     priceHasChanged: 'The price has changed. Nothing was charged: please check the new price and try again.',

@@ -1,3 +1,4 @@
+import { readFile, stat } from 'node:fs/promises'
 import { GenerationError } from '@server/jobs/generator'
 import sharp from 'sharp'
 import type { Pixels } from '@/platform/codec'
@@ -21,6 +22,8 @@ export type Colour = readonly [red: number, green: number, blue: number]
 /** What phones take. Larger pictures are reduced while they are decoded: each step of the work takes several copies. */
 const mostPixels = 12_582_912
 
+const largestFile = 2 ** 29
+
 export function emptyPicture(width: number, height: number, colour: Colour = [0, 0, 0]): Picture {
   const plane = (value: number) => new Float32Array(width * height).fill(value)
   return { width, height, red: plane(colour[0]), green: plane(colour[1]), blue: plane(colour[2]) }
@@ -37,8 +40,9 @@ export function mapPlanes(picture: Picture, work: (plane: Values) => Values): Pi
 
 export async function openPicture(file: string | Uint8Array): Promise<Picture> {
   try {
-    const source = sharp(file, { limitInputPixels: 268_402_689 }).rotate().toColourspace('srgb')
-    const { width = 0, height = 0, orientation = 1 } = await sharp(file, { limitInputPixels: 268_402_689 }).metadata()
+    const bytes = typeof file === 'string' ? await bytesOf(file) : file
+    const source = sharp(bytes, { limitInputPixels: 268_402_689 }).rotate().toColourspace('srgb')
+    const { width = 0, height = 0, orientation = 1 } = await sharp(bytes, { limitInputPixels: 268_402_689 }).metadata()
     if (width * height > mostPixels) {
       const share = Math.sqrt(mostPixels / (width * height))
       const side = orientation > 4 ? height : width
@@ -53,6 +57,12 @@ export async function openPicture(file: string | Uint8Array): Promise<Picture> {
   } catch (error) {
     throw new GenerationError(415, 'bad_media', 'The picture cannot be read; send a PNG, JPEG or WebP file.', error)
   }
+}
+
+/** A drawing that is opened by its path may show the files beside it, which can be anybody's. */
+async function bytesOf(file: string): Promise<Uint8Array> {
+  if ((await stat(file)).size > largestFile) throw new Error('too large for a picture')
+  return readFile(file)
 }
 
 /** Written with light compression: the file lives on this server, and a person waits for it. */

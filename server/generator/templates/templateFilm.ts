@@ -9,7 +9,7 @@ import type { Template } from '@server/generator/templates/template'
 import { type ClipTemplate, clipTemplates } from '@server/generator/templates/templates'
 import type { Size } from '@server/generator/video/clipFile'
 import { expectShort } from '@server/generator/video/everybody'
-import { type Film, type FilmFrame, withFilm, writeFilm } from '@server/generator/video/film'
+import { type Film, type FilmFrame, openFilm, writeFilm } from '@server/generator/video/film'
 import {
   type FilmedPeople,
   filmedPeople,
@@ -33,29 +33,28 @@ export async function templateFilm(
   words: string,
 ): Promise<GenerationResult> {
   const { signal, onProgress, outputFolder } = request
-  return withFilm(video, outputFolder, async (film) => {
-    const template: Template = clipTemplates[id]
-    const part = (from: number, to: number): Required<Watch> => ({
-      signal,
-      onProgress: (share) => onProgress(from + (to - from) * share),
-    })
-    expectShort([0, film.seconds])
-    const clip = await knownClip(video, () => studied(film, id, part(0, 0.3)))
-    const refusal = refusalOf(clip.glance, id)
-    if (refusal) throw refused(refusal)
-    const { people } = clip
-    const size = sizeWithin(film)
-    if (template.place) clip.place ??= toPixels(await placeWithout(people, film, size, signal))
-    const place = template.place && mapPlanes(template.place(fromPixels(clip.place!)), sharedValues)
-    const plan = { ...size, people, words: words || template.words || '', place }
-    const file = join(outputFolder, 'result.mp4')
-    await writeFilm(
-      file,
-      drawnFrames(film, size, id, plan, part(place ? 0.4 : 0.3, 0.99)),
-      film.hasSound ? film.sound() : null,
-    )
-    return { file }
+  const film = await openFilm(video, outputFolder)
+  const template: Template = clipTemplates[id]
+  const part = (from: number, to: number): Required<Watch> => ({
+    signal,
+    onProgress: (share) => onProgress(from + (to - from) * share),
   })
+  expectShort([0, film.seconds])
+  const clip = await knownClip(video, () => studied(film, id, part(0, 0.3)))
+  const refusal = refusalOf(clip.glance, id)
+  if (refusal) throw refused(refusal)
+  const { people } = clip
+  const size = sizeWithin(film)
+  if (template.place) clip.place ??= toPixels(await placeWithout(people, film, size, signal))
+  const place = template.place && mapPlanes(template.place(fromPixels(clip.place!)), sharedValues)
+  const plan = { ...size, people, words: words || template.words || '', place }
+  const file = join(outputFolder, 'result.mp4')
+  await writeFilm(
+    file,
+    drawnFrames(film, size, id, plan, part(place ? 0.4 : 0.3, 0.99)),
+    film.hasSound ? film.sound() : null,
+  )
+  return { file }
 }
 
 const refused = (code: GenerationErrorCode) =>
@@ -72,10 +71,9 @@ export async function clipRefusals(
   // For so few looks, loading the models takes longer than what further threads would save.
   const finders = peopleFinders(2)
   try {
-    const glance = await withFilm(video, request.outputFolder, (film) => {
-      expectShort([0, film.seconds])
-      return glanceAt(film, finders, request, { pause: fewLooks(film) })
-    })
+    const film = await openFilm(video, request.outputFolder)
+    expectShort([0, film.seconds])
+    const glance = await glanceAt(film, finders, request, { pause: fewLooks(film) })
     const ids = Object.keys(clipTemplates) as ClipTemplate[]
     return Object.fromEntries(
       ids.flatMap((id) => {

@@ -1,8 +1,10 @@
 import { writeFile } from 'node:fs/promises'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { brightTable } from '@server/generator/video/brightLight'
+import { workGate } from '@server/jobs/gate'
 import { GenerationError } from '@server/jobs/generator'
-import { Codec, Demuxer, type IRational, Log, Packet, type Stream } from 'node-av'
+import { Codec, Decoder, Demuxer, type IRational, Log, Packet, type Stream } from 'node-av'
 import {
   AV_LOG_FATAL,
   AV_PKT_DATA_DISPLAYMATRIX,
@@ -22,6 +24,11 @@ import { clamp } from '@/platform/numbers'
 const containers =
   'mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,asf,flv,live_flv,mpeg,mpegvideo,mpegts,m4v,h264,hevc,ogg,mxf,dv,rm,gif,ivf' +
   ',mp3,wav,w64,aiff,flac,aac,ac3,amr'
+
+/** 8K in any shape: cameras film nothing larger. */
+const mostPixels = 8192 * 4320
+/** Each thread of a decoder holds a frame: of large ones fewer are worked on at once. */
+const pixelsInThreads = 4 * 3840 * 2160
 
 export interface Size {
   width: number
@@ -68,6 +75,7 @@ export async function openClip(file: string): Promise<ClipFile> {
     const picture = input.video()
     const sound = soundIn(input)
     if (!picture) throw new Error('no picture')
+    if (pixelsOf(picture) > mostPixels) throw new GenerationError(415, 'too_large', 'A film has at most 8K')
     const { width, height } = picture.codecpar
     // Pixels that are no squares grow in one direction, so that nothing is lost.
     const shape = shareOf(picture.sampleAspectRatio) || shareOf(picture.codecpar.sampleAspectRatio) || 1
@@ -91,8 +99,22 @@ export async function openClip(file: string): Promise<ClipFile> {
 
 const shareOf = ({ num, den }: IRational): number => (num > 0 && den > 0 ? num / den : 0)
 
-export const unreadable = (cause: unknown) =>
-  new GenerationError(415, 'bad_media', 'The file cannot be read; send an MP4, MOV or WebM file.', cause)
+/** What to tell whoever sent a file that reading ended with this. */
+export const unreadable = (cause: unknown): GenerationError =>
+  cause instanceof GenerationError
+    ? cause
+    : new GenerationError(415, 'bad_media', 'The file cannot be read; send an MP4, MOV or WebM file.', cause)
+
+/** Decodes what it can: a damaged place costs its frames, not the film. */
+export const decoderOf = (track: Stream): Promise<Decoder> =>
+  Decoder.create(track, {
+    exitOnError: false,
+    // What the file says of its frames may be wrong.
+    options: { max_pixels: mostPixels },
+    context: { threadCount: clamp(Math.floor(pixelsInThreads / pixelsOf(track)), 1, availableParallelism()) },
+  })
+
+const pixelsOf = ({ codecpar }: Stream): number => Math.max(1, codecpar.width * codecpar.height)
 
 /** What is open while a film is read or written. It closes backwards: what came last uses what came before. */
 export class Stages {
@@ -112,6 +134,7 @@ export class Stages {
 export async function* packetsOf(input: Demuxer, track: Stream): AsyncGenerator<Packet | null> {
   const file = input.getFormatContext()
   for (;;) {
+    await workGate.pass()
     const packet = new Packet()
     packet.alloc()
     const isRead = (await file.readFrame(packet)) >= 0
@@ -159,8 +182,8 @@ export async function uprightFilters(
   const size = `scale=${across}:${down}:flags=area+accurate_rnd+full_chroma_int:${from}`
   const table = await tableFor(colorTrc, folder)
   return [
-    // Old cameras filmed every second line at a time.
-    'bwdif=deint=interlaced',
+    // Old cameras filmed every second line at a time. Among new ones the filter would only keep large frames waiting.
+    ...(picture.codecpar.height > 1088 ? [] : ['bwdif=deint=interlaced']),
     ...(table
       ? [size, 'format=gbrp12', `lut3d=file=${escaped(table)}`, `scale=flags=accurate_rnd${to}`, `format=${format}`]
       : [size + to, `format=${format}`]),

@@ -2,20 +2,23 @@ import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { generate } from '@server/generator/generate'
+import { estimateSeconds, generate } from '@server/generator/generate'
 import { noiseFrom } from '@server/generator/pixels/random'
-import { type Film, openFilm, openSound, soundOf, writeFilm } from '@server/generator/video/film'
+import { type Film, openFilm, soundIn, soundOf, writeFilm } from '@server/generator/video/film'
 import { filmedPeople, glanceAt, looksAt, type PeopleFinders } from '@server/generator/video/filmedPeople'
 import type { SearchedFrame } from '@server/generator/video/peopleFrames'
 import { withShadows } from '@server/generator/video/shadows'
 import { readSeconds } from '@server/jobs/clipSeconds'
 import type { GenerationRequest } from '@server/jobs/generator'
+import { endlessFilm } from '@server/test/endlessFilm'
 import { Encoder, Frame, Muxer, Rational } from 'node-av'
 import {
   AV_CHANNEL_LAYOUT_MONO,
   AV_PIX_FMT_YUV420P,
   AV_SAMPLE_FMT_FLTP,
+  AV_SAMPLE_FMT_S16,
   FF_ENCODER_MPEG4,
+  FF_ENCODER_PCM_S16LE,
   FF_ENCODER_WMAV2,
 } from 'node-av/constants'
 import sharp from 'sharp'
@@ -78,10 +81,12 @@ async function colourIn(film: Film, seconds: number, { x, y }: { x: number; y: n
   return []
 }
 
-test('an old film becomes one that browsers show, in its own size and pace', async () => {
-  const encoder = await Encoder.create(FF_ENCODER_MPEG4, { bitrate: '1M' })
-  const muxer = await Muxer.open(at('old.avi'))
-  const index = muxer.addStream(encoder)
+/** A second of grey that grows lighter, with the uncompressed sound of old cameras. */
+async function oldFilm(name: string, first = 0): Promise<string> {
+  const muxer = await Muxer.open(at(name))
+  const picture = await Encoder.create(FF_ENCODER_MPEG4, { bitrate: '1M' })
+  const sound = await Encoder.create(FF_ENCODER_PCM_S16LE)
+  const [pictures, sounds] = [muxer.addStream(picture), muxer.addStream(sound)]
   const frames = async function* () {
     for (let count = 0; count < 20; count++) {
       const frame = new Frame()
@@ -89,23 +94,67 @@ test('an old film becomes one that browsers show, in its own size and pace', asy
       Object.assign(frame, { width: 96, height: 64, format: AV_PIX_FMT_YUV420P, timeBase: new Rational(1, 20) })
       frame.allocBuffer()
       frame.fromBuffer(Buffer.alloc((96 * 64 * 3) / 2, 90 + count * 5).fill(128, 96 * 64))
-      Object.assign(frame, { pts: BigInt(count), duration: 1n })
+      Object.assign(frame, { pts: BigInt(first + count), duration: 1n })
       yield frame
     }
     yield null
   }
-  for await (const packet of encoder.packets(frames())) await muxer.writePacket(packet, index)
+  const heard = async function* () {
+    for (let begin = 0, length = 100; begin < 44_100; begin += length, length = Math.min(length * 2, 44_100 - begin))
+      yield Object.assign(
+        Frame.fromAudioBuffer(Buffer.alloc(length * 2, 7), {
+          nbSamples: length,
+          format: AV_SAMPLE_FMT_S16,
+          sampleRate: 44_100,
+          channelLayout: AV_CHANNEL_LAYOUT_MONO,
+          timeBase: new Rational(1, 44_100),
+          pts: BigInt(begin),
+        }),
+        { duration: BigInt(length) },
+      )
+    yield null
+  }
+  for await (const packet of picture.packets(frames())) await muxer.writePacket(packet, pictures)
+  for await (const packet of sound.packets(heard())) await muxer.writePacket(packet, sounds)
   await muxer.close()
-  encoder.close()
+  for (const encoder of [picture, sound]) encoder.close()
+  return at(name)
+}
 
-  expect(await readSeconds(at('old.avi'))).toBeCloseTo(1, 1)
-  const film = await openFilm(await made('/video/convert', { video: at('old.avi') }), folder)
+const secondsHeard = async (file: string) => {
+  let heard = 0
+  for await (const sample of soundIn(file)) {
+    heard += sample.duration
+    sample.close()
+  }
+  return heard
+}
+
+test('an old film becomes one that browsers show, in its own size and pace', async () => {
+  const old = await oldFilm('old.avi')
+  expect(await readSeconds(old)).toBeCloseTo(1, 1)
+  const converted = await made('/video/convert', { video: old })
+  const film = await openFilm(converted, folder)
   expect([film.width, film.height, film.fps]).toEqual([96, 64, 20])
   const seen: number[] = []
   for await (const { pixels } of film.frames(96, 64)) seen.push(pixels.data[0]!)
   expect(seen).toHaveLength(20)
   // Brightness 90 of a film is 86 of a screen.
   expect([seen[0], seen[19]]).toEqual([expect.closeTo(86, -1), expect.closeTo(197, -1)])
+  expect(await secondsHeard(converted)).toBeCloseTo(1, 1)
+})
+
+test.each(['old.mov', 'old.avi'])('%s keeps its sound while its frames are worked on', async (name) => {
+  const film = await made('/video/interpolate', { video: await oldFilm(name) })
+  expect([(await openFilm(film, folder)).seconds, await secondsHeard(film)]).toEqual([
+    expect.closeTo(1, 1),
+    expect.closeTo(1, 1),
+  ])
+})
+
+test('a film whose clock does not begin at zero begins at once', async () => {
+  for await (const { seconds } of (await openFilm(await oldFilm('old.ts', 20), folder)).frames(96, 64))
+    return expect(seconds).toBeCloseTo(0, 2)
 })
 
 test('a sound that browsers cannot play becomes one that they can', async () => {
@@ -130,19 +179,31 @@ test('a sound that browsers cannot play becomes one that they can', async () => 
   await muxer.close()
   encoder.close()
 
-  const sound = await openSound(await made('/video/convert', { sound: at('old.wma') }))
-  let heard = 0
-  for await (const sample of sound.samples()) {
-    heard += sample.duration
-    sample.close()
-  }
-  sound.close()
-  expect(heard).toBeCloseTo((count * nbSamples) / rate, 0)
+  expect(await secondsHeard(await made('/video/convert', { sound: at('old.wma') }))).toBeCloseTo(
+    (count * nbSamples) / rate,
+    0,
+  )
 })
 
 test('a list that names other files of the machine is no film', async () => {
   await writeFile(at('list.mp4'), `#EXTM3U\n#EXTINF:1,\nfile://${await rollingBall()}\n#EXT-X-ENDLIST\n`)
   await expect(made('/video/convert', { video: at('list.mp4') })).rejects.toMatchObject({ errorCode: 'bad_media' })
+})
+
+test('a film with more than 8K ends with a reason, before its frames fill the memory', async () => {
+  const film = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
+  film.writeUInt16LE(16_000, 6)
+  film.writeUInt16LE(16_000, 8)
+  await writeFile(at('huge.gif'), film)
+  for (const route of ['/video/convert', '/video/enhance', '/video/check'])
+    await expect(made(route, { video: at('huge.gif') })).rejects.toMatchObject({ errorCode: 'too_large' })
+})
+
+test('the length of a film is counted, whatever it says', async () => {
+  await endlessFilm(at('endless.mkv'), 96, 64, 5000)
+  await expect(made('/video/check', { video: at('endless.mkv') })).rejects.toMatchObject({ errorCode: 'long_clip' })
+  const request = { route: '/video/convert', parameters: {}, inputs: { video: at('endless.mkv') }, extension: 'mp4' }
+  expect(await estimateSeconds(request)).toBeGreaterThan(600)
 })
 
 test('what is marked once is found on its way: cut out, and taken away with the wall behind it', async () => {

@@ -1,14 +1,25 @@
 import { join } from 'node:path'
-import { openClip, openSoundOf, packetsOf, Stages, unreadable, uprightFilters } from '@server/generator/video/clipFile'
+import {
+  decoderOf,
+  openClip,
+  openSoundOf,
+  packetsOf,
+  Stages,
+  unreadable,
+  uprightFilters,
+} from '@server/generator/video/clipFile'
 import { sizeWithin } from '@server/generator/video/sizes'
 import type { GenerationRequest, GenerationResult } from '@server/jobs/generator'
-import { Decoder, type Demuxer, Encoder, FilterAPI, Muxer, type Packet, type Stream } from 'node-av'
+import { type Demuxer, Encoder, FilterAPI, Muxer, type Packet, type Stream } from 'node-av'
 import { FF_ENCODER_AAC, FF_ENCODER_LIBX264 } from 'node-av/constants'
 
 /** More pixels than any film shows. */
 const longestSide = 3840
 /** So that a jump on the timeline finds its frame quickly. */
 const keyFrameSeconds = 1
+
+/** Each holds several frames; more of them are no quicker beside a decoder. */
+const encodingThreads = 4
 
 type Request = Pick<GenerationRequest, 'outputFolder' | 'signal' | 'onProgress'>
 
@@ -23,6 +34,7 @@ export async function convertedFilm(request: Request, video: string): Promise<Ge
       await Encoder.create(FF_ENCODER_LIBX264, {
         gopSize: Math.round(clip.fps * keyFrameSeconds),
         options: { preset: 'veryfast', crf: 19 },
+        context: { threadCount: encodingThreads },
       }),
     )
     // Each track is read for itself, so that none waits for the other.
@@ -40,7 +52,7 @@ const soundTrack = async (track: MakeTrack, opened: { input: Demuxer; sound: Str
   track(
     opened,
     opened.sound,
-    'aresample=48000,aformat=channel_layouts=stereo|mono',
+    'aresample=48000,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
     await Encoder.create(FF_ENCODER_AAC, { bitrate: 192_000 }),
   )
 
@@ -58,11 +70,17 @@ async function written(
   stages.add(input)
   try {
     const output = stages.add(
-      await Muxer.open(file, { format: 'mp4', startTime: input.startTime, options: { movflags: '+faststart' } }),
+      await Muxer.open(file, {
+        format: 'mp4',
+        startTime: input.startTime,
+        // Written behind our back, what fails there would end the whole process.
+        useAsyncWrite: false,
+        options: { movflags: '+faststart' },
+      }),
     )
     const tracks = await tracksFrom(async (from, stream, filters, encoder) => {
       stages.add(from.input)
-      const decoder = stages.add(await Decoder.create(stream, { exitOnError: false }))
+      const decoder = stages.add(await decoderOf(stream))
       const filter = stages.add(FilterAPI.create(filters, {}))
       const packets = encoder.packets(filter.frames(decoder.frames(packetsOf(from.input, stream))))
       return { packets, index: output.addStream(stages.add(encoder)), next: null }

@@ -1,14 +1,19 @@
 import { registerMediabunnyServer } from '@mediabunny/server'
-import { openClip, packetsOf, type Size, Stages, uprightFilters } from '@server/generator/video/clipFile'
-import { GenerationError } from '@server/jobs/generator'
 import {
-  ALL_FORMATS,
+  decoderOf,
+  openClip,
+  openSoundOf,
+  packetsOf,
+  type Size,
+  Stages,
+  unreadable,
+  uprightFilters,
+} from '@server/generator/video/clipFile'
+import { readSeconds } from '@server/jobs/clipSeconds'
+import {
   AudioSample,
-  AudioSampleSink,
   AudioSampleSource,
-  FilePathSource,
   FilePathTarget,
-  Input,
   Logging,
   LogLevel,
   Mp4OutputFormat,
@@ -17,7 +22,7 @@ import {
   VideoSample,
   VideoSampleSource,
 } from 'mediabunny'
-import { Decoder, FilterAPI, type Frame } from 'node-av'
+import { type Decoder, FilterAPI, type Frame } from 'node-av'
 import { AVSEEK_FLAG_BACKWARD } from 'node-av/constants'
 import type { Pixels } from '@/platform/codec'
 
@@ -36,34 +41,20 @@ export interface Film extends Size {
   /** The frames in their order, upright, at the given size; the first one is that which shows at `from`. */
   frames(width: number, height: number, from?: number, until?: number): AsyncGenerator<FilmFrame>
   sound(): AsyncGenerator<AudioSample>
-  close(): void
-}
-
-/** Opens a film for as long as `use` takes, however that ends: a file that stays open keeps its place on the disk. */
-export async function withFilm<T>(file: string, folder: string, use: (film: Film) => Promise<T>): Promise<T> {
-  const film = await openFilm(file, folder)
-  try {
-    return await use(film)
-  } finally {
-    film.close()
-  }
 }
 
 /** `folder` takes what reading the film needs beside it. */
 export async function openFilm(file: string, folder: string): Promise<Film> {
-  const clip = await openClip(file)
-  const { width, height, seconds, fps } = clip
-  await clip.input.close()
-  const sound = clip.sound ? await openSound(file).catch(() => oldSound(file)) : null
+  const { input, width, height, seconds, fps, sound } = await openClip(file)
+  await input.close()
+  // A file can say less than it holds.
+  const counted = await readSeconds(file).catch(() => 0)
   return {
-    ...{ width, height, seconds, fps },
-    hasSound: sound !== null,
+    ...{ width, height, fps, seconds: Math.max(seconds, counted) },
+    hasSound: sound !== undefined,
     frames: (toWidth, toHeight, from, until) =>
       framesIn(file, folder, { width: toWidth, height: toHeight }, from, until),
-    async *sound() {
-      if (sound) yield* sound.samples()
-    },
-    close: () => sound?.close(),
+    sound: () => soundIn(file),
   }
 }
 
@@ -78,7 +69,8 @@ async function* framesIn(
   const clip = await openClip(file)
   const { picture, fps } = clip
   const input = stages.add(clip.input)
-  const secondOf = ({ pts, timeBase }: Frame) => (Number(pts) * timeBase.num) / timeBase.den
+  const { startTime } = input
+  const secondOf = (frame: Frame) => timeOf(frame) - startTime
   /** From the frame on that shows at `from`; a jump lands on a key frame before it. */
   const wanted = async function* (decoder: Decoder) {
     let last: Frame | null = null
@@ -92,13 +84,16 @@ async function* framesIn(
     yield null
   }
   try {
-    const decoder = stages.add(await Decoder.create(picture, { exitOnError: false }))
+    const decoder = stages.add(await decoderOf(picture))
     const filter = stages.add(FilterAPI.create(await uprightFilters(clip, size, 'rgba', folder), {}))
-    if (from > 0) await input.seek(from, -1, AVSEEK_FLAG_BACKWARD)
+    if (from > 0) await input.seek(startTime + from, -1, AVSEEK_FLAG_BACKWARD)
+    let last = Number.NEGATIVE_INFINITY
     for await (const frame of filter.frames(wanted(decoder))) {
       if (!frame) break
       const data = frame.toBuffer()
-      const seconds = secondOf(frame)
+      // The clock of a damaged film may jump back: it goes on at its pace.
+      const seconds = secondOf(frame) > last ? secondOf(frame) : last + 1 / fps
+      last = seconds
       const duration = (Number(frame.duration) * frame.timeBase.num) / frame.timeBase.den || 1 / fps
       frame.free()
       yield {
@@ -107,47 +102,51 @@ async function* framesIn(
         pixels: { ...size, data: new Uint8ClampedArray(data.buffer, data.byteOffset, data.length) },
       }
     }
+  } catch (error) {
+    throw unreadable(error)
   } finally {
     await stages.close()
   }
 }
 
-export async function openSound(file: string): Promise<{ samples(): AsyncGenerator<AudioSample>; close(): void }> {
-  prepare()
-  const input = new Input({ source: new FilePathSource(file), formats: ALL_FORMATS })
+const timeOf = ({ pts, timeBase }: Frame): number => (Number(pts) * timeBase.num) / timeBase.den
+
+const soundRate = 48_000
+/** The encoder fills a buffer of the first piece's length: a longer one would run over its end. */
+const soundPiece = 1024
+/** A longer silence is a wrong time in a damaged file. */
+const longestGap = 180 * soundRate
+
+/** The sound of a file from its first moment on, without gaps and in pieces of one length. */
+export async function* soundIn(file: string): AsyncGenerator<AudioSample> {
+  const stages = new Stages()
+  const { input, sound } = await openSoundOf(file)
+  stages.add(input)
+  let given = 0
+  const piece = (data: Uint8Array, numberOfChannels: number) => {
+    const timestamp = given / soundRate
+    given += data.length / 4 / numberOfChannels
+    return new AudioSample({ data, format: 'f32', numberOfChannels, sampleRate: soundRate, timestamp })
+  }
   try {
-    const audio = await input.getPrimaryAudioTrack()
-    if (!audio || !(await audio.canDecode())) throw new Error('no sound that can be decoded')
-    return { samples: () => new AudioSampleSink(audio).samples(), close: () => input.dispose() }
+    const decoder = stages.add(await decoderOf(sound))
+    const format = `aresample=${soundRate},aformat=sample_fmts=flt:channel_layouts=stereo|mono,asetnsamples=${soundPiece}:p=0`
+    const filter = stages.add(FilterAPI.create(format, {}))
+    for await (const frame of filter.frames(decoder.frames(packetsOf(input, sound)))) {
+      if (!frame) break
+      const begin = Math.round((timeOf(frame) - input.startTime) * soundRate)
+      const [data, channels] = [frame.toBuffer(), frame.channels]
+      frame.free()
+      if (begin - given < longestGap)
+        while (begin - given >= soundPiece) yield piece(new Uint8Array(soundPiece * channels * 4), channels)
+      yield piece(data, channels)
+    }
   } catch (error) {
-    input.dispose()
-    throw new GenerationError(415, 'bad_media', 'The sound cannot be read; send an M4A, MP3 or WAV file.', error)
+    throw unreadable(error)
+  } finally {
+    await stages.close()
   }
 }
-
-/** The sound of films in old containers, which only the codecs' own library opens. */
-const oldSound = (file: string): Awaited<ReturnType<typeof openSound>> => ({
-  async *samples() {
-    const stages = new Stages()
-    const { input, sound } = await openClip(file)
-    stages.add(input)
-    try {
-      const decoder = stages.add(await Decoder.create(sound!, { exitOnError: false }))
-      const format = 'aresample=48000,aformat=sample_fmts=flt:channel_layouts=stereo|mono'
-      const filter = stages.add(FilterAPI.create(format, {}))
-      for await (const frame of filter.frames(decoder.frames(packetsOf(input, sound!)))) {
-        if (!frame) break
-        const timestamp = (Number(frame.pts) * frame.timeBase.num) / frame.timeBase.den
-        const [data, numberOfChannels] = [frame.toBuffer(), frame.channels]
-        frame.free()
-        yield new AudioSample({ data, format: 'f32', numberOfChannels, sampleRate: 48_000, timestamp })
-      }
-    } finally {
-      await stages.close()
-    }
-  },
-  close: () => {},
-})
 
 export interface FilmFrame {
   seconds: number
@@ -177,18 +176,17 @@ export async function writeFilm(
   if (audio) output.addAudioTrack(audio)
   await output.start()
   try {
-    const addSound = async () => {
-      if (!sound || !audio) return
-      for await (const sample of sound) {
-        try {
-          if (sample.timestamp + sample.duration > 0) await audio.add(sample)
-        } finally {
-          sample.close()
-        }
+    // The sound goes as far as the picture, and neither of them has to be kept for the other.
+    const samples = sound?.[Symbol.asyncIterator]()
+    let next = await samples?.next()
+    const addSoundUntil = async (seconds: number) => {
+      while (next && !next.done && next.value.timestamp < seconds) {
+        await audio!.add(next.value)
+        next.value.close()
+        next = await samples!.next()
       }
-      audio.close()
     }
-    const addFrames = async () => {
+    try {
       for await (const { seconds, duration, pixels } of frames) {
         const sample = new VideoSample(pixels.data, {
           format: 'RGBA',
@@ -202,10 +200,12 @@ export async function writeFilm(
         } finally {
           sample.close()
         }
+        await addSoundUntil(seconds + duration)
       }
-      video.close()
+    } finally {
+      if (next && !next.done) next.value.close()
+      await samples?.return?.()
     }
-    await Promise.all([addFrames(), addSound()])
     await output.finalize()
   } catch (error) {
     await output.cancel().catch(() => {})

@@ -6,7 +6,7 @@ import { toMask } from '@server/generator/pixels/picture'
 import { fileOf } from '@server/generator/request'
 import { erasedFrames } from '@server/generator/video/erasing'
 import { everybodyIn, expectShort } from '@server/generator/video/everybody'
-import { type Film, withFilm, writeFilm } from '@server/generator/video/film'
+import { type Film, openFilm, writeFilm } from '@server/generator/video/film'
 import { boxIn, type FilmedPeople, type Part, smallSize } from '@server/generator/video/filmedPeople'
 import { matteFrames } from '@server/generator/video/matte'
 import { withShadows } from '@server/generator/video/shadows'
@@ -59,19 +59,18 @@ type Making = (
   watch: (from: number, to: number) => Required<Watch>,
 ) => Promise<{ frames: Parameters<typeof writeFilm>[1]; sound: Parameters<typeof writeFilm>[2] }>
 
-function worked(request: GenerationRequest, video: string, make: Making): Promise<GenerationResult> {
+async function worked(request: GenerationRequest, video: string, make: Making): Promise<GenerationResult> {
   const { outputFolder, signal, onProgress } = request
-  return withFilm(video, outputFolder, async (film) => {
-    const part = partOf(request, film)
-    expectShort(part)
-    const { frames, sound } = await make(film, part, (from, to) => ({
-      signal,
-      onProgress: (share) => onProgress(from + (to - from) * share),
-    }))
-    const file = join(outputFolder, 'result.mp4')
-    await writeFilm(file, frames, sound)
-    return { file }
-  })
+  const film = await openFilm(video, outputFolder)
+  const part = partOf(request, film)
+  expectShort(part)
+  const { frames, sound } = await make(film, part, (from, to) => ({
+    signal,
+    onProgress: (share) => onProgress(from + (to - from) * share),
+  }))
+  const file = join(outputFolder, 'result.mp4')
+  await writeFilm(file, frames, sound)
+  return { file }
 }
 
 /** The chosen part. Requests tell it in shares of the file. */

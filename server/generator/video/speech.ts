@@ -1,4 +1,4 @@
-import { openSound } from '@server/generator/video/film'
+import { soundIn } from '@server/generator/video/film'
 
 export interface Segment {
   startMs: number
@@ -38,22 +38,17 @@ export async function speechIn(file: string): Promise<Segment[]> {
 async function loudness(file: string): Promise<number[]> {
   const levels: number[] = []
   let [sum, count] = [0, 0]
-  const sound = await openSound(file)
-  try {
-    for await (const sample of sound.samples()) {
-      const data = new Float32Array(sample.numberOfFrames)
-      sample.copyTo(data, { planeIndex: 0, format: 'f32-planar' })
-      const size = Math.round((sample.sampleRate * windowMs) / 1000)
-      for (const value of data) {
-        sum += value * value
-        if (++count < size) continue
-        levels.push(Math.sqrt(sum / count))
-        ;[sum, count] = [0, 0]
-      }
-      sample.close()
+  for await (const sample of soundIn(file)) {
+    const data = new Float32Array(sample.numberOfFrames)
+    sample.copyTo(data, { planeIndex: 0, format: 'f32-planar' })
+    const size = Math.round((sample.sampleRate * windowMs) / 1000)
+    sample.close()
+    for (const value of data) {
+      sum += value * value
+      if (++count < size) continue
+      levels.push(Math.sqrt(sum / count))
+      ;[sum, count] = [0, 0]
     }
-  } finally {
-    sound.close()
   }
   return levels
 }

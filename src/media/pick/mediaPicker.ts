@@ -132,8 +132,10 @@ export function mediaFailureText(error: unknown): string {
   const code = error instanceof PlatformError ? error.code : undefined
   if (code === 'no-space') return texts.notEnoughSpace
   if (isConnectionError(error)) return texts.networkError
+  const refusal = error instanceof JobFailedException ? error.errorCode : undefined
+  if (refusal === 'too_large') return texts.videoIsTooLarge
   // The backend could not read it either.
-  const isRefused = error instanceof JobFailedException && error.errorCode === 'bad_media'
+  const isRefused = refusal === 'bad_media'
   if (code === 'bad-media' || code === 'unsupported' || isRefused || error instanceof ProcessingException)
     return texts.fileCannotBeUsed
   return generalErrorText()
