@@ -1,4 +1,5 @@
 // Writes `assets/models/`: the models out of their packages, and a manifest where a method of our own does the work.
+// `clearer-2x.onnx` and `likely-colours.onnx` were trained for Tavimo; they stay as they lie there.
 import { rmSync } from 'node:fs'
 import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'

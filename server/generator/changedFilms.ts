@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { lightPlans } from '@server/generator/people/lighting'
 import type { Grade } from '@server/generator/pixels/colour'
-import { fromPixels, openPicture, within } from '@server/generator/pixels/picture'
+import { fromPixels, openPicture, type Picture, type Values, within } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
-import { isGrey } from '@server/generator/repair/colourise'
+import { lightForFrame } from '@server/generator/repair/betterLight'
+import { isGrey, surroundingsOf } from '@server/generator/repair/colourise'
 import { inputOf, type Order } from '@server/generator/request'
 import type { TimeOfDay } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
@@ -15,11 +16,12 @@ import { everybodyIn } from '@server/generator/video/everybody'
 import { type Film, type FilmFrame, openFilm, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
 import type { FilmInput, FrameEdits, FrameWork } from '@server/generator/video/frameWork'
+import { lookingShare, momentsOf, planesAt } from '@server/generator/video/moments'
 import { even, sizeWithin } from '@server/generator/video/sizes'
 import { lights, looks, type Place, places, times, weathers } from '@server/generator/words/vocabulary'
 import { ownWords, readWish, type Wish } from '@server/generator/words/wish'
 import { GenerationError, type GenerationRequest, type GenerationResult, unknownWish } from '@server/jobs/generator'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix } from '@/platform/numbers'
 
 /** In a template, or as a sentence asks. */
 export function changedClip({ request, step, clips, pictures }: Order): Promise<GenerationResult> {
@@ -134,23 +136,45 @@ const workedFilm = async (
 export const colourisedFilm = ({ request }: Order): Promise<GenerationResult> =>
   workedFilm(request, async (film) => {
     if (!(await isWithoutColours(film))) throw new GenerationError(415, 'has_colours', 'This clip was filmed in colour')
-    return rework(request, film, sizeWithin(film), { kind: 'colourise', seed: seedOf(request.route) })
+    let grid = { width: 0, height: 0 }
+    const look = async (frame: Picture) => {
+      const { red, blue, width, height } = await surroundingsOf(frame)
+      grid = { width, height }
+      return [red, blue]
+    }
+    const moments = await momentsOf(film, look, request)
+    const work = { kind: 'colourise', seed: seedOf(request.route) } as const
+    return rework(request, film, sizeWithin(film), work, {
+      known: (seconds) => {
+        const [red, blue] = planesAt(moments, seconds) as [Values, Values]
+        return { surroundings: { ...grid, red, blue } }
+      },
+    })
   })
 
-/** Larger and sharper. */
+/** Larger and sharper, in better light. */
 export const enhancedFilm = ({ request }: Order): Promise<GenerationResult> =>
-  workedFilm(request, (film) => {
+  workedFilm(request, async (film) => {
     const size = sizeWithin(film)
     const larger = clamp(1920 / Math.max(size.width, size.height), 1, 2)
     const work = { kind: 'enhance', width: even(size.width * larger), height: even(size.height * larger) } as const
-    return rework(request, film, size, work)
+    let side = 0
+    const look = async (frame: Picture) => {
+      const light = await lightForFrame(frame)
+      side = light.side
+      return [light.matrices]
+    }
+    const moments = await momentsOf(film, look, request)
+    return rework(request, film, size, work, {
+      known: (seconds) => ({ light: { side, matrices: planesAt(moments, seconds)[0]! } }),
+    })
   })
 
 /** With more frames a second. */
 export const smootherFilm = ({ request }: Order): Promise<GenerationResult> =>
   workedFilm(request, (film) => {
     const factor = clamp(Math.round(Number(request.parameters.factor)) || 2, 2, 4)
-    return rework(request, film, sizeWithin(film), { kind: 'between' }, factor)
+    return rework(request, film, sizeWithin(film), { kind: 'between' }, { factor })
   })
 
 const filmFrames = () => import('@server/generator/video/filmFrames')
@@ -161,13 +185,14 @@ async function rework(
   film: Film,
   size: Size,
   work: FrameWork,
-  factor = 1,
+  { factor = 1, known }: { factor?: number; known?: (seconds: number) => Partial<FilmInput> } = {},
 ): Promise<string> {
   const file = join(request.outputFolder, 'result.mp4')
   const inputs = async function* (): AsyncGenerator<FilmInput & { duration: number }> {
     if (factor === 1) {
       let index = 0
-      for await (const frame of film.frames(size.width, size.height)) yield { ...frame, index: index++ }
+      for await (const frame of film.frames(size.width, size.height))
+        yield { ...frame, index: index++, ...known?.(frame.seconds) }
       return
     }
     let before: { seconds: number; duration: number; pixels: FilmInput['pixels'] } | null = null
@@ -190,7 +215,8 @@ async function rework(
   }
   const frames = async function* (): AsyncGenerator<FilmFrame> {
     for await (const { frame, input } of madeFrames(filmFrames, work, inputs(), request.signal)) {
-      request.onProgress(Math.min(0.98, input.seconds / Math.max(0.1, film.seconds)))
+      const share = Math.min(0.98, input.seconds / Math.max(0.1, film.seconds))
+      request.onProgress(known ? mix(lookingShare, 1, share) : share)
       yield {
         seconds: input.seconds,
         duration: input.duration || 1 / film.fps,

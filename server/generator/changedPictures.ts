@@ -8,8 +8,8 @@ import { canWear, swapped } from '@server/generator/faces/swap'
 import { type FlowMaterial, flows, peopleAround } from '@server/generator/flows'
 import { cutSubject, subjectOf } from '@server/generator/found'
 import { maskOf } from '@server/generator/pixels/mask'
-import { openPicture, pngBytes, within } from '@server/generator/pixels/picture'
-import { largestFactor, portraitSize, saveEnlarged } from '@server/generator/repair/enhance'
+import { openPicture, openPixels, pngBytes, savePixels, within } from '@server/generator/pixels/picture'
+import { enhanced, portraitSize } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { variationsOf } from '@server/generator/repair/variations'
 import { attemptOf, filesFor, inputOf, type Order, requestSeed } from '@server/generator/request'
@@ -18,6 +18,7 @@ import type { Edited } from '@server/generator/workshop'
 import { GenerationError, type GenerationResult } from '@server/jobs/generator'
 import { textOf } from '@server/values'
 import type { FlowId } from '@/jobs/flowKinds'
+import { clamp } from '@/platform/numbers'
 
 export const changedByFlow = async (flow: FlowId, order: Order): Promise<Edited> => flows[flow](await materialOf(order))
 
@@ -61,8 +62,8 @@ export async function cutOutPicture({ pictures }: Order): Promise<Edited> {
 
 export async function enlargedPicture({ request, step, pictures }: Order): Promise<GenerationResult> {
   const file = join(request.outputFolder, 'result.png')
-  const factor = Math.min(largestFactor, Math.max(1, Number(step.params.upscale_factor) || largestFactor))
-  await saveEnlarged(await openPicture(pictures[0]!), factor, file, request)
+  const factor = clamp(Number(step.params.upscale_factor) || 2, 1, 4)
+  await savePixels(await enhanced(await openPixels(pictures[0]!), factor, request), file)
   return { file }
 }
 

@@ -21,7 +21,7 @@ import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
-import { enhanced } from '@server/generator/repair/enhance'
+import { clearer } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { restored } from '@server/generator/repair/restore'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
@@ -196,7 +196,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   }
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
   if (named.includes('noise')) await put((picture) => cleaned(picture))
-  if (named.includes('shake')) await put((picture) => enhanced(picture))
+  if (named.includes('shake')) await put((picture) => clearer(picture, shop.watch))
   return done
 }
 
@@ -388,7 +388,7 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
     await put(await colourised(bench.study.picture, seed))
   await put(tunedByWords(bench.study.picture, wish))
   if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
-    await put(await enhanced(bench.study.picture))
+    await put(await clearer(bench.study.picture, shop.watch))
   const look = wish.find(looks)
   if (look && !done) await put(looked(bench.study.picture, look, seed))
   return done

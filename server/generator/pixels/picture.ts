@@ -38,7 +38,9 @@ export function mapPlanes(picture: Picture, work: (plane: Values) => Values): Pi
   return { ...picture, red: work(picture.red), green: work(picture.green), blue: work(picture.blue) }
 }
 
-export async function openPicture(file: string | Uint8Array): Promise<Picture> {
+export const openPicture = async (file: string | Uint8Array): Promise<Picture> => fromPixels(await openPixels(file))
+
+export async function openPixels(file: string | Uint8Array): Promise<Pixels> {
   try {
     const bytes = typeof file === 'string' ? await bytesOf(file) : file
     const source = sharp(bytes, { limitInputPixels: 268_402_689 }).rotate().toColourspace('srgb')
@@ -49,11 +51,11 @@ export async function openPicture(file: string | Uint8Array): Promise<Picture> {
       source.resize({ width: Math.floor(side * share) })
     }
     const { data, info } = await source.ensureAlpha().raw().toBuffer({ resolveWithObject: true })
-    return fromPixels({
+    return {
       width: info.width,
       height: info.height,
       data: new Uint8ClampedArray(data.buffer, data.byteOffset, data.length),
-    })
+    }
   } catch (error) {
     throw new GenerationError(415, 'bad_media', 'The picture cannot be read; send a PNG, JPEG or WebP file.', error)
   }
@@ -68,6 +70,17 @@ async function bytesOf(file: string): Promise<Uint8Array> {
 /** Written with light compression: the file lives on this server, and a person waits for it. */
 export async function savePng(picture: Picture, file: string): Promise<void> {
   await encoded(picture).png({ compressionLevel: 4 }).toFile(file)
+}
+
+/** The same for a photo that is too large to be worked on as planes. */
+export async function savePixels({ width, height, data }: Pixels, file: string): Promise<void> {
+  const image = sharp(data, { raw: { width, height, channels: 4 } })
+  await (isOpaque(data) ? image.removeAlpha() : image).png({ compressionLevel: 4 }).toFile(file)
+}
+
+export function isOpaque(data: Uint8ClampedArray): boolean {
+  for (let at = 3; at < data.length; at += 4) if (data[at]! < 255) return false
+  return true
 }
 
 export async function pngBytes(picture: Picture): Promise<Uint8Array> {
@@ -95,19 +108,6 @@ export function fromPixels(pixels: Pixels): Picture {
   const alpha = new Float32Array(width * height)
   for (let at = 0; at < alpha.length; at++) alpha[at] = data[at * 4 + 3]! / 255
   return { ...picture, alpha }
-}
-
-/** The planes of pixels that lie one after the other in three or four bytes. */
-export function fromBytes(bytes: Uint8Array, width: number, channels: 3 | 4): Picture {
-  const picture = emptyPicture(width, bytes.length / channels / width)
-  const planes: Values[] = planesOf(picture)
-  if (channels === 4) {
-    picture.alpha = new Float32Array(picture.red.length)
-    planes.push(picture.alpha)
-  }
-  for (const [channel, plane] of planes.entries())
-    for (let at = 0, from = channel; at < plane.length; at++, from += channels) plane[at] = bytes[from]! / 255
-  return picture
 }
 
 export function toPixels(picture: Picture): Pixels {

@@ -32,6 +32,6 @@ it('gives face, neck and arm one skin, and lips, clothes and the room colours of
   for (const bare of [right.from(place.chin, 0, 0.12), { x: picture.width * 0.745, y: picture.height * 0.8 }])
     expect(colourAt(bare).warm / cheek).toBeGreaterThan(0.6)
   const shirt = colourAt({ x: picture.width * 0.72, y: picture.height * 0.58 })
-  expect(shirt.warm).toBeLessThan(-0.03)
+  expect(shirt.warm).toBeLessThan(cheek / 2)
   expect(Math.abs(colourAt({ x: picture.width * 0.52, y: picture.height * 0.2 }).warm)).toBeLessThan(0.08)
 })

@@ -1,16 +1,27 @@
 import { pointsAt } from '@server/generator/faces/landmarks'
 import { type Head, headsOf, peopleSeen } from '@server/generator/faces/seenPeople'
 import { type FaceStudy, outlinesOf, type Study, studied } from '@server/generator/faces/study'
+import { groupIn } from '@server/generator/models/people'
 import { greyOf } from '@server/generator/pixels/colour'
-import type { Picture, Values } from '@server/generator/pixels/picture'
-import { randomFrom } from '@server/generator/pixels/random'
+import { type Picture, type Values, within } from '@server/generator/pixels/picture'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
-import { blurred, combine, curveOf, luminanceOf, merged, onCurve, product } from '@server/generator/pixels/values'
-import { unfaded } from '@server/generator/repair/enhance'
-import { skyOf } from '@server/generator/repair/sky'
+import {
+  blurred,
+  combine,
+  curveOf,
+  luminanceOf,
+  merged,
+  onCurve,
+  product,
+  stretchedValues,
+} from '@server/generator/pixels/values'
+import { handsIn } from '@server/generator/repair/hands'
+import { unfaded } from '@server/generator/repair/levels'
 import { cloths, hairTint, skin, type Tint, tints } from '@server/generator/repair/tints'
+import { onEdges, type Tones, washOf } from '@server/generator/repair/wash/wash'
+import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import { irises } from '@/engine/vision/faceDetails'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
 /** A picture that gets its colours one after the other; its light stays exact. */
 interface Canvas {
@@ -46,37 +57,49 @@ function painted({ light, red, blue }: Canvas): Pick<Picture, 'red' | 'green' | 
   return { red: lit(red), green: lit(combine(red, blue, (r, b) => -(0.299 * r + 0.114 * b) / 0.587)), blue: lit(blue) }
 }
 
-/** Gives a black-and-white picture the colours of what it shows. The frames of a film do without the slow search for a sky. */
-export async function colourised(photo: Picture, seed: number, isFrame = false): Promise<Picture> {
+/** The colours of what a black-and-white picture shows beside people. */
+export async function surroundingsOf(photo: Picture): Promise<Tones> {
   const picture = greyOf(unfaded(photo))
-  const light = picture.red
-  const { width, height } = picture
-  // Without colours a hand passes for cloth, and a dark coat for a wall: people are looked for in a picture that is all skin.
-  const allSkin = canvasOf(light)
+  return washOf(picture, (await studiedInGrey(picture)).person)
+}
+
+/** Without colours a hand passes for cloth, and a dark coat for a wall: people are looked for in a picture that is all skin. */
+function studiedInGrey(picture: Picture): Promise<Study> {
+  const allSkin = canvasOf(picture.red)
   lay(allSkin, skin)
-  const study = await studied({ ...picture, ...painted(allSkin) })
-  const parts = await peopleSeen(study, isFrame)
+  return studied({ ...picture, ...painted(allSkin) })
+}
+
+/** Eyes hardly see that colours are coarser than light: those of a copy in this size do for any photo. */
+const colouredSide = 1200
+
+/** Gives a black-and-white picture the colours of what it shows; the frames of a film bring those of their surroundings. */
+export async function colourised(photo: Picture, seed: number, filmed?: Tones): Promise<Picture> {
+  const { width, height } = photo
+  const small = await within(photo, colouredSide)
+  const { red, blue } = await coloursOf(greyOf(unfaded(small)), seed, filmed)
+  const large = (values: Values) =>
+    small === photo ? values : stretchedValues(values, small.width, small.height, width, height)
   // A faded photo gets half of its contrast back; the rest is for those who restore it.
-  const canvas = canvasOf(combine(luminanceOf(photo), light, (old, full) => (old + full) / 2))
-  lay(canvas, tints.room)
-  const sky = isFrame ? null : await skyOf({ ...study, picture })
-  if (sky) {
-    lay(canvas, tints.sky, sky)
-    lay(canvas, tints.leaves, leavesOf(light, study.person, sky, width, height))
-  }
+  const light = combine(luminanceOf(photo), greyOf(unfaded(photo)).red, (old, full) => (old + full) / 2)
+  return { ...photo, ...painted({ light, red: large(red), blue: large(blue) }) }
+}
+
+async function coloursOf(picture: Picture, seed: number, filmed?: Tones): Promise<Canvas> {
+  const light = picture.red
+  const study = await studiedInGrey(picture)
+  // Where nobody is a closer look takes seconds for nothing.
+  const isEmpty = !headsOf(study).length && sumOf(study.person) < study.person.length * 0.01
+  const seen = await peopleSeen(study, isEmpty || filmed !== undefined)
+  const wash = filmed ? null : await washOf(picture, study.person)
+  const parts = wash ? withHands(seen, await handsIn(picture, study, seen, wash)) : seen
+  const canvas = { light, ...onEdges(wash ?? filmed!, picture) }
+  // What neither model has a name for on a person is most often a hand.
+  const nameless = combine(study.person, parts.background, (own, other) => smoothStep(own, 0.7, 1) * (1 - other) * 0.6)
+  lay(canvas, skin, nameless)
+  await dress(canvas, study, parts.clothes, seed, filmed !== undefined)
   const heads = headsOf(study)
-  // Of small people not every arm and leg is known: something warm suits all that they show.
-  const farAway = smoothStep(Math.max(0, ...heads.map(({ size }) => size)) / Math.max(width, height), 0.14, 0.1)
-  if (farAway)
-    lay(
-      canvas,
-      skin,
-      study.person.map((value) => smoothStep(value, 0.7, 1) * farAway * 0.5),
-    )
-  lay(canvas, tints.things, parts.things)
-  const cloth =
-    heads.length === 1 && !isFrame ? cloths[Math.floor(randomFrom(seed)() * cloths.length)]! : tints.anyCloth
-  lay(canvas, cloth, parts.clothes)
+  const { width, height } = picture
   for (const near of heads.length > 1 ? heads.map((head) => nearestTo(heads, head, width, height)) : [null]) {
     const [hair, face] = [parts.hair, parts.face].map((mask) => (near ? product(mask, near) : mask)) as [Values, Values]
     lay(canvas, hairTint(meanOn(light, hair), meanOn(light, face)), hair)
@@ -84,7 +107,22 @@ export async function colourised(photo: Picture, seed: number, isFrame = false):
   const flesh = combine(parts.face, parts.body, (one, other) => Math.min(1, (one + other) * 1.7))
   lay(canvas, skin, flesh)
   for (const face of study.faces) colourFace(canvas, study, face, flesh, parts.things)
-  return { ...picture, ...painted(canvas) }
+  return canvas
+}
+
+const withHands = (parts: BodyKinds, hands: Values): BodyKinds => ({
+  ...parts,
+  body: merged(parts.body, hands),
+  clothes: combine(parts.clothes, hands, (own, bare) => own * (1 - bare)),
+})
+
+/** Clothes in one quiet tint for each person. */
+async function dress(canvas: Canvas, study: Study, cloth: Values, seed: number, isFrame: boolean): Promise<void> {
+  lay(canvas, cloths[seed % cloths.length]!, cloth)
+  if (isFrame || headsOf(study).length < 2) return
+  const { people } = await groupIn(study.picture)
+  for (const [index, { mask }] of people.entries())
+    lay(canvas, cloths[(seed + index) % cloths.length]!, product(mask, cloth))
 }
 
 /** Warm cheeks, lips and eyes: what makes a face alive. */
@@ -135,31 +173,6 @@ function nearestTo(heads: Head[], head: Head, width: number, height: number): Va
     }
   }
   return blurred(mask, width, height, head.size * 0.03)
-}
-
-/** Leaves and grass are the finely uneven, middle-grey parts outside of people and sky. */
-function leavesOf(
-  light: Float32Array,
-  person: Float32Array,
-  sky: Float32Array,
-  width: number,
-  height: number,
-): Float32Array {
-  const spread = Math.max(width, height)
-  const even = blurred(light, width, height, spread * 0.003)
-  // The edge of somebody's hat is no leaf.
-  const free = blurred(person, width, height, spread * 0.006).map((value) => smoothStep(value, 0.15, 0.02))
-  const rough = combine(light, even, (one, other) => Math.abs(one - other))
-  const around = blurred(free, width, height, spread * 0.02)
-  const uneven = combine(
-    blurred(product(rough, free), width, height, spread * 0.02),
-    around,
-    (value, share) => value / (share + 0.02),
-  )
-  return uneven.map(
-    (value, at) =>
-      smoothStep(value, 0.022, 0.05) * (1 - person[at]!) * (1 - sky[at]!) * smoothStep(light[at]!, 0.9, 0.6),
-  )
 }
 
 /** Whether a picture is black and white, or brown and white as old prints are: all that is equally bright has one tint. */

@@ -1,121 +1,89 @@
-import { peopleSeen } from '@server/generator/faces/seenPeople'
-import { outlinesOf, studied } from '@server/generator/faces/study'
-import { cleaned, lightened, sharpened as unshaken } from '@server/generator/models/photos'
-import { blended } from '@server/generator/pixels/blend'
+import { sharpened as steady } from '@server/generator/models/photos'
 import { tones, untoned } from '@server/generator/pixels/colour'
-import {
-  fromBytes,
-  interleaved,
-  mapPlanes,
-  type Picture,
-  planesOf,
-  resized,
-  type Values,
-  within,
-} from '@server/generator/pixels/picture'
-import { blurred, guided, luminanceOf, product, statisticsOf, stretchedValues } from '@server/generator/pixels/values'
-import sharp from 'sharp'
+import { fromPixels, mapPlanes, type Picture, resized, toPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred, guided, luminanceOf } from '@server/generator/pixels/values'
+import { withBetterLight } from '@server/generator/repair/betterLight'
+import { twiceAsLarge } from '@server/generator/repair/clearer'
+import { reduced } from '@/engine/vision/sampling'
+import type { Pixels } from '@/platform/codec'
 import type { Watch } from '@/platform/errors'
-import { clamp, mix, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep, sumOf } from '@/platform/numbers'
 
-/** Above this, noise is what people see first. */
-const noisy = 0.012
+/** Up to this size photos are looked at closely. Larger ones show enough as they are, and would take minutes. */
+const mostClose = 1_500_000
 /** Below this, even the hardest edges of a photo are soft. */
-const shaken = 0.4
-
-/** More than twice the size shows nothing new, and takes the memory of all. */
-export const largestFactor = 2
-/** The longer side of the copy in which people are looked for. */
-const seenSide = 2000
-/** So many rows of a picture are sharpened at once. */
+const shaken = 0.41
+/** A shaken photo shows no more than this. */
+const mostShaken = 700_000
+/** So many rows of a photo are sharpened at once: as planes a large one would take gigabytes. */
 const stripRows = 256
 
-/** Better light and colour for every photo. Noise and shake take a trained model half a minute, so they are looked for first. */
-export async function enhanced(picture: Picture, watch?: Watch): Promise<Picture> {
-  const better = await bettered(picture, watch)
-  const large = await resized(better, picture.width, picture.height)
-  return sharpened(large, picture.width / better.width, 0.45)
+/** Clearer, sharper and in better light; small photos also grow up to `factor` times. Nothing is invented. */
+export async function enhanced(photo: Pixels, factor = 1, watch?: Watch): Promise<Pixels> {
+  const isSmall = sizeOf(photo) <= mostClose
+  const seen = fromPixels(withMost(photo, mostClose))
+  const isShaken = crispnessOf(luminanceOf(seen), seen.width, seen.height) < shaken
+  const isClose = isSmall || isShaken
+  const clear = isClose ? await seenClosely(photo, isShaken, isSmall ? factor : 1, watch) : photo
+  const better = await withBetterLight(clear)
+  watch?.signal?.throwIfAborted()
+  return isClose ? sharpenedInStrips(better, better.width / photo.width, 0.3) : sharpenedInStrips(better, 1, 0.45)
 }
 
-/**
- * The same into a file, `factor` times as large. The large picture is never there as planes, which would take gigabytes:
- * it is sharpened in strips of its bytes.
- */
-export async function saveEnlarged(picture: Picture, factor: number, file: string, watch?: Watch): Promise<void> {
-  const [width, height] = [Math.round(picture.width * factor), Math.round(picture.height * factor)]
-  const better = await bettered(picture, watch)
-  const scale = width / better.width
-  const { width: from, height: tall, alpha } = better
-  const channels = alpha ? 4 : 3
-  const bytes = await sharp(interleaved(better, channels), { raw: { width: from, height: tall, channels } })
-    .resize(width, height, { fit: 'fill', kernel: 'lanczos3' })
-    .raw()
-    .toBuffer()
-  const result = Buffer.alloc(bytes.length)
-  const row = width * channels
-  for (const strip of stripsOf(height, scale)) {
-    const part = fromBytes(bytes.subarray(strip.from * row, strip.until * row), width, channels)
-    const done = interleaved(sharpened(part, scale, 0.45), channels)
-    result.set(done.subarray((strip.top - strip.from) * row, (strip.bottom - strip.from) * row), strip.top * row)
-  }
-  await sharp(result, { raw: { width, height, channels } }).png({ compressionLevel: 4 }).toFile(file)
+/** The same in the photo's own size. */
+export const clearer = async (picture: Picture, watch?: Watch): Promise<Picture> =>
+  fromPixels(await enhanced(toPixels(picture), 1, watch))
+
+const sizeOf = ({ width, height }: Pixels): number => width * height
+
+const withMost = (photo: Pixels, pixels: number): Pixels =>
+  reduced(photo, Math.max(photo.width, photo.height) * Math.sqrt(pixels / sizeOf(photo)))
+
+/** Each look makes the photo twice as large; it comes back in the size that was asked for, or the largest that there is. */
+async function seenClosely(photo: Pixels, isShaken: boolean, factor: number, watch: Watch = {}): Promise<Pixels> {
+  const { signal, onProgress } = watch
+  const looks = factor > 2 && sizeOf(photo) * 4 <= mostClose ? 2 : 1
+  // Taking away the shake is as much work as the first look; the second one has four times as much to see.
+  const works = [isShaken ? 1 : 0, 1, looks === 2 ? 4 : 0]
+  const after = (index: number) => sumOf(works.slice(0, index)) / sumOf(works)
+  const during = (index: number): Watch => ({
+    signal,
+    onProgress: (share) => onProgress?.(mix(after(index), after(index + 1), share)),
+  })
+  let clear = isShaken ? toPixels(await steady(fromPixels(withMost(photo, mostShaken)), during(0))) : photo
+  for (let look = 1; look <= looks; look++) clear = await twiceAsLarge(clear, during(look))
+  const scale = Math.min(factor, 2 ** looks)
+  const [width, height] = [photo.width, photo.height].map((side) => Math.round(side * scale)) as [number, number]
+  return clear.width === width ? clear : toPixels(await resized(fromPixels(clear), width, height))
 }
 
-/** The rows from `top` to `bottom`, each time with those around them that sharpening looks at. */
-function* stripsOf(height: number, scale: number) {
+function sharpenedInStrips(photo: Pixels, scale: number, strength: number): Pixels {
+  const { width, height, data } = photo
+  const result = new Uint8ClampedArray(data.length)
+  const row = width * 4
   // Blurs look at every eighth row at least, and have to find the same ones in each strip.
   const beside = Math.ceil((30 * scale) / 8) * 8
   for (let top = 0; top < height; top += stripRows) {
     const bottom = Math.min(height, top + stripRows)
-    yield { top, bottom, from: Math.max(0, top - beside), until: Math.min(height, bottom + beside) }
+    const [from, until] = [Math.max(0, top - beside), Math.min(height, bottom + beside)]
+    const strip = fromPixels({ width, height: until - from, data: data.subarray(from * row, until * row) })
+    const done = toPixels(sharpened(strip, scale, strength)).data
+    result.set(done.subarray((top - from) * row, (bottom - from) * row), top * row)
   }
-}
-
-async function bettered(picture: Picture, watch?: Watch): Promise<Picture> {
-  const { width, height } = picture
-  const light = luminanceOf(picture)
-  let clean = picture
-  if (noiseOf(light, width, height) > noisy) clean = await cleaned(picture, watch)
-  else if (crispnessOf(light, width, height) < shaken) clean = await unshaken(picture, watch)
-  return inBetterLight(clean)
+  return { width, height, data: result }
 }
 
 /**
- * Better light and colour. It must not make brown skin pale: people get only so much of it that their faces keep their own
- * tone.
+ * How much of a hard edge's step lies between two neighbouring pixels, at the sharpest places of the picture. A hand shakes
+ * in one direction: the softest one counts.
  */
-export async function inBetterLight(before: Picture): Promise<Picture> {
-  if (isEven(before)) return before
-  const after = await lightened(unfaded(before))
-  // Who is in a photo, and how bright, shows in a part of its pixels as well.
-  const small = await within(before, seenSide)
-  const { width, height } = small
-  const study = await studied(small)
-  if (!study.faces.length) return after
-  const light = luminanceOf(await resized(after, width, height))
-  const parts = await peopleSeen(study)
-  const tooMuch = study.faces.map((face) => {
-    const skin = product(outlinesOf(face, width, height).face, parts.face)
-    const old = statisticsOf(study.light, skin).mean + 0.01
-    const gain = (statisticsOf(light, skin).mean + 0.01) / old
-    // A face that is hardly seen was in the dark, whatever its tone.
-    const most = mix(1.5, 1.14, smoothStep(old, 0.14, 0.3))
-    return gain > most ? (gain - most) / (gain - 1) : 0
-  })
-  const share = Math.max(0, ...tooMuch)
-  if (!share) return after
-  const less = study.person.map((value) => value * share)
-  return blended(after, before, stretchedValues(less, width, height, before.width, before.height))
-}
-
-/** How much of a hard edge's step lies between two neighbouring pixels, at the sharpest places of the picture. */
 export function crispnessOf(light: Values, width: number, height: number): number {
-  const found: number[] = []
   const every = Math.max(1, Math.round(Math.sqrt(light.length / 250_000)))
-  for (let y = 4; y < height - 4; y += every) {
-    for (let x = 4; x < width - 4; x += every) {
-      const at = y * width + x
-      for (const step of [1, width]) {
+  const along = (step: number): number => {
+    const found: number[] = []
+    for (let y = 4; y < height - 4; y += every) {
+      for (let x = 4; x < width - 4; x += every) {
+        const at = y * width + x
         const whole = Math.abs(light[at + 4 * step]! - light[at - 3 * step]!)
         if (whole < 0.25) continue
         let steepest = 0
@@ -124,11 +92,10 @@ export function crispnessOf(light: Values, width: number, height: number): numbe
         found.push(steepest / whole)
       }
     }
+    // A picture without hard edges, such as fog, is soft on purpose.
+    return found.length < 100 ? 1 : found.sort((one, other) => one - other)[Math.floor(found.length * 0.9)]!
   }
-  // A picture without hard edges, such as fog, is soft on purpose.
-  if (found.length < 100) return 1
-  found.sort((one, other) => one - other)
-  return found[Math.floor(found.length * 0.9)]!
+  return Math.min(...[1, width, width + 1, width - 1].map(along))
 }
 
 /**
@@ -224,64 +191,6 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
     for (let at = 0; at < result.length; at++) result[at] = clamp(plane[at]! + gain[at]!)
     return result
   })
-}
-
-/** Faded pictures reach from dark to bright again; all others stay as they are. */
-export const unfaded = (picture: Picture): Picture =>
-  isEven(picture) ? picture : levelled(picture, 0.9 * smoothStep(spanOf(picture), 0.85, 0.6))
-
-/**
- * Fog, snow and a plain colour use as little of the way from black to white as a faded picture does, but light and dark
- * meet nowhere in them: they are right as they are.
- */
-export function isEven(picture: Picture): boolean {
-  const light = luminanceOf(picture)
-  const { low, high } = endsOf(light)
-  const span = high - low
-  if (span > 0.6) return false
-  if (span < 0.08) return true // nothing but noise
-  const [step, every] = [Math.max(2, Math.round(picture.width / 150)), Math.max(1, Math.floor(light.length / 50_000))]
-  let [edges, places] = [0, 0]
-  for (let at = 0; at + step < light.length; at += every, places++)
-    if (Math.abs(light[at + step]! - light[at]!) > span * 0.3) edges++
-  return edges < places * 0.008
-}
-
-/** Each colour reaches from dark to bright again, which also takes the cast of old paper away. */
-export function levelled(picture: Picture, strength = 0.85): Picture {
-  const ends = planesOf(picture).map((plane) => endsOf(plane))
-  const mean = {
-    low: (ends[0]!.low + ends[1]!.low + ends[2]!.low) / 3,
-    high: (ends[0]!.high + ends[1]!.high + ends[2]!.high) / 3,
-  }
-  let index = 0
-  return mapPlanes(picture, (plane) => {
-    const { low, high } = ends[index++]!
-    const [from, to] = [low * 0.75 + mean.low * 0.25, high * 0.75 + mean.high * 0.25]
-    const span = Math.max(0.25, to - from)
-    return plane.map((value) => clamp(value + ((value - from) / span - value) * strength))
-  })
-}
-
-/** The darkest and the brightest tone that more than a few pixels have. */
-export function endsOf(plane: Values): { low: number; high: number } {
-  const counts = new Uint32Array(256)
-  for (let at = 0; at < plane.length; at++) counts[Math.min(255, Math.max(0, Math.round(plane[at]! * 255)))]!++
-  const find = (share: number) => {
-    let sum = 0
-    for (let level = 0; level < 256; level++) {
-      sum += counts[level]!
-      if (sum >= plane.length * share) return level / 255
-    }
-    return 1
-  }
-  return { low: find(0.006), high: find(0.992) }
-}
-
-/** How much of the way from black to white a picture uses. */
-function spanOf(picture: Picture): number {
-  const { low, high } = endsOf(luminanceOf(picture))
-  return high - low
 }
 
 /** Portraits that come as small crops leave in a size worth looking at. */

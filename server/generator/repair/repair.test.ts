@@ -1,13 +1,18 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { emptyPicture, openPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { luminanceOf } from '@server/generator/pixels/values'
+import {
+  emptyPicture,
+  fromPixels,
+  type Picture,
+  planesOf,
+  toPixels,
+  type Values,
+} from '@server/generator/pixels/picture'
+import { inBetterLight } from '@server/generator/repair/betterLight'
 import { isGrey } from '@server/generator/repair/colourise'
-import { crispnessOf, inBetterLight, saveEnlarged, unfaded } from '@server/generator/repair/enhance'
+import { damageOf } from '@server/generator/repair/damage'
+import { crispnessOf, enhanced } from '@server/generator/repair/enhance'
 import { filledIn, without } from '@server/generator/repair/inpaint'
+import { unfaded } from '@server/generator/repair/levels'
 import { outpainted } from '@server/generator/repair/outpaint'
-import { damageOf } from '@server/generator/repair/restore'
 import { describe, expect, it } from 'vitest'
 
 const [width, height] = [360, 240]
@@ -147,13 +152,18 @@ it.each([
   expect(isGrey(picture)).toBe(expected)
 })
 
-it('tells a shaken photo from a sharp one', () => {
-  const edges = (soft: number) => {
-    const light = luminanceOf(painted((x) => 0.5 + 0.4 * Math.tanh((15 - Math.abs((x % 60) - 30)) / soft)))
-    return crispnessOf(light, width, height)
-  }
-  expect(edges(0.4)).toBeGreaterThan(0.6)
-  expect(edges(3.5)).toBeLessThan(0.4)
+it.each([
+  ['sharp', [0, 0], 0.4, 1],
+  ['soft', [0, 0], 3.5, 0],
+  ['shaken to one side', [9, 0], 0.4, 0],
+] as const)('knows a photo that is %s', (_, [far], soft, expected) => {
+  const boardAt = (x: number, y: number) => Math.tanh((15 - Math.abs(((x + (y > 120 ? 30 : 0)) % 60) - 30)) / soft)
+  const { red } = painted((x, y) => {
+    let sum = 0
+    for (let moved = -far; moved <= far; moved++) sum += boardAt(x + moved + 60, y)
+    return 0.5 + (0.4 * sum) / (2 * far + 1)
+  })
+  expect(crispnessOf(red, width, height) > 0.41 ? 1 : 0).toBe(expected)
 })
 
 describe('enhancing', () => {
@@ -164,22 +174,27 @@ describe('enhancing', () => {
     expect(Math.max(...red) - Math.min(...red)).toBeGreaterThan(0.8)
   })
 
-  it('makes a picture twice as large in strips without a seam', async () => {
-    const folder = await mkdtemp(join(tmpdir(), 'tavimo-'))
-    const file = join(folder, 'large.png')
-    await saveEnlarged(
-      painted((x, y) => 0.5 + 0.4 * Math.sin(x / 9) * Math.cos(y / 7)),
-      2,
-      file,
-    )
-    const large = await openPicture(file)
-    expect([large.width, large.height]).toEqual([width * 2, height * 2])
+  const waves = painted((x, y) => 0.5 + 0.4 * Math.sin(x / 9) * Math.cos(y / 7))
+  it.each([
+    [1, 1],
+    [2, 2],
+    [4, 4],
+  ])('makes a small picture %i times as large in strips without a seam', async (factor, expected) => {
+    const large = fromPixels(await enhanced(toPixels(waves), factor))
+    expect([large.width, large.height]).toEqual([width * expected, height * expected])
     const step = (y: number) => {
       const [row, next] = [y, y + 1].map((one) => large.red.subarray(one * large.width, (one + 1) * large.width))
       return row!.reduce((sum, value, x) => sum + Math.abs(value - next![x]!), 0) / large.width
     }
     // A new strip begins at row 256.
-    expect(step(255)).toBeLessThan(Math.max(step(253), step(257)) * 1.3)
-    await rm(folder, { recursive: true })
+    if (factor > 1) expect(step(255)).toBeLessThan(Math.max(step(253), step(257)) * 1.3)
+  })
+
+  it('leaves a large photo in its size', async () => {
+    const large = emptyPicture(1600, 1000)
+    for (const plane of planesOf(large))
+      for (let at = 0; at < plane.length; at++) plane[at] = 0.5 + 0.4 * Math.sin((at % 1600) / 40)
+    const result = await enhanced(toPixels(large), 2)
+    expect([result.width, result.height]).toEqual([1600, 1000])
   })
 })

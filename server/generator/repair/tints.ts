@@ -14,21 +14,17 @@ export const tints = {
   lips: { red: [3, 17, 23, 23, 16, 4], blue: [-1, -7, -11, -13, -10, -3] },
   brownEyes: { red: [2, 9, 13, 10, 2, 0], blue: [-2, -10, -17, -12, -2, 0] },
   blueEyes: { red: [0, -5, -8, -6, -1, 0], blue: [0, 4, 8, 7, 1, 0] },
-  /** Where it isn't sure who wears what: dark things blue, bright ones warm, so that no colour ends inside a coat. */
-  anyCloth: { red: [-1, -5, -4, 3, 3, 0], blue: [2, 9, 5, -5, -5, -1] },
-  things: { red: [0, 4, 5, 4, 2, 0], blue: [0, -4, -6, -5, -3, 0] },
   room: { red: [0, 2, 3, 3, 2, 0], blue: [0, -3, -5, -5, -3, 0] },
-  sky: { red: [-4, -12, -13, -9, -4, -1], blue: [8, 16, 16, 11, 5, 1] },
-  leaves: { red: [-1, -2, -3, -2, 0, 0], blue: [-2, -8, -14, -14, -8, 0] },
 } satisfies Record<string, Tint>
 
-/** Cloth of quiet colours; shirts stay white, and black stays black. */
+/**
+ * Cloth of quiet colours, all of them warm: where a hand passes for cloth, nobody sees the mistake. Shirts stay white, and
+ * black stays black.
+ */
 export const cloths: readonly Tint[] = [
-  { red: [-1, -6, -10, -8, -1, 0], blue: [2, 10, 15, 12, 2, 0] },
-  { red: [0, -4, -6, -5, -1, 0], blue: [-1, -1, -2, -3, -2, -1] },
-  { red: [1, 11, 15, 12, 4, 0], blue: [0, -2, -6, -7, -3, -1] },
-  { red: [0, -7, -10, -8, -1, 0], blue: [1, 4, 5, 4, 1, 0] },
-  { red: [0, 5, 9, 8, 3, 0], blue: [-1, -7, -14, -13, -5, -1] },
+  { red: [1, 6, 9, 6, 1, 0], blue: [0, -4, -8, -6, -2, -1] },
+  { red: [0, 3, 5, 4, 1, 0], blue: [0, -5, -9, -7, -2, -1] },
+  { red: [1, 8, 12, 7, 1, 0], blue: [0, -2, -6, -5, -2, -1] },
 ]
 
 /** From black over brown and fair to white, by how bright hair is. */

@@ -14,6 +14,7 @@ import {
 } from '@server/generator/pixels/picture'
 import { colourised } from '@server/generator/repair/colourise'
 import { denoised, sharpened } from '@server/generator/repair/enhance'
+import type { Tones } from '@server/generator/repair/wash/wash'
 import type { Weather } from '@server/generator/scenes/daylight'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
@@ -26,6 +27,7 @@ import type { FrameInput, FrameMaker } from '@server/generator/video/frameThread
 import { playedBy } from '@server/generator/video/living'
 import { outlineOn } from '@server/generator/video/outline'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
+import { type LightField, lit } from '@/engine/vision/trained/light'
 import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 
@@ -68,6 +70,9 @@ export interface FilmInput extends FrameInput {
   /** For frames between two others. */
   next?: Pixels
   share?: number
+  /** What was understood of the film around this frame. */
+  light?: LightField
+  surroundings?: Tones
 }
 
 export function frameMaker(work: FrameWork): FrameMaker<FilmInput> {
@@ -105,15 +110,14 @@ export function frameMaker(work: FrameWork): FrameMaker<FilmInput> {
     case 'edit':
       return async (input) => toPixels(await editedFrame(input, work.edits, work.seed))
     case 'enhance':
-      return async ({ pixels }) =>
-        toPixels(
-          sharpened(
-            await resized(denoised(fromPixels(pixels!), 1), work.width, work.height),
-            work.width / pixels!.width,
-          ),
-        )
+      return async ({ pixels, light }) => {
+        const clear = await resized(denoised(fromPixels(pixels!), 1), work.width, work.height)
+        const sharp = toPixels(sharpened(clear, work.width / pixels!.width))
+        return light ? lit(sharp, light) : sharp
+      }
     case 'colourise':
-      return async ({ pixels }) => toPixels(await colourised(fromPixels(pixels!), work.seed, true))
+      return async ({ pixels, surroundings }) =>
+        toPixels(await colourised(fromPixels(pixels!), work.seed, surroundings))
     case 'between':
       return async ({ pixels, next, share }) => (next && share ? between(pixels!, next, share) : pixels!)
   }

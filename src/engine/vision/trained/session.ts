@@ -8,7 +8,14 @@ export interface Numbers {
 export type Session = (inputs: Record<string, Numbers>) => Promise<Float32Array[]>
 
 export type SessionName =
-  'sam-encoder' | 'sam-decoder' | 'retouching-128' | 'deblurring-256' | 'denoising-256' | 'filler-512'
+  | 'sam-encoder'
+  | 'sam-decoder'
+  | 'retouching-128'
+  | 'deblurring-256'
+  | 'denoising-256'
+  | 'filler-512'
+  | 'clearer-2x'
+  | 'likely-colours'
 
 /**
  * Opens a model at its first use and keeps it. Browser workers get this from `browserSessions.ts`, the backend's
