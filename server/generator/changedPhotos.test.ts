@@ -23,6 +23,11 @@ describe('changed photos', () => {
     expect(await sizeOf(twice.bytes)).toEqual(['png', 960, 640, false])
   })
 
+  it('are refused, and so cost nothing, when there is nothing to cut out', async () => {
+    const empty = { parameters: step('', ['image'], { model: 'rembg' }), inputs: { image: at('plain.png') } }
+    await expect(made(empty)).rejects.toMatchObject({ status: 422, errorCode: 'nothing_found' })
+  })
+
   it('are filled only where they are marked', async () => {
     const inputs = { image: at('people.png'), mask: at('mask.png') }
     const filled = await made({ route: '/image/inpaint', inputs })

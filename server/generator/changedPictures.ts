@@ -6,7 +6,7 @@ import { faceAt } from '@server/generator/faces/chosen'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { canWear, swapped } from '@server/generator/faces/swap'
 import { type FlowMaterial, flows, peopleAround } from '@server/generator/flows'
-import { cutSubject, subjectOf } from '@server/generator/found'
+import { cutSubject, needSubject } from '@server/generator/found'
 import { maskOf } from '@server/generator/pixels/mask'
 import { openPicture, openPixels, pngBytes, savePixels, within } from '@server/generator/pixels/picture'
 import { enhanced, portraitSize } from '@server/generator/repair/enhance'
@@ -56,8 +56,7 @@ function pointIn(prompt: string): FlowMaterial['point'] {
 /** Everything transparent but what the picture is about. */
 export async function cutOutPicture({ pictures }: Order): Promise<Edited> {
   const picture = await openPicture(pictures[0]!)
-  const subject = await subjectOf(picture)
-  return subject ? { picture: await cutSubject(picture, subject) } : { picture, standIn: true }
+  return { picture: cutSubject(picture, await needSubject(picture)) }
 }
 
 export async function enlargedPicture({ request, step, pictures }: Order): Promise<GenerationResult> {

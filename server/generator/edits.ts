@@ -6,7 +6,7 @@ import { personOf } from '@server/generator/faces/knownPerson'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { canWear, swapped } from '@server/generator/faces/swap'
-import { cutSubject, mainPart, type Subject, subjectOf, thingIn, wearerOf, wholly } from '@server/generator/found'
+import { cutSubject, mainPart, needSubject, subjectOf, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
 import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
@@ -90,8 +90,8 @@ class Bench {
   }
 
   /** What a photo without people is of. */
-  async thing(): Promise<Subject | null> {
-    return (await this.people()).length ? null : thingIn(this.study.picture)
+  async thing(): Promise<Values | null> {
+    return (await this.people()).length ? null : subjectOf(this.study.picture)
   }
 
   async garment(face: Wearer, meant: Meant): Promise<Values | null> {
@@ -174,8 +174,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   const named = wish.all(parts)
   if (named.includes('background') && !named.includes('people')) {
     const { picture } = bench.study
-    const subject = await subjectOf(picture)
-    return bench.put(subject && (await cutSubject(picture, subject)))
+    return bench.put(cutSubject(picture, await needSubject(picture)))
   }
   let done = false
   const put = async (work: (picture: Picture) => Picture | null | Promise<Picture | null>, moved = false) => {
@@ -192,7 +191,7 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   }
   if (named.includes('thing')) {
     const thing = await bench.thing()
-    await put((picture) => thing && without(picture, wholly(thing.mask, picture.width, picture.height)))
+    await put((picture) => thing && without(picture, wholly(thing, picture.width, picture.height)))
   }
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
   if (named.includes('noise')) await put((picture) => cleaned(picture))
@@ -245,7 +244,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
       const thing = await bench.thing()
       // A red sofa asks for no living room.
       wish.spend({ thing: parts.thing })
-      return bench.put(thing && repainted(bench.study.picture, mainPart(bench.study.picture, thing.mask), colour))
+      return bench.put(thing && repainted(bench.study.picture, mainPart(bench.study.picture, thing), colour))
     },
     hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
     lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
@@ -258,8 +257,7 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
     },
     background: async () => {
       const { picture } = bench.study
-      const subject = await subjectOf(picture)
-      return bench.put(subject && (await beforeWall(picture, subject, colour)))
+      return bench.put(beforeWall(picture, await needSubject(picture), colour))
     },
   }[part as 'hair']
   return done && (await done()) ? part : undefined
@@ -342,13 +340,12 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
   const place = (isWeather || isCloth) && !wish.has('mountain', 'landscape', 'background') ? undefined : named
   if (place && place !== 'clouds' && !isPlain) {
-    const subject = await subjectOf(study.picture)
-    done = await bench.put(subject && (await placedIn(study.picture, subject, planScene(wish, seed % 3), seed)))
+    const subject = await needSubject(study.picture)
+    done = await bench.put(await placedIn(study.picture, subject, planScene(wish, seed % 3), seed))
     // Any city can be drawn, but none that somebody knows.
     wish.unmet('tokyo', 'york', 'london', 'paris', 'manhattan', 'dubai', 'sahara')
   } else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) {
-    const subject = await subjectOf(study.picture)
-    done = await bench.put(subject && softBehind({ ...study, person: subject.mask }))
+    done = await bench.put(softBehind({ ...study, person: await needSubject(study.picture) }))
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting'))) {
     const { daylight } = planScene(wish)
     const outside = await withSky(study, daylight, seed)

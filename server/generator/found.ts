@@ -1,60 +1,50 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { groupIn, hairOn } from '@server/generator/models/people'
-import { cutOutOf, objectMasks } from '@server/generator/models/photos'
-import { type Colour, type Picture, planesOf, type Values, within } from '@server/generator/pixels/picture'
-import { blurred, combine } from '@server/generator/pixels/values'
-import type { CoarseMask } from '@/engine/vision/refinedMask'
+import { peopleOf } from '@server/generator/models/people'
+import { objectMasks } from '@server/generator/models/photos'
+import { sessions } from '@server/generator/models/sessions'
+import { visionModels } from '@server/generator/models/visionModels'
+import {
+  type Colour,
+  fromMask,
+  fromPixels,
+  type Picture,
+  planesOf,
+  toMask,
+  toPixels,
+  type Values,
+  within,
+} from '@server/generator/pixels/picture'
+import { blurred } from '@server/generator/pixels/values'
+import { GenerationError } from '@server/jobs/generator'
+import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
+import { cutOut } from '@/engine/vision/trained/edgeColours'
 import { piecesOf } from '@/engine/vision/trained/pieces'
 import { smoothStep } from '@/platform/numbers'
 
-/** What a photo is of, and how far loose hair or a soft edge can stand off it. */
-export interface Subject {
-  mask: Values
-  reach: number
-  /** Where people have their hair. */
-  hair?: CoarseMask
-}
+const known = new WeakMap<Picture, Promise<Values | null>>()
 
-/** Everybody in the photo, or the thing in its middle; `null` when nothing stands out. */
-export async function subjectOf(picture: Picture): Promise<Subject | null> {
-  const { width, height } = picture
-  const { people, nobody } = await groupIn(picture)
-  if (people.length) {
-    const tallest = Math.max(...people.map(({ head }) => head.height))
-    return { mask: nobody.map((value) => 1 - value), reach: tallest * 0.1, hair: await hairOn(picture, people) }
+/**
+ * What a photo is of, with its loose hair and soft edges: what touches belongs together, such as a sailor and the boat.
+ * `null` when nothing stands out.
+ */
+export function subjectOf(picture: Picture): Promise<Values | null> {
+  let subject = known.get(picture)
+  if (!subject) {
+    const finder = { sessions, size: 'large' } as const
+    subject = subjectIn(toPixels(picture), peopleOf(picture), visionModels, finder).then(
+      (mask) => mask && fromMask(mask),
+    )
+    known.set(picture, subject)
   }
-  const thing = await thingIn(picture)
-  // Seen from the side or from behind, somebody has no face to be found.
-  const someone = nobody.map((value) => 1 - value)
-  const size = shareOf(someone)
-  const common = thing ? shareOf(combine(thing.mask, someone, (one, other) => one * other)) / shareOf(thing.mask) : 0
-  // A bottle is taken for a person as well, but for a part of one.
-  const isThing = common > 0.6 && common < 0.9
-  if (size > 0.25 || (size > 0.08 && !isThing)) return { mask: someone, reach: Math.max(width, height) * 0.04 }
-  return thing
+  return subject
 }
 
-/** The thing that a photo shows, whole also where its middle is a hole, as in a bicycle. */
-export async function thingIn(picture: Picture): Promise<Subject | null> {
-  const { width, height } = picture
-  const middle = { x: width / 2, y: height / 2, inside: true }
-  const frame = { x: width * 0.06, y: height * 0.06, width: width * 0.88, height: height * 0.88 }
-  const readings = [...(await objectMasks(picture, [], frame)), ...(await objectMasks(picture, [middle]))]
-  // A mask that holds most of the border is the table, not what stands on it.
-  const things = readings.filter((one) => shareOf(one) > 0.01 && borderShare(one, width) < 0.4)
-  const best = things.find((one) => shareOf(one) > 0.06) ?? things[0]
-  if (!best) return null
-  // A reading that holds nearly all of it and little more has what the best one lacks, such as a door in the shade.
-  const size = shareOf(best)
-  const isFuller = (one: Values) =>
-    shareOf(one) > size &&
-    shareOf(one) < size * 1.6 &&
-    shareOf(combine(one, best, (other, own) => other * own)) > size * 0.85 &&
-    borderShare(one, width) < borderShare(best, width) + 0.03
-  const whole = things.filter(isFuller).sort((one, other) => shareOf(other) - shareOf(one))[0] ?? best
-  const mask = combine(whole, wholly(whole, width, height), (one, other) => one * other)
-  return { mask, reach: Math.max(width, height) / 250 }
+/** The same for whoever can do nothing without it. */
+export async function needSubject(picture: Picture): Promise<Values> {
+  const subject = await subjectOf(picture)
+  if (!subject) throw new GenerationError(422, 'nothing_found', 'Nothing in this photo stands out from its background.')
+  return subject
 }
 
 /** What somebody meant who went over it with a brush; the marked place itself when no one thing lies under it. */
@@ -85,21 +75,10 @@ export function mainPart(picture: Picture, mask: Values): Values {
   return blurred(like, width, height, Math.max(width, height) / 1000)
 }
 
-/** The subject without its old background, loose hair and soft edges included. */
-export const cutSubject = (picture: Picture, { mask, reach, hair }: Subject): Promise<Picture> =>
-  cutOutOf(picture, mask, reach, hair)
-
-const shareOf = (mask: Values): number => mask.reduce((sum, value) => sum + value, 0) / mask.length
-
-function borderShare(mask: Values, width: number): number {
-  let [inside, count] = [0, 0]
-  for (let at = 0; at < mask.length; at++) {
-    const x = at % width
-    if (x > 0 && x < width - 1 && at >= width && at < mask.length - width) continue
-    count++
-    inside += mask[at]!
-  }
-  return inside / count
+/** The subject without its old background, whose colour is taken out of soft edges as well. */
+export function cutSubject(picture: Picture, subject: Values): Picture {
+  const cut = cutOut(toPixels(picture), toMask(subject), subjectEdge * Math.max(picture.width, picture.height))
+  return { ...fromPixels(cut), alpha: subject }
 }
 
 const lookedAtSide = 900

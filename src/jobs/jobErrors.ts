@@ -20,6 +20,7 @@ const generationErrors = {
   eyes_closed: 'common.eyesAreClosed',
   has_colours: 'common.clipHasColors',
   no_people: 'common.noPeopleInClip',
+  nothing_found: 'common.nothingStandsOut',
   no_room: 'common.noRoomInClip',
   several_people: 'common.severalPeopleInClip',
   several_scenes: 'common.severalScenesInClip',

@@ -541,6 +541,8 @@ export const en = {
     sampleExplained:
       'This is a sample: no AI service is connected, so Tavimo made the closest match it could by itself.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
+    nothingStandsOut:
+      'Nothing in this photo stands out from its background, so nothing was charged. Try one with somebody or something in front.',
     noSkyInPhoto: 'No sky can be seen in this photo, so nothing was charged. Try one taken outdoors.',
     eyesAreClosed: "Closed eyes can't be opened in this photo, so nothing was charged. Choose one where they are open.",
     noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
@@ -796,7 +798,7 @@ export const en = {
     erasing: 'Erasing…',
     cutOut: 'Cut out',
     cuttingOut: 'Cutting out…',
-    nobodyToCut: 'There is no person in this photo. Tap what you want to keep.',
+    nothingToCut: 'Nothing stands out in this photo. Tap what you want to keep.',
     liftMarked: 'Lift',
     lifting: 'Lifting…',
     movedThing: 'The object you are moving',
@@ -837,9 +839,9 @@ export const en = {
     backgroundNames:
       'Blush\n\nDawn\n\nLagoon\n\nNight\n\nMeadow\n\nSand\n\nSteel\n\nPlum\n\nDots\n\nPearls\n\nStripes\n\nAwning\n\nGingham\n\nSquares\n\nZigzag\n\nScales\n\nHills\n\nSea\n\nPebbles\n\nBokeh\n\nSunshine\n\nCircus\n\nLeaves\n\nHearts\n\nStars\n\nParty',
     keepSharp: 'Keep sharp',
-    lookingForPeople: 'Looking for people…',
+    lookingForSubject: 'Looking for what stays sharp…',
     onlyPeople: 'Only people',
-    nobodySharp: 'There is no person in this photo. Mark what stays sharp.',
+    nothingSharp: 'Nothing stands out in this photo. Mark what stays sharp.',
     swell: 'Swell',
     shrink: 'Shrink',
     gentle: 'Gentle',

@@ -32,7 +32,7 @@ export const { onnx } = createRequire(import.meta.url)(
   resolve('node_modules/onnxruntime-web/lib/onnxjs/ort-schema/protobuf/onnx.js'),
 ) as { onnx: Record<'ModelProto' | 'GraphProto' | 'TensorProto' | 'NodeProto' | 'ValueInfoProto', Kind> }
 
-export const elements = { float: 1, int32: 6, int64: 7, bool: 9, half: 10 }
+export const elements = { float: 1, byte: 3, int32: 6, int64: 7, bool: 9, half: 10 }
 /** Constants of more numbers are kept as half floats. */
 const smallConstant = 1024
 

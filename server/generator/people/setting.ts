@@ -1,15 +1,15 @@
 import type { Study } from '@server/generator/faces/study'
-import { cutSubject, type Subject } from '@server/generator/found'
+import { cutSubject } from '@server/generator/found'
 import { blended, over } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
-import { type Colour, mapPlanes, type Picture } from '@server/generator/pixels/picture'
+import { type Colour, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 /** The people or things of the photo in another place, in its light. */
-export async function placedIn(picture: Picture, subject: Subject, plan: ScenePlan, seed: number): Promise<Picture> {
+export async function placedIn(picture: Picture, subject: Values, plan: ScenePlan, seed: number): Promise<Picture> {
   const { width, height } = picture
   const scene = await stageOf({ ...plan, subjects: [] }).frame(width, height, 0)
   const spread = Math.max(width, height) / 500
@@ -26,13 +26,13 @@ export async function placedIn(picture: Picture, subject: Subject, plan: ScenePl
       number,
       number,
     ]
-  const cut = await cutSubject(picture, subject)
+  const cut = cutSubject(picture, subject)
   return over(behind, graded(cut, { exposure: dark, tint: 0.28, shadows: tone(ambient), lights: tone(sun) }))
 }
 
 /** The same before a wall of one colour, lit from the upper left. */
-export async function beforeWall(picture: Picture, subject: Subject, colour: Colour): Promise<Picture> {
-  return over(plainWall(picture, colour), await cutSubject(picture, subject))
+export function beforeWall(picture: Picture, subject: Values, colour: Colour): Picture {
+  return over(plainWall(picture, colour), cutSubject(picture, subject))
 }
 
 function plainWall(picture: Picture, colour: Colour): Picture {

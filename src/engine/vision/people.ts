@@ -21,21 +21,24 @@ export interface People {
 /** The answers, which stay true for every copy of the picture. */
 export type PeopleFindings = Partial<Record<keyof People, Promise<unknown>>>
 
+/** What `search` finds, once and for all. */
+export function foundOnce<T>(findings: Record<string, unknown>, what: string, search: () => Promise<T>): Promise<T> {
+  const known = (findings[what] as Promise<T> | undefined) ?? search()
+  if (!findings[what]) {
+    findings[what] = known
+    // What failed or was stopped is asked again the next time.
+    known.catch(() => delete findings[what])
+  }
+  return known
+}
+
 export function peopleIn(
   picture: Pixels,
   models: VisionModels,
   breathe?: Breathe,
   findings: PeopleFindings = {},
 ): People {
-  const once = <T>(what: keyof People, search: () => Promise<T>): Promise<T> => {
-    const known = findings[what] ?? search()
-    if (!findings[what]) {
-      findings[what] = known
-      // What failed or was stopped is asked again the next time.
-      known.catch(() => delete findings[what])
-    }
-    return known as Promise<T>
-  }
+  const once = <T>(what: keyof People, search: () => Promise<T>): Promise<T> => foundOnce(findings, what, search)
   const faces = () => once('faces', () => models.findFaces(picture, breathe))
   const everybody = () => once('everybody', () => faces().then((found) => models.findPerson(picture, found, breathe)))
   const heads = () => once('heads', async () => headsOf(picture, await faces(), await everybody(), models))

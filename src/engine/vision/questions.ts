@@ -1,6 +1,7 @@
-import { warmedUp } from '@/engine/vision/fill/fill'
+import { warmedUp as fillerWarmedUp } from '@/engine/vision/fill/fill'
 import type { Face } from '@/engine/vision/seen'
 import type { SessionState } from '@/engine/vision/session'
+import { warmedUp as finderWarmedUp } from '@/engine/vision/subject/shape'
 import { browserSessions } from '@/engine/vision/trained/browserSessions'
 
 // These are answered at once, beside whatever is running.
@@ -12,12 +13,19 @@ export const size = async (session: SessionState): Promise<{ width: number; heig
   return { width, height }
 }
 
-let ready: Promise<void> | null = null
+const ready = new Map<unknown, Promise<void>>()
 
-export const readyToFill = (_session: SessionState): Promise<void> => {
-  ready ??= warmedUp(browserSessions).catch((error: unknown) => {
-    ready = null
-    throw error
-  })
-  return ready
+/** Does it once, unless it fails. */
+function done(work: () => Promise<void>): Promise<void> {
+  const known = ready.get(work) ?? work()
+  ready.set(work, known)
+  known.catch(() => ready.delete(work))
+  return known
 }
+
+const warmFiller = () => fillerWarmedUp(browserSessions)
+const warmFinder = () => finderWarmedUp({ sessions: browserSessions, size: 'small' })
+
+export const readyToFill = (_session: SessionState): Promise<void> => done(warmFiller)
+
+export const readyToCut = (_session: SessionState): Promise<void> => done(warmFinder)

@@ -1,11 +1,17 @@
 import { encodedPixels } from '@/engine/pixels'
 import type { VisionModels } from '@/engine/vision/models'
-import { type People, type PeopleFindings, peopleIn } from '@/engine/vision/people'
+import { foundOnce, type People, type PeopleFindings, peopleIn } from '@/engine/vision/people'
+import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Breathe, Face } from '@/engine/vision/seen'
+import { firstShape, type SubjectFinder } from '@/engine/vision/subject/shape'
+import { subjectIn } from '@/engine/vision/subject/subject'
+import { browserSessions } from '@/engine/vision/trained/browserSessions'
 import type { Pixels } from '@/platform/codec'
 
 /** Answers that took a model to find. */
-export type Findings = PeopleFindings
+export type Findings = PeopleFindings & Partial<Record<'shape' | 'subject', Promise<unknown>>>
+
+const finder: SubjectFinder = { sessions: browserSessions, size: 'small' }
 
 /** A picture, and what can be asked about it. */
 export class Scene {
@@ -36,5 +42,18 @@ export class Scene {
   /** For every pixel how much of it is a person, from 0 to 255. */
   person(): Promise<Uint8ClampedArray> {
     return this.#people.everybody()
+  }
+
+  /** Roughly where the subject is, within a second or so. */
+  shape(): Promise<CoarseMask> {
+    return foundOnce(this.findings, 'shape', () => firstShape(this.pixels, finder))
+  }
+
+  /** The same for every pixel, with loose hair and soft edges; null when nothing stands out. */
+  subject(): Promise<Uint8ClampedArray | null> {
+    const { pixels, models, breathe } = this
+    return foundOnce(this.findings, 'subject', async () =>
+      subjectIn(pixels, this.#people, models, finder, { first: await this.shape(), breathe }),
+    )
   }
 }

@@ -75,7 +75,7 @@ describe('people', () => {
       [100, 100],
     ]
 
-    await vision.cutOutPeople()
+    expect([await vision.cutOutRoughly(), await vision.cutOutSubject()]).toEqual([true, true])
     const [face, wall] = await colorsOf(await vision.output(), ...places)
     expect([face![3], wall![3]]).toEqual([255, 0])
     expect(await colorsOf(await vision.personMask(), ...places)).toEqual([

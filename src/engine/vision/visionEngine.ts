@@ -21,7 +21,7 @@ export interface VisionEngine {
 }
 
 /** What takes a moment to find in a picture, and is kept once it is found. */
-export type Analysis = 'faces' | 'person'
+export type Analysis = 'faces' | 'person' | 'shape'
 
 export interface OpenedPhoto {
   width: number
@@ -70,6 +70,8 @@ export interface VisionSession {
   size(): Promise<{ width: number; height: number }> // of the base
   prepare(...analyses: Analysis[]): Promise<void>
   personMask(): Promise<Blob> // PNG, white on black
+  /** What the base is of, PNG, white on black; null when nothing stands out. A rough one takes a second or so. */
+  subjectMask(isRough?: boolean): Promise<Blob | null>
   cropFaces(photo: string, prefix: string): Promise<FaceCrop[]> // to <prefix>0.png and on; the base stays
 
   // Edits
@@ -77,7 +79,10 @@ export interface VisionSession {
   /** Lays what a job has changed on the base. False when that shows something else by now: then it is the photo as it was. */
   takeResult(job: JobResult, mostPixels?: number): Promise<boolean>
   fade(before: string, share: number): Promise<void> // 0 is the picture in the file, 1 is the base
-  cutOutPeople(): Promise<void> // the rest becomes transparent
+  /** What the base is of stays, people or a thing. False when nothing stands out: then nothing changes. */
+  cutOutSubject(): Promise<boolean>
+  readyToCut(): Promise<void> // loads what that takes while a person still chooses a photo
+  cutOutRoughly(): Promise<boolean> // the same within a second or so
   crop(crop: Crop): Promise<void>
   stretch(stretch: Stretch): Promise<void>
   /** Writes people to <prefix>people.png and the picture without them to <prefix>behind.png, unless that is there. */

@@ -9,15 +9,13 @@ import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 let session: FilmSession
-/** What the device finds of people in the photo. */
-let people: string
+/** Whether anything stands out in the photo. */
+let isFound: boolean
 
 /** A picture whose left half has this colour. */
-async function half(color: string, rest = 'transparent'): Promise<OffscreenCanvas> {
+async function half(color: string): Promise<OffscreenCanvas> {
   const canvas = new OffscreenCanvas(40, 20)
   const context = canvas.getContext('2d')!
-  context.fillStyle = rest
-  context.fillRect(0, 0, 40, 20)
   context.fillStyle = color
   context.fillRect(0, 0, 20, 20)
   return canvas
@@ -26,8 +24,7 @@ async function half(color: string, rest = 'transparent'): Promise<OffscreenCanva
 beforeEach(async () => {
   const vision = {
     setBase: async () => ({ width: 40, height: 20 }),
-    personMask: async () => (await half(people, '#000')).convertToBlob(),
-    cutOutMarked: async () => {},
+    cutOutSubject: async () => isFound,
     output: async () => createImageBitmap(await half('#c33')),
     close: async () => {},
   }
@@ -36,13 +33,13 @@ beforeEach(async () => {
   session = await openedFilm(withClips(emptyFilm(), [photo]), fakePlayer())
 })
 
-test('a photo is cut out at once: white stays, and where nobody is nothing changes', async () => {
+test('a photo is cut out at once: white stays, and where nothing stands out nothing changes', async () => {
   const cut = () => cutOutOfPhoto(session, session.kept.videoClips[0]!, null, { from: 1 })
-  people = '#000'
+  isFound = false
   expect(await cut()).toBe(false)
   expect(session.kept.videoClips[0]!.cutOut).toBeUndefined()
 
-  people = '#fff'
+  isFound = true
   expect(await cut()).toBe(true)
   const { mattePath, rangeStartPos } = session.kept.videoClips[0]!.cutOut!
   expect(rangeStartPos).toBe(1)

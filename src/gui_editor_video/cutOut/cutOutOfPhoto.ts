@@ -1,5 +1,4 @@
 import { platform } from '@/app/environment'
-import { isEmptyMask } from '@/editing/marking/isEmptyMask'
 import type { TimelineItem } from '@/engine/film/film'
 import { filmFilePath, mediumOf, versionFolder } from '@/engine/film/filmFiles'
 import { setMatte } from '@/gui_editor_video/film/edits/cutOut'
@@ -12,8 +11,8 @@ import { nextTimeMs } from '@/platform/files'
 const mostPixels = 4_194_304
 
 /**
- * Cuts out of a photo what was marked, or everybody. That needs no job: this device does it as for photos. Answers false
- * where nobody is to be seen.
+ * Cuts out of a photo what was marked, or what it is of. That needs no job: this device does it as for photos. Answers
+ * false where nothing stands out.
  */
 export async function cutOutOfPhoto(
   session: FilmSession,
@@ -26,9 +25,8 @@ export async function cutOutOfPhoto(
   const cut = await withVision(async (vision) => {
     signal?.addEventListener('abort', () => void vision.cancel())
     await vision.setBase(filmFilePath(procFolder, mediumOf(item)))
-    const mask = marked ?? (await vision.personMask())
-    if (!marked && (await isEmptyMask(mask))) return null
-    await vision.cutOutMarked(mask)
+    if (marked) await vision.cutOutMarked(marked)
+    else if (!(await vision.cutOutSubject())) return null
     return vision.output(mostPixels)
   })
   if (!cut || signal?.aborted) return cut !== null

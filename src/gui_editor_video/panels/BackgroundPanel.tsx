@@ -85,7 +85,7 @@ function Marking({ item }: { item: TimelineItem }) {
   const { second, isElsewhere } = useMarkedSecond(item, isPhoto && mask !== null, keep)
   const range = () => rangeInFile(item, session.range.value ?? { from: 0, to: 1 })
   const cutOutPhoto = async (mask: Blob | null, signal: AbortSignal) => {
-    if (!(await cutOutOfPhoto(session, item, mask, range(), signal))) void showMessageBar(texts.nobodyToCut)
+    if (!(await cutOutOfPhoto(session, item, mask, range(), signal))) void showMessageBar(texts.nothingToCut)
   }
   const withThis = (mask: Blob | null) =>
     mask ? [...kept.filter((one) => one.second !== second), { second, mask }] : kept

@@ -2,15 +2,18 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
 import { cropAllFaces } from '@/media/faces/faceCrops'
-import { cutOutPeople } from '@/media/faces/personCutout'
+import { cutOutSubject } from '@/media/faces/subjectCutout'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const face = (side: number) => ({ box: { x: 0, y: 0, width: side, height: side } })
+const rough = {} as ImageBitmap
 const session = {
   setBase: async () => ({ width: 100, height: 100 }),
   faces: vi.fn(async () => [face(10), face(30)]),
-  cutOutPeople: async () => {},
+  cutOutRoughly: async () => true,
+  cutOutSubject: vi.fn(async () => true),
+  output: async () => rough,
   saveOutput: vi.fn(async () => {}),
   cropFaces: vi.fn(),
   close: vi.fn(async () => {}),
@@ -21,10 +24,14 @@ beforeEach(() => {
   setEnvironment(new AppEnvironment(fakePlatform(), { vision: { openSession: () => session } } as unknown as Engine))
 })
 
-test('people are cut out when one face is large enough', async () => {
-  expect(await cutOutPeople('a.jpg', 'out.png', 0.1)).toBe(false)
+test('a photo is cut out when one face is large enough and something stands out; a rough one shows in any case', async () => {
+  const onRough = vi.fn()
+  expect(await cutOutSubject('a.jpg', 'out.png', { leastFaceShare: 0.1, onRough })).toBe(false)
+  session.cutOutSubject.mockResolvedValueOnce(false)
+  expect(await cutOutSubject('a.jpg', 'out.png', { leastFaceShare: 0.05 })).toBe(false)
   expect(session.saveOutput).not.toHaveBeenCalled()
-  expect(await cutOutPeople('a.jpg', 'out.png', 0.05)).toBe(true)
+  expect(onRough).toHaveBeenCalledExactlyOnceWith(rough)
+  expect(await cutOutSubject('a.jpg', 'out.png', { leastFaceShare: 0.05 })).toBe(true)
   expect(session.saveOutput).toHaveBeenCalledExactlyOnceWith('out.png')
 })
 

@@ -1,7 +1,11 @@
 import { encodedPixels } from '@/engine/pixels'
 import { lookAtFirstFace } from '@/engine/vision/operations/faces'
 import { cropped, cutOut, faceCrop, greys } from '@/engine/vision/pictures'
+import { refinedMask } from '@/engine/vision/refinedMask'
+import type { Scene } from '@/engine/vision/scene'
 import type { SessionState } from '@/engine/vision/session'
+import { isEmpty, subjectEdge } from '@/engine/vision/subject/subject'
+import { cutOut as ownColours } from '@/engine/vision/trained/edgeColours'
 import type { Analysis, FaceCrop } from '@/engine/vision/visionEngine'
 
 export async function prepare(session: SessionState, ...analyses: Analysis[]): Promise<void> {
@@ -30,7 +34,29 @@ export async function cropFaces(session: SessionState, photo: string, prefix: st
   return crops
 }
 
-export async function cutOutPeople(session: SessionState): Promise<void> {
+export async function subjectMask(session: SessionState, isRough = false): Promise<Blob | null> {
   const base = session.needBase()
-  session.output = cutOut(base.pixels, await base.person())
+  const mask = isRough ? await roughSubject(base) : await base.subject()
+  return mask && encodedPixels(greys(mask, base.pixels), 'image/png')
+}
+
+async function roughSubject(base: Scene): Promise<Uint8ClampedArray | null> {
+  const shape = await base.shape()
+  return isEmpty(shape) ? null : refinedMask(base.pixels, shape)
+}
+
+export async function cutOutRoughly(session: SessionState): Promise<boolean> {
+  const base = session.needBase()
+  const mask = await roughSubject(base)
+  if (mask) session.output = cutOut(base.pixels, mask)
+  return mask !== null
+}
+
+export async function cutOutSubject(session: SessionState): Promise<boolean> {
+  const base = session.needBase()
+  const { pixels } = base
+  const subject = await base.subject()
+  if (!subject) return false
+  session.output = ownColours(pixels, subject, subjectEdge * Math.max(pixels.width, pixels.height))
+  return true
 }

@@ -1,8 +1,6 @@
-import type { CoarseMask } from '@/engine/vision/refinedMask'
+import { type CoarseMask, coarsePart } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
-import type { Box } from '@/engine/vision/seen'
 import {
-  colourWindows,
   fittedMask,
   partOf,
   planesOf,
@@ -11,6 +9,7 @@ import {
   stretched,
   windowMeans,
 } from '@/engine/vision/trained/colourFit'
+import { solvedByColours } from '@/engine/vision/trained/colourSolution'
 import { evidence, shareOfSide, sideOf, strangeness } from '@/engine/vision/trained/sides'
 import type { Pixels } from '@/platform/codec'
 import { smoothStep } from '@/platform/numbers'
@@ -54,7 +53,7 @@ export async function matted(
   const hard = old.map((value) => (value > 0.5 ? 1 : 0))
   const blurred = (values: Float32Array, wide: number) => softMeans(values, width, height, wide)
   const near = blurred(hard, around)
-  const locks = hair && hairIn(hair, picture, part, width, height)
+  const locks = hair && coarsePart(hair, picture, part, width, height)
   if (locks) {
     const firm = blurred(hard, Math.max(1, Math.round(around * firmness)))
     const loose = blurred(locks, around)
@@ -99,19 +98,7 @@ export async function matted(
     return before + (share - before) * telling
   })
 
-  const fitted = colourWindows(guide, 2, 1e-5)
-  const restOf = (values: Float32Array) => {
-    const [red, green, blue, base] = fitted(values).factors
-    for (let at = 0; at < values.length; at++)
-      base[at] =
-        values[at]! -
-        red[at]! * guide.red[at]! -
-        green[at]! * guide.green[at]! -
-        blue[at]! * guide.blue[at]! -
-        base[at]!
-    return base
-  }
-  const solved = await solve(weights, wanted, restOf, breathe)
+  const { solved, fitted } = await solvedByColours(guide, wanted, weights, rounds, breathe)
   // The solution leaves a haze over the background and over the person.
   const fine = fittedMask(picture, fitted(solved), 0.1, 0.9, part)
   const border = stretched(near, width, height, part.width, part.height)
@@ -123,63 +110,4 @@ export async function matted(
     }
   }
   return result
-}
-
-/** The part of a coarse mask of the whole picture that lies in a box. */
-function hairIn(hair: CoarseMask, picture: Pixels, part: Box, width: number, height: number): Float32Array {
-  const [across, down] = [hair.width / picture.width, hair.height / picture.height]
-  const values = new Float32Array(width * height)
-  for (let y = 0, at = 0; y < height; y++) {
-    const row = Math.min(hair.height - 1, Math.floor((part.y + ((y + 0.5) * part.height) / height) * down)) * hair.width
-    for (let x = 0; x < width; x++, at++)
-      values[at] =
-        hair.data[row + Math.min(hair.width - 1, Math.floor((part.x + ((x + 0.5) * part.width) / width) * across))]!
-  }
-  return values
-}
-
-/** Conjugate gradients: finds the values that agree with what is known and leave the least rest everywhere else. */
-async function solve(
-  weights: Float32Array,
-  wanted: Float32Array,
-  restOf: (values: Float32Array) => Float32Array,
-  breathe: () => Promise<void>,
-): Promise<Float32Array> {
-  const applied = (values: Float32Array) => {
-    const rest = restOf(values)
-    for (let at = 0; at < rest.length; at++) rest[at]! += weights[at]! * values[at]!
-    return rest
-  }
-  const eased = (values: Float32Array) => {
-    const result = new Float32Array(values.length)
-    for (let at = 0; at < result.length; at++) result[at] = values[at]! / (1 + weights[at]!)
-    return result
-  }
-
-  const result = wanted.slice()
-  const missing = applied(result).map((value, at) => weights[at]! * wanted[at]! - value)
-  let step = eased(missing)
-  let left = dot(missing, step)
-  const enough = left * 1e-5
-  for (let round = 0; round < rounds && left > enough; round++) {
-    await breathe()
-    const change = applied(step)
-    const length = left / dot(step, change)
-    for (let at = 0; at < result.length; at++) {
-      result[at]! += length * step[at]!
-      missing[at]! -= length * change[at]!
-    }
-    const next = eased(missing)
-    const before = left
-    left = dot(missing, next)
-    for (let at = 0; at < next.length; at++) next[at]! += (left / before) * step[at]!
-    step = next
-  }
-  return result
-}
-
-function dot(one: Float32Array, other: Float32Array): number {
-  let sum = 0
-  for (let at = 0; at < one.length; at++) sum += one[at]! * other[at]!
-  return sum
 }

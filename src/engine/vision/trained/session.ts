@@ -10,6 +10,8 @@ export type Session = (inputs: Record<string, Numbers>) => Promise<Float32Array[
 export type SessionName =
   | 'sam-encoder'
   | 'sam-decoder'
+  | 'subject-small'
+  | 'subject-large'
   | 'retouching-128'
   | 'deblurring-256'
   | 'denoising-256'

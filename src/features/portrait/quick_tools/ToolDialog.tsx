@@ -1,8 +1,10 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { isConnectionError } from '@/app/errors'
 import type { FeatureKind } from '@/app/features'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { nameOpenTool } from '@/app/logging/eventContext'
 import { editorFor, leadsSomewhere } from '@/app/routing/doors'
+import { DraftPicture } from '@/features/portrait/quick_tools/DraftPicture'
 import { takeFirstUse } from '@/features/portrait/quick_tools/firstUse'
 import { LoupeView } from '@/features/portrait/quick_tools/LoupeView'
 import { openInEditor } from '@/features/portrait/quick_tools/openInEditor'
@@ -15,6 +17,7 @@ import {
 } from '@/features/portrait/quick_tools/toolJobs'
 import { GenerateButton } from '@/generate/GenerateButton'
 import { JobCover } from '@/generate/JobCover'
+import { JobTile } from '@/generate/JobTile'
 import { usePictureSize } from '@/generate/pictureShape'
 import { StandInNote } from '@/generate/StandInNote'
 import { noProject, useJobFeed } from '@/generate/useJobFeed'
@@ -27,7 +30,9 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { useClose } from '@/gui_widgets/routeContext'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
+import { isWorthAnotherTry } from '@/jobs/jobFailure'
 import { useTexts } from '@/l10n/useTexts'
+import { prepareCutout } from '@/media/faces/subjectCutout'
 import { getImage } from '@/media/pick/mediaPicker'
 import { saveSingleMedia, shareMedia } from '@/media/pick/saveMedia'
 import { createSourceProject } from '@/media/projects/inputProject'
@@ -66,8 +71,11 @@ export function ToolDialog(props: ToolDialogProps) {
   const [photo, setPhoto] = useState<string | null>(() => (project ? sourceOf(project) : (autoStart?.photo ?? null)))
   const [result, setResult] = useState<string | null>(() => (project && projectResults(project).at(-1)) || null)
   const [hint, setHint] = useState(false)
+  /** What a cut-out will look like, until it is there. */
+  const [draft, setDraft] = useState<ImageBitmap | null>(null)
   const show = async (path: string) => {
     setResult(path)
+    setDraft(null)
     logAnalyticsEvent(`${eventKey}_proc_done`)
     if (tool === 'enhance') setHint(await takeFirstUse())
   }
@@ -76,6 +84,21 @@ export function ToolDialog(props: ToolDialogProps) {
     onFinished: (job) => void show(job.outputPath),
   })
   const job = running[0] ?? failed[0]
+  const cutOnDevice = async (folder: string, hasFailed = false) => {
+    const work = () => removeBackgroundOnDevice(folder, { hasFailed, onRough: setDraft })
+    const made = await runWithBusyIndicator(work, { label })
+    if (made) await show(made)
+    return Boolean(made)
+  }
+  // What the backend could not do the device can, if not as well.
+  const broken = tool === 'backgroundImage' && !result ? failed.find(isWorthAnotherTry) : undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each job that failed
+  useEffect(() => {
+    if (!broken || !project) return
+    void cutOnDevice(project, true).then((isDone) => {
+      if (isDone) void backgroundJobs().stopTrackingJob(broken.id)
+    })
+  }, [broken?.id])
   const leave = () => {
     for (const one of failed) void backgroundJobs().stopTrackingJob(one.id)
     close(failed.length ? 'failed' : 'userCancelled')
@@ -99,12 +122,22 @@ export function ToolDialog(props: ToolDialogProps) {
     })
     if (!folder) return 'failed'
     setProject(folder)
-    const made =
-      tool === 'backgroundImage' && (await runWithBusyIndicator(() => removeBackgroundOnDevice(folder), { label }))
-    if (made) return void (await show(made))
+    if (tool === 'backgroundImage' && (await cutOnDevice(folder))) return
     // Its button names no price, since the device mostly does it.
     const agreed = (!autoStart && tool !== 'backgroundImage') || (await agreesToPrice(tool))
-    if (agreed && (await runWithBusyIndicator(() => startToolJob(tool, folder), { label }))) return
+    let isOffline = false
+    const begun = async () => {
+      try {
+        return await startToolJob(tool, folder)
+      } catch (error) {
+        isOffline = tool === 'backgroundImage' && isConnectionError(error)
+        if (!isOffline) throw error
+        return null
+      }
+    }
+    if (agreed && (await runWithBusyIndicator(begun, { label }))) return
+    if (isOffline && (await cutOnDevice(folder, true))) return
+    setDraft(null)
     await deleteProject(folder)
     return agreed ? 'failed' : 'userCancelled'
   }
@@ -117,6 +150,9 @@ export function ToolDialog(props: ToolDialogProps) {
     if (outcome) close(outcome)
   }
   useEffect(() => nameOpenTool(tool), [tool])
+  useEffect(() => {
+    if (tool === 'backgroundImage') void prepareCutout()
+  }, [tool])
   const hasBegun = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog begins once
   useEffect(() => {
@@ -133,6 +169,7 @@ export function ToolDialog(props: ToolDialogProps) {
     setPhoto(picked)
     setProject(null)
     setResult(null)
+    setDraft(null)
   }
   const generate = (source: string) => {
     logAnalyticsEvent(`${eventKey}_proc_gen`)
@@ -152,15 +189,21 @@ export function ToolDialog(props: ToolDialogProps) {
         <IconButton icon="cancel" label={texts.dismiss} size={40} onClick={leave} />
       </header>
       <div className={styles.stage} style={shape}>
-        <div className={`${styles.preview} ${result ? styles.checks : ''}`}>
+        <div className={`${styles.preview} ${result || draft ? styles.checks : ''}`}>
           {result && before ? (
             <ToolResult {...{ tool, before, after: result, hint }} onHintSeen={() => setHint(false)} />
+          ) : draft ? (
+            <DraftPicture image={draft} />
           ) : (
             <Source photo={photo} onPick={autoStart ? undefined : () => void pick()} />
           )}
           {job && !result && (
-            <div className={styles.waiting}>
-              <JobCover job={job} photo={before} onCancel={null} />
+            <div className={`${styles.waiting} ${draft ? styles.overDraft : ''}`}>
+              {draft && running.length > 0 ? (
+                <JobTile job={job} ground="picture" onCancel={null} />
+              ) : (
+                <JobCover job={job} photo={before} onCancel={null} />
+              )}
             </div>
           )}
         </div>

@@ -8,14 +8,14 @@ import { buildRemoveBackgroundRequest, buildUpscaleImageRequest } from '@/jobs/f
 import { flowWish } from '@/jobs/flowTemplates'
 import { runTrackedJob, type TrackedJobRequest } from '@/jobs/runJob'
 import { textsOf } from '@/l10n/useTexts'
-import { cutOutPeople } from '@/media/faces/personCutout'
+import { cutOutSubject } from '@/media/faces/subjectCutout'
 import { nextTimeMs } from '@/platform/files'
 import { procFolderOf, sourceOf } from '@/projects/projectFolder'
 
 /** Tools that do one thing to one photo. */
 export type QuickTool = 'backgroundImage' | 'enhance' | 'restoreOld' | 'colorize'
 
-/** A face must take this share of a photo for the device to tell the person from the background. */
+/** A face must take this share of a photo for the device to do as well as the backend. */
 const leastFaceShare = 0.05
 
 /** Runs a tool as a job, on the photo of a project. */
@@ -37,14 +37,18 @@ async function requestOf(tool: QuickTool): Promise<TrackedJobRequest> {
 }
 
 /**
- * Removes the background of a project's photo without a job, at no cost. The device knows people only: without one who
- * is large enough it answers null, and the backend has to do it.
+ * Removes the background of a project's photo without a job, at no cost. Where nobody is seen closely the backend does it
+ * better: then this answers null, unless the backend has failed. `onRough` gets a first cut-out whoever makes the fine one.
  */
-export async function removeBackgroundOnDevice(project: string): Promise<string | null> {
-  if (remoteConfigBool('is_flask_bg_remove')) return null
+export async function removeBackgroundOnDevice(
+  project: string,
+  { hasFailed = false, onRough }: { hasFailed?: boolean; onRough?(image: ImageBitmap): void } = {},
+): Promise<string | null> {
+  if (remoteConfigBool('is_flask_bg_remove') && !hasFailed) return null
   try {
     const path = `${procFolderOf(project)}${nextTimeMs()}.png`
-    return (await cutOutPeople(photoOf(project), path, leastFaceShare)) ? path : null
+    const options = { leastFaceShare: hasFailed ? 0 : leastFaceShare, onRough }
+    return (await cutOutSubject(photoOf(project), path, options)) ? path : null
   } catch (error) {
     logWarning('The background cannot be removed on this device', error)
     return null

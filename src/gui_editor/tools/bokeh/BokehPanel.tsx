@@ -1,24 +1,31 @@
 import { useEffect, useRef, useState } from 'react'
 import { platform } from '@/app/environment'
-import { isEmptyMask } from '@/editing/marking/isEmptyMask'
+import { logWarning } from '@/app/logging/log'
 import { MarkupStrip } from '@/editing/marking/MarkupStrip'
 import { type IconOption, OptionIconStrip } from '@/editing/panels/OptionIconStrip'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import styles from '@/editing/panels/panels.module.css'
 import { type Bokeh, type BokehShape, bokehShapes } from '@/engine/looks/looks'
+import type { EditSession } from '@/gui_editor/session/EditSession'
 import { useSession } from '@/gui_editor/session/useSession'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
 import { Chip } from '@/gui_widgets/controls/Chip'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWithBusyIndicator'
-import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
+
+/** Writes a mask beside the tool's work, and answers where it lies. */
+async function kept(mask: Blob, session: EditSession): Promise<string> {
+  const path = `${session.newFilePrefix()}mask.png`
+  await platform().files.write(path, mask)
+  return path
+}
 
 /** What a tap on a shape gives at first. */
 const firstRadius = 40
 
-/** Puts the background out of focus, and gives its lights a shape. People stay sharp, or what a person marks. */
+/** Puts the background out of focus, and gives its lights a shape. What the photo is of stays sharp, or what a person marks. */
 export function Panel() {
   const session = useSession()
   const texts = useTexts('editor')
@@ -27,36 +34,48 @@ export function Panel() {
   const [marked, setMarked] = useState<string | null>(null)
   const newest = useRef<Blob | null>(null)
   const [marking, setMarking] = useState(false)
-  const search = useRef<Promise<Blob> | null>(null)
-  const people = useLoaded(() => {
-    search.current = session.ask((vision) => vision.personMask())
-    return search.current
-  }, [session])
+  /** Where what stays sharp was found: roughly at first. */
+  const [found, setFound] = useState<string | null>(null)
+  const search = useRef<Promise<unknown> | null>(null)
   const radius = tool?.previews ? chosen.radius : 0
-  const isWaiting = radius > 0 && !marked && !people
+  const sharp = marked ?? found
+  const isWaiting = radius > 0 && !sharp
   useEffect(() => {
     if (!isWaiting) return
-    const wait = () => unlessGivenUp(async () => search.current, texts.lookingForPeople)
+    const wait = () => unlessGivenUp(async () => search.current, texts.lookingForSubject)
     void runWithBusyIndicator(wait).then((isFound) => isFound === false && session.preview(null))
   }, [isWaiting, session, texts])
 
   const show = (next: Bokeh) =>
-    session.preview(next.radius > 0 ? { bokeh: { ...next, ...(marked && { mask: marked }) } } : null)
+    session.preview(next.radius > 0 ? { bokeh: { ...next, ...(sharp && { mask: sharp }) } } : null)
   useEffect(() => {
     void session.drawLive()
   }, [session])
   const latest = useLatest(() => radius > 0 && show({ ...chosen, radius }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: another mask changes what shows
-  useEffect(() => void latest.current(), [marked, latest])
+  useEffect(() => void latest.current(), [sharp, latest])
 
   useEffect(() => {
-    if (!people) return
-    void isEmptyMask(people).then((nobody) => {
-      if (!nobody) return
+    let isOver = false
+    const find = async (isRough: boolean) => {
+      const mask = await session.ask((vision) => vision.subjectMask(isRough))
+      if (isOver) return false
+      if (mask) setFound(await kept(mask, session))
+      return mask !== null
+    }
+    search.current = find(true)
+    const whole = async () => {
+      if ((await search.current) && (await find(false))) return
+      if (isOver) return
       setMarking(true)
-      void showMessageBar(texts.nobodySharp)
-    })
-  }, [people, texts])
+      void showMessageBar(texts.nothingSharp)
+    }
+    // Without it a person can still mark.
+    whole().catch((error) => logWarning('What stays sharp was not found', error))
+    return () => {
+      isOver = true
+    }
+  }, [session, texts])
 
   const change = (next: Bokeh) => {
     setChosen(next)
@@ -78,8 +97,7 @@ export function Panel() {
   )
   const take = async (mask: Blob | null) => {
     newest.current = mask
-    const path = mask && `${session.newFilePrefix()}mask.png`
-    if (path) await platform().files.write(path, mask)
+    const path = mask && (await kept(mask, session))
     if (newest.current === mask) setMarked(path)
   }
   return (

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { isEmptyMask } from '@/editing/marking/isEmptyMask'
 import { MarkupPanel } from '@/editing/marking/MarkupPanel'
 import { useSession } from '@/gui_editor/session/useSession'
 import { BackdropPanel } from '@/gui_editor/tools/cut/BackdropPanel'
@@ -10,7 +9,7 @@ import { runWithBusyIndicator, unlessGivenUp } from '@/gui_widgets/popups/runWit
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
-/** Cuts people or anything marked out of the picture, and puts something else behind them. */
+/** Cuts what a picture is of, or anything marked, out of it, and puts something else behind them. */
 export function Panel() {
   const session = useSession()
   const [common, texts] = [useTexts('common'), useTexts('editor')]
@@ -20,21 +19,31 @@ export function Panel() {
   const [tries, setTries] = useState(0)
 
   useEffect(() => {
-    // Most people take the button, which then answers at once; a failure shows there.
-    session.ask((vision) => vision.prepare('person')).catch(() => {})
+    // Most people take the button, which then answers sooner; a failure shows there.
+    session.ask((vision) => vision.prepare('shape')).catch(() => {})
   }, [session])
 
   const cut = (mask: Blob, signal?: AbortSignal) => {
     photo.current = session.shown.value!.image
     return session.make(['cutOutMarked', mask], { signal })
   }
-  const cutPeople = () =>
+  const cutSubject = () =>
     runWithBusyIndicator(() =>
       unlessGivenUp(async (signal) => {
-        const mask = await session.ask((vision) => vision.personMask())
-        if (signal.aborted) return
-        if (await isEmptyMask(mask)) return void showMessageBar(texts.nobodyToCut)
-        await cut(mask, signal)
+        const whole = session.shown.value!.image
+        let isCut = false
+        try {
+          // Shows what is coming while the edges are worked out.
+          session.preview(['cutOutRoughly'])
+          const isFound = await session.ask((vision) => vision.cutOutRoughly())
+          if (signal.aborted) return
+          if (!isFound) return void showMessageBar(texts.nothingToCut)
+          photo.current = whole
+          await session.make(['cutOutSubject'], { signal })
+          isCut = !signal.aborted
+        } finally {
+          if (!isCut) session.preview(null)
+        }
         setTries((count) => count + 1)
       }, texts.cuttingOut),
     )
@@ -42,7 +51,7 @@ export function Panel() {
   if (tool && tool.work.at > 0) return <BackdropPanel photo={photo.current} />
   return (
     <MarkupPanel key={tries} action={texts.cutOut} working={texts.cuttingOut} onDone={cut}>
-      <Button size="small" className={styles.people} icon={removeIcon} onClick={() => void cutPeople()}>
+      <Button size="small" className={styles.people} icon={removeIcon} onClick={() => void cutSubject()}>
         {common.removeBackground}
       </Button>
     </MarkupPanel>
