@@ -1,5 +1,5 @@
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
-import { agedIn } from '@server/generator/faces/age'
+import { agedIn } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { expressed } from '@server/generator/faces/expressions'
 import { personOf } from '@server/generator/faces/knownPerson'
@@ -50,7 +50,7 @@ import {
   noClothes,
   usualColour,
 } from '@server/generator/wornByWords'
-import { unknownWish } from '@server/jobs/generator'
+import { GenerationError, unknownWish } from '@server/jobs/generator'
 
 /** A photo while a sentence changes it, taken apart as far as somebody asked. */
 class Bench {
@@ -307,13 +307,23 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   if (
     years !== undefined &&
     wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'baby', 'teenager')
-  )
+  ) {
+    let refusal: GenerationError | null = null
     await work(async (face) => {
       const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
       const now = way ? (await personOf(bench.study, face).impression()).age : 0
       const wanted = way ? Math.min(95, Math.max(16, now + (way === 'older' ? years : -years))) : years
-      return agedIn(bench.study, face, wanted, seed)
+      try {
+        return await agedIn(bench.study, face, wanted, seed)
+      } catch (error) {
+        // A child beside its parents stays as it is.
+        if (!(error instanceof GenerationError)) throw error
+        refusal = error
+        return null
+      }
     }, true)
+    if (refusal && !done) throw refusal
+  }
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
   if (named.includes('hair')) await work((face) => bench.hair(face, wish))

@@ -1,8 +1,8 @@
-import { childhoodOf, childOf } from '@server/generator/characters/child'
+import { childOf } from '@server/generator/characters/child'
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { seedFor } from '@server/generator/characters/sitter'
 import { editedByWords } from '@server/generator/edits'
-import { aged } from '@server/generator/faces/age'
+import { aged, stepFor } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { moodSheet } from '@server/generator/faces/expressions'
 import { closeUp, personIn } from '@server/generator/faces/knownPerson'
@@ -55,12 +55,8 @@ function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
 export const flows: Record<FlowId, Flow> = {
   agechanger: async ({ picture, prompt, seed }) => {
     const sitter = await personIn(picture)
-    const years = ageIn(prompt) ?? 70
-    // No photo of a grown person can be bent into a small child; one of our characters can be one.
-    const grown = years < 14 && (await sitter.impression()).age > 16
-    const own = seedFor(seed, sitter)
-    if (grown) return exact(await childhoodOf(sitter, years, own))
-    return exact(await aged(sitter, years, own))
+    const { age } = await sitter.impression()
+    return exact(await aged(sitter, stepFor(age, ageIn(prompt) ?? 70), seedFor(seed, sitter)))
   },
   couplechild: async ({ picture, others, prompt, seed }) => {
     if (!others[0])

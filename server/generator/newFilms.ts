@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { agedIn } from '@server/generator/faces/age'
+import { allAged } from '@server/generator/faces/ages/ages'
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
 import { peopleOf } from '@server/generator/models/people'
 import { expectScene, lookOf } from '@server/generator/newPictures'
@@ -156,17 +156,11 @@ export async function photoWork(
 }
 
 /** Faces that are large enough for their play to be seen. */
-function actorsOf(study: Study, act: ActName, seed: number): Promise<Actor[]> {
-  return Promise.all(
-    study.faces
-      .filter(({ size }) => size > study.picture.width * 0.07)
-      .map(async (face, index) => ({
-        landmarks: face.landmarks,
-        act,
-        shift: index * 0.09,
-        ...(act === 'age' && { other: await agedIn(study, face, 78, seed) }),
-      })),
-  )
+async function actorsOf(study: Study, act: ActName, seed: number): Promise<Actor[]> {
+  const large = study.faces.filter(({ size }) => size > study.picture.width * 0.07)
+  // Who sits close to somebody is in their part of the picture as well: all grow old in one picture, and at once.
+  const other = act === 'age' && large.length ? await allAged(study, large, 78, seed) : undefined
+  return large.map(({ landmarks }, index) => ({ landmarks, act, other, shift: other ? 0 : index * 0.09 }))
 }
 
 /** In the photo's own shape, sharp on a phone. */

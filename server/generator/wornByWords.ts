@@ -53,7 +53,7 @@ export async function hairByWords(person: KnownPerson, wish: Wish, seed: number)
   wish.all(parts)
   const known = asked.colour || asked.waves || asked.volume
   return {
-    picture: withHair(study, face, known ? asked : { volume: true }, seed, hair),
+    picture: await withHair(person, known ? asked : { volume: true }, seed),
     missing: known ? wish.missing() : wish.meant(),
   }
 }

@@ -12,6 +12,7 @@ const generationErrors = {
   too_large: 'common.videoIsTooLarge',
   no_sky: 'common.noSkyInPhoto',
   no_face: 'common.noFaceSeen',
+  no_grown_up: 'common.onlyGrownUps',
   no_hair: 'common.noHairSeen',
   no_clothes: 'common.noClothesSeen',
   no_beard: 'common.noBeardSeen',

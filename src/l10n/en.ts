@@ -551,6 +551,7 @@ export const en = {
       'This beard is too long to be shaved off in a photo, so nothing was charged. You can still choose a longer one.',
     noFaceSeen:
       'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
+    onlyGrownUps: 'This works with faces of grown-ups only, so nothing was charged. Please choose another photo.',
     unknownWish: "Tavimo can't make this yet, so nothing was charged. Try saying it in other words.",
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
     eyesAreHidden:

@@ -3,13 +3,12 @@ import type { Impression } from '@server/generator/faces/impression'
 import { leftEye, pointsAt, rightEye } from '@server/generator/faces/landmarks'
 import type { FaceParts, FaceStudy, Study } from '@server/generator/faces/study'
 import { lightened } from '@server/generator/models/photos'
-import { mixed, scaled } from '@server/generator/pixels/colour'
+import { brightness, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import type { Point } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-export const brightness = (colour: Colour): number => 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2]
 export const hexOf = (colour: Colour): string =>
   `#${colour
     .map((value) =>

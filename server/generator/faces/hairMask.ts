@@ -1,11 +1,11 @@
 import { nose, pointsAt } from '@server/generator/faces/landmarks'
-import type { OwnBeard } from '@server/generator/faces/ownBeard'
+import { leastSeen, type OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
-import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
+import { smoothStep } from '@/platform/numbers'
 
 export type Soft = (values: Values, spread: number) => Values
 
@@ -19,19 +19,21 @@ export interface HairMask {
   /** Hair and beard. */
   hair: Values
   beard: Values | null
+  /** Single hairs of the brows, many of which grow a little beside the mesh's. */
+  brows: Values
   /** What is dark and near hair, but none: eyes, brows, lips, nostrils, clothes, glasses. */
   kept: Values
 }
 
 export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: OwnBeard | null): HairMask {
-  const { light, picture } = study
+  const { light, person, picture } = study
   const { width, height } = picture
   const soft = softOn(width, height, face.size)
   const snout = filled(width, height, grown(pointsAt(face.landmarks, nose), 1.1), face.size * 0.008)
   const kept = light.map((_, at) =>
     Math.max(parts.eyes[at]!, parts.brows[at]!, parts.lips[at]!, parts.clothes[at]!, parts.things[at]!, snout[at]!),
   )
-  const beard = own && own.cover > 0.12 ? beardOf(light, parts, own, width, soft) : null
+  const beard = own && own.cover > leastSeen ? own.mask : null
   const head = withoutEars(study, face, parts)
   const mask = beard ? combine(head, beard, Math.max) : head
   // Dark holes between hair and face are hair too.
@@ -40,31 +42,22 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
   const hair = mask.map((value, at) => {
     const hole =
       smoothStep(hairy[at]! / (1.02 - flesh[at]!), 0.45, 0.65) * smoothStep(light[at]!, dark * 1.7, dark * 1.1)
-    return Math.max(value, hole * (1 - kept[at]!) * (1 - parts.allSkin[at]!))
+    return Math.max(value, hole * (1 - kept[at]!) * (1 - parts.allSkin[at]!) * smoothStep(person[at]!, 0.4, 0.8))
   })
-  return { hair, beard, kept }
+  return { hair, beard, brows: browsOf(study, parts, soft), kept }
 }
 
-/** Where a beard is thick enough to be seen as one: by how much darker it is than the bare skin there would be. */
-function beardOf(light: Values, parts: SeenParts, { hairs, zone, skin }: OwnBeard, width: number, soft: Soft): Values {
-  const near = soft(hairs, 0.03)
-  const dark = statisticsOf(light, hairs).mean * 0.8
-  const cover = new Float32Array(light.length)
-  for (let row = 0, from = 0; row < skin.box.height; row++) {
-    for (let column = 0; column < skin.box.width; column++, from++) {
-      const at = (skin.box.y + row) * width + skin.box.x + column
-      if (near[at]! < 0.01) continue
-      const bare = 0.299 * skin.planes[0][from]! + 0.587 * skin.planes[1][from]! + 0.114 * skin.planes[2][from]!
-      cover[at] =
-        clamp((bare * 0.95 - light[at]!) / Math.max(0.1, bare * 0.95 - dark)) *
-        smoothStep(near[at]!, 0.01, 0.08) *
-        zone[at]!
-    }
-  }
-  const sure = soft(hairs, 0.011)
-  return soft(cover, 0.011).map(
-    (value, at) => Math.max(smoothStep(value, 0.12, 0.48), smoothStep(sure[at]!, 0.4, 0.8)) * (1 - parts.lips[at]!),
-  )
+/** Beside a brow lies skin in the same light: in a shadow nothing but hair is darker than that. */
+function browsOf({ light }: Study, parts: SeenParts, soft: Soft): Values {
+  const usual = statisticsOf(light, parts.skin).mean
+  const [lit, cover] = [soft(product(light, parts.skin), 0.05), soft(parts.skin, 0.05)]
+  const [even, around, eyes] = [soft(light, 0.012), soft(parts.brows, 0.018), soft(parts.eyes, 0.012)]
+  return light.map((value, at) => {
+    const near = smoothStep(around[at]!, 0.06, 0.3) * smoothStep(eyes[at]!, 0.25, 0.05) * (1 - parts.hair[at]!)
+    if (near < 0.01) return 0
+    const beside = Math.min(usual, (lit[at]! + 0.01 * usual) / (cover[at]! + 0.01))
+    return near * smoothStep(1 - Math.min(even[at]!, value) / beside, 0.2, 0.5)
+  })
 }
 
 /** Ears that stand in the hair are often taken for it: smooth places of the skin's own tint beside the face. */

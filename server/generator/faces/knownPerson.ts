@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { type Colours, coloursOf } from '@server/generator/characters/colours'
 import { type Features, featuresOf } from '@server/generator/characters/fitted'
+import { creasesOf } from '@server/generator/faces/ages/creases'
 import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
 import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
@@ -19,7 +20,15 @@ import {
   studied,
   turnOf,
 } from '@server/generator/faces/study'
-import { cropped, openPicture, type Picture, planesOf, resized, within } from '@server/generator/pixels/picture'
+import {
+  cropped,
+  openPicture,
+  type Picture,
+  planesOf,
+  resized,
+  type Values,
+  within,
+} from '@server/generator/pixels/picture'
 import { blurred, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { type CutOut, cutOut, type Sitter } from '@server/generator/portraits/sitter'
@@ -130,6 +139,13 @@ export class KnownPerson {
   /** The light on locks and strands, whatever colour they have. */
   hairLight(): Promise<HairLight> {
     return this.#findings.get('hairLight', async () => hairLight(this.study, this.face, await this.hair()))
+  }
+
+  /** Where this skin creases, at whatever age. */
+  creases(): Promise<Values> {
+    return this.#findings.get('creases', async () =>
+      creasesOf(this.study, this.face, (await this.looseParts()).allSkin),
+    )
   }
 
   /** In white light, whatever lamp the photo was taken in. */

@@ -2,6 +2,7 @@ import { type BareSkin, bareSkin } from '@server/generator/faces/bareSkin'
 import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
+import { brightness } from '@server/generator/pixels/colour'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
 import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
@@ -60,9 +61,14 @@ function beardZone(u: number, v: number, { half, mouth, nose, chin }: LowerFace)
   return smoothStep(v, edge - 0.02, edge + 0.03) * smoothStep(v, chin + 0.62, chin + 0.5)
 }
 
+/** With less of upper lip and chin covered, nobody would speak of a beard. */
+export const leastSeen = 0.12
+
 export interface OwnBeard {
   /** From 0, bare skin, to 1, nothing but hair. */
   hairs: Values
+  /** Where it is thick enough to be seen as a beard, with soft borders. */
+  mask: Values
   /** The zone that beards grow in, as far as this person's skin and hair reach. */
   zone: Values
   /** The part of the zone that hardly any beard leaves out: upper lip and chin. */
@@ -167,16 +173,45 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     }
   })
   for (const [step, count] of rows) if (count > size * size * 0.002) below = Math.max(below, step / 50)
+  // All of it smooth: that is the shade of a hat or of the head itself.
+  const cover = clamp(hairy / inside) * (size < 60 ? 1 : smoothStep(roughness / hairy / usual, 1, 1.35))
   return {
     hairs,
+    mask: cover > leastSeen ? thickHair(study, face, parts, { hairs, zone, skin }) : hairs,
     zone,
     front,
     colour: found.length > 30 ? hairTone(found, parts.skinColour) : parts.hairColour,
-    // All of it smooth: that is the shade of a hat or of the head itself.
-    cover: clamp(hairy / inside) * (size < 60 ? 1 : smoothStep(roughness / hairy / usual, 1, 1.35)),
+    cover,
     below,
     skin,
   }
+}
+
+/** By how much the photo is darker than the bare skin there would be. */
+function thickHair(
+  { light, picture: { width, height } }: Study,
+  { size }: FaceStudy,
+  { lips }: SeenParts,
+  { hairs, zone, skin }: Pick<OwnBeard, 'hairs' | 'zone' | 'skin'>,
+): Values {
+  const soft = (values: Values, spread: number) => blurred(values, width, height, size * spread)
+  const near = soft(hairs, 0.03)
+  const dark = statisticsOf(light, hairs).mean * 0.8
+  const covered = new Float32Array(light.length)
+  for (let row = 0, from = 0; row < skin.box.height; row++) {
+    for (let column = 0; column < skin.box.width; column++, from++) {
+      const at = (skin.box.y + row) * width + skin.box.x + column
+      if (near[at]! < 0.01) continue
+      const [red, green, blue] = skin.planes
+      const bare = 0.95 * brightness([red[from]!, green[from]!, blue[from]!])
+      covered[at] =
+        clamp((bare - light[at]!) / Math.max(0.1, bare - dark)) * smoothStep(near[at]!, 0.01, 0.08) * zone[at]!
+    }
+  }
+  const sure = soft(hairs, 0.011)
+  return soft(covered, 0.011).map(
+    (value, at) => Math.max(smoothStep(value, 0.06, 0.7), 0.8 * smoothStep(sure[at]!, 0.3, 0.9)) * (1 - lips[at]!),
+  )
 }
 
 /** Of dark hair the tones that differ most from the skin: the rest is hair with skin between. */

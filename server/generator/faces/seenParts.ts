@@ -1,3 +1,4 @@
+import { oval, pointsAt } from '@server/generator/faces/landmarks'
 import {
   type FaceParts,
   type FaceStudy,
@@ -9,8 +10,10 @@ import {
 import { bodyPartsIn, lookCloser } from '@server/generator/models/bodyParts'
 import { groupIn, personWith } from '@server/generator/models/people'
 import { softened } from '@server/generator/models/photos'
+import { connected } from '@server/generator/people/connected'
 import { type Colour, cropped, cutValues, type Picture, type Values } from '@server/generator/pixels/picture'
-import { combine, guided, stretchedValues } from '@server/generator/pixels/values'
+import { filled, grown } from '@server/generator/pixels/shapes'
+import { blurred, combine, guided, merged, stretchedValues } from '@server/generator/pixels/values'
 import type { BodyKinds } from '@/engine/vision/bodyKinds'
 import type { Box } from '@/engine/vision/seen'
 import { smoothStep } from '@/platform/numbers'
@@ -99,13 +102,23 @@ export async function withLooseHair(
   return { ...parts, ...besideHair(picture, face, look, parts, hair) }
 }
 
+/** Somebody whose face the photo leaves out still has hair in it, which hardly touches this head. */
+function onHead(hair: Values, { width, height }: Picture, { landmarks, size, centre }: FaceStudy): Values {
+  // With the forehead, above which short hair begins.
+  const face = filled(width, height, grown(pointsAt(landmarks, oval), 1.3))
+  const thick = blurred(merged(hair, face), width, height, size * 0.035).map((value) => smoothStep(value, 0.62, 0.78))
+  const own = connected(thick, width, height, centre)
+  return blurred(own, width, height, size * 0.06).map((value) => smoothStep(value, 0.02, 0.14))
+}
+
 function besideHair(
   picture: Picture,
-  { size }: FaceStudy,
+  head: FaceStudy,
   { flesh, facial, things }: PartsLook,
   { face, eyes, brows, lips }: Pick<FaceParts, 'face' | 'eyes' | 'brows' | 'lips'>,
-  hair: Values,
+  allHair: Values,
 ): Pick<SeenParts, 'skin' | 'allSkin' | 'hair' | 'skinColour' | 'hairColour'> {
+  const hair = combine(allHair, onHead(allHair, picture, head), (value, own) => value * own)
   const free = hair.map(
     (value, at) => (1 - value) * (1 - eyes[at]!) * (1 - brows[at]! * 0.9) * (1 - lips[at]!) * (1 - things[at]!),
   )
@@ -116,7 +129,7 @@ function besideHair(
     hair,
     skinColour: colourOf(picture, skin) ?? [0.6, 0.45, 0.38],
     // The brows of a bald head tell what would grow there.
-    hairColour: colourOf(picture, hair, size * size * 0.02) ?? darkOf(picture, brows),
+    hairColour: colourOf(picture, hair, head.size ** 2 * 0.02) ?? darkOf(picture, brows),
   }
 }
 

@@ -4,7 +4,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { type Colour, copyOf, cutValues, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { layered, noiseFrom } from '@server/generator/pixels/random'
 import { spot } from '@server/generator/pixels/shapes'
-import { blurred, product, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, merged, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** Skin of the same face, in its own light and with its own pores, takes the place of the beard. */
@@ -13,7 +13,8 @@ export function shaved(study: Study, face: FaceStudy, parts: SeenParts, seed: nu
   const { width, height } = picture
   const { size } = face
   const { box, planes } = own.skin
-  const around = blurred(own.hairs, width, height, size * 0.065)
+  const hairs = merged(own.hairs, own.mask)
+  const around = blurred(hairs, width, height, size * 0.065)
   const whole = smoothStep(own.cover, 0.06, 0.16)
   const soft = blurred(
     around.map((value, at) => {
@@ -26,9 +27,9 @@ export function shaved(study: Study, face: FaceStudy, parts: SeenParts, seed: nu
     size * 0.008,
   )
   const shape = chinShade(face, parts, width, height)
-  const pores = poresOf(study, face, parts, own.hairs, seed)
+  const pores = poresOf(study, face, parts, hairs, seed)
   const noise = noiseFrom(seed)
-  const dense = blurred(own.hairs, width, height, size * 0.02)
+  const dense = blurred(hairs, width, height, size * 0.02)
   const sum = ([red, green, blue]: Colour) => red + green + blue
   const shadow = shadowOn(study, own, size)
   const isWhite = sum(own.colour) > sum(parts.skinColour) * 0.85

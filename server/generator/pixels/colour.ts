@@ -148,3 +148,9 @@ export function recoloured(picture: Picture, colour: Colour, mask: Values, stren
   }
   return result
 }
+
+export const brightness = ([red, green, blue]: Colour): number => 0.299 * red + 0.587 * green + 0.114 * blue
+
+/** A colour as shares of its own light. */
+export const tintOf = (colour: Colour): Colour =>
+  colour.map((value) => value / Math.max(0.02, brightness(colour))) as unknown as Colour

@@ -1,0 +1,53 @@
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import { agedIn, stepFor } from '@server/generator/faces/ages/ages'
+import { KnownPerson } from '@server/generator/faces/knownPerson'
+import { headsIn, mainFace, studied } from '@server/generator/faces/study'
+import { openPicture, type Picture, within } from '@server/generator/pixels/picture'
+import { afterEach, expect, it, vi } from 'vitest'
+
+const demo = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
+afterEach(() => vi.restoreAllMocks())
+
+it('turns hair grey and skin rough, the more the older, and leaves clothes and the room alone', async () => {
+  const picture = await within(await openPicture(join(demo, 'sample1.jpg')), 1000)
+  const study = await studied(picture)
+  const face = mainFace(study)!
+  const older = [await agedIn(study, face, 45, 1), await agedIn(study, face, 85, 1)]
+  const around = (one: Picture, right: number, down: number, read: (at: number) => number) => {
+    const { x, y } = face.from(face.centre, right, down)
+    const reach = Math.round(face.size * 0.07)
+    let sum = 0
+    for (let row = -reach; row <= reach; row++)
+      for (let column = -reach; column <= reach; column++)
+        sum += read((Math.round(y) + row) * one.width + Math.round(x) + column)
+    return sum / (2 * reach + 1) ** 2
+  }
+  const vivid = (one: Picture) => around(one, 0.1, -0.9, (at) => one.red[at]! - one.blue[at]!)
+  const rough = (one: Picture) => around(one, 0, -0.42, (at) => Math.abs(one.green[at]! - one.green[at - one.width]!))
+  for (const measure of [vivid, (one: Picture) => -rough(one)]) {
+    const [today, later, old] = [picture, ...older].map(measure) as [number, number, number]
+    expect(later).toBeLessThan(today)
+    expect(old).toBeLessThan(later)
+  }
+  for (const one of older) {
+    expect(one.red[5 * one.width + 5]).toBe(picture.red[5 * one.width + 5])
+    expect(one.red.at(-5)).toBe(picture.red.at(-5))
+  }
+})
+
+it.each([25, 40, 55, 70])('has three clear steps for somebody who looks %i', (age) => {
+  const steps = [45, 65, 85].map((years) => stepFor(age, years))
+  for (const [index, years] of steps.entries()) expect(years - (steps[index - 1] ?? age)).toBeGreaterThanOrEqual(10)
+})
+
+it('refuses children and faces that are too small, with a reason', async () => {
+  const picture = await openPicture(join(demo, 'sample1.jpg'))
+  const face = mainFace(await headsIn(picture))!
+  vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 8, male: 0 })
+  await expect(agedIn({ picture } as never, face, 65, 1)).rejects.toMatchObject({ errorCode: 'no_grown_up' })
+  vi.restoreAllMocks()
+  const small = await within(picture, (Math.max(picture.width, picture.height) * 70) / face.size)
+  const there = mainFace(await headsIn(small))!
+  await expect(agedIn({ picture: small } as never, there, 65, 1)).rejects.toMatchObject({ errorCode: 'no_face' })
+})
