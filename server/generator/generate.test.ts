@@ -92,7 +92,7 @@ describe('requests that cannot be served', () => {
     ['missing_input', 404, { route: '/image/inpaint', inputs: { image: 'plain.png' } }],
     ['bad_request', 400, { parameters: { steps: 'none' } }],
     ['bad_request', 400, { parameters: { steps: [{ inputs: [{ source: 'asset:../package.json', role: 'image' }] }] } }],
-    ['unknown_wish', 422, { parameters: step('two plates of sushi') }],
+    ['unknown_wish', 422, { parameters: step('a plumbus in the forest') }],
     ['unknown_wish', 422, { parameters: step('add some sushi', ['image']), inputs: { image: 'plain.png' } }],
     ['bad_media', 415, { parameters: step('older', ['image']), inputs: { image: 'package.json' } }],
     ['no_sky', 415, { parameters: { flow_id: 'skypaint' }, inputs: { image: 'plain.png' } }],

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { allAged } from '@server/generator/faces/ages/ages'
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
+import { newScene, wantsPhoto } from '@server/generator/illustrated/newScene'
 import { peopleOf } from '@server/generator/models/people'
 import { expectScene, lookOf } from '@server/generator/newPictures'
 import { covering, openPicture, type Picture, resized, within } from '@server/generator/pixels/picture'
@@ -32,12 +33,13 @@ const longestSide = 1280
 export async function sceneFilm({ request, step }: Order): Promise<GenerationResult> {
   const { prompt, output } = step
   const wish = readWish(prompt)
-  const plan = planScene(wish, attemptOf(request))
-  expectScene(wish)
+  const drawn = newScene(prompt, attemptOf(request))
+  const plan = { ...planScene(wish, attemptOf(request)), drawn }
+  if (!drawn) expectScene(wish)
   const { width, height } = sizeOf(output, true)
-  const look = lookOf(wish, plan.place)
-  const weather =
-    plan.daylight.weather === 'clear' || plan.daylight.weather === 'cloudy' ? undefined : plan.daylight.weather
+  const look = drawn ? drawn.look : lookOf(wish, plan.place)
+  const sky = plan.daylight.weather
+  const weather = drawn ? drawn.weather : sky === 'clear' || sky === 'cloudy' ? undefined : sky
   const file = join(request.outputFolder, 'result.mp4')
   const scale = Math.min(1, longestSide / Math.max(width, height))
   const work: FrameWork = {
@@ -58,7 +60,7 @@ export async function sceneFilm({ request, step }: Order): Promise<GenerationRes
   request.onProgress(0.1)
   const sound = output.audio ? soundOf(ambienceOf(plan, newFilmSeconds), ambienceRate) : null
   await writeFilm(file, newFrames(request, work, newFilmSeconds), sound)
-  return { file, missing: wish.missing() }
+  return { file, missing: drawn?.missing ?? wish.missing(), drawing: wantsPhoto(prompt) }
 }
 
 /** "From day to night" names two lights for the same place. */
@@ -66,8 +68,11 @@ function laterOn(wish: Wish, plan: ScenePlan): SceneAt | undefined {
   const [first, last] = wish.all(times)
   if (!last || first === last || !/\b(to|into|until|becomes?|turns?|falls?|comes?)\b/.test(wish.text)) return undefined
   const { weather, sunSide } = plan.daylight
-  return { plan: { ...plan, daylight: daylightOf(last, weather, sunSide) }, works: new Map() }
+  const drawn = plan.drawn && { ...plan.drawn, time: drawnHours[last] }
+  return { plan: { ...plan, daylight: daylightOf(last, weather, sunSide), drawn }, works: new Map() }
 }
+
+const drawnHours = { dawn: 'sunrise', day: 'day', sunset: 'sunset', dusk: 'evening', night: 'night' } as const
 
 interface PhotoWishes {
   /** The camera's way, when it was chosen by its name. */

@@ -1,3 +1,4 @@
+import { drawnPicture, newScene, wantsPhoto } from '@server/generator/illustrated/newScene'
 import { logoOf } from '@server/generator/logos/logo'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { resized } from '@server/generator/pixels/picture'
@@ -13,9 +14,12 @@ import { textOf } from '@server/values'
 
 /** A picture of the scene that a sentence describes. */
 export async function newPicture({ request, step: { prompt, output } }: Order): Promise<Edited> {
-  const wish = readWish(prompt)
   const { width, height } = sizeOf(output, false)
-  const plan = planScene(wish, attemptOf(request))
+  const attempt = attemptOf(request)
+  const drawn = newScene(prompt, attempt)
+  if (drawn) return drawnPicture(drawn, { width, height })
+  const wish = readWish(prompt)
+  const plan = planScene(wish, attempt)
   expectScene(wish)
   // Drawn larger than needed: leaves, windows and stars need the finer edges.
   const modelled = plan.place === 'room' || plan.place === 'studio'
@@ -24,7 +28,8 @@ export async function newPicture({ request, step: { prompt, output } }: Order): 
   const scene = finished(await resized(large, width, height), plan.seed, { grainy: modelled ? 0.004 : 0.009 })
   const look = lookOf(wish, plan.place)
   const outside = withWeather(scene, modelled ? 'clear' : plan.daylight.weather, plan.seed, 0)
-  return { picture: look ? looked(outside, look, plan.seed) : outside, missing: wish.missing() }
+  const picture = look ? looked(outside, look, plan.seed) : outside
+  return { picture, missing: wish.missing(), drawing: wantsPhoto(prompt) }
 }
 
 /** A picture of something else would only disappoint: at least a place, a thing, a mood or a manner has to be known. */

@@ -7,6 +7,8 @@ export interface Edited {
   missing?: readonly string[]
   /** It only stands in for what was asked, though no single word says which part. */
   standIn?: boolean
+  /** Drawn, although a photo was asked for. */
+  drawing?: boolean
 }
 
 /** What edits of one job share. */

@@ -29,6 +29,8 @@ export interface GenerationResult {
   standIn?: boolean
   /** The person's own words that could not be done; a result that misses some is a stand-in. */
   missing?: readonly string[]
+  /** Drawn, although a photo was asked for. */
+  drawing?: boolean
 }
 
 /**

@@ -13,7 +13,7 @@ import { blobPath } from '@server/functions/storageFunctions'
 import type { Payment, Wallet } from '@server/functions/wallet'
 import { randomId } from '@server/ids'
 import { Gate } from '@server/jobs/gate'
-import { type EstimateSeconds, type Generate, GenerationError } from '@server/jobs/generator'
+import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
 import type { PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
 import { inTurns, mayBegin, type Waiting } from '@server/jobs/turns'
@@ -379,11 +379,7 @@ export class Jobs {
       stuckMs,
     )
     try {
-      const {
-        file,
-        standIn,
-        missing = [],
-      } = await generate({
+      const { file, ...notes } = await generate({
         route: request.route,
         parameters: request.parameters,
         extension: request.extension,
@@ -402,7 +398,7 @@ export class Jobs {
       this.#takeNext()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
-      this.#finish(id, request, bytes, name, standIn === true || missing.length > 0, missing)
+      this.#finish(id, request, bytes, name, notes)
     } finally {
       clearTimeout(running.stuck)
     }
@@ -413,8 +409,7 @@ export class Jobs {
     request: JobRequest,
     bytes: { blob: string; size: number },
     name: string,
-    standIn: boolean,
-    missing: readonly string[],
+    { standIn, missing = [], drawing }: Omit<GenerationResult, 'file'>,
   ): void {
     const { database, documents, files, addresses, notify } = this.#needs
     database.transact(() => {
@@ -429,8 +424,9 @@ export class Jobs {
         updatedAt: wireTime(Date.now()),
         metadata_out: {
           download_url: addresses.make('get', job.uid, path, keptResultMs / 1000),
-          ...(standIn ? { stand_in: true } : {}),
+          ...(standIn || missing.length || drawing ? { stand_in: true } : {}),
           ...(missing.length ? { missing: [...missing] } : {}),
+          ...(drawing ? { drawing: true } : {}),
         },
       })
       this.#forget(id)

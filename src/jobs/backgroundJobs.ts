@@ -15,6 +15,7 @@ import {
   type JobStatus,
   jobRouteKey,
   jobStatusOf,
+  shortfallOf,
 } from '@/jobs/generationJob'
 import { isWithin, type JobPage, pageOfJob } from '@/jobs/jobPages'
 import { jobProgress } from '@/jobs/jobProgress'
@@ -55,6 +56,8 @@ export interface JobRecord {
   readonly errorCode?: string
   /** With which status the backend ended it, which gave back what it cost. Without one it failed here: its result may exist. */
   readonly errorStatus?: number
+  /** The words that the backend knows nothing for. */
+  readonly missing?: readonly string[]
   /** Whoever started it waits for its end: no card and no notice tells of it. */
   readonly pageHandled: boolean
   /** Runs on this device, without the backend. */
@@ -356,6 +359,7 @@ export class BackgroundJobState extends Notifier {
     else if (status === 'failed') {
       reportFailure(job)
       if (job.errorCode === 'price_changed') void refreshCreditPrices()
+      this.update(id, { missing: shortfallOf(job).missing })
       this.markJobFailed(id, `Job failed with status ${job.status}`, job.errorCode, job.status)
     } else if (job.estimatedProcessTime !== undefined) this.update(id, { status, ...progressOf(record, job) })
     else if (status !== record.status) this.update(id, { status })
@@ -409,7 +413,7 @@ export class BackgroundJobState extends Notifier {
         () => downloadJobResult(url, () => (this.#jobs.has(id) || !wasDeleted(record) ? pathNow() : null)),
         () => this.#jobs.has(id),
       )
-      if (isStandIn(job)) await markStandIn(pathNow())
+      if (isStandIn(job)) await markStandIn(pathNow(), shortfallOf(job))
       await removeBackgroundJob(id)
       const latest = this.#jobs.get(id)
       if (!latest || !isActive(latest)) return

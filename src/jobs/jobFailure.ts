@@ -11,13 +11,15 @@ export function jobFailureText({
   errorStatus,
   errorCode,
   onDevice,
-}: Pick<JobRecord, 'errorStatus' | 'errorCode'> & Partial<Pick<JobRecord, 'onDevice'>>): string {
+  missing = [],
+}: Pick<JobRecord, 'errorStatus' | 'errorCode' | 'missing'> & Partial<Pick<JobRecord, 'onDevice'>>): string {
   const texts = textsOf('common')
   if (errorCode === 'no-space') return texts.notEnoughSpace
   if (wasInterrupted({ errorCode })) return texts.exportInterrupted
   if (onDevice) return texts.exportFailed
   if (errorStatus === undefined) return texts.resultNotFetched
   if (errorCode === 'not_found') return generalErrorText()
+  if (errorCode === 'unknown_wish' && missing.length) return texts.unknownThings({ things: missing.join(', ') })
   return textNamed(jobErrorText(errorCode))
 }
 

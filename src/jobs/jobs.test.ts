@@ -14,7 +14,7 @@ import { outputPathForUrl } from '@/jobs/paths'
 import { readPendingJobs } from '@/jobs/pendingJobs'
 import { fillPromptPlaceholders, fillStepPrompts } from '@/jobs/prompts'
 import { repeatJob, runJobForResult, runTrackedJob } from '@/jobs/runJob'
-import { isStandInResult } from '@/jobs/standIns'
+import { isStandInResult, shortfallAt } from '@/jobs/standIns'
 import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { type WireMap, wireTime } from '@/platform/cloud/wire'
 import { PlatformError } from '@/platform/errors'
@@ -304,13 +304,21 @@ describe('a job in the background', () => {
     expect(platform.files.has('projects/1')).toBe(false)
   })
 
+  it('names what nothing is known for', () => {
+    const failed = { errorStatus: 422, errorCode: 'unknown_wish' }
+    expect(jobFailureText({ ...failed, missing: ['plumbus', 'grook'] })).toContain('plumbus, grook')
+    expect(jobFailureText(failed)).toContain('nothing was charged')
+  })
+
   it('remembers that a result only stands in for what was asked', async () => {
     const { id, outputPath } = await enhance()
     server.finishJob(id, picture('x'), 'png')
     const done = server.documents.read(`jobs/${id}`)!
-    server.documents.patch(`jobs/${id}`, { metadata_out: { ...(done.metadata_out as WireMap), stand_in: true } })
+    const notes = { stand_in: true, missing: ['a hat'], drawing: true }
+    server.documents.patch(`jobs/${id}`, { metadata_out: { ...(done.metadata_out as WireMap), ...notes } })
     await until(() => backgroundJobs().job(id)?.standIn)
     expect(isStandInResult(outputPath)).toBe(true)
+    expect(shortfallAt(outputPath)).toEqual({ missing: ['a hat'], drawing: true })
   })
 })
 

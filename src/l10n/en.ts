@@ -540,6 +540,8 @@ export const en = {
     sample: 'Sample',
     sampleExplained:
       'This is a sample: no AI service is connected, so Tavimo made the closest match it could by itself.',
+    notInResult: 'Not in it: <things>.',
+    drawnNotPhotographed: 'This is a drawing: photos of something new cannot be made without an AI service.',
     fileCannotBeUsed: 'This file could not be used. Please try another one.',
     nothingStandsOut:
       'Nothing in this photo stands out from its background, so nothing was charged. Try one with somebody or something in front.',
@@ -553,6 +555,7 @@ export const en = {
       'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
     onlyGrownUps: 'This works with faces of grown-ups only, so nothing was charged. Please choose another photo.',
     unknownWish: "Tavimo can't make this yet, so nothing was charged. Try saying it in other words.",
+    unknownThings: 'Tavimo knows nothing for "<things>" yet, so nothing was charged. Try saying it in other words.',
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',
     eyesAreHidden:
       'Dark glasses hide the eyes in this photo, so nothing was charged. Choose sunglasses, or another photo.',

@@ -1,3 +1,4 @@
+import { type DrawnScene, illustratedStage } from '@server/generator/illustrated/illustrate'
 import { backdrop } from '@server/generator/people/backdrop'
 import { fromHsl, hex, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture, resized } from '@server/generator/pixels/picture'
@@ -29,6 +30,8 @@ export interface ScenePlan {
   /** The colours that the words give to single subjects. */
   tones: (Colour | undefined)[]
   seed: number
+  /** Drawn with its people and things instead of being modelled. */
+  drawn?: DrawnScene
 }
 
 const lands: Partial<Record<Place, LandKind>> = {
@@ -46,7 +49,8 @@ const lands: Partial<Record<Place, LandKind>> = {
 export function planScene(wish: Wish, variant = 0): ScenePlan {
   const seed = seedOf(wish.text, variant)
   const random = randomFrom(seed)
-  const named = wish.all(subjects)
+  // A single star is a thing, the stars are the sky.
+  const named = wish.all(subjects).filter((subject) => subject !== 'star' || !/\bstars\b/.test(wish.text))
   const { own: tones, free: colours } = wish.coloursOf(subjects)
   // The moon is a place for those who stand on it; for all others it shines.
   const onMoon = /\b(on|to|over|of) (the )?moon\b|\blunar|\bcrater|\basteroid/.test(wish.text)
@@ -118,6 +122,7 @@ function homeOf(subject: Subject): Place {
 /** `works` keeps what is built; given to another thread together with the plan, it saves building it again. */
 export function stageOf(plan: ScenePlan, works: Works = new Map()): Stage {
   const { place, daylight, colours, subjects: named, tones, seed } = plan
+  if (plan.drawn) return illustratedStage(plan.drawn, works)
   const land = lands[place]
   if (land) {
     return landscapeStage(

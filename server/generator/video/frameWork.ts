@@ -80,7 +80,8 @@ export function frameMaker(work: FrameWork): FrameMaker<FilmInput> {
     case 'scene': {
       const stages = [work, ...(work.later ? [work.later] : [])].map(({ plan, works }) => stageOf(plan, works))
       const shown = async (index: number, seconds: number) =>
-        finished(await stages[index]!.frame(work.width, work.height, seconds), work.plan.seed, { grainy: 0 })
+        // At 0 a stage shows its still, which has no room for movement: the first frame would jump.
+        finished(await stages[index]!.frame(work.width, work.height, seconds || 0.001), work.plan.seed, { grainy: 0 })
       return async ({ seconds }) => {
         // The day goes by: one light gives way to the other.
         const passed = work.later ? smoothStep(seconds, 0.7, 4.3) : 0

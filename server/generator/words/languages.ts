@@ -80,14 +80,19 @@ const englishIdeas = new Map(
   Object.entries(ideas).flatMap(([english, others]) => others.split('|').map((idea) => [idea, english])),
 )
 
+export function ideaInEnglish(prompt: string): string | undefined {
+  const [start = '', ...style] = prompt.split(',')
+  const idea = englishIdeas.get(start.trim())
+  return idea && [idea, ...style].join()
+}
+
 /**
  * A prompt with its sentences in other languages put into the painter's English words. English sentences stay as they
  * are, to the letter: the same words have to give the same picture for ever.
  */
 export function inEnglish(prompt: string): string {
-  const [start = '', ...style] = prompt.split(',')
-  const idea = englishIdeas.get(start.trim())
-  if (idea) return [idea, ...style].join()
+  const idea = ideaInEnglish(prompt)
+  if (idea) return idea
   return prompt
     .split(/(?<=[.:;!?\n。।؟！？：；])/)
     .map((sentence) => {

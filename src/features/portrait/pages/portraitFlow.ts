@@ -4,7 +4,7 @@ import type { JobRecord } from '@/jobs/backgroundJobs'
 import type { TemplateKind } from '@/jobs/flowKinds'
 import { flowWish } from '@/jobs/flowTemplates'
 import { runTrackedJob } from '@/jobs/runJob'
-import { isStandInResult, markStandIn } from '@/jobs/standIns'
+import { isStandInResult, markStandIn, shortfallAt } from '@/jobs/standIns'
 import { createAvatarProject, createDualAvatarProject } from '@/media/projects/avatarProjects'
 import { deleteProject } from '@/media/projects/projectChanges'
 import { digestHex } from '@/platform/digest'
@@ -114,6 +114,6 @@ async function keepResult(option: string, digest: string, result: string): Promi
 
 async function copyResult(from: string, to: string): Promise<string> {
   await platform().files.copy(from, to)
-  if (isStandInResult(from)) await markStandIn(to)
+  if (isStandInResult(from)) await markStandIn(to, shortfallAt(from))
   return to
 }
