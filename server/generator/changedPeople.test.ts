@@ -56,7 +56,21 @@ describe('changed people', () => {
       made({ parameters: { flow_id: 'agechanger', ...step(prompt, ['image']) }, inputs: { image: at('face.png') } })
     const ages = [await aged('a child of about eight years'), await aged('at about eighty-five')]
     expect(new Set(ages.map(({ bytes }) => bytes.toString('base64'))).size).toBe(2)
-    expect((await sizeOf(ages[0]!.bytes)).slice(0, 3)).toEqual(['png', 907, 994])
+    // A child is a painting of its own, all else stays a photo.
+    const sizes = await Promise.all(ages.map(({ bytes }) => sizeOf(bytes)))
+    expect(sizes.map((size) => size.slice(0, 3))).toEqual([
+      ['png', 1024, 1280],
+      ['png', 907, 994],
+    ])
+  })
+
+  it('have another daughter than son, and none with only one parent', async () => {
+    const child = (prompt: string, inputs: Record<string, string>) =>
+      made({ parameters: { flow_id: 'couplechild', ...step(prompt, Object.keys(inputs)) }, inputs })
+    const parents = { image: at('face.png'), image2: at('bust.png') }
+    const [girl, boy] = [await child('the daughter of both', parents), await child('the son of both', parents)]
+    expect(girl.bytes.equals(boy.bytes)).toBe(false)
+    await expect(child('the son', { image: at('face.png') })).rejects.toMatchObject({ errorCode: 'missing_input' })
   })
 
   it('become another little figure each time the same is asked for again', async () => {

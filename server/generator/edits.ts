@@ -1,8 +1,10 @@
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
+import { childhoodOf } from '@server/generator/childhood/childPortrait'
+import { grownUp } from '@server/generator/childhood/parent'
 import { agedIn } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
 import { expressed } from '@server/generator/faces/expressions'
-import { personOf } from '@server/generator/faces/knownPerson'
+import { personIn, personOf } from '@server/generator/faces/knownPerson'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { canWear, swapped } from '@server/generator/faces/swap'
@@ -20,6 +22,7 @@ import { graded, greyOf } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
 import { luminanceOf } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
 import { colourised, isGrey } from '@server/generator/repair/colourise'
 import { clearer } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
@@ -87,6 +90,12 @@ class Bench {
     const { picture, missing = [] } = await hairByWords(personOf(this.study, face), wish, this.seed)
     this.unmet.push(...missing)
     return picture
+  }
+
+  /** Where a face is, in shares of the photo. */
+  shareOf({ centre }: FaceStudy): Point {
+    const { width, height } = this.study.picture
+    return { x: centre.x / width, y: centre.y / height }
   }
 
   /** What a photo without people is of. */
@@ -306,15 +315,19 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const years = ageIn(wish.text) ?? (wish.has('younger') ? 20 : wish.has('older') ? 76 : undefined)
   if (
     years !== undefined &&
-    wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'baby', 'teenager')
+    wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'kid', 'baby', 'toddler', 'teenager')
   ) {
+    const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
+    // A painting shows one child, so it can only be of one person.
+    const [child] = years < grownUp && !way ? bench.faces(wish) : []
+    if (child)
+      return bench.put(await childhoodOf(await personIn(bench.study.picture, bench.shareOf(child)), seed), true)
     let refusal: GenerationError | null = null
     await work(async (face) => {
-      const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
       const now = way ? (await personOf(bench.study, face).impression()).age : 0
       const wanted = way ? Math.min(95, Math.max(16, now + (way === 'older' ? years : -years))) : years
       try {
-        return await agedIn(bench.study, face, wanted, seed)
+        return await agedIn(bench.study, face, wanted)
       } catch (error) {
         // A child beside its parents stays as it is.
         if (!(error instanceof GenerationError)) throw error

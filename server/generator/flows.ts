@@ -1,6 +1,7 @@
-import { childOf } from '@server/generator/characters/child'
 import { littleFigureOf } from '@server/generator/characters/littleFigure'
 import { seedFor } from '@server/generator/characters/sitter'
+import { childhoodOf, childOf } from '@server/generator/childhood/childPortrait'
+import { grownUp } from '@server/generator/childhood/parent'
 import { editedByWords } from '@server/generator/edits'
 import { aged, stepFor } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
@@ -55,8 +56,10 @@ function faceOf(study: Study, point?: Workshop['point']): FaceStudy {
 export const flows: Record<FlowId, Flow> = {
   agechanger: async ({ picture, prompt, seed }) => {
     const sitter = await personIn(picture)
+    const [years, own] = [ageIn(prompt) ?? 70, seedFor(seed, sitter)]
+    if (years < grownUp) return exact(await childhoodOf(sitter, own))
     const { age } = await sitter.impression()
-    return exact(await aged(sitter, stepFor(age, ageIn(prompt) ?? 70), seedFor(seed, sitter)))
+    return exact(await aged(sitter, stepFor(age, years)))
   },
   couplechild: async ({ picture, others, prompt, seed }) => {
     if (!others[0])

@@ -139,7 +139,7 @@ export async function photoWork(
     shots.push({ relief, move: way ?? 'drift' })
   } else {
     for (const [index, study] of studies.entries()) {
-      const actors = await actorsOf(study, act ?? 'calm', seed)
+      const actors = await actorsOf(study, act ?? 'calm')
       // Who does something is watched by a camera that stands still.
       const still = Boolean(act) && actors.length > 0 && studies.length === 1 && !way
       const relief = await reliefOf(study, actors)
@@ -161,10 +161,10 @@ export async function photoWork(
 }
 
 /** Faces that are large enough for their play to be seen. */
-async function actorsOf(study: Study, act: ActName, seed: number): Promise<Actor[]> {
+async function actorsOf(study: Study, act: ActName): Promise<Actor[]> {
   const large = study.faces.filter(({ size }) => size > study.picture.width * 0.07)
   // Who sits close to somebody is in their part of the picture as well: all grow old in one picture, and at once.
-  const other = act === 'age' && large.length ? await allAged(study, large, 78, seed) : undefined
+  const other = act === 'age' && large.length ? await allAged(study, large, 78) : undefined
   return large.map(({ landmarks }, index) => ({ landmarks, act, other, shift: other ? 0 : index * 0.09 }))
 }
 

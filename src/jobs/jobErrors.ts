@@ -19,6 +19,7 @@ const generationErrors = {
   long_beard: 'common.beardIsTooLong',
   eyes_hidden: 'common.eyesAreHidden',
   eyes_closed: 'common.eyesAreClosed',
+  turned_face: 'common.faceLooksAside',
   has_colours: 'common.clipHasColors',
   no_people: 'common.noPeopleInClip',
   nothing_found: 'common.nothingStandsOut',

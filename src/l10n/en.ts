@@ -554,6 +554,7 @@ export const en = {
     noFaceSeen:
       'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
     onlyGrownUps: 'This works with faces of grown-ups only, so nothing was charged. Please choose another photo.',
+    faceLooksAside: 'This face looks aside, so nothing was charged. Choose a photo in which it looks into the camera.',
     unknownWish: "Tavimo can't make this yet, so nothing was charged. Try saying it in other words.",
     unknownThings: 'Tavimo knows nothing for "<things>" yet, so nothing was charged. Try saying it in other words.',
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',

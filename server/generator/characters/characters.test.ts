@@ -1,4 +1,3 @@
-import { childFrom } from '@server/generator/characters/child'
 import { formOf } from '@server/generator/characters/face'
 import { hairs, type Person, someone } from '@server/generator/characters/person'
 import { characterPicture } from '@server/generator/characters/scene'
@@ -68,17 +67,6 @@ describe('a character like somebody in a picture', () => {
     }).toEqual(expected)
     expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)
   })
-})
-
-it('gives a child the skin and hair between both parents, and nothing that only grown people have', () => {
-  const father = person(0.9, { beard: 'full', stubble: 1, glasses: { shape: 'round', colour: '#000000' } })
-  const mother = { ...someone(8, { age: 30, strong: 0.05, skin: 7 }), hair: coloured('black', 'curly') }
-  for (const seed of [1, 2, 3, 4]) {
-    const child = childFrom(father, mother, seed % 2 === 0, seed)
-    expect([child.beard, child.stubble, child.glasses, child.makeup, child.hair.grey]).toEqual([null, 0, null, null, 0])
-    expect(light(child.skin)).toBeLessThan(light(father.skin))
-    expect(light(child.skin)).toBeGreaterThan(light(mother.skin))
-  }
 })
 
 it.each([7, 30, 75])('bends the whole mouth for a smile at %i: lifted corners alone look like a smirk', (age) => {

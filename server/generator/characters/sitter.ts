@@ -68,7 +68,7 @@ export async function characterOf(sitter: KnownPerson, { seed, costume, clothes 
 }
 
 /** No hair above the forehead. */
-function isBald({ width, height }: Picture, face: FaceStudy, hair: Values): boolean {
+export function isBald({ width, height }: Picture, face: FaceStudy, hair: Values): boolean {
   const places = [-0.2, -0.1, 0, 0.1, 0.2].flatMap((right) =>
     [-0.12, -0.18, -0.24, -0.3].map((down) => face.from(place.top, right, down)),
   )

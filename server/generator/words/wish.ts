@@ -228,7 +228,8 @@ export function ageIn(prompt: string): number | undefined {
     if (numbers[word] && numbers[word] > 2 && /year|old/.test(words.slice(at + 1, at + 4).join(' ')))
       return numbers[word]
   }
-  if (/\b(baby|toddler|kid|child)\b/.test(text)) return 6
+  // "The child's shirt" is about somebody who is one already.
+  if (/(?<!\b(the|this|that|my|our|his|her|their) )\b(baby|toddler|kid|child)\b/.test(text)) return 6
   if (/\b(teenager|teen)\b/.test(text)) return 14
   if (/\b(younger|rejuvenate|young)\b/.test(text)) return 20
   if (/\b(older|elderly|grandma|grandpa|grandmother|grandfather|aged|wrinkles|old)\b/.test(text)) return 76

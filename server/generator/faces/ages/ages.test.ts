@@ -13,7 +13,7 @@ it('turns hair grey and skin rough, the more the older, and leaves clothes and t
   const picture = await within(await openPicture(join(demo, 'sample1.jpg')), 1000)
   const study = await studied(picture)
   const face = mainFace(study)!
-  const older = [await agedIn(study, face, 45, 1), await agedIn(study, face, 85, 1)]
+  const older = [await agedIn(study, face, 45), await agedIn(study, face, 85)]
   const around = (one: Picture, right: number, down: number, read: (at: number) => number) => {
     const { x, y } = face.from(face.centre, right, down)
     const reach = Math.round(face.size * 0.07)
@@ -45,9 +45,9 @@ it('refuses children and faces that are too small, with a reason', async () => {
   const picture = await openPicture(join(demo, 'sample1.jpg'))
   const face = mainFace(await headsIn(picture))!
   vi.spyOn(KnownPerson.prototype, 'impression').mockResolvedValue({ age: 8, male: 0 })
-  await expect(agedIn({ picture } as never, face, 65, 1)).rejects.toMatchObject({ errorCode: 'no_grown_up' })
+  await expect(agedIn({ picture } as never, face, 65)).rejects.toMatchObject({ errorCode: 'no_grown_up' })
   vi.restoreAllMocks()
   const small = await within(picture, (Math.max(picture.width, picture.height) * 70) / face.size)
   const there = mainFace(await headsIn(small))!
-  await expect(agedIn({ picture: small } as never, there, 65, 1)).rejects.toMatchObject({ errorCode: 'no_face' })
+  await expect(agedIn({ picture: small } as never, there, 65)).rejects.toMatchObject({ errorCode: 'no_face' })
 })

@@ -1,4 +1,4 @@
-import { childhoodOf } from '@server/generator/characters/child'
+import { grownUp } from '@server/generator/childhood/parent'
 import { older } from '@server/generator/faces/ages/older'
 import { younger } from '@server/generator/faces/ages/younger'
 import { noFace } from '@server/generator/faces/chosen'
@@ -23,15 +23,10 @@ export interface Ageing extends Hair {
 const smallestFace = 90
 const mostTurned = 0.42
 
-/** Who looks younger than this is no grown person. */
-const grownUp = 14
-
 /** The person at another age. */
-export async function aged(person: KnownPerson, years: number, seed: number): Promise<Picture> {
+export async function aged(person: KnownPerson, years: number): Promise<Picture> {
   const { age } = await person.impression()
   if (age < grownUp) throw new GenerationError(422, 'no_grown_up', 'Only grown people can be shown at another age.')
-  // No photo of a grown person can be bent into a small child; one of our characters can be one.
-  if (years < grownUp) return childhoodOf(person, years, seed)
   if (person.photoSize < smallestFace || Math.abs(person.turn) > mostTurned) throw noFace()
   const beard = (await person.isMan()) ? await person.beard() : null
   const sitter = { ...(await hairOf(person)), beard, age, creases: await person.creases() }
@@ -45,24 +40,19 @@ export const stepFor = (age: number, years: number): number =>
   years < 40 ? years : Math.max(years, age + 10 + (years - 45) * 0.6)
 
 /** The same in a picture that shows more than this face. */
-export async function agedIn({ picture }: Study, { centre }: FaceStudy, years: number, seed: number): Promise<Picture> {
+export async function agedIn({ picture }: Study, { centre }: FaceStudy, years: number): Promise<Picture> {
   const point = { x: centre.x / picture.width, y: centre.y / picture.height }
-  const look = async (person: KnownPerson) => ({ picture: await aged(person, years, seed) })
+  const look = async (person: KnownPerson) => ({ picture: await aged(person, years) })
   return (await closeUp(picture, point, 'bust', look)).picture
 }
 
 /** One picture with everybody older or younger who can be; when nobody can, the reason ends the job. */
-export async function allAged(
-  study: Study,
-  faces: readonly FaceStudy[],
-  years: number,
-  seed: number,
-): Promise<Picture> {
+export async function allAged(study: Study, faces: readonly FaceStudy[], years: number): Promise<Picture> {
   let picture = study.picture
   let refusal: unknown
   for (const face of faces) {
     try {
-      picture = await agedIn({ ...study, picture }, face, years, seed)
+      picture = await agedIn({ ...study, picture }, face, years)
     } catch (error) {
       if (!(error instanceof GenerationError)) throw error
       refusal = error
