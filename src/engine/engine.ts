@@ -2,7 +2,7 @@ import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { AudioJob } from '@/engine/audio/types'
 import type { LookedClip } from '@/engine/film/clipScene'
 import type { FaceJob } from '@/engine/film/faces/covers'
-import type { FilmFaces } from '@/engine/film/faces/faceTracks'
+import type { FilmFaces } from '@/engine/film/faces/filmFaces'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import type { MovingSamples } from '@/engine/film/moving/sampleClient'
 import type { ClipPlayer, ExportSettings, FilmPlayer } from '@/engine/film/types'
@@ -27,8 +27,8 @@ export interface Engine {
     settings: ExportSettings,
     watch?: Watch,
   ): Promise<void>
-  /** Finds all faces of a clip's file, and follows the chosen ones: what hides them is a file of its own for each. */
-  followFaces(job: FaceJob, watch?: Watch): Promise<FilmFaces>
+  /** Finds all faces of a clip's file, and what hides them. */
+  findFilmFaces(job: FaceJob, watch?: Watch): Promise<FilmFaces>
   openClipPlayer(): Promise<ClipPlayer>
   writeClip(clip: LookedClip, path: string, settings: ExportSettings, watch?: Watch): Promise<void>
   openLivePhoto(photo: ImageBitmap, looks?: Looks, part?: PhotoPart): Promise<LivePhoto> // 'unsupported' without WebGL2 in workers

@@ -1,6 +1,6 @@
 import type { SoundLevels } from '@/engine/audio/soundLevels'
 import type { Engine } from '@/engine/engine'
-import { followFaces } from '@/engine/film/faces/faceClient'
+import { findFilmFaces } from '@/engine/film/faces/faceClient'
 import { openMovingSamples } from '@/engine/film/moving/sampleClient'
 import { developPhoto, loadDevelopment } from '@/engine/looks/developPhoto'
 import { openLivePhoto } from '@/engine/looks/livePhoto'
@@ -19,7 +19,7 @@ export function openEngine(files: Files): Engine {
     openFilmPlayer: async () => (await films()).openFilmPlayer(files),
     writeFilm: async (film, folder, path, settings, watch = {}) =>
       (await films()).writeFilm(files, film, folder, path, settings, watch),
-    followFaces: (job, watch = {}) => followFaces(files, job, watch),
+    findFilmFaces: (job, watch = {}) => findFilmFaces(files, job, watch),
     openClipPlayer: async () => (await films()).openClipPlayer(files),
     writeClip: async (clip, path, settings, watch = {}) =>
       (await films()).writeClip(files, clip, path, settings, watch),

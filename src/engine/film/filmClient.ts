@@ -1,6 +1,6 @@
 import type { LookedClip } from '@/engine/film/clipScene'
-import { coversFile } from '@/engine/film/faces/covers'
-import { followHidden } from '@/engine/film/faces/faceClient'
+import { facesFile } from '@/engine/film/faces/covers'
+import { findHidden } from '@/engine/film/faces/faceClient'
 import { type ItemList, isMedia, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { changesOf } from '@/engine/film/filmChanges'
 import { filmFilePath, mediumOf } from '@/engine/film/filmFiles'
@@ -171,12 +171,12 @@ async function openPlayer(files: Files) {
   return player
 }
 
-/** The film, sound, sticker and covers without which an item cannot show or be heard. */
+/** The film, sound, sticker and faces without which an item cannot show or be heard. */
 function filesFor(list: ItemList, item: TimelineItem): readonly string[] {
   const { audioFilePath, stickerAssetPath, faceBlurConfig } = item
-  const covers = faceBlurConfig?.targetFaces.map((face) => coversFile(item, face)) ?? []
+  const faces = faceBlurConfig?.targetFaces.length ? [facesFile(item)] : []
   const own = [isMedia(list) ? mediumOf(item) : '', audioFilePath, stickerAssetPath]
-  return [...own.flatMap((path) => path || []), ...covers]
+  return [...own.flatMap((path) => path || []), ...faces]
 }
 
 /** These files, each with the item that it belongs to. */
@@ -195,7 +195,7 @@ export async function writeFilm(
   settings: ExportSettings,
   watch: Watch,
 ): Promise<void> {
-  await followHidden(files, film, folder, watch)
+  await findHidden(files, film, folder, watch)
   await write(files, path, watch, (calls, port) => calls.write(film, folder, path, settings, port))
 }
 

@@ -1,4 +1,4 @@
-import { coversFile, facesFile } from '@/engine/film/faces/covers'
+import { facesFile } from '@/engine/film/faces/covers'
 import {
   type AnimationSettings,
   itemsIn,
@@ -206,9 +206,8 @@ function hiddenPart(item: TimelineItem, folder: string): Pick<Shown, 'hidden'> {
 
 /** The faces of an item that nobody may recognise; null while there are none. */
 export function hiddenIn(item: TimelineItem, folder: string): HiddenFaces | null {
-  const { blurRadius = 0, targetFaces = [], startTime = 0, endTime } = item.faceBlurConfig ?? {}
-  if (!(blurRadius > 0) || !targetFaces.length) return null
-  const faces = targetFaces.map((face) => ({ face, path: filmFilePath(folder, coversFile(item, face)) }))
+  const { blurRadius = 0, targetFaces: faces = [], startTime = 0, endTime } = item.faceBlurConfig ?? {}
+  if (!(blurRadius > 0) || !faces.length) return null
   const known = filmFilePath(folder, facesFile(item))
   return { faces, known, strength: clamp(blurRadius / 100), from: startTime, to: endTime ?? Number.POSITIVE_INFINITY }
 }

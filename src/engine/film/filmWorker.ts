@@ -1,5 +1,5 @@
 import { type LookedClip, sceneOfClip } from '@/engine/film/clipScene'
-import { isCoversFile } from '@/engine/film/faces/covers'
+import { isFacesFile } from '@/engine/film/faces/covers'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { changed, type FilmChanges } from '@/engine/film/filmChanges'
 import { sceneOf, withStanding } from '@/engine/film/filmScene'
@@ -69,8 +69,8 @@ const handlers = {
   /** A file was written: perhaps it can be used now. */
   async renewed(path: string): Promise<void> {
     const wasBroken = broken.delete(path)
-    // What hides a face takes the place of what was known before it was followed.
-    if (!wasBroken && !isCoversFile(path)) return
+    // What hides a face takes the place of a picture that is hidden as a whole.
+    if (!wasBroken && !isFacesFile(path)) return
     if (wasBroken) tell({ broken: [...broken] })
     await player.forget(path)
   },

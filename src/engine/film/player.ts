@@ -288,9 +288,9 @@ function isSame(one: Loaded, other: Loaded): boolean {
   const [old, fresh] = [[...one.values()], [...other.values()]]
   return (
     old.length === fresh.length &&
-    old.every(({ picture, matte, covers }, at) => {
+    old.every(({ picture, matte, faces }, at) => {
       const other = fresh[at]!
-      return picture === other.picture && matte === other.matte && covers.every((one, at) => one === other.covers[at])
+      return picture === other.picture && matte === other.matte && faces === other.faces
     })
   )
 }

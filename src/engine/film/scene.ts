@@ -84,9 +84,8 @@ export interface CutOut {
 
 /** Faces that nobody may recognise. */
 export interface HiddenFaces {
-  /** Each with the file that tells what hides it, frame by frame. */
-  readonly faces: readonly { readonly face: ChosenFace; readonly path: string }[]
-  /** The file that tells who shows when. */
+  readonly faces: readonly ChosenFace[]
+  /** The file that tells who shows when, and what hides them. */
   readonly known: string
   readonly strength: number
   /** In seconds of the file. */

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
-import { coversFile } from '@/engine/film/faces/covers'
+import { facesFile } from '@/engine/film/faces/covers'
+import type { FilmFaces } from '@/engine/film/faces/filmFaces'
 import { newItem, plainTransform, type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { sceneOf } from '@/engine/film/filmScene'
 import { Stage } from '@/engine/film/stage'
@@ -144,10 +145,15 @@ const hidden = (targetFaces: readonly object[], rest: object = {}) =>
 
 /** Whether the lines of the picture show in its middle, and beside the face. */
 test.each([
-  ['a face that was followed', hidden([eye]), [false, true]],
-  ['one that is not followed yet, elsewhere than where it was chosen', hidden([{ ...eye, t: 9 }]), [false, false]],
-  ['behind the chosen part', hidden([eye], { startTime: 1 }), [true, true]],
-])('%s', async (_, items, wanted) => {
+  ['a hidden face', hidden([eye]), true, [false, true]],
+  [
+    'one that nobody has found yet, elsewhere than where it was chosen',
+    hidden([{ ...eye, t: 9 }]),
+    false,
+    [false, false],
+  ],
+  ['behind the chosen part', hidden([eye], { startTime: 1 }), true, [true, true]],
+])('%s', async (_, items, isFound, wanted) => {
   const files = await openFiles()
   const lines = new OffscreenCanvas(side, side)
   const context = lines.getContext('2d')!
@@ -156,8 +162,12 @@ test.each([
   context.fillStyle = '#fff'
   context.fillRect(0, 0, side, side)
   await files.write('lines.png', await lines.convertToBlob())
-  const path = coversFile(items.videoClips[0]!, eye)
-  await files.write(path, JSON.stringify({ seconds: [0], covers: [[0.5, 0.5, 0.25, 0.3, 0]] }))
+  const seen = [{ x: 50, y: 50, size: 40, angle: 0, score: 1 }]
+  const covers = { from: 0, frames: [[0.5, 0.5, 0.25, 0.3, 0]] }
+  const faces: FilmFaces = { width: 100, height: 100, seconds: [0], tracks: [{ from: 0, seen, colours: [], covers }] }
+  const path = facesFile(items.videoClips[0]!)
+  if (isFound) await files.write(path, JSON.stringify(faces))
+  else await files.remove(path)
   const stage = new Stage(new OffscreenCanvas(1, 1), { open: openMedia, failed: () => {} })
   const moment = sceneOf({ ...emptyFilm(), ...items, canvasWidth: side, canvasHeight: side }, { folder: '' }).at(1)
   const size = { width: side, height: side }

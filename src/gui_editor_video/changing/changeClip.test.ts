@@ -5,13 +5,17 @@ import { analytics } from '@/app/logging/analytics'
 import { navigator } from '@/app/routing/navigator'
 import { parseContentSections } from '@/content/catalogue'
 import type { Engine } from '@/engine/engine'
+import { facesFile, trackOf } from '@/engine/film/faces/covers'
+import type { FilmFaces } from '@/engine/film/faces/filmFaces'
 import { type ClipWish, changeClip } from '@/gui_editor_video/changing/changeClip'
 import { newVersions } from '@/gui_editor_video/changing/newVersions'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { evenFitSize, filmOfPart, shownPart, windowAt } from '@/gui_editor_video/changing/sendPart'
 import { templateWish } from '@/gui_editor_video/changing/templateWish'
 import { widerFilm } from '@/gui_editor_video/changing/widen'
+import { setMatte } from '@/gui_editor_video/film/edits/cutOut'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
+import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { remove } from '@/gui_editor_video/film/edits/remove'
 import { setSpeed } from '@/gui_editor_video/film/edits/speed'
 import { split } from '@/gui_editor_video/film/edits/split'
@@ -73,6 +77,8 @@ const spans = ({ kept }: FilmSession) =>
 const jobPaths = () => device.cloud.server.documents.paths().filter((path) => path.startsWith('jobs/'))
 const finish = (seconds: number) =>
   device.cloud.server.finishJob(jobPaths().at(-1)!.slice('jobs/'.length), film(seconds), 'mp4')
+const finishPicture = () =>
+  device.cloud.server.finishJob(jobPaths().at(-1)!.slice('jobs/'.length), new Blob(['picture']), 'png')
 const wish: ClipWish = {
   kind: 'aiVideoEdit',
   prompt: 'evening light',
@@ -182,6 +188,74 @@ test('what is painted around a clip goes behind it, and a film of this clip alon
   const { videoClips, videoOverlayClips } = widerFilm(clip(session), { part, borders, around: 'clips/a/1/around.png' })
   expect(videoClips[0]).toMatchObject({ isImage: true, imageSourcePath: 'clips/a/1/around.png', durationSec: 5 })
   expect(videoOverlayClips[0]!.place).toMatchObject({ posX: 0.25 / 1.5, sizeW: 1 / 1.5, posY: 0, sizeH: 1 })
+})
+
+const face = { cx: 0.5, cy: 0.5, w: 0.1, h: 0.2, t: 1 }
+const faces: FilmFaces = {
+  ...{ width: 100, height: 50, seconds: [0, 1, 2] },
+  tracks: [
+    {
+      from: 1,
+      seen: [{ x: 50, y: 25, size: 10, angle: 0, score: 1 }],
+      colours: [],
+      covers: { from: 0, frames: [[0.5, 0.5, 0.1, 0.12, 0]] },
+    },
+  ],
+}
+const json = async (path: string) => JSON.parse(new TextDecoder().decode(await platform().files.read(path)))
+
+test('a hidden face and an outline keep their places when the clip goes on beyond its edges', async () => {
+  const session = await opened(5)
+  const matte = { mattePath: 'clips/clip_0/0/cut_1.mp4', rangeStartPos: 2 }
+  await platform().files.write(session.procFolder + facesFile(clip(session)), JSON.stringify(faces))
+  session.change((now) =>
+    setMatte(setFaceBlur(now, 'clip_0', { blurRadius: 100, targetFaces: [face] }), 'clip_0', matte),
+  )
+  const written = vi.spyOn(engine(), 'writeFilm')
+  const borders = { top: 0, right: 0.75, bottom: 0, left: 0.25 }
+  await changeClip(session, clip(session), shownPart(clip(session)), {
+    kind: 'outPaint',
+    around: { borders, second: 1 },
+  })
+  finishPicture()
+  await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
+  const filmAt = (path: string) => written.mock.calls.find(([, , to]) => to.endsWith(path))![0]
+  expect(filmAt('/video.mp4').videoClips[0]!.imageSourcePath).toBe('clips/clip_0/1/around.png')
+  const { faceBlurConfig, cutOut } = clip(session)
+  expect(faceBlurConfig!.targetFaces).toEqual([{ cx: 0.375, cy: 0.5, w: 0.05, h: 0.2, t: 1 }])
+  const carried = await json(session.procFolder + facesFile(clip(session)))
+  expect(carried.tracks[0]).toMatchObject({ seen: [{ x: 75, y: 25, size: 10 }], covers: { from: 0 } })
+  expect(carried.tracks[0].covers.frames[0]).toEqual([0.375, 0.5, 0.05, 0.06, 0])
+  expect(trackOf(carried, faceBlurConfig!.targetFaces[0]!)).toBe(0)
+
+  expect(cutOut).toMatchObject({ mattePath: expect.stringMatching(/^clips\/clip_0\/1\/cut_/), rangeStartPos: 2 })
+  expect(filmAt(cutOut!.mattePath!).videoClips[0]).toMatchObject({
+    mediaOverlayPath: matte.mattePath,
+    transform: { dx: -0.125, dy: 0, scale: 1 },
+  })
+})
+
+test('whatever draws people anew gets a clip with its faces hidden, and the result needs no cover', async () => {
+  const session = await opened(5)
+  await platform().files.write(session.procFolder + facesFile(clip(session)), JSON.stringify(faces))
+  const hide = (blurRadius: number) =>
+    session.change((now) => setFaceBlur(now, 'clip_0', { blurRadius, targetFaces: [face] }))
+  hide(100)
+  const written = vi.spyOn(engine(), 'writeFilm')
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
+  expect(written.mock.lastCall![0].videoClips[0]!.faceBlurConfig).toMatchObject({ targetFaces: [face] })
+  finish(5)
+  await vi.waitFor(() => expect(spans(session)).toEqual([[1, 0, 5]]))
+  expect(clip(session).faceBlurConfig).toBeUndefined()
+
+  // Whoever was hidden only meanwhile is in the result as they were filmed.
+  session.step(-1)
+  await changeClip(session, clip(session), shownPart(clip(session)), wish)
+  hide(50)
+  finish(5)
+  await vi.waitFor(() => expect(spans(session)).toEqual([[2, 0, 5]]))
+  expect(clip(session).faceBlurConfig).toMatchObject({ blurRadius: 50 })
+  expect(platform().files.has(session.procFolder + facesFile(clip(session)))).toBe(true)
 })
 
 test('marks, and the part that changes, are told by what is sent', async () => {

@@ -9,6 +9,7 @@ import { askForRefusals, type Refusals, refused } from '@/gui_editor_video/chang
 import { isSentWhole, writePart } from '@/gui_editor_video/changing/sendPart'
 import { writeFrame } from '@/gui_editor_video/changing/widen'
 import { type FilePart, fileEnd, sentClip } from '@/gui_editor_video/film/edits/changePart'
+import { drawnInto } from '@/gui_editor_video/film/edits/replace'
 import { filmResults } from '@/gui_editor_video/results/FilmResults'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { changeNote } from '@/gui_editor_video/session/filmFiles'
@@ -39,20 +40,21 @@ export async function changeClip(
   const { files } = platform()
   const { kind, template, prompt, isOwnPrompt, keepsPictures, around, marks = [], within, told, ...request } = wish
   const newVersion = await session.media.newVersion(item)
+  const drawn = kind === 'aiVideoEdit' ? drawnInto(item) : undefined
   const note: ChangeNote = {
     ...sentClip(session.kept, item),
     part,
     newVersion,
-    ...{ prompt, isOwnPrompt, keepsPictures, around, told },
+    ...{ prompt, isOwnPrompt, keepsPictures, around, drawn, told },
   }
   const place = versionFolder(item, newVersion)
   await filmResults(session).start(newVersions, place + changeNote, note, async (outputPath) => {
     const folder = session.procFolder + place
-    const isWhole = !around && isSentWhole(item, part)
+    const isWhole = !around && isSentWhole(item, part) && !Object.keys(drawn ?? {}).length
     const sent = isWhole
       ? filmFilePath(session.procFolder, mediumOf(item))
       : folder + (around ? 'sent.png' : 'sent.mp4')
-    const write = () => (around ? writeFrame(session, item, around, sent) : writePart(session, item, part, sent))
+    const write = () => (around ? writeFrame(session, item, around, sent) : writePart(session, item, part, sent, drawn))
     const job = {
       video: !around,
       uploads: {

@@ -3,10 +3,13 @@ import type { JobKind } from '@/app/jobKind'
 import { isJsonObject } from '@/app/json'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { mediaItems, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import { carryFaces, carryMattes, noteMade } from '@/gui_editor_video/changing/carryOver'
 import { savedPrompts } from '@/gui_editor_video/changing/savedPrompts'
 import { type Frame, writeWider } from '@/gui_editor_video/changing/widen'
 import { projectVideoPath } from '@/gui_editor_video/clipPaths'
+import { boxWithin } from '@/gui_editor_video/film/edits/carried'
 import { changePart, type FilePart, itemsOfClip } from '@/gui_editor_video/film/edits/changePart'
+import { carryingInto, type DrawnIn, withoutDrawn } from '@/gui_editor_video/film/edits/replace'
 import type { ResultKind, ResultNote } from '@/gui_editor_video/results/resultKind'
 import { changeNote } from '@/gui_editor_video/session/filmFiles'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
@@ -35,6 +38,8 @@ export interface WishForLater {
 
 export interface ChangeNote extends ResultNote, WishForLater {
   readonly part: FilePart
+  /** What was drawn into the clip before it was sent, for a job that draws all of it anew. */
+  readonly drawn?: DrawnIn
   readonly newVersion: number
 }
 
@@ -63,9 +68,10 @@ export const newVersions: ResultKind<ChangeNote> = {
   shownBy,
 
   async open(session, note, result) {
-    const { medium, newVersion: version, prompt, keepsPictures, around, part } = note
+    const { medium, newVersion: version, prompt, keepsPictures, around, part, drawn } = note
     const path = projectVideoPath(session.folder, medium, version)
-    const [item] = itemsOfClip(session.kept, note)
+    const items = itemsOfClip(session.kept, note)
+    const [item] = items
     if (around && !(await writeWider(session, item!, { part, borders: around.borders, around: result }, path)))
       return null
     const info = await engine().probe(path)
@@ -76,10 +82,19 @@ export const newVersions: ResultKind<ChangeNote> = {
       sourceHeight: info.height,
       durationSec: info.videoDuration ?? info.duration,
       fps: info.fps,
-      ...{ prompt, keepsPictures },
+      ...{ prompt, keepsPictures, drawn, from: part.from },
+      box: around && boxWithin(around.borders),
       model: prompt === undefined ? undefined : 'gemini-omni',
     }
-    return (film) => changePart(film, note, made)
+    if (keepsPictures) return (film) => changePart(film, note, made)
+    const carrying = carryingInto(item!, made)
+    const { width, height } = info
+    const carried = { version, of: note.version, carrying, seconds: made.durationSec, width, height }
+    await noteMade(session, item!, carried)
+    const left = items.map((one) => withoutDrawn(one, drawn))
+    if (!drawn || left.some(({ faceBlurConfig }) => faceBlurConfig)) await carryFaces(session, item!, carried)
+    const mattes = await carryMattes(session, left, carried)
+    return (film) => changePart(film, note, { ...made, mattes })
   },
 
   async settle({ procFolder, kept }, path, note) {

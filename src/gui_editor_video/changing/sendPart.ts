@@ -5,6 +5,7 @@ import { mediumOf } from '@/engine/film/filmFiles'
 import { fileSecond } from '@/engine/film/times'
 import type { Size } from '@/engine/media/frameSize'
 import { type FilePart, fileEnd } from '@/gui_editor_video/film/edits/changePart'
+import type { DrawnIn } from '@/gui_editor_video/film/edits/replace'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { isPicture } from '@/gui_editor_video/items/itemFrame'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -52,11 +53,15 @@ export function isSentWhole(item: TimelineItem, part: FilePart): boolean {
   return !isPicture(item) && fileEnd(item) - secondsOf(part) <= leastLeftOut && evenFitSize(size, longestSide) === null
 }
 
-/** The part alone, as it was filmed: its speed, looks and place belong to the clip, which keeps them. */
-export function filmOfPart(item: TimelineItem, part: FilePart): VideoProjectDocument {
-  const { clipId, mediaClipId, activeVersion, sourceWidth, sourceHeight, fps } = item
+/**
+ * The part alone, as it was filmed but for what is `drawn` into it: its speed, looks and place belong to the clip, which keeps
+ * them.
+ */
+export function filmOfPart(item: TimelineItem, part: FilePart, drawn: DrawnIn = {}): VideoProjectDocument {
+  const { clipId, mediaClipId, activeVersion, thumbnailVersion, sourceWidth, sourceHeight, fps } = item
   const clip = newItem({
-    ...{ clipId, mediaClipId, activeVersion, sourceWidth, sourceHeight, fps },
+    ...{ clipId, mediaClipId, activeVersion, thumbnailVersion, sourceWidth, sourceHeight, fps },
+    ...drawn,
     label: '',
     startSec: 0,
     durationSec: secondsOf(part),
@@ -68,11 +73,17 @@ export function filmOfPart(item: TimelineItem, part: FilePart): VideoProjectDocu
 }
 
 /** Writes the part into a file of its own. The person sees how far that is, and may give it up. */
-export async function writePart(session: FilmSession, item: TimelineItem, part: FilePart, path: string): Promise<void> {
+export async function writePart(
+  session: FilmSession,
+  item: TimelineItem,
+  part: FilePart,
+  path: string,
+  drawn: DrawnIn = {},
+): Promise<void> {
   const { sourceWidth: width, sourceHeight: height } = item
   const size = evenFitSize({ width, height }, longestSide) ?? { width: width & ~1, height: height & ~1 }
   const isWritten = await session.operations.waitFor(async (watch) => {
-    const film = filmOfPart(item, part)
+    const film = filmOfPart(item, part, drawn)
     await engine().writeFilm(film, session.procFolder, path, { ...size, ...sharpSettings, fps: item.fps || 30 }, watch)
     return true
   })

@@ -86,7 +86,7 @@ export async function writeWider(
 ): Promise<boolean> {
   if (platform().files.has(path)) return true
   const { procFolder, operations } = session
-  const film = widerFilm(item, { ...wider, around: wider.around.slice(procFolder.length) })
+  const film = widerFilm(item, wider)
   const { canvasWidth: width, canvasHeight: height } = film
   const size = evenFitSize({ width, height }, longestSide) ?? { width: width & ~1, height: height & ~1 }
   const settings = { ...size, ...sharpSettings, fps: item.fps || 30 }

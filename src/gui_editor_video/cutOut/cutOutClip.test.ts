@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { AppEnvironment, setEnvironment } from '@/app/environment'
+import { AppEnvironment, engine, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
 import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { noteMade } from '@/gui_editor_video/changing/carryOver'
 import { cutOutClip, marksOf } from '@/gui_editor_video/cutOut/cutOutClip'
 import { cutOuts } from '@/gui_editor_video/cutOut/cutOuts'
 import { setCutOut, withBehind } from '@/gui_editor_video/film/edits/cutOut'
@@ -101,6 +102,20 @@ test('a matte comes to every piece of its clip, also in a version without noise'
       ['clip_1', false],
     ]),
   )
+})
+
+test('a matte finds its place in a clip that goes on beyond its edges by now', async () => {
+  await start()
+  const writeFilm = vi.fn<Engine['writeFilm']>(async () => {})
+  Object.assign(engine(), { writeFilm })
+  const box = { left: 0.25, top: 0, right: 0.75, bottom: 1 }
+  const made = { version: 1, of: 0, carrying: { from: 0, box }, seconds: 8, width: 1280, height: 360 }
+  await noteMade(session, clip(), made)
+  session.change((film) => withVersion(film, 'clip_0', { ...made, sourceWidth: 1280, sourceHeight: 360, box }))
+  finish()
+  await vi.waitFor(() => expect(clip().cutOut?.mattePath).toMatch(/^clips\/clip_0\/1\/cut_/))
+  const [{ videoClips }, , path] = writeFilm.mock.lastCall!
+  expect([videoClips[0]!.sourceWidth, path]).toEqual([640, session.procFolder + clip().cutOut!.mattePath])
 })
 
 test('a matte waits for a clip that was replaced, since a step back may bring that again', async () => {

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { coversFile } from '@/engine/film/faces/covers'
+import { facesFile } from '@/engine/film/faces/covers'
+import type { FilmFaces } from '@/engine/film/faces/filmFaces'
 import { newItem, type TimelineItem } from '@/engine/film/film'
 import { HiddenPictures, withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -12,8 +13,18 @@ const clip: TimelineItem = {
   ...newItem({ clipId: 'clip_0', label: '', startSec: 0, durationSec: 4, fps: 30 }),
   faceBlurConfig: { blurRadius: 100, targetFaces: [face] },
 }
-const covers = { seconds: [0, 2], covers: [[0.25, 0.5, 0.2, 0.2, 0], []] }
-const hide = () => platform().files.write(`proc/${coversFile(clip, face)}`, JSON.stringify(covers))
+const faces: FilmFaces = {
+  ...{ width, height, seconds: [0, 2] },
+  tracks: [
+    {
+      from: 0,
+      seen: [{ x: 30, y: 40, size: 24, angle: 0, score: 1 }],
+      colours: [],
+      covers: { from: 0, frames: [[0.25, 0.5, 0.2, 0.2, 0]] },
+    },
+  ],
+}
+const hide = () => platform().files.write(`proc/${facesFile(clip)}`, JSON.stringify(faces))
 
 beforeEach(() => setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine)))
 

@@ -1,6 +1,7 @@
 import { platform } from '@/app/environment'
 import type { Cover } from '@/engine/film/faces/cover'
-import { hidingAt, knownCovers, type StoredCovers } from '@/engine/film/faces/covers'
+import { hidingAt } from '@/engine/film/faces/covers'
+import type { FilmFaces } from '@/engine/film/faces/filmFaces'
 import type { TimelineItem } from '@/engine/film/film'
 import { hiddenIn } from '@/engine/film/filmScene'
 import type { HiddenFaces } from '@/engine/film/scene'
@@ -15,7 +16,6 @@ const room = 1.15
 const softFrom = 0.87
 
 type Hiding = readonly Cover[] | 'all'
-type Covers = readonly (StoredCovers | null)[]
 
 /** The same picture with its hidden faces out of sight. */
 export async function withFacesHidden(
@@ -26,15 +26,20 @@ export async function withFacesHidden(
 ): Promise<ImageBitmap> {
   const hidden = hiddenIn(item, folder)
   if (!hidden) return image
-  const covers = await Promise.all(hidden.faces.map((one) => knownCovers(one, hidden.known, jsonIn)))
-  return painted(image, hidingAt(hidden, covers, isPicture(item) ? 0 : second))
+  return painted(image, hidingAt(hidden, await facesIn(hidden.known), isPicture(item) ? 0 : second))
+}
+
+interface Painted {
+  readonly config: TimelineItem['faceBlurConfig']
+  readonly faces: FilmFaces | null
+  readonly image: ImageBitmap
 }
 
 /** The same for pictures that are drawn again and again, and cannot wait. */
 export class HiddenPictures {
-  /** By the file of each face. */
-  readonly #known = new Map<string, Known>()
-  readonly #painted = new WeakMap<ImageBitmap, { hidden: HiddenFaces; covers: Covers; image: ImageBitmap }>()
+  /** Who shows in a film, by the file that tells it; null until it is there. */
+  readonly #known = new Map<string, FilmFaces | null>()
+  readonly #painted = new WeakMap<ImageBitmap, Painted>()
   readonly #stopListening: Stop
 
   constructor(
@@ -42,24 +47,18 @@ export class HiddenPictures {
     readonly changed: () => void,
   ) {
     this.#stopListening = platform().files.changes.listen((changes) => {
-      const paths = new Set(changes.map(({ path }) => path))
-      for (const one of this.#known.values()) if (paths.has(one.face.path) || paths.has(one.all)) void this.#read(one)
+      for (const { path } of changes) if (this.#known.has(path)) void this.#read(path)
     })
   }
 
   of(item: TimelineItem, image: ImageBitmap, second: number): ImageBitmap {
     const hidden = hiddenIn(item, this.film.procFolder)
     if (!hidden) return image
-    const covers = hidden.faces.map((face) => this.#coversOf(face, hidden.known))
+    const faces = this.#facesOf(hidden)
     const before = this.#painted.get(image)
-    const isSame =
-      before?.hidden.from === hidden.from &&
-      before.hidden.to === hidden.to &&
-      before.covers.length === covers.length &&
-      before.covers.every((one, at) => one === covers[at] && before.hidden.faces[at]!.path === hidden.faces[at]!.path)
-    if (isSame) return before.image
-    const next = painted(image, hidingAt(hidden, covers, second))
-    this.#painted.set(image, { hidden, covers, image: next })
+    if (before?.config === item.faceBlurConfig && before?.faces === faces) return before.image
+    const next = painted(image, hidingAt(hidden, faces, second))
+    this.#painted.set(image, { config: item.faceBlurConfig, faces, image: next })
     return next
   }
 
@@ -67,31 +66,21 @@ export class HiddenPictures {
     this.#stopListening()
   }
 
-  #coversOf(face: HiddenFace, all: string): StoredCovers | null {
-    const known = this.#known.get(face.path)
-    if (known) return known.covers
-    const next: Known = { face, all, covers: null }
-    this.#known.set(face.path, next)
-    void this.#read(next)
-    return null
+  #facesOf({ known }: HiddenFaces): FilmFaces | null {
+    if (!this.#known.has(known)) {
+      this.#known.set(known, null)
+      void this.#read(known)
+    }
+    return this.#known.get(known)!
   }
 
-  async #read(known: Known): Promise<void> {
-    known.covers = await knownCovers(known.face, known.all, jsonIn)
+  async #read(path: string): Promise<void> {
+    this.#known.set(path, await facesIn(path))
     this.changed()
   }
 }
 
-type HiddenFace = HiddenFaces['faces'][number]
-interface Known {
-  readonly face: HiddenFace
-  /** The file of all faces. */
-  readonly all: string
-  /** Null until something is known. */
-  covers: StoredCovers | null
-}
-
-async function jsonIn<T>(path: string): Promise<T | null> {
+async function facesIn(path: string): Promise<FilmFaces | null> {
   const { files } = platform()
   if (!files.has(path)) return null
   try {

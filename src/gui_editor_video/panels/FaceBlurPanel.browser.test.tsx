@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { StageContext } from '@/editing/canvas/stage'
 import type { Engine } from '@/engine/engine'
-import type { FilmFaces } from '@/engine/film/faces/faceTracks'
+import type { FilmFaces } from '@/engine/film/faces/filmFaces'
 import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
@@ -19,14 +19,13 @@ const faces: FilmFaces = {
   width: 200,
   height: 100,
   seconds: Array.from({ length: 9 }, (_, at) => at),
-  cuts: [],
-  tracks: [40, 160].map((x) => ({ from: 0, seen: seen(x), colours: [], after: [] })),
+  tracks: [40, 160].map((x) => ({ from: 0, seen: seen(x), colours: [], covers: { from: 0, frames: [] } })),
 }
-const followFaces = vi.fn<Engine['followFaces']>(async () => faces)
+const findFilmFaces = vi.fn<Engine['findFilmFaces']>(async () => faces)
 let session: FilmSession
 
 beforeEach(async () => {
-  const engine = { followFaces, openThumb: async () => null }
+  const engine = { findFilmFaces, openThumb: async () => null }
   setEnvironment(new AppEnvironment(fakePlatform(), engine as unknown as Engine))
   const film = withClips(emptyFilm(), [{ sourceWidth: 200, sourceHeight: 100, fps: 30, durationSec: 8 }])
   const left = { cx: 0.2, cy: 0.5, w: 0.1, h: 0.2, t: 0 }
@@ -52,7 +51,7 @@ test('it begins with what is stored; another face joins in, and no blur shows al
 
   await page.getByRole('button', { name: 'Face 2' }).last().click()
   expect(config()).toMatchObject({ blurRadius: 40, targetFaces: [{ cx: 0.2 }, { cx: 0.8 }], startTime: 2 })
-  await vi.waitFor(() => expect(followFaces.mock.lastCall![0].covers).toHaveLength(1))
+  expect(findFilmFaces).toHaveBeenCalledOnce()
 
   ;(slider.element() as HTMLElement).focus()
   await userEvent.keyboard('{Home}')

@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react'
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { OptionSlider } from '@/editing/panels/OptionSlider'
 import panels from '@/editing/panels/panels.module.css'
-import type { ChosenFace } from '@/engine/film/faces/covers'
+import { type ChosenFace, trackOf } from '@/engine/film/faces/covers'
 import type { FaceBlurConfig, TimelineItem } from '@/engine/film/film'
 import { fileSecond } from '@/engine/film/times'
 import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import { FaceTile } from '@/gui_editor_video/faces/FaceTile'
 import styles from '@/gui_editor_video/faces/faces.module.css'
-import { facesAt, peopleIn, toggled, trackOf, withEverybody } from '@/gui_editor_video/faces/people'
+import { facesAt, isChosen, type Person, peopleIn, toggled, withEverybody } from '@/gui_editor_video/faces/people'
 import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
 import { useFilmSession, useOf, useSelectedItem } from '@/gui_editor_video/session/useFilm'
@@ -83,9 +83,10 @@ function FacesOf({ item }: { item: TimelineItem }) {
   const choose = (targetFaces: ChosenFace[]) =>
     // Whoever chooses a face wants to hide it.
     change({ targetFaces, blurRadius: config.targetFaces.length ? config.blurRadius : config.blurRadius || 100 })
-  const toggle = (one: { track: number; face: ChosenFace }) => choose(toggled(faces, config.targetFaces, one))
-  const isEverybody = people.every(({ track }) => chosen.has(track))
-  const show = (one: { track: number; face: ChosenFace }) => {
+  const toggle = (one: Person) => choose(toggled(faces, config.targetFaces, one))
+  const isHidden = (one: Person) => isChosen(faces, config.targetFaces, one)
+  const isEverybody = people.every(isHidden)
+  const show = (one: Person) => {
     toggle(one)
     const seconds = partOf(item, { from: one.face.t }).from * item.durationSec
     if (session.player.state.value !== 'playing') session.seek(item.startSec + seconds)
@@ -97,11 +98,11 @@ function FacesOf({ item }: { item: TimelineItem }) {
           <button
             key={track}
             type="button"
-            className={`${panels.face} ${styles.face} ${faces.tracks[track]!.isDoubtful ? styles.doubtful : ''}`}
+            className={`${panels.face} ${styles.face}`}
             aria-label={faceNumber({ number: track + 1 })}
             aria-pressed={chosen.has(track)}
             style={boxStyle(face)}
-            onClick={() => toggle({ track, face })}
+            onClick={() => toggle(people.find(({ tracks }) => tracks.includes(track)) ?? { tracks: [track], face })}
           />
         ))}
       </OverPicture>
@@ -119,18 +120,17 @@ function FacesOf({ item }: { item: TimelineItem }) {
         )}
         {people.map((one, at) => (
           <FaceTile
-            key={one.track}
+            key={one.face.t}
             item={item}
             face={one.face}
             label={faceNumber({ number: at + 1 })}
-            isChosen={chosen.has(one.track)}
+            isChosen={isHidden(one)}
             onTap={() => show(one)}
           />
         ))}
       </div>
       <p role="status" className={styles.note}>
-        {progress !== null && <ProgressRing size={16} share={progress} />}
-        {progress !== null ? texts.followingFaces : chosen.size ? texts.watchBeforeSharing : texts.tapFacesToHide}
+        {chosen.size ? texts.watchBeforeSharing : texts.tapFacesToHide}
       </p>
     </div>
   )

@@ -1,7 +1,7 @@
 import { platform } from '@/app/environment'
 import { logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
-import { coversFile } from '@/engine/film/faces/covers'
+import { facesFile } from '@/engine/film/faces/covers'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { playedFrame } from '@/gui_editor_video/cutOut/cutOutPictures'
 import { filesNamedBy } from '@/gui_editor_video/film/projectFile'
@@ -23,9 +23,9 @@ export function coverPainter(project: HeldProject, film: () => Film): () => Prom
     const folder = procFolderOf(project.folder)
     const { mediaClipId = clip.clipId, thumbnailVersion, trimStartSec, faceBlurConfig } = clip
     const cut = [clip.cutOut, clip.chromaKeyTransparent, clip.chromaKeyColor]
-    // Whoever is hidden there is hidden better once they were followed.
-    const followed = faceBlurConfig?.targetFaces.filter((face) => files.has(folder + coversFile(clip, face)))
-    const key = JSON.stringify([mediaClipId, thumbnailVersion, trimStartSec, faceBlurConfig, followed?.length, cut])
+    // Until somebody who is hidden there is found, all of it is.
+    const isFound = faceBlurConfig && files.has(folder + facesFile(clip))
+    const key = JSON.stringify([mediaClipId, thumbnailVersion, trimStartSec, faceBlurConfig, isFound, cut])
     if (key === shown) return
     shown = key
     try {

@@ -1,5 +1,5 @@
-import { type InputVideoTrack, type VideoSample, VideoSampleSink } from 'mediabunny'
-import type { FrameReader } from '@/engine/film/faces/coverPath'
+import { EncodedPacketSink, type InputVideoTrack, VideoSampleSink } from 'mediabunny'
+import type { FilmFrames } from '@/engine/film/faces/filmFrames'
 import { openMedia } from '@/engine/media/mediaFile'
 import { pixelsOf } from '@/engine/pixels'
 import { sourceFile } from '@/engine/sourceFile'
@@ -10,25 +10,16 @@ import { PlatformError } from '@/platform/errors'
 const longestSide = 960
 /** Between two looks a head moves evenly: every second frame of most films is enough. */
 const shortestStep = 1 / 17
-/** Backwards a film is read in pieces of so many frames. */
-const pieceFrames = 30
+/** Files and decoders round their times differently. */
+const near = 0.002
 
 /** The frames of a film or of a photo in which faces are looked for. */
-export interface FileFrames {
-  /** How long it lasts. */
-  readonly seconds: number
-  all(): AsyncIterable<{ readonly second: number; readonly picture: Pixels }>
-  /** Reads those again that began to show at these seconds. */
-  reader(seconds: readonly number[]): FrameReader
-  close(): void
-}
-
-export async function openFrames(path: string): Promise<FileFrames> {
+export async function openFrames(path: string): Promise<FilmFrames & { close(): void }> {
   const input = await openMedia(path).catch(() => null)
   const track = await input?.getPrimaryVideoTrack()
   if (!input || !track) {
     input?.dispose()
-    return openPhoto(path)
+    return { ...(await photoFrame(path)), close() {} }
   }
   if (!(await track.canDecode())) {
     input.dispose()
@@ -37,22 +28,16 @@ export async function openFrames(path: string): Promise<FileFrames> {
   return { ...(await framesOf(track)), close: () => input.dispose() }
 }
 
-async function openPhoto(path: string): Promise<FileFrames> {
+async function photoFrame(path: string): Promise<FilmFrames> {
   const bitmap = await createImageBitmap(await sourceFile(path))
-  const size = fitted(bitmap)
-  const picture = pixelsOf(await createImageBitmap(bitmap, { resizeWidth: size.width, resizeHeight: size.height }))
+  const { width, height } = fitted(bitmap)
+  const picture = pixelsOf(await createImageBitmap(bitmap, { resizeWidth: width, resizeHeight: height }))
   bitmap.close()
   return {
-    seconds: 0,
-    async *all() {
-      yield { second: 0, picture }
+    ...{ width, height, seconds: [0] },
+    async *from() {
+      yield picture
     },
-    reader: () => ({
-      async *read() {
-        yield { frame: 0, picture }
-      },
-    }),
-    close() {},
   }
 }
 
@@ -61,57 +46,40 @@ function fitted({ width, height }: { width: number; height: number }): { width: 
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
 }
 
-async function framesOf(track: InputVideoTrack): Promise<Omit<FileFrames, 'close'>> {
+async function framesOf(track: InputVideoTrack): Promise<FilmFrames> {
   const { width, height } = fitted({ width: await track.getDisplayWidth(), height: await track.getDisplayHeight() })
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true, alpha: false })!
-  const sink = new VideoSampleSink(track)
-  const pictureOf = (sample: VideoSample): Pixels => {
-    sample.draw(context, 0, 0, width, height)
-    return { width, height, data: context.getImageData(0, 0, width, height).data }
-  }
-  /** Those frames that are wanted, from one second to another. */
-  async function* frames(wants: (second: number) => boolean, from?: number, to?: number) {
-    for await (const sample of sink.samples(from, to)) {
-      const { timestamp: second } = sample
-      const picture = wants(second) ? pictureOf(sample) : null
-      sample.close()
-      if (picture) yield { second, picture }
-    }
-  }
+  const seconds = await lookedAt(track)
   return {
-    seconds: await track.computeDuration(),
-    async *all() {
-      let last = Number.NEGATIVE_INFINITY
-      const wants = (second: number) => {
-        if (second - last < shortestStep) return false
-        last = second
-        return true
-      }
-      yield* frames(wants)
-    },
-    reader(seconds) {
-      const near = 0.002
-      async function* forwards(from: number, to: number) {
-        let frame = from
-        const wants = (second: number) => Math.abs(second - seconds[frame]!) < near
-        for await (const { picture } of frames(wants, seconds[from]!, seconds[to]! + near)) {
-          yield { frame: frame++, picture }
-          if (frame > to) return
+    ...{ width, height, seconds },
+    async *from(start) {
+      let frame = start
+      let last: Pixels | null = null
+      for await (const sample of new VideoSampleSink(track).samples(seconds[start])) {
+        const until = sample.timestamp + near
+        const isWanted = seconds[frame]! < until
+        if (isWanted) {
+          sample.draw(context, 0, 0, width, height)
+          last = { width, height, data: context.getImageData(0, 0, width, height).data }
         }
+        sample.close()
+        // A frame that could not be decoded looks like the next one.
+        for (; last && seconds[frame]! < until; frame++) yield last
+        if (frame === seconds.length) return
       }
-      return {
-        async *read(from, to) {
-          if (to >= from) {
-            yield* forwards(from, to)
-            return
-          }
-          for (let last = from; last >= to; last -= pieceFrames) {
-            const piece = []
-            for await (const one of forwards(Math.max(to, last - pieceFrames + 1), last)) piece.push(one)
-            yield* piece.reverse()
-          }
-        },
-      }
+      for (; last && frame < seconds.length; frame++) yield last
     },
   }
+}
+
+/** When the frames begin to show that are looked at. That stands in the file, so nothing is decoded. */
+async function lookedAt(track: InputVideoTrack): Promise<number[]> {
+  const all: number[] = []
+  for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true }))
+    all.push(timestamp)
+  const seconds: number[] = []
+  // Packets stand in the order in which they are decoded.
+  for (const second of all.sort((one, other) => one - other))
+    if (second - (seconds.at(-1) ?? Number.NEGATIVE_INFINITY) >= shortestStep) seconds.push(second)
+  return seconds
 }

@@ -103,20 +103,6 @@ export function moved(before: Grey, after: Grey, place: Place, expected: Speed):
   return { x: best.x, y: best.y, size: place.size, likeness: best.likeness }
 }
 
-/** How much a square of the picture changes, as a mean over its pixels, from 0 to 255. */
-export function changeIn(before: Grey, after: Grey, { x, y, size }: Place): number {
-  const { width, height, zoom, data } = after
-  const [left, top] = [(x - size / 2) / zoom, (y - size / 2) / zoom].map((at) => Math.max(0, Math.floor(at)))
-  const [right, bottom] = [Math.min(width, (x + size / 2) / zoom), Math.min(height, (y + size / 2) / zoom)]
-  let [sum, reads] = [0, 0]
-  for (let row = top!; row < bottom; row += 3)
-    for (let column = left!; column < right; column += 3) {
-      sum += Math.abs(data[row * width + column]! - before.data[row * width + column]!)
-      reads++
-    }
-  return sum / Math.max(1, reads)
-}
-
 /**
  * How much of the picture is new: a cut changes its places and its tones. A quick move changes the places only, but there
  * faces have to be looked for anew, too.

@@ -1,11 +1,14 @@
-import { mediaItems, type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
+import { type Crop, mediaItems, type TimelineItem, type VideoProjectDocument, wholeCrop } from '@/engine/film/film'
 import { versionFolder } from '@/engine/film/filmFiles'
 import { endOf, fileSecond, filmEnd, sourceLength } from '@/engine/film/times'
 import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { type ClipSource, longestPicture } from '@/gui_editor_video/film/edits/add'
 import { inShapeOfOnly, refitted } from '@/gui_editor_video/film/edits/canvas'
+import { type Carrying, carriedTo, isInPlace, type NewMattes } from '@/gui_editor_video/film/edits/carried'
+import { asFilmed, isCutOut } from '@/gui_editor_video/film/edits/cutOut'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { settled } from '@/gui_editor_video/film/edits/move'
+import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
 import { find } from '@/gui_editor_video/film/timeline'
 import { withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
@@ -29,11 +32,16 @@ export function nextVersion(steps: readonly Film[], item: TimelineItem, taken: r
 
 type SizedSource = Partial<Pick<ClipSource, 'sourceWidth' | 'sourceHeight'>>
 
-/** A picture of another size shows whole again; one that lies on the film keeps its width there. */
-function withSize(film: Film, item: TimelineItem, { sourceWidth, sourceHeight }: SizedSource): TimelineItem {
+/** A picture of another size shows this part of it; one that lies on the film keeps its width there. */
+function withSize(
+  film: Film,
+  item: TimelineItem,
+  { sourceWidth, sourceHeight }: SizedSource,
+  crop: Crop = wholeCrop,
+): TimelineItem {
   if (!sourceWidth || !sourceHeight) return item
   if (sourceWidth === item.sourceWidth && sourceHeight === item.sourceHeight) return item
-  const sized = { ...item, sourceWidth, sourceHeight, transform: { ...item.transform, crop: wholeCrop } }
+  const sized = { ...item, sourceWidth, sourceHeight, transform: { ...item.transform, crop } }
   if (!item.overlayId) return refitted(sized, item, film)
   if (!film.canvasHeight) return sized
   const { place, keyframes } = item
@@ -98,8 +106,14 @@ export interface NewVersion extends SizedSource {
   readonly fps?: number
   /** The second of the old file that it begins with. Without it, a shorter one holds what showed. */
   readonly from?: number
+  /** Where the old picture lies in the new one, which goes on beyond its edges. */
+  readonly box?: Crop
+  /** Outlines that were made anew for it. */
+  readonly mattes?: NewMattes
   /** The same pictures, as after a change of the sound or of the frame rate. */
   readonly keepsPictures?: boolean
+  /** What was drawn into it: hidden faces, and what stood behind somebody. */
+  readonly drawn?: DrawnIn
   readonly prompt?: string
   readonly model?: string
 }
@@ -107,11 +121,48 @@ export interface NewVersion extends SizedSource {
 /** Whether a version is as long as another one: then both show the same moments. Others hold only what showed of it. */
 export const isAsLong = (one: number, other: number): boolean => Math.abs(one - other) <= 0.05
 
+/** What an item's pictures were drawn with before something new was made of them. */
+export type DrawnIn = Partial<
+  Pick<TimelineItem, 'faceBlurConfig' | 'cutOut' | 'chromaKeyTransparent' | 'chromaKeyColor'>
+>
+
+/** Where an item's pictures lie in a version that was made of it. */
+export function carryingInto(
+  item: TimelineItem,
+  { durationSec, from, box = wholeCrop }: Pick<NewVersion, 'durationSec' | 'from' | 'box'>,
+): Carrying {
+  const isWhole = durationSec === undefined || isAsLong(durationSec, item.contentDurationSec)
+  return { from: isWhole ? 0 : (from ?? fileSecond(item, 0)), box }
+}
+
+/** What is drawn into pictures that become others: whatever moves or copies people has to get them as they show. */
+export function drawnInto(item: TimelineItem): DrawnIn {
+  const { faceBlurConfig, cutOut, chromaKeyTransparent, chromaKeyColor } = item
+  const hasBehind = isCutOut(item) && (cutOut?.replaceKind ?? 'transparent') !== 'transparent'
+  return {
+    ...(faceBlurConfig && { faceBlurConfig }),
+    ...(hasBehind && { cutOut, chromaKeyTransparent, chromaKeyColor }),
+  }
+}
+
+/** What was drawn into the pictures needs no drawing again, unless it has become something else since. */
+export function withoutDrawn(item: TimelineItem, drawn: DrawnIn = {}): TimelineItem {
+  const isSameCut = item.cutOut?.mattePath === drawn.cutOut?.mattePath
+  return {
+    ...item,
+    ...(drawn.faceBlurConfig && isSame(item.faceBlurConfig, drawn.faceBlurConfig) && { faceBlurConfig: undefined }),
+    ...(drawn.cutOut && isSameCut && asFilmed),
+  }
+}
+
 export function withVersion(film: Film, id: string, made: NewVersion): Film {
-  const { version, durationSec, fps, from, keepsPictures, prompt, model } = made
-  const next = withMedium(film, id, (item) => {
+  const { version, durationSec, fps, keepsPictures, prompt, model, box, drawn, mattes = new Map() } = made
+  const next = withMedium(film, id, (before) => {
+    const carrying = carryingInto(before, made)
+    const undrawn = withoutDrawn(before, drawn)
+    const item = isInPlace(carrying) ? undrawn : carriedTo(undrawn, carrying, mattes)
     const changed: TimelineItem = {
-      ...withSize(film, item, made),
+      ...withSize(film, item, made, box ? wholeCrop : item.transform.crop),
       activeVersion: version,
       fps: fps ?? item.fps,
       thumbnailVersion: keepsPictures ? item.thumbnailVersion : version,
@@ -121,30 +172,13 @@ export function withVersion(film: Film, id: string, made: NewVersion): Film {
         : { isImage: undefined, imageSourcePath: undefined }),
     }
     if (durationSec === undefined || isAsLong(durationSec, item.contentDurationSec)) return changed
-    const start = fileSecond(item, 0)
-    const trimStartSec = from === undefined ? 0 : Math.max(0, start - from)
+    const trimStartSec = Math.max(0, fileSecond(item, 0) - carrying.from)
     const shorter = { ...changed, trimStartSec, contentOffsetSec: 0, contentDurationSec: durationSec }
     const rest = durationSec - trimStartSec
-    const source = from === undefined ? rest : Math.min(rest, sourceLength(item))
-    return withSpeeds(withFileTimesFrom(shorter, from ?? start), shorter, source)
+    const source = made.from === undefined ? rest : Math.min(rest, sourceLength(item))
+    return withSpeeds(shorter, shorter, source)
   })
   return edited(film, next, `process ${id} v${version}`)
-}
-
-/** Faces are told by seconds of the file. An outline is a film as long as the old file, so it cannot be used on. */
-function withFileTimesFrom(item: TimelineItem, start: number): TimelineItem {
-  const { faceBlurConfig: faces, cutOut } = item
-  const moved = (time: number | undefined) => time && Math.max(0, time - start)
-  return {
-    ...item,
-    cutOut: cutOut && { ...cutOut, mattePath: undefined, rangeStartPos: undefined, rangeEndPos: undefined },
-    faceBlurConfig: faces && {
-      ...faces,
-      targetFaces: faces.targetFaces.map((face) => ({ ...face, t: moved(face.t) })),
-      startTime: moved(faces.startTime),
-      endTime: moved(faces.endTime),
-    },
-  }
 }
 
 /** Plays another file in a sound's place, with the same voice filter. The film gets no longer by that. */
