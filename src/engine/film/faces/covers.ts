@@ -43,7 +43,7 @@ const coverWhereChosen = ({ cx, cy, w }: ChosenFace): Cover => ({
   ...{ across: 0.8 * w, down: 0.95 * w },
 })
 
-/** What hides the chosen faces at a second of the file; "all" while nobody knows where one of them is. */
+/** What hides the chosen faces at a second of the file; "all" where nobody knows where one of them is. */
 export function hidingAt(
   { faces, from, to }: HiddenFaces,
   known: FilmFaces | null,
@@ -51,6 +51,9 @@ export function hidingAt(
 ): readonly Cover[] | 'all' {
   if (second < from - longestFrame || second > to) return []
   if (!known) return faces.every(({ t = 0 }) => Math.abs(second - t) < sameFrame) ? faces.map(coverWhereChosen) : 'all'
-  const tracks = new Set(faces.map((face) => trackOf(known, face)))
-  return [...tracks].flatMap((at) => (known.tracks[at] ? coversAt(known, known.tracks[at], second) : []))
+  const tracks = [...new Set(faces.map((face) => trackOf(known, face)))].map((at) => known.tracks[at])
+  // Somebody who was chosen long ago may be nobody to the search of today.
+  return tracks.every((track) => track !== undefined)
+    ? tracks.flatMap((track) => coversAt(known, track, second))
+    : 'all'
 }

@@ -131,4 +131,6 @@ test('before the faces are found, a chosen one is known only where it was chosen
   expect(hidingAt(hidden, null, 2)).toMatchObject([{ x: 0.5, y: 0.4 }])
   expect(hidingAt(hidden, null, 2.1)).toBe('all')
   expect(hidingAt(hidden, null, 3.1)).toEqual([])
+  const nobody = { width: 100, height: 100, seconds: [0], tracks: [] } as unknown as FilmFaces
+  expect(hidingAt(hidden, nobody, 2)).toBe('all')
 })
