@@ -7,7 +7,7 @@ const clip = 'public/packages/funnel_aivideofilter/assets/styles/videos/vintage.
 
 /** The tiles of the clips, without what else stands on the timeline. */
 const clips = (page: Page) =>
-  page.getByRole('region', { name: 'Timeline' }).getByRole('button', { name: /^(Video|Clip \d+)$/ })
+  page.getByRole('region', { name: 'Timeline' }).getByRole('button', { name: /^Clip \d+ of/ })
 
 road('a clip and a photo become a film, which is cut, saved, and opens again where it was left', async (page) => {
   await pick(page.getByRole('button', { name: 'Cut Video' }), clip, photo)

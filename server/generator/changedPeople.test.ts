@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { generatorTrials, sizeOf, step } from '@server/test/generatorTrials'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -49,6 +50,20 @@ describe('changed people', () => {
     }
     expect(likeness(250, 70, 70, 70)).toBeGreaterThan(0.9)
     expect(likeness(130, 0, 70, 55)).toBeLessThan(0.6)
+  })
+
+  it('are those of the photo that was just added to a chat, unless both are asked for together', async () => {
+    const chat = async (prompt: string) => {
+      const inputs = { image: at('people.png'), image2: at('face.png') }
+      const { bytes } = await made({
+        parameters: { kind: 'aiChatEdit', added_input: 'image2', ...step(prompt, ['image', 'image2']) },
+        inputs,
+      })
+      return (await sizeOf(bytes)).slice(1, 3)
+    }
+    const added = await sizeOf(await readFile(at('face.png')))
+    expect(await chat('put her on a beach')).toEqual(added.slice(1, 3))
+    expect(await chat('put her face on the woman')).toEqual([480, 320])
   })
 
   it('are others at each age', async () => {

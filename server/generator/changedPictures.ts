@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { zipped } from '@server/generator/archive'
-import { editedByWords } from '@server/generator/edits'
+import { editedByWords, joinsPhotos } from '@server/generator/edits'
 import { faceAt } from '@server/generator/faces/chosen'
 import { mainFace, studied } from '@server/generator/faces/study'
 import { canWear, swapped } from '@server/generator/faces/swap'
@@ -22,9 +22,12 @@ import { clamp } from '@/platform/numbers'
 
 export const changedByFlow = async (flow: FlowId, order: Order): Promise<Edited> => flows[flow](await materialOf(order))
 
-/** As a sentence asks. */
+/** As a sentence asks. Of several photos it changes the first, or the one that was just added to the others. */
 export async function editedPicture(order: Order): Promise<Edited> {
-  const material = await materialOf(order)
+  const { inputs, parameters } = order.request
+  const added = inputs[textOf(parameters.added_input)]
+  const isMeant = added !== undefined && !joinsPhotos(ownWords(order.step.prompt))
+  const material = await materialOf(isMeant ? { ...order, pictures: [added] } : order)
   return editedByWords(material.picture, material.words, material)
 }
 

@@ -290,17 +290,22 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
   return picture
 }
 
+const exchanging = ['swap', 'face'] as const
+const joining = ['together', 'add', 'join', 'beside', 'next', 'couple', 'friend'] as const
+
+/** Whether a sentence wants something of two photos in one. */
+export const joinsPhotos = (prompt: string): boolean => readWish(prompt).has(...exchanging, ...joining)
+
 async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const { shop } = bench
   const other = await studied(shop.others[0]!)
   const theirs = mainFace(other)
-  if (theirs && wish.has('swap', 'face')) {
+  if (theirs && wish.has(...exchanging)) {
     const fits = (face: FaceStudy) => canWear(theirs, face)
     if (await bench.each(wish, (face) => (fits(face) ? swapped(other, theirs, bench.study, face) : null))) return true
     throw noFace()
   }
-  if (wish.has('together', 'add', 'join', 'beside', 'next', 'couple', 'friend'))
-    return bench.put(await joined(bench.study, other), true)
+  if (wish.has(...joining)) return bench.put(await joined(bench.study, other), true)
   return false
 }
 

@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http'
 
 const style = `
 :root { color-scheme: dark light; --back: #101014; --card: #1b1b22; --ink: #f4f4f8; --soft: #a6a6b4; --line: #32323e;
-  --accent: #3b6bff }
+  --accent: #3969ff }
 @media (prefers-color-scheme: light) { :root { --back: #f5f5f9; --card: #fff; --ink: #16161c; --soft: #62626f;
   --line: #dcdce6 } }
 * { box-sizing: border-box } body { margin: 0; padding: 24px 16px; background: var(--back); color: var(--ink);

@@ -37,7 +37,7 @@ export const catalogues = {
   avatars: {
     list: 'thumbnails',
     feature: 'avatar',
-    title: () => textsOf('common').avatar,
+    title: () => textsOf('common').aiPhoto,
     inputOf: avatarCardInputSpec,
     resultOf: (item, { name }) => ['page_result_avatars', { selectedCategory: name, template: item.filePath }],
     pickEvent: 'ps_style_pick',

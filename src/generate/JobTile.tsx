@@ -62,7 +62,7 @@ function JobPendingTile({ job, aspectRatio, ground, onCancel = giveUp }: JobTile
   const texts = useTexts('io')
   const { cancel } = useTexts('common')
   const colors = useColorScheme()
-  const { share: progress } = useJobProgress(job)
+  const { share: progress, late } = useJobProgress(job)
   const isVideo = mediaKindOf(job.outputPath) === 'video'
   return (
     <RemoteSurfaceView
@@ -73,7 +73,7 @@ function JobPendingTile({ job, aspectRatio, ground, onCancel = giveUp }: JobTile
           aspectRatio,
           progress,
           percent: `${Math.trunc(progress * 100)}%`,
-          message: isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
+          message: late ? texts.aLittleLonger : isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
           ...pendingColors(colors, ground),
         },
       }}

@@ -102,7 +102,8 @@ function Result({ run: { result }, name, placeholder, example, photos }: Portrai
       <KitText className={styles.placeholder} maxLines={4}>
         {placeholder}
       </KitText>
-      {missing >= 0 && <label className={styles.pick} htmlFor={photoId(name, missing)} aria-label={placeholder} />}
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: its button has a name, and only gets a larger place */}
+      {missing >= 0 && <label className={styles.pick} htmlFor={photoId(name, missing)} />}
     </>
   )
 }
@@ -118,6 +119,8 @@ const PhotoButton = ({ photo, label, onPick, id }: PhotoSlot & { id: string }) =
         <AppIcon icon="plus" size={24} label="" />
       )}
     </span>
-    <KitText className={styles.label}>{label}</KitText>
+    <KitText maxLines={2} align="center" className={styles.label}>
+      {label}
+    </KitText>
   </button>
 )

@@ -7,6 +7,7 @@ import { useTexts } from '@/l10n/useTexts'
 import { clamp } from '@/platform/numbers'
 
 interface ProcessingViewProps {
+  label: string
   /** 0 to 1. */
   progress: number
   /** Whether the end is known well enough to show a percentage. */
@@ -14,16 +15,23 @@ interface ProcessingViewProps {
 }
 
 /** What stands where a result will be: something that moves, and how far the work is. */
-const ProcessingView = ({ progress, showBar }: ProcessingViewProps) => {
+const ProcessingView = ({ label, progress, showBar }: ProcessingViewProps) => {
   const percent = Math.trunc(clamp(progress) * 100)
   return (
     <div className={styles.view}>
       <span className={styles.motion}>
         <LottieView src="assets/lotties/progressing.json" width={130} height={130} fit="cover" />
       </span>
-      <span className={`${styles.bar} ${showBar ? styles.shown : ''}`} role="progressbar" aria-valuenow={percent}>
+      <span
+        className={`${styles.bar} ${showBar ? styles.shown : ''}`}
+        role="progressbar"
+        aria-label={label}
+        aria-valuenow={showBar ? percent : undefined}
+      >
         <span className={styles.fill} style={{ inlineSize: `${percent}%` }} />
-        <span className={styles.percent}>{percent}%</span>
+        <span className={styles.percent} aria-hidden>
+          {percent}%
+        </span>
       </span>
     </div>
   )
@@ -41,12 +49,14 @@ export function ProcessingOverlay({
   onCancel = () => backgroundJobs().giveUpJob(job.id),
 }: ProcessingOverlayProps) {
   const texts = useTexts('common')
-  const { thisMayTakeAWhile } = useTexts('io')
+  const { aLittleLonger, workingOnYourPhoto } = useTexts('io')
   const { share, late } = useJobProgress(job)
   return (
-    <div className={styles.overlay} role="status">
-      <ProcessingView progress={share} showBar={job.expectedEnd !== undefined} />
-      {late && isActive(job) && <p className={styles.hint}>{thisMayTakeAWhile}</p>}
+    <div className={styles.overlay}>
+      <ProcessingView label={workingOnYourPhoto} progress={share} showBar={job.expectedEnd !== undefined} />
+      <p className={styles.hint} role="status">
+        {late && isActive(job) && aLittleLonger}
+      </p>
       {onCancel && (
         <Button size="small" icon="cancel" className={styles.cancel} onClick={() => void onCancel()}>
           {texts.cancel}

@@ -44,7 +44,7 @@ function runningJob(): Running | null {
 
 /** Says that something is being made, and how long it takes. A tap leads to its project. */
 function RunningJobsStrip() {
-  const { timeLeft } = useTexts('io')
+  const { timeLeft, aLittleLonger } = useTexts('io')
   const { dismiss } = useTexts('common')
   const [running, setRunning] = useState(runningJob)
   const [hidden, setHidden] = useState<string | null>(null)
@@ -54,22 +54,18 @@ function RunningJobsStrip() {
 
   const { job, title, subtitle, expectedEnd } = running
   const picture = pictureOfJob(job)
+  const { share, late } = jobProgress(job, now)
   const leftMs = expectedEnd ? expectedEnd.getTime() - now : 0
   return (
     <section className={styles.strip} aria-label={title}>
       <button type="button" className={styles.open} onClick={() => void openResult(job.outputPath)}>
         <span className={styles.picture}>
           {picture && <MediaImage src={picture} fit="cover" />}
-          <ProgressRing
-            size={44}
-            stroke={3}
-            share={expectedEnd && jobProgress(job, now).share}
-            className={styles.ring}
-          />
+          <ProgressRing size={44} stroke={3} share={expectedEnd && share} className={styles.ring} />
         </span>
         <span className={styles.text}>
           <span className={styles.title}>{title}</span>
-          <span className={styles.line}>{subtitle}</span>
+          <span className={styles.line}>{late ? aLittleLonger : subtitle}</span>
         </span>
         {leftMs > 0 && (
           <span className={styles.left}>{timeLeft.replace('{time}', writtenDuration(Math.ceil(leftMs / 1000)))}</span>

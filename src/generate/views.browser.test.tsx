@@ -148,18 +148,21 @@ it('shows how far a job is, and lets go of it', async () => {
   const minutes = (count: number) => new Date(Date.now() + count * 60_000)
   await track('a', '1', { createdAt: minutes(-60), expectedEnd: minutes(40) })
   await render(<ProcessingOverlay job={backgroundJobs().jobs[0]!} />)
-  await expect.element(page.getByText(/^[6-9]\d%$/)).toBeVisible()
+  await expect.element(page.getByText(/^[4-9]\d%$/)).toBeVisible()
   await page.getByRole('button', { name: 'Cancel' }).click()
   expect(backgroundJobs().jobs).toEqual([])
 })
 
 it.each([
-  [10_000, 5000, { share: 0.5, late: false }],
-  [10_000, 11_000, { share: 0.99, late: false }],
-  [10_000, 17_000, { share: 0.99, late: true }],
-  [0, 500, { share: 0.5, late: false }],
+  [10_000, 5000, { share: 0.425, late: false }],
+  [10_000, 10_000, { share: 0.85, late: false }],
+  [10_000, 20_000, { share: 0.925, late: true }],
+  [10_000, 60_000, { share: 0.975, late: true }],
+  [10_000, 900_000, { share: 0.99, late: true }],
+  [0, 500, { share: 0.425, late: false }],
   [null, 5000, { share: 0, late: false }],
   [null, 7000, { share: 0, late: true }],
 ])('a job that should end after %s ms is after %i at %o', (end, nowMs, progress) => {
-  expect(jobProgress(inTime({ expectedEnd: end === null ? undefined : new Date(end) }), nowMs)).toEqual(progress)
+  const { share, late } = jobProgress(inTime({ expectedEnd: end === null ? undefined : new Date(end) }), nowMs)
+  expect({ share: Number(share.toFixed(4)), late }).toEqual(progress)
 })

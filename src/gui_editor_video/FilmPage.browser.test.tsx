@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { type Locator, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, engine, platform, setEnvironment } from '@/app/environment'
 import { appRegistry } from '@/app/features'
@@ -39,7 +39,7 @@ beforeEach(async () => {
       <FilmPage session={session} />
     </div>,
   )
-  await expect.poll(() => leftOf('Clip 1')).toBe(195 + 4 * 50)
+  await expect.poll(() => leftOf(clipAt(2))).toBe(195 + 4 * 50)
 })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -49,7 +49,9 @@ async function endOf(name: string): Promise<HTMLElement> {
   await expect.element(end).toBeVisible()
   return end.element() as HTMLElement
 }
-const leftOf = (name: string) => Math.round(button(name).element().getBoundingClientRect().left)
+/** By its place in the film. */
+const clipAt = (place: number) => page.getByRole('button', { name: `Clip ${place} of` })
+const leftOf = (item: Locator) => Math.round(item.element().getBoundingClientRect().left)
 const spans = () => session.shown.value.videoClips.map((one) => `${one.clipId} ${one.startSec}-${one.durationSec}`)
 /** Once the timeline has stood still for so many frames. */
 async function settled() {
@@ -75,8 +77,8 @@ function touch(
 }
 
 test('a trim shows the cut while the finger moves, and is one step', async () => {
-  await button('Video').click({ position: { x: 20, y: 20 } })
-  const end = await endOf('Video')
+  await clipAt(1).click({ position: { x: 20, y: 20 } })
+  const end = await endOf('Clip 1')
   touch('pointerdown', 395, { target: end })
   for (const x of [380, 320, 345]) touch('pointermove', x)
   expect(session.shown.value.videoClips[0]!.durationSec).toBe(3)
@@ -86,24 +88,24 @@ test('a trim shows the cut while the finger moves, and is one step', async () =>
   expect([session.steps.all.length, spans()[1]]).toEqual([2, 'clip_1 3-4'])
 
   // The start stays under the finger: the timeline moves instead, since a film begins at 0.
-  const start = page.getByRole('slider', { name: 'Start of Video' }).element()
+  const start = page.getByRole('slider', { name: 'Start of Clip 1' }).element()
   touch('pointerdown', 195, { target: start })
   touch('pointermove', 245)
-  await expect.poll(() => leftOf('Video')).toBe(245)
+  await expect.poll(() => leftOf(clipAt(1))).toBe(245)
   expect(spans()[0]).toBe('clip_0 0-2')
   touch('pointercancel', 245)
   expect([session.steps.all.length, spans()[0]]).toEqual([2, 'clip_0 0-3'])
 })
 
 test('a held clip is put elsewhere in the order; a mere movement scrolls', async () => {
-  touch('pointerdown', 250, { target: button('Video').element() })
+  touch('pointerdown', 250, { target: clipAt(1).element() })
   touch('pointermove', 240)
   touch('pointermove', 140)
   touch('pointercancel', 140)
   expect([session.playhead.value, spans()[0]]).toEqual([2, 'clip_0 0-4'])
 
-  touch('pointerdown', 250, { target: button('Video').element() })
-  await expect.poll(() => Math.round(button('Clip 1').element().getBoundingClientRect().width)).toBe(52)
+  touch('pointerdown', 250, { target: clipAt(1).element() })
+  await expect.poll(() => Math.round(clipAt(2).element().getBoundingClientRect().width)).toBe(52)
   touch('pointermove', 250 + 58)
   touch('pointerup', 250 + 58)
   expect(spans()).toEqual(['clip_1 0-4', 'clip_0 4-4', 'clip_2 8-4'])
@@ -137,7 +139,7 @@ test('the tools make way for a keyboard that lies over the page', async () => {
 test('two fingers zoom around the place where they are', async () => {
   session.seek(6)
   await settled()
-  const place = () => leftOf('Clip 2')
+  const place = () => leftOf(clipAt(3))
   const before = place()
   touch('pointerdown', before - 40, { id: 1 })
   touch('pointerdown', before + 40, { id: 2 })
@@ -177,10 +179,10 @@ test('keys play, step, choose, trim, move and delete', async () => {
   await userEvent.keyboard(' ')
   await userEvent.keyboard('{ArrowRight}{ArrowRight}')
   expect(session.playhead.value).toBeCloseTo(2 / 30)
-  ;(button('Clip 1').element() as HTMLElement).focus()
+  ;(clipAt(2).element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}{Shift>}{ArrowRight}{/Shift}')
   expect(spans().map((span) => span[5])).toEqual(['0', '2', '1'])
-  ;(await endOf('Clip 1')).focus()
+  ;(await endOf('Clip 3')).focus()
   await userEvent.keyboard('{PageDown}')
   await expect.poll(() => session.kept.videoClips[2]!.durationSec).toBeCloseTo(4 - 30 * 0.034)
   await userEvent.keyboard('{Delete}')
@@ -241,7 +243,7 @@ test('what the open tools are for comes forward, also after the phone was turned
 })
 
 test('an open tool keeps what it works on: only what came since it was opened can be taken back', async () => {
-  await button('Video').click()
+  await clipAt(1).click()
   await button('Duplicate').click()
   await button('Volume').click()
   await expect.element(button('Undo')).toBeDisabled()
@@ -261,7 +263,7 @@ test('a clip that a tool works on shows alone, in its own time, and nothing else
   expect([player.seek.mock.lastCall![0], session.range.value]).toEqual([1, { from: 0.25, to: 1 }])
   session.seek(99)
   expect([session.playhead.value, player.seek.mock.lastCall![0]]).toEqual([8, 4])
-  ;(button('Video').element() as HTMLElement).click()
+  ;(clipAt(1).element() as HTMLElement).click()
   expect(session.selected.value).toBeNull()
   await session.abort()
   expect([player.show.mock.lastCall![1].only, player.seek.mock.lastCall![0]]).toEqual([undefined, 8])
@@ -369,7 +371,7 @@ test('an open tool goes over to whatever is tapped, and keeps what it has set', 
   session.selected.value = 'clip_0'
   session.begin('opacity')
   await slider('Opacity').fill('40')
-  await button('Clip 1').click({ position: { x: 40, y: 20 } })
+  await clipAt(2).click({ position: { x: 40, y: 20 } })
   await expect.element(slider('Opacity')).toHaveValue('100')
   await slider('Opacity').fill('70')
   await button('Cancel').click()

@@ -80,6 +80,56 @@ it('keeps the place of somebody whose button goes away', async () => {
   expect(focused()).toBe('After')
 })
 
+function Steps() {
+  const [left, setLeft] = useState(2)
+  return (
+    <>
+      <h1>Steps</h1>
+      <nav aria-label="Steps">
+        <button type="button" disabled={!left} onClick={() => setLeft(left - 1)}>
+          Undo
+        </button>
+        <button type="button" onClick={() => setLeft(2)}>
+          Again
+        </button>
+      </nav>
+    </>
+  )
+}
+
+it('keeps the place of somebody whose button is of no use for a while, and gives the button back', async () => {
+  void navigator().push({ name: 'steps', kind: 'page', content: <Steps /> })
+  const undo = page.getByRole('button', { name: 'Undo' })
+  await expect.element(undo).toBeVisible()
+  ;(undo.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}{Enter}')
+  await expect.poll(() => document.activeElement).toBe(page.getByRole('navigation').element())
+  // Another press must not do what the next button does.
+  await userEvent.keyboard('{Enter}')
+  await expect.element(undo).toBeDisabled()
+  ;(page.getByRole('button', { name: 'Again' }).element() as HTMLElement).click()
+  await expect.poll(focused).toBe('Undo')
+})
+
+it('says which page is open, also in the window', async () => {
+  const app = document.title
+  const steps = navigator().push({ name: 'steps', kind: 'page', content: <Steps /> })
+  await expect.element(page.getByRole('region', { name: 'Steps' })).toHaveFocus()
+  expect(document.title).toBe(`Steps – ${app}`)
+  void showSheet(
+    <>
+      <button type="button">Skip</button>
+      <p>0</p>
+      <p>Three ways to begin</p>
+    </>,
+  )
+  await expect.element(page.getByRole('dialog', { name: 'Three ways to begin' })).toBeVisible()
+  expect(document.title).toBe(`Steps – ${app}`)
+  navigator().popToFirst()
+  await steps
+  await expect.poll(() => document.title).toBe(app)
+})
+
 it('lets a sheet be drawn down by its content, unless that can be scrolled back', async () => {
   void showSheet(
     <div data-testid="list" style={{ height: 300, overflow: 'auto' }}>

@@ -1,4 +1,4 @@
-import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, useEffect, useMemo, useRef, useState } from 'react'
 import { logError } from '@/app/logging/log'
 import { navigator, type Route } from '@/app/routing/navigator'
 import { FlowPageScope } from '@/gui_widgets/animated/flowPageScope'
@@ -13,6 +13,8 @@ import { RenderGuard } from '@/gui_widgets/RenderGuard'
 import { RouteContext } from '@/gui_widgets/routeContext'
 import { SheetHandle } from '@/gui_widgets/SheetHandle'
 import { watchSecondTaps } from '@/gui_widgets/secondTaps'
+import { useKeptFocus } from '@/gui_widgets/useKeptFocus'
+import { useSpokenName } from '@/gui_widgets/useSpokenName'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 
@@ -96,30 +98,11 @@ interface LayerProps {
 
 const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, still, theme }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
-  /** What had the focus last, and what it lay in. */
-  const lastFocused = useRef<readonly HTMLElement[]>([])
   const context = useMemo(() => ({ route, current, covered }), [route, current, covered])
   const modal = route.kind !== 'page'
-  useTitleAsName(layer, modal)
-
-  useLayoutEffect(() => {
-    const element = layer.current
-    if (!current || !element || element.contains(document.activeElement)) return
-    focusNearest(lastFocused.current, element)
-  }, [current])
-
-  // What has the focus may go, such as the button of a job that is over. The place in the page stays.
-  useEffect(() => {
-    const element = layer.current
-    if (!current || !element) return
-    const observer = new MutationObserver(() => {
-      const [focused] = lastFocused.current
-      if (focused && !focused.isConnected && document.activeElement === document.body)
-        focusNearest(lastFocused.current, element)
-    })
-    observer.observe(element, { childList: true, subtree: true })
-    return () => observer.disconnect()
-  }, [current])
+  // Named before it gets the focus, with which its name is read out.
+  useSpokenName(layer, { modal, current })
+  const noteFocus = useKeptFocus(layer, current)
 
   const classes = [
     styles.layer,
@@ -134,15 +117,15 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
       className={classes.filter(Boolean).join(' ')}
       inert={!current}
       tabIndex={-1}
-      {...(modal && { role: 'dialog', 'aria-modal': true })}
+      {...(modal ? { role: 'dialog', 'aria-modal': true } : { role: 'region' })}
       data-route={route.name}
       data-theme={theme}
       onFocusCapture={(event) => {
         const target = event.target as HTMLElement
-        if (target === layer.current) return
-        lastFocused.current = pathOf(target, layer.current)
+        noteFocus(target)
         // Browsers are content with a sliver of it.
-        if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+        if (target !== layer.current && target.matches(':focus-visible'))
+          target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
       }}
     >
       <RouteContext value={context}>
@@ -174,20 +157,6 @@ const RouteLayer = memo(function RouteLayer({ route, current, covered, leaving, 
   )
 })
 
-/** An element and everything around it, up to the layer. */
-function pathOf(target: HTMLElement, layer: HTMLElement | null): HTMLElement[] {
-  const path = []
-  for (let one: HTMLElement | null = target; one && one !== layer; one = one.parentElement) path.push(one)
-  return path
-}
-
-/** Focuses the first element of a path that is still there, else the layer. */
-function focusNearest(path: readonly HTMLElement[], layer: HTMLElement): void {
-  const target = path.find((one) => one.isConnected) ?? layer
-  if (target !== path[0] && !target.hasAttribute('tabindex')) target.tabIndex = -1
-  target.focus({ preventScroll: true })
-}
-
 /** One page that cannot be drawn must not take the others with it. A sheet or dialog just goes. */
 function reportBroken(route: Route, error: unknown): void {
   logError(`${route.name} could not be drawn`, error)
@@ -218,25 +187,4 @@ function Sheet({ route }: { route: Route }) {
       {route.content}
     </div>
   )
-}
-
-/** Names a dialog after its first heading, else after its first words. Some of them are drawn later than the dialog. */
-function useTitleAsName(layer: React.RefObject<HTMLElement | null>, modal: boolean) {
-  useEffect(() => {
-    const element = layer.current
-    if (!modal || !element) return
-    const name = () => {
-      const title = element.querySelector('h1, h2, h3')?.textContent || firstWords(element)
-      if (title) element.setAttribute('aria-label', title)
-    }
-    name()
-    const observer = new MutationObserver(name)
-    observer.observe(element, { childList: true, characterData: true, subtree: true })
-    return () => observer.disconnect()
-  }, [layer, modal])
-}
-
-function firstWords(element: HTMLElement): string | undefined {
-  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
-  while (texts.nextNode()) if (texts.currentNode.nodeValue?.trim()) return texts.currentNode.nodeValue
 }

@@ -44,7 +44,7 @@ const shortcuts = (): FeatureShortcut[] => {
   const all: FeatureShortcut[] = [
     {
       kind: 'avatar',
-      label: texts.avatar,
+      label: texts.aiPhoto,
       icon: homeSections.aiPhoto.icon,
       background: ground('Avatar'),
       open: openAvatars,

@@ -39,6 +39,7 @@ export const en = {
     tryNow: 'Try Now',
     ok: 'OK',
     play: 'Play',
+    playNamed: 'Play <name>',
     pause: 'Pause',
     playPosition: 'Play position',
     videoUnavailable: 'Video unavailable',
@@ -83,7 +84,6 @@ export const en = {
     aiCreate: 'AI Create',
     aiEdit: 'AI Edit',
     advancedAiTools: 'Advanced AI Tools',
-    avatar: 'Avatar',
     clothes: 'Clothes',
     editor: 'Editor',
     faceSwap: 'Face Swap',
@@ -233,6 +233,12 @@ export const en = {
     folder: 'Folder',
     folderNameAlreadyExists: 'A folder with this name already exists.',
     nothingHereYet: 'There is nothing here yet...',
+    projectsStayOnDevice:
+      'Projects stay on the device and in the browser where they were made. Here there are none yet.',
+    workStaysShortly:
+      'This window keeps your work only for a short while, as private windows do. Download what you want to keep.',
+    workIsGone:
+      'Your browser has removed the files of your projects. Private windows do that when they are left alone for some minutes: an ordinary window keeps your work.',
     deleteTheProject: 'Do you want to delete the project?',
     deleteThisPhotoAndAllVariants: 'Do you want to delete this photo and all variants of it?',
     deleteThisContent: 'Are you sure you want to delete this content?',
@@ -320,7 +326,8 @@ export const en = {
     verificationIdInvalid: 'The verification ID is invalid. Please try again.',
     verificationCodeInvalid: 'The verification code is invalid. Please try again.',
     emailOrPasswordNotValid: 'The supplied email or password is not valid',
-    emailAlreadyInUse: 'The email address is already in use. Please use a different email.',
+    addressHasAccount: 'There is an account with this address already.',
+    signInInstead: 'Sign in instead',
     accountExistsWithDifferentMethod:
       'An account already exists with the same email but different sign-in method. Please sign in using your original method.',
     signUp: 'Sign Up',
@@ -356,6 +363,9 @@ export const en = {
     hidePassword: 'Hide password',
     signInNotKept: 'Your browser could not keep you signed in. Allow it to store data for this site, then try again.',
     usePassword: 'Use a password',
+    signedInInThisBrowser: 'You are signed in as <email> in this browser. The other one stays as it was.',
+    linkSignsInWhereOpened:
+      'The link signs you in in the browser that opens it. Was it another one than this? Go on there, or let us send a new link and open it here.',
     linkOpenedElsewhere: 'This link was requested in another browser. Enter the address it was sent to.',
     signInWindowBlocked: 'Your browser blocked the sign-in window. Allow pop-up windows for this page, then try again.',
     connectMethodToAccount: 'Connect <provider> to the account <account>?',
@@ -513,6 +523,7 @@ export const en = {
     giveFeedback: 'Give Feedback',
     enjoyingApp: 'Enjoying <appName>?',
     shareApp: 'Share <appName>',
+    starCount: { one: '1 star', other: '<count> stars', text: '<count>' },
     tapAStarToLeaveAQuickRating: 'Tap a star to leave a quick rating',
     reportedThankYouForYourFeedback: 'Reported, thank you for your feedback',
 
@@ -586,6 +597,7 @@ export const en = {
     secondsUnitShort: '<seconds>s',
   },
   editor: {
+    changed: 'Changed',
     // Tools and their settings
     zoomOut: 'Zoom out',
     zoomIn: 'Zoom in',
@@ -795,6 +807,8 @@ export const en = {
     // Marking a part of the picture
     markThing: 'Tap',
     unmark: 'Unmark',
+    markingCross: 'Cross on the picture. The arrow keys move it, Enter marks what is under it.',
+    brushOverTheRest: 'Is something left? Paint over it with the brush, and erase again.',
     touchToMark: 'Tap what you mean. Tap again for a part of it.',
     circleToMark: 'Draw a line around what you mean',
     nothingThere: 'Nothing stands out here. Try the brush.',
@@ -956,6 +970,7 @@ export const en = {
     processCancelled: 'Process is cancelled',
     workingOnYourVideo: 'Working on your video…',
     workingOnYourPhoto: 'Working on your photo…',
+    aLittleLonger: 'Just a little longer…',
     timeLeft: '{time} left',
     itemIsReady: '<item> is ready',
     tapToWatchIt: 'Tap to watch it',
@@ -999,6 +1014,7 @@ export const en = {
     // The timeline
     timeline: 'Timeline',
     clipNumber: 'Clip <number>',
+    clipOfFilm: 'Clip <number> of <count>, <kind>, <length>',
     startOfItem: 'Start of <item>',
     endOfItem: 'End of <item>',
     addClips: 'Add clips',
@@ -1078,6 +1094,7 @@ export const en = {
     faceEmotions: 'Face Emotions',
     addFilter: 'Add filter',
     chooseAStyle: 'Choose a style to begin',
+    nowAddAPhoto: 'Now add a photo',
     avatarTourHint: 'Choose from a variety of avatar styles and templates',
     firstParent: 'First parent',
     secondParent: 'Second parent',
@@ -1142,6 +1159,7 @@ export const en = {
     lightLeak: 'Light Leak',
     secondsShort: '<seconds>s',
     shutter: 'Shutter',
+    photoTaken: 'Photo taken',
     selfTimer: 'Self-timer',
     selectVideoCamera: 'Select Video Camera',
     recordingStopped: 'Recording stopped',

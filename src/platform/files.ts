@@ -24,6 +24,7 @@ export interface Files {
   remove(path: string): Promise<void> // an absent one is fine
   bundled(path: string): boolean // from the asset list made at build time
   listBundled(folder: string): string[] // every file below the folder
+  isLasting(): Promise<boolean> // false where they lie in memory, as in a private window, and go without a word
   refresh(paths: string[]): Promise<void> // for engines: enters what a worker wrote or removed there
   changes: Notifier<FileChange[]> // by engines and other tabs too
 }

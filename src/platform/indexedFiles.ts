@@ -19,6 +19,7 @@ export interface Disk {
   copy(from: string, to: string): Promise<DiskChange[]>
   move(from: string, to: string): Promise<DiskChange[]>
   remove(path: string): Promise<DiskChange[]>
+  isLasting(): Promise<boolean>
 }
 
 /** The files that came with the app. */
@@ -168,6 +169,10 @@ export class IndexedFiles implements Files {
   listBundled(folder: string): string[] {
     const own = trimPath(folder)
     return this.#bundle.paths.filter((path) => isWithin(path, own))
+  }
+
+  isLasting(): Promise<boolean> {
+    return this.#disk.isLasting()
   }
 
   async refresh(paths: string[]): Promise<void> {

@@ -53,7 +53,7 @@ it('keeps feedback that did not arrive', async () => {
 
 it('asks for a rating at home only, again a day after a no, and a month after a yes', async () => {
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000)
-  const stars = page.getByRole('button', { name: '2 of 5' })
+  const stars = page.getByRole('button', { name: '2 stars' })
   await runtimeStore().writeStored('saveCount', 3)
   await runtimeStore().writeStored('lastRatedTime', hoursAgo(23.9))
   await maybeShowRatingDialog()

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { overlayNotices } from '@/gui_widgets/popups/notices'
+import { dismissCurrentNotice, overlayNotices } from '@/gui_widgets/popups/notices'
 import { backgroundJobs, newJobRecord } from '@/jobs/backgroundJobs'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import type { ValueNotifier } from '@/platform/notifier'
@@ -19,7 +19,7 @@ beforeEach(() => {
 
 const run = (id: string) => backgroundJobs().track(newJobRecord(id, 'enhance', `projects/${id}/proc/1.png`))
 
-/** Every notice that a person sees in this time, with what it says of a failure. */
+/** Every notice that a person sees who dismisses each after a while, with what it says of a failure. */
 async function seen(): Promise<string[]> {
   const all = new Set<string>()
   for (let seconds = 0; seconds < 40; seconds++) {
@@ -28,6 +28,7 @@ async function seen(): Promise<string[]> {
       const { key, props } = notice.banner.content as ReactElement<{ failure?: string }>
       all.add([key, props.failure].filter(Boolean).join(': '))
     }
+    if (seconds % 10 === 9) dismissCurrentNotice()
     await vi.advanceTimersByTimeAsync(1000)
   }
   return [...all]

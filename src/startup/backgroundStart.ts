@@ -4,10 +4,12 @@ import { milestones } from '@/app/milestones'
 import { configureAndFetchRemoteConfig, remoteConfig } from '@/app/storage/remoteConfig'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { followCookieAnswer } from '@/startup/analyticsStart'
+import { watchKeptWork } from '@/startup/keptWork'
 
 /** What the first page does not wait for. The steps run side by side. */
 export async function startInBackground(): Promise<void> {
   followCookieAnswer()
+  watchKeptWork()
   await Promise.all([milestones().signedIn.run(() => authService().start()), configureAndFetchRemoteConfig()])
   platform().device.online.listen((online) => online && void catchUp())
   await backgroundJobs().restore()

@@ -61,6 +61,7 @@ describe('a sign-in link', () => {
     }
     await followed
     expect(registeredUser()?.email).toBe('ana@example.com')
+    expect(toasts().at(-1)).toContain('signed in as ana@example.com in this browser')
   })
 
   it('is refused once it was used', async () => {

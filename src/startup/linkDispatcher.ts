@@ -75,13 +75,17 @@ const tellFailure = (error?: unknown): void =>
 
 async function signInByMail(link: IncomingLink): Promise<void> {
   logInfo('Magic link sign-in detected...')
-  const email = takePendingMagicLinkEmail() ?? (await askWhoseLink())
+  const known = takePendingMagicLinkEmail()
+  const email = known ?? (await askWhoseLink())
   if (!email) return
   try {
     await authService().signInWithEmailLink(email, link.url!.href)
     logInfo('Magic link sign-in successful')
     const { completePostSignIn } = await import('@/accounts/sheet/resumeSignup')
-    if (!(await completePostSignIn())) showOverlayToast(textsOf('common').youreNowSignedIn)
+    const isWelcomed = await completePostSignIn()
+    // Whoever has asked for the link in another browser may wait there.
+    if (!known) showOverlayToast(textsOf('common').signedInInThisBrowser({ email }))
+    else if (!isWelcomed) showOverlayToast(textsOf('common').youreNowSignedIn)
   } catch (error) {
     logError('Magic link sign-in failed', error)
     const kind = error instanceof AccountError ? error.kind : null

@@ -26,7 +26,7 @@ function showStartFailure(error: unknown): void {
   const again = document.createElement('button')
   again.textContent = 'Try again'
   again.style.cssText =
-    'justify-self:center;padding:12px 24px;border:0;border-radius:12px;background:#3b6bff;color:#fff;font:inherit'
+    'justify-self:center;padding:12px 24px;border:0;border-radius:12px;background:#3969ff;color:#fff;font:inherit'
   again.onclick = () => location.reload()
   page.append(text, again)
   document.body.append(page)

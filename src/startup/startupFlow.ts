@@ -11,6 +11,7 @@ import { remoteConfig, remoteConfigBool, remoteConfigInt, whenRemoteConfigReady 
 import { userPreferences } from '@/app/storage/timedPrefsCache'
 import { isFirstRun } from '@/startup/analyticsStart'
 import { requestTrackingConsent } from '@/startup/permissions'
+import { comesToSignIn } from '@/startup/walkthrough'
 
 /** Home has a moment for itself before anything is asked. */
 const pauseBeforeQuestionsMs = 1000
@@ -51,9 +52,9 @@ async function askAtStart(): Promise<void> {
   }
 }
 
-/** Somebody new gets a first gift, with a popup that says so. Who came by a sign-in link has one already. */
+/** Somebody new gets a first gift, with a popup that says so. Who came to sign in has one already. */
 async function welcome(): Promise<void> {
-  if (launchContext().link?.query.code) return
+  if (comesToSignIn(launchContext().link)) return
   const [{ grantOnboardingGift }, { popupHost }, { WelcomePopup }] = await Promise.all([
     import('@/engagement/onboardingGift'),
     import('@/remote_ui/popups/popupHost'),

@@ -15,6 +15,7 @@ it.each([
   ['an onboarding link without a feature', 2, '/onboarding', undefined, false],
   ['a feature elsewhere', 2, '/more/onboarding?feature=beauty', undefined, false],
   ['a first start with a sign-in code, whatever is forced', 1, '/?code=abc', 'true', false],
+  ['a first start by a mailed sign-in link', 1, '/?mode=signIn&oobCode=abc', undefined, false],
   ['a first start where it is switched off', 1, '', 'false', false],
   ['a later start where it is forced', 2, '', 'true', true],
   ['a word that is neither', 2, '', 'TRUE', false],

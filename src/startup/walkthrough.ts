@@ -1,14 +1,19 @@
+import { emailActionOf } from '@/accounts/emailActionLink'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
-import { launchContext, onboardingFeatureOf } from '@/app/routing/links/launchContext'
+import { type IncomingLink, launchContext, onboardingFeatureOf } from '@/app/routing/links/launchContext'
 import { debugSettings, userPreferences } from '@/app/storage/timedPrefsCache'
 import { isFirstRun } from '@/startup/analyticsStart'
 
 const placement = 'plc_onboarding'
 
-/** Whether this start shows what the app can do. Somebody who comes with a sign-in code has seen that elsewhere. */
+/** Whether a link brings somebody who has begun elsewhere, and only signs in here. */
+export const comesToSignIn = (link: IncomingLink | null): boolean =>
+  Boolean(link?.query.code) || emailActionOf(link?.url ?? null)?.action === 'signIn'
+
+/** Whether this start shows what the app can do. Somebody who comes to sign in has seen that elsewhere. */
 export function shouldRunWalkthrough(): boolean {
   const { link } = launchContext()
-  if (link?.query.code) return false
+  if (comesToSignIn(link)) return false
   const override = debugSettings().readCachedTyped('walkthroughOverride', 'text')
   if (override === 'true' || override === 'false') return override === 'true'
   return isFirstRun() || onboardingFeatureOf(link) !== undefined

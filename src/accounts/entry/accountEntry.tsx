@@ -5,9 +5,8 @@ import {
   resendVerificationFromSettings,
 } from '@/accounts/entry/accountActions'
 import styles from '@/accounts/entry/accountEntry.module.css'
-import { runSignInGate, runSignUpRewardedGate } from '@/accounts/sheet/accountGate'
-import { isWelcomeGiftEnabled } from '@/accounts/welcomeGift'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
+import { pushPage } from '@/app/routing/pages'
 import { currentUser, registeredUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { EmptyState } from '@/gui_widgets/controls/EmptyState'
@@ -26,7 +25,7 @@ export async function openAccountEntry(): Promise<void> {
     return
   }
   logAnalyticsEvent('set_signin_tap')
-  await (isWelcomeGiftEnabled() ? runSignUpRewardedGate('settings') : runSignInGate('settings_signin'))
+  await pushPage('page_login')
 }
 
 function AccountDialog() {

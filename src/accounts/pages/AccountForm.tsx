@@ -35,7 +35,11 @@ interface AccountFormProps {
   submitLabel: string
   /** Runs with complete values only. Its failure shows beside the field that it is about, else as a message. */
   onSubmit: (values: FormValues) => Promise<void>
-  onEdit?: () => void
+  onEdit?: (values: FormValues) => void
+  /** What is known already. */
+  known?: FormValues
+  /** Another way for a failure that shows beside a field. */
+  otherWay?: { readonly after: AccountErrorKind; readonly label: string; readonly go: (values: FormValues) => void }
   /** After a failure that was shown as a message, which may have led to another way in. */
   onFailureShown?: () => void
   /** Between the fields and the button. */
@@ -43,19 +47,29 @@ interface AccountFormProps {
 }
 
 /** The form behind every e-mail page: checks while the person types and sends only what is complete. */
-export function AccountForm({ fields, submitLabel, onSubmit, onEdit, onFailureShown, children }: AccountFormProps) {
+export function AccountForm({
+  fields,
+  submitLabel,
+  onSubmit,
+  onEdit,
+  known = {},
+  otherWay,
+  onFailureShown,
+  children,
+}: AccountFormProps) {
   const form = useRef<HTMLFormElement>(null)
-  const [values, setValues] = useState<FormValues>({})
-  const [failure, setFailure] = useState<{ field: string; message: string } | null>(null)
+  const [values, setValues] = useState(known)
+  const [failure, setFailure] = useState<{ field: string; message: string; kind?: AccountErrorKind } | null>(null)
 
   const errorOf = ({ name, check }: FormField, all: FormValues) => check?.(all[name] ?? '', all) ?? null
   const isWrong = (field: FormField, all: FormValues) => !all[field.name] || errorOf(field, all) !== null
   const focus = (name: string) => form.current?.querySelector<HTMLInputElement>(`[name="${name}"]`)?.focus()
 
   const edit = (name: string, value: string) => {
-    setValues((old) => ({ ...old, [name]: value }))
+    const all = { ...values, [name]: value }
+    setValues(all)
     if (failure?.field === name) setFailure(null)
-    onEdit?.()
+    onEdit?.(all)
   }
 
   const submit = async (event: FormEvent<HTMLFormElement>) => {
@@ -72,9 +86,10 @@ export function AccountForm({ fields, submitLabel, onSubmit, onEdit, onFailureSh
     try {
       await runWithBusyIndicator(() => onSubmit(all), { rethrow: true })
     } catch (error) {
-      const field = error instanceof AccountError ? fieldOfFailure[error.kind] : undefined
+      const account = error instanceof AccountError ? error : null
+      const field = account && fieldOfFailure[account.kind]
       if (field && fields.some((one) => one.name === field)) {
-        setFailure({ field, message: (error as AccountError).userMessage })
+        setFailure({ field, message: account.userMessage, kind: account.kind })
         focus(field)
       } else {
         await errorPresenter().present(error)
@@ -101,6 +116,11 @@ export function AccountForm({ fields, submitLabel, onSubmit, onEdit, onFailureSh
           />
         )
       })}
+      {otherWay && failure?.kind === otherWay.after && (
+        <Button wide onClick={() => otherWay.go(values)}>
+          {otherWay.label}
+        </Button>
+      )}
       {children}
       <Button
         type="submit"

@@ -7,13 +7,14 @@ import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Mails a link that sets a new password. */
-export function ForgotPasswordPage() {
+export function ForgotPasswordPage({ email: known = '' }) {
   const texts = useTexts('common')
   const close = useClose()
   return (
     <AuthPage title={texts.resetPassword} screen="auth_forgot">
       <AccountForm
         fields={[emailField(texts, 'email')]}
+        known={{ email: known }}
         submitLabel={texts.sendResetLink}
         onSubmit={async ({ email = '' }) => {
           await authService().sendPasswordResetEmail(email)

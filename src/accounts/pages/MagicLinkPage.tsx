@@ -15,7 +15,7 @@ import { useClose } from '@/gui_widgets/routeContext'
 import { useTexts } from '@/l10n/useTexts'
 
 /** Signs in without a password, by a link that is mailed. */
-export function MagicLinkPage() {
+export function MagicLinkPage({ email: known = '' }) {
   const texts = useTexts('common')
   const close = useClose()
   const [sentTo, setSentTo] = useState<string | null>(null)
@@ -50,7 +50,12 @@ export function MagicLinkPage() {
     )
   return (
     <AuthPage title={texts.signInWithEmailLink} text={texts.noPasswordNeeded} screen="auth_magic">
-      <AccountForm fields={[emailField(texts, 'email')]} submitLabel={texts.continue} onSubmit={send} />
+      <AccountForm
+        fields={[emailField(texts, 'email')]}
+        known={{ email: known }}
+        submitLabel={texts.continue}
+        onSubmit={send}
+      />
     </AuthPage>
   )
 }

@@ -9,13 +9,14 @@ import { ProviderButtons } from '@/accounts/pages/ProviderButtons'
 import styles from '@/accounts/pages/RegisterPage.module.css'
 import { renameProfile } from '@/accounts/profile/documents'
 import { logWarning } from '@/app/logging/log'
-import { navigator } from '@/app/routing/navigator'
 import { showNoticeDialog } from '@/gui_widgets/popups/showNoticeDialog'
+import { useClose } from '@/gui_widgets/routeContext'
 import { textsOf, useTexts } from '@/l10n/useTexts'
 
 /** Makes an account with an address and a password. */
-export function RegisterPage() {
+export function RegisterPage({ email: known = '' }) {
   const texts = useTexts('common')
+  const close = useClose<string>()
   const name: FormField = {
     name: 'name',
     label: texts.name,
@@ -28,7 +29,9 @@ export function RegisterPage() {
     <AuthPage title={texts.createAccount} screen="auth_register">
       <AccountForm
         fields={[name, emailField(texts, 'username'), newPasswordField(texts)]}
+        known={{ email: known }}
         submitLabel={texts.continue}
+        otherWay={{ after: 'emailAlreadyInUse', label: texts.signInInstead, go: ({ email }) => close(email) }}
         onSubmit={async ({ name = '', email = '', password = '' }) => {
           await authService().signUpWithEmail(email, name, password)
           await renameProfile(name.trim()).catch((error) => logWarning('The profile keeps its old name', error))
@@ -44,7 +47,7 @@ export function RegisterPage() {
             <li>{texts.oneSpecialCharacter}</li>
           </ul>
         </div>
-        <button type="button" className={styles.signIn} onClick={() => navigator().pop()}>
+        <button type="button" className={styles.signIn} onClick={() => close()}>
           {texts.signIn}
         </button>
       </AccountForm>

@@ -7,11 +7,14 @@ const pages = {
   magicLink: async () => (await import('@/accounts/pages/MagicLinkPage')).MagicLinkPage,
 }
 
-/** Opens one of the pages that only the sign-in page leads to. */
-export async function openAuthPage(name: keyof typeof pages): Promise<void> {
+/**
+ * Opens one of the pages that only the sign-in page leads to, with the address that was typed there. Answers the address of
+ * somebody who comes back because they have an account.
+ */
+export async function openAuthPage(name: keyof typeof pages, email = ''): Promise<string | undefined> {
   const from = navigator().top
   const Page = await pages[name]()
   // Tapped twice, or left meanwhile.
   if (navigator().top !== from) return
-  await navigator().push({ name: authRoutePrefix + name, kind: 'page', content: <Page /> })
+  return navigator().push<string>({ name: authRoutePrefix + name, kind: 'page', content: <Page email={email} /> })
 }

@@ -97,6 +97,24 @@ it('makes an account only when every field is good, and asks to confirm the addr
   await expect.poll(names).toEqual(['home'])
 })
 
+it('leads somebody who has an account already to it, with the address that they typed', async () => {
+  await platform.cloud.auth.createAccount('ana@example.com', password)
+  await authService().signOut()
+  await authService().ensureSignedIn()
+  await openLogin()
+  await page.getByRole('button', { name: 'Create Account' }).click()
+  const fields = () => [...document.querySelectorAll<HTMLInputElement>('[data-route="/auth_register"] input')]
+  await expect.poll(fields).toHaveLength(3)
+  for (const [at, value] of ['Ana', 'ana@example.com', password].entries()) await userEvent.fill(fields()[at]!, value)
+  await userEvent.keyboard('{Enter}')
+  await page.getByRole('button', { name: 'Sign in instead' }).click()
+  await expect.poll(names).toEqual(['home', '/page_login'])
+  expect(field('email').value).toBe('ana@example.com')
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  const forgotten = () => document.querySelector<HTMLInputElement>('[data-route="/auth_forgotPassword"] input')
+  await expect.poll(() => forgotten()?.value).toBe('ana@example.com')
+})
+
 it('stays after a closed provider window where one signs in, and goes on where one registers', async () => {
   const google = () => [...document.querySelectorAll('button')].findLast((one) => one.textContent === 'Google')!
   await openLogin()

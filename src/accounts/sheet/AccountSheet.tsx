@@ -102,7 +102,7 @@ function RecoveryStep({ sheet }: StepProps) {
 
 const brands = {
   'google.com': { background: '#fff', color: '#0a1030' },
-  'facebook.com': { background: '#1877f2', color: '#fff' },
+  'facebook.com': { background: '#166fe5', color: '#fff' },
 }
 
 function Methods({ sheet, emailLabel, without }: StepProps & { emailLabel: string; without?: string }) {
@@ -224,6 +224,7 @@ function InboxStep({ sheet }: StepProps) {
               {texts.changeEmail}
             </button>
           </div>
+          <p className={styles.note}>{texts.linkSignsInWhereOpened}</p>
         </div>
       </div>
     </SignupSheetFrame>

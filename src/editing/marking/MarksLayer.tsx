@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { OverPicture } from '@/editing/canvas/OverPicture'
 import { useStrokes } from '@/editing/canvas/useStrokes'
 import { Loupe, type LoupeHandle } from '@/editing/marking/Loupe'
+import { MarkingCross } from '@/editing/marking/MarkingCross'
 import { useMarkable } from '@/editing/marking/markable'
 import { type Mark, type Marks, type MarkTool, maskSize, paintMarks, takingAway } from '@/editing/marking/marks'
 import styles from '@/editing/marking/mask.module.css'
@@ -79,6 +80,7 @@ export function MarksLayer({ marks, tool, brush, onTouch }: MarksLayerProps) {
   return (
     <OverPicture>
       <canvas ref={canvas} width={width} height={height} className={styles.marks} data-testid="marks" />
+      {tool === 'touch' && <MarkingCross onSet={onTouch} />}
       <Loupe ref={loupe} />
     </OverPicture>
   )

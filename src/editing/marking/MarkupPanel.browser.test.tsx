@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { Deferred } from '@/app/logging/runner'
@@ -94,6 +94,18 @@ it.each([
   expect(at).toHaveBeenCalledExactlyOnceWith({ x: 0.5, y: 0.5 })
   const { data } = await maskPixels(onChange.mock.lastCall![0]!)
   expect([10, 190].map((x) => data[(50 * 200 + x) * 4])).toEqual([255, 0])
+})
+
+it('marks by keys what lies under a cross', async () => {
+  const at = vi.fn(async () => ({ mask: new OffscreenCanvas(200, 100).transferToImageBitmap(), share: 0.1 }))
+  const things = { study: async () => {}, at }
+  setEnvironment(new AppEnvironment(fakePlatform(), { vision: { things } } as unknown as Engine))
+  await render(<Editor onChange={() => {}} tools={['brush', 'touch']} marked={{ ...picture, looked: {} }} />)
+  const tap = page.getByRole('button', { name: 'Tap', exact: true })
+  await expect.element(tap).toBeVisible()
+  ;(tap.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}{ArrowRight}{ArrowRight}{Shift>}{ArrowUp}{/Shift}{Enter}')
+  await expect.poll(() => at.mock.lastCall).toEqual([{ x: expect.closeTo(0.6), y: expect.closeTo(0.49) }])
 })
 
 it('takes the brush where things cannot be found', async () => {

@@ -30,6 +30,8 @@ interface MarkupPanelProps {
    * when it succeeds.
    */
   onDone?: (mask: Blob, signal: AbortSignal, exact: boolean) => Promise<unknown>
+  /** What helps where the result is not what was meant: stands there until something else is marked. */
+  afterwards?: string
   /** What the button does while nothing is marked; without it that is nothing. */
   unmarked?: { readonly action: string; readonly onDone: () => Promise<unknown> }
   /** Called after every change with what is marked now; nothing when that is nothing. */
@@ -45,6 +47,7 @@ export function MarkupPanel({
   price,
   working,
   onDone,
+  afterwards,
   unmarked,
   onChange,
   children,
@@ -55,14 +58,18 @@ export function MarkupPanel({
   const { marks, changes, isUsable, tool, choose, touch } = useMarking({ tools, onChange })
   const [brush, setBrush] = useState(50)
   const [sizing, setSizing] = useState(false)
+  const [isDone, setDone] = useState(false)
   const across = finest + ((widest - finest) * brush) / 100
 
   const usual = marks.isEmpty ? unmarked : undefined
   const finish = () =>
     runWithBusyIndicator(async () => {
+      setDone(false)
       if (usual) return usual.onDone()
       const mask = await maskOf(picture.shown.value!, marks.shown)
-      if (await unlessGivenUp((signal) => onDone!(mask, signal, marks.isExact), working)) marks.clear()
+      if (!(await unlessGivenUp((signal) => onDone!(mask, signal, marks.isExact), working))) return
+      marks.clear()
+      setDone(true)
     })
 
   return (
@@ -80,7 +87,9 @@ export function MarkupPanel({
             <OptionSlider label={texts.brushSize} value={brush} min={1} neutral={null} onChange={setBrush} />
           </div>
         ) : (
-          <span className={styles.hint}>{tool === 'touch' ? texts.touchToMark : texts.circleToMark}</span>
+          <span className={styles.hint}>
+            {(isDone && marks.isEmpty && afterwards) || (tool === 'touch' ? texts.touchToMark : texts.circleToMark)}
+          </span>
         )}
         <IconButton icon="refresh" label={common.reset} disabled={!changes.at} onClick={marks.clear} />
       </div>

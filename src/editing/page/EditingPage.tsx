@@ -10,7 +10,7 @@ import type { StepHistory } from '@/gui_widgets/bars/resultActions'
 import { PanZoomController } from '@/gui_widgets/images/panZoom'
 import { useValue, type Value } from '@/platform/notifier'
 
-interface EditingPageProps extends Omit<ResultAppBarProps, 'title' | 'histories'> {
+interface EditingPageProps extends Omit<ResultAppBarProps, 'title' | 'titleUnseen' | 'histories'> {
   /** Shows where the bar at the top has room for it. */
   title: string
   /** The steps of what is edited. */
@@ -58,7 +58,8 @@ export function EditingPage(props: EditingPageProps) {
             {...bar}
             // While a tool is open, the next thing to do is to end it.
             onExport={panel ? undefined : bar.onExport}
-            title={upright ? null : title}
+            title={title}
+            titleUnseen={upright}
             backIcon="back_arrow"
             histories={dock ? undefined : histories}
           />
@@ -76,7 +77,10 @@ export function EditingPage(props: EditingPageProps) {
                 </div>
                 {upright ? (
                   <div className={styles.bar}>
-                    {tools}
+                    {/* What lies under the answer is out of reach, also for keys. */}
+                    <div className={styles.tools} inert={Boolean(confirm)}>
+                      {tools}
+                    </div>
                     {confirm && <div className={styles.confirm}>{confirm}</div>}
                   </div>
                 ) : (

@@ -1,10 +1,11 @@
-import { type ReactNode, Suspense, use, useEffect } from 'react'
+import { type ReactNode, Suspense, use, useEffect, useRef } from 'react'
 import { toolNameFor } from '@/app/features'
 import { setUserPropertyEverywhere } from '@/app/logging/analytics'
 import { nameOpenTool, setCurrentFeature } from '@/app/logging/eventContext'
 import type { MenuTool } from '@/app/tools'
 import styles from '@/editing/page/EditingPage.module.css'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
+import { useOpenedFocus } from '@/gui_widgets/useOpenedFocus'
 
 type LoadPanel = NonNullable<MenuTool['panel']>
 
@@ -12,11 +13,15 @@ type LoadPanel = NonNullable<MenuTool['panel']>
 const panels = new WeakMap<LoadPanel, ReturnType<LoadPanel>>()
 
 /** The controls of what is open or chosen, in their place on the page. */
-export const PanelSlot = ({ label, children }: { label: string; children: ReactNode }) => (
-  <section className={styles.panel} aria-label={label}>
-    {children}
-  </section>
-)
+export function PanelSlot({ label, children }: { label: string; children: ReactNode }) {
+  const panel = useRef<HTMLElement>(null)
+  useOpenedFocus(panel, label)
+  return (
+    <section ref={panel} tabIndex={-1} className={styles.panel} aria-label={label}>
+      {children}
+    </section>
+  )
+}
 
 /** The open tool's own controls, loaded with their first use. */
 export function ToolPanelSlot({ tool: { kind, panel } }: { tool: MenuTool }) {

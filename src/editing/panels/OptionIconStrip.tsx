@@ -3,6 +3,7 @@ import { useChosenInMiddle } from '@/editing/panels/middle'
 import styles from '@/editing/panels/panels.module.css'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { useTexts } from '@/l10n/useTexts'
 
 export interface IconOption<K extends string = string> {
   readonly key: K
@@ -22,6 +23,7 @@ interface OptionIconStripProps<K extends string> {
 
 /** What a tool can change, one round button each. */
 export function OptionIconStrip<K extends string>({ options, selected, onSelect }: OptionIconStripProps<K>) {
+  const texts = useTexts('editor')
   const strip = useRef<HTMLDivElement>(null)
   useChosenInMiddle(strip, selected)
   return (
@@ -40,6 +42,7 @@ export function OptionIconStrip<K extends string>({ options, selected, onSelect 
             <AppIcon icon={{ path: `assets/icons/${icon}.svg`, package: 'gui_editor' }} size={22} label="" />
           </span>
           <KitText maxLines={1}>{label}</KitText>
+          {changed && <span className="unseen">{texts.changed}</span>}
         </button>
       ))}
     </div>

@@ -59,7 +59,7 @@ export function OptionSlider({
           type="button"
           className={styles.value}
           disabled={value === neutral}
-          aria-label={`${label}: ${reset}`}
+          aria-label={`${label} ${text}: ${reset}`}
           title={reset}
           onClick={() => settle(neutral)}
         >

@@ -45,7 +45,7 @@ export const avatarsModule: FeatureModule = {
       open: async (folder) => (await import('@/features/portrait/quick_tools/QuickToolDialogs')).reopenAutoTool(folder),
     },
     avatar: {
-      name: 'common.avatar',
+      name: 'common.aiPhoto',
       oldNames: ['little figure', 'child maker', 'age changer'],
       open: async (folder) => {
         await setSelectedProject(folder)

@@ -2,7 +2,7 @@ import type { Tool } from '@/app/tools'
 
 /** What the portrait pages make. */
 export const portraitTools: readonly Tool[] = [
-  { kind: 'avatar', name: 'common.avatar', price: 20, route: '/image/avatarize' },
+  { kind: 'avatar', name: 'common.aiPhoto', price: 20, route: '/image/avatarize' },
   { kind: 'ageChanging', name: 'avatars.ageChanger', price: 10, route: '/flow/run' },
   { kind: 'coupleChild', name: 'avatars.futureChild', price: 10, route: '/flow/run' },
   { kind: 'littleFigure', name: 'avatars.littleFigures', price: 10, route: '/flow/run' },

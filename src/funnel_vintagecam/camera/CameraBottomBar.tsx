@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import styles from '@/funnel_vintagecam/camera/CameraPage.module.css'
 import { funnelIcon } from '@/funnel_vintagecam/FunnelIcon'
 import { ShotThumbnail } from '@/funnel_vintagecam/gallery/ShotThumbnail'
@@ -6,6 +6,7 @@ import { useGalleryItems } from '@/funnel_vintagecam/gallery/useGalleryItems'
 import { type CameraMode, cameraBodyImageFor, type VintageCamLook } from '@/funnel_vintagecam/shots/catalogue'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
+import { say } from '@/gui_widgets/popups/notices'
 import { useTexts } from '@/l10n/useTexts'
 
 interface CameraBottomBarProps {
@@ -39,6 +40,10 @@ export function CameraBottomBar({
   onPick,
 }: CameraBottomBarProps) {
   const texts = useTexts('vintagecam')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each photo
+  useEffect(() => {
+    if (fresh && mode === 'photo') say(texts.photoTaken)
+  }, [fresh?.id])
   return (
     <footer className={styles.bottom}>
       <GalleryShortcutTile fresh={fresh} disabled={isBusy} onTap={onGallery} />

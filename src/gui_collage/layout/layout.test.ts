@@ -18,8 +18,8 @@ import {
   updateLayoutStyle,
 } from '@/gui_collage/layout/collageStyle'
 import { moveFrameSide } from '@/gui_collage/layout/dividers'
-import { bestLayout, getMatchingCollages } from '@/gui_collage/layout/matching'
-import { boundsOf, frameOutlinePath } from '@/gui_collage/layout/outlines'
+import { bestLayout, focusOf, getMatchingCollages } from '@/gui_collage/layout/matching'
+import { boundsOf, contains, frameOutlinePath } from '@/gui_collage/layout/outlines'
 
 const file = 'public/packages/gui_collage/assets/collage/config.json'
 const catalogue: CollageLayout[] = JSON.parse(readFileSync(file, 'utf8')).collages.map(readCollageLayout)
@@ -206,6 +206,31 @@ test('the first layout suits the shapes of the photos', () => {
   for (const { width, height } of best([1600, 900], [1600, 900])) expect(width).toBeGreaterThan(height)
   const [wide, ...others] = best([1800, 900], [900, 900], [900, 900])
   expect(wide!.width).toBeGreaterThan(others[0]!.width)
+})
+
+test.each([
+  ['one face in the middle', [{ x: 0.3, y: 0.25, width: 0.35, height: 0.45 }]],
+  ['one face at the side', [{ x: 0.55, y: 0.2, width: 0.3, height: 0.4 }]],
+  ['two faces', [0.12, 0.58].map((x) => ({ x, y: 0.3, width: 0.2, height: 0.28 }))],
+])('the first layout of square photos cuts through no face: %s', (_, faces) => {
+  for (const count of [2, 3, 5]) {
+    const photos = Array.from({ length: count }, () => ({ ...photo(800, 800), faces }))
+    const layout = bestLayout(getMatchingCollages(catalogue, count), photos, null)
+    for (const cell of cellsOf({ layout, ratio: null })) {
+      const place = fitFrameImage(cell, photos[0]!, focusOf(faces)!)
+      for (const { x, y, width, height } of faces)
+        for (const [across, down] of [[0, 0.5] as const, [1, 0.5] as const, [0.5, 0] as const, [0.5, 1] as const]) {
+          const at = [x + across * width - 0.5, y + down * height - 0.5].map((share) => share * 800 * place.scale)
+          expect(contains(cell.outline, { x: place.x + at[0]!, y: place.y + at[1]! })).toBe(true)
+        }
+    }
+  }
+})
+
+test('square photos share the room while nobody knows where their faces are', () => {
+  const layout = bestLayout(getMatchingCollages(catalogue, 2), [photo(800, 800), photo(800, 800)], null)
+  const [one, other] = cellsOf({ layout, ratio: null })
+  expect(one!.width * one!.height).toBeCloseTo(other!.width * other!.height)
 })
 
 test('the sliders of the margins show what they set, and a colour takes the place of a picture', () => {

@@ -1,6 +1,8 @@
-import { cellsOf } from '@/gui_collage/layout/cells'
+import { type Cell, cellsOf, fitFrameImage } from '@/gui_collage/layout/cells'
+import { fitted } from '@/gui_collage/layout/collage'
 import { buildFreeLayout, type CollageLayout, type Point } from '@/gui_collage/layout/collageLayout'
 import type { CanvasRatio, Size } from '@/gui_collage/layout/collageStyle'
+import { contains, signedArea } from '@/gui_collage/layout/outlines'
 import type { FaceBox } from '@/media/faces/faceBoxes'
 import { clamp } from '@/platform/numbers'
 
@@ -21,34 +23,50 @@ const head = { above: 0.45, below: 0.2, beside: 0.25 }
 /** Where people mostly stand. */
 const likelyHeads: FaceBox = { x: 0.15, y: 0.15, width: 0.7, height: 0.7 }
 
-/** The smallest box around all heads, in shares of the photo; null without any. */
-function headArea(faces: readonly FaceBox[]): FaceBox | null {
-  if (!faces.length) return null
-  const edge = (one: (...values: number[]) => number, of: (face: FaceBox) => number) =>
-    clamp(one(...faces.map(of)), 0, 1)
-  const x = edge(Math.min, (face) => face.x - head.beside * face.width)
-  const y = edge(Math.min, (face) => face.y - head.above * face.height)
-  return {
-    x,
-    y,
-    width: edge(Math.max, (face) => face.x + (1 + head.beside) * face.width) - x,
-    height: edge(Math.max, (face) => face.y + (1 + head.below) * face.height) - y,
-  }
+/** What belongs to a face that must stay whole, as far as the photo has it. */
+function headOf({ x, y, width, height }: FaceBox): FaceBox {
+  const [left, right] = [x - head.beside * width, x + (1 + head.beside) * width].map((at) => clamp(at, 0, 1))
+  const [top, bottom] = [y - head.above * height, y + (1 + head.below) * height].map((at) => clamp(at, 0, 1))
+  return { x: left!, y: top!, width: right! - left!, height: bottom! - top! }
 }
 
 /** What should stand in the middle of a frame; null for a photo without faces. */
 export function focusOf(faces: readonly FaceBox[]): Point | null {
-  const area = headArea(faces)
-  return area && { x: area.x + area.width / 2, y: area.y + area.height / 2 }
+  if (!faces.length) return null
+  const heads = faces.map(headOf)
+  const middle = (from: (one: FaceBox) => number, to: (one: FaceBox) => number) =>
+    (Math.min(...heads.map(from)) + Math.max(...heads.map(to))) / 2
+  return {
+    x: middle(
+      ({ x }) => x,
+      ({ x, width }) => x + width,
+    ),
+    y: middle(
+      ({ y }) => y,
+      ({ y, height }) => y + height,
+    ),
+  }
 }
 
-/** How much a frame cuts off a photo: 0 nothing, and over 1 also of heads. */
-function loss(frame: Size, { width, height, faces }: Subject): number {
-  const shape = frame.width / frame.height / (width / height)
-  const visible = { width: Math.min(1, shape), height: Math.min(1, 1 / shape) }
-  const area = faces ? headArea(faces) : likelyHeads
-  const cut = area ? Math.max(0, area.width - visible.width) + Math.max(0, area.height - visible.height) : 0
-  return 1 - visible.width * visible.height + 4 * cut
+/** Places all over a round head, in shares of its box: so close together that half a cheek counts. */
+const headPlaces: readonly Point[] = Array.from({ length: 81 }, (_, at) => ({
+  x: ((at % 9) + 0.5) / 9,
+  y: (Math.floor(at / 9) + 0.5) / 9,
+})).filter(({ x, y }) => Math.hypot(x - 0.5, y - 0.5) < 0.5)
+
+/** How much a frame cuts off a photo: 0 nothing, and over 1 also of heads. A frame may be a triangle or round. */
+function loss(cell: Cell, { width, height, faces }: Subject): number {
+  const heads = faces ? faces.map(headOf) : [likelyHeads]
+  const place = fitFrameImage(cell, { file: '', width, height, ...fitted }, (faces && focusOf(faces)) ?? undefined)
+  const isCut = ({ x, y }: Point) =>
+    !contains(cell.outline, {
+      x: place.x + (x - 0.5) * width * place.scale,
+      y: place.y + (y - 0.5) * height * place.scale,
+    })
+  const cutOf = ({ x, y, width: across, height: down }: FaceBox) =>
+    headPlaces.filter((at) => isCut({ x: x + at.x * across, y: y + at.y * down })).length / headPlaces.length
+  const visible = Math.abs(signedArea(cell.outline)) / (width * height * place.scale ** 2)
+  return 1 - visible + 3 * Math.max(0, ...heads.map(cutOf))
 }
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((one, other) => one + other, 0)

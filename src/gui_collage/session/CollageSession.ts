@@ -91,18 +91,6 @@ export class CollageSession extends DocumentSession<Collage> {
     void this.store()
   }
 
-  /** Places the photos anew, as long as the person has left them where they were at first. */
-  arrangeAnew({ layout, photos }: Collage, better: CollageLayout): void {
-    const isUntouched = (collage: Collage) => collage.layout === layout && collage.photos === photos
-    const isBusy = this.isMoving || this.selected.value !== null || this.swapSource.value !== null
-    if (isBusy || !this.steps.all.every(isUntouched)) return
-    this.amend((collage) => {
-      const placed = { ...collage, layout: better }
-      this.#receipts.set(placed, { ...this.#receiptOf(collage), picture: null })
-      return placed
-    })
-  }
-
   #receiptOf(collage: Collage): Receipt {
     const known = this.#receipts.get(collage)
     if (known) return known

@@ -66,10 +66,7 @@ test('a collage comes back as it was left, with copies of its photos', async () 
   expect(again!.shown.value.photos.map(({ file }) => file)).toEqual(['source_2.png', 'source_1.png', 'source_0.png'])
 })
 
-test.each([
-  ['place the photos anew', false],
-  ['leave alone what the person has moved', true],
-])('faces that are found late %s', async (_, hasMoved) => {
+test('faces that are found late move photos within their frames, and the layout stays', async () => {
   let find = (_found: unknown[]) => {}
   faces.mockReturnValueOnce(new Promise((resolve) => (find = resolve)))
   vi.useFakeTimers({ toFake: ['setTimeout'] })
@@ -79,14 +76,12 @@ test.each([
   vi.useRealTimers()
   const session = await beginning
   const { layout } = session.kept
-  if (hasMoved) session.change((now) => rotateFrameImage(now, 0))
   // Of the tall photo all matters.
   find([{ box: { x: 0, y: 0, width: 1, height: 1 } }])
   await vi.waitFor(() => expect(session.pictures.focus['source_0.png']).toBeDefined())
   await vi.waitFor(() => expect(faces).toHaveBeenCalledTimes(3))
-  if (!hasMoved) await vi.waitFor(() => expect(session.kept.layout).not.toBe(layout))
   await session.close()
-  expect(session.kept.layout === layout).toBe(hasMoved)
+  expect(session.kept.layout).toBe(layout)
 })
 
 test('edited photos stay as long as a frame shows them', async () => {

@@ -21,8 +21,11 @@ import { HeldProject } from '@/projects/heldProject'
 import { mediaFileExists } from '@/storage/storedFiles'
 
 export const mostPhotos = 12
-/** So long the first layout waits for faces. Those that are found later place the photos anew. */
-const facesWaitMs = 800
+/**
+ * So long the layout waits for faces. It stays as it shows: those that are found later only move their photos within their
+ * frames.
+ */
+const facesWaitMs = 1500
 
 /** How a new collage begins: the sliders of the margin tool as shares, and one of the matching layouts. */
 export interface CollageInitConfig {
@@ -62,14 +65,10 @@ async function arrange(
   const chosen = typeof index === 'number' ? layouts[index] : undefined
   if (typeof index === 'number' && !chosen)
     logWarning(`Collage index ${index} is out of range (0-${layouts.length - 1}), falling back to auto-selection`)
-  const suited = () => {
-    const subjects = photos.map((photo) => ({ ...photo, faces: faces.get(photo.file) }))
-    return bestLayout(layouts, subjects, null)
-  }
-  const isWaiting = faces.size < photos.length
+  const subjects = photos.map((photo) => ({ ...photo, faces: faces.get(photo.file) }))
   const slider = (share: unknown, otherwise: number) => (typeof share === 'number' ? share * 100 - 50 : otherwise)
   const collage: Collage = {
-    layout: chosen ?? suited(),
+    layout: chosen ?? bestLayout(layouts, subjects, null),
     ratio: null,
     style: updateLayoutStyle(
       plainStyle,
@@ -86,7 +85,6 @@ async function arrange(
   const opened = await CollageSession.open(project, { collage, focus, change: '', paid: false })
   session = opened
   for (const [file, found] of faces) if (!focus[file]) opened.setFaces(file, found)
-  if (isWaiting && !chosen) void searching.then(() => opened.arrangeAnew(collage, suited()))
   return opened
 }
 

@@ -9,6 +9,7 @@ import { payDebts } from '@/gui_editor/session/debts'
 import { EditSession } from '@/gui_editor/session/EditSession'
 import { mostSteps } from '@/gui_editor/session/editState'
 import type { Asked } from '@/gui_editor/session/edits'
+import { removeLeftWorkFolders } from '@/gui_editor/session/workFolders'
 import { deleteProject, renameProject } from '@/media/projects/projectChanges'
 import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
@@ -323,6 +324,26 @@ it.each(['a', 'large'])('finishes a step whose small copy of %s.png was never ma
   setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
   const again = (await EditSession.open(project()))!
   expect([shownValue(again), pictures(), again.canStep(1)]).toEqual([7, [0, 1, 2], false])
+})
+
+it('finishes a step whose files were still being copied when the page ended', async () => {
+  const session = await EditSession.create('picked/a.png')
+  await stored(session)
+  const file = `${session.newFilePrefix()}filled.png`
+  await platform.files.write(file, await platform.codec.encode(pixel(9), 'png'))
+  const { copy } = platform.files
+  platform.files.copy = () => new Promise(() => {})
+  await session.begin('tune')
+  session.keepAtConfirm(['setBase', file] as unknown as Asked)
+  void session.confirm()
+  await expect.poll(() => platform.files.has(`${project()}proc/asked/1/step.json`)).toBe(true)
+
+  platform.files.copy = copy
+  setEnvironment(new AppEnvironment(platform, { vision: { openSession: openVision } } as unknown as Engine))
+  await removeLeftWorkFolders()
+  expect(platform.files.has(file)).toBe(false)
+  const again = (await EditSession.open(project()))!
+  expect([shownValue(again), pictures()]).toEqual([9, [0, 1]])
 })
 
 it('takes the price of a step when the page ended as soon as that was in its place', async () => {

@@ -9,8 +9,8 @@ import { StepFiles } from '@/gui_editor/session/stepFiles'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { textsOf } from '@/l10n/useTexts'
 import { withVision } from '@/media/faces/withVision'
-import { nameOf } from '@/platform/filePaths'
-import { procFolderOf, sourceOf } from '@/projects/projectFolder'
+import { folderOf as folderOfPath, isWithin, nameOf } from '@/platform/filePaths'
+import { procFolderOf, projectsFolder, sourceOf } from '@/projects/projectFolder'
 
 /** A step that shows already while its whole picture is still being made: what it takes to make it. */
 export interface AskedStep {
@@ -30,6 +30,8 @@ const triedPath = (folder: string): string => `${folder}tried.json`
 interface Kept {
   readonly kept: 'blob' | 'bitmap' | 'file'
   readonly name: string
+  /** Where a file lay. It counts until the copy is there. */
+  readonly from?: string
 }
 
 const isKept = (value: object): value is Kept => 'kept' in value
@@ -38,7 +40,7 @@ const isKept = (value: object): value is Kept => 'kept' in value
 export async function noteAsked(steps: StepFiles, asked: AskedStep): Promise<void> {
   const { files, codec } = platform()
   const folder = folderOf(steps, asked.step.id)
-  await files.remove(folder)
+  if (files.has(folder)) await files.remove(folder)
   let count = 0
   const copies = new Map<string, string>()
   const kept = async (value: unknown): Promise<unknown> => {
@@ -50,11 +52,9 @@ export async function noteAsked(steps: StepFiles, asked: AskedStep): Promise<voi
       return { kept: isBlob ? 'blob' : 'bitmap', name } satisfies Kept
     }
     if (typeof value === 'string' && files.has(value)) {
-      // One edit may write what the next one reads.
       const copy = copies.get(value) ?? `${count++}_${nameOf(value)}`
-      if (!copies.has(value)) await files.copy(value, folder + copy)
       copies.set(value, copy)
-      return { kept: 'file', name: copy } satisfies Kept
+      return { kept: 'file', name: copy, from: value } satisfies Kept
     }
     if (Array.isArray(value)) return inTurn(value, kept)
     if (typeof value !== 'object' || value === null) return value
@@ -63,6 +63,25 @@ export async function noteAsked(steps: StepFiles, asked: AskedStep): Promise<voi
   }
   const edits = await kept(asked.edits)
   await files.write(notePath(folder), JSON.stringify({ ...asked, edits }))
+  // One edit may write what the next one reads.
+  for (const [from, copy] of copies) await files.copy(from, folder + copy)
+}
+
+/** Before a working folder goes: copies out of it what notes still need of it. */
+export async function keepWhatIsNoted(workFolder: string): Promise<void> {
+  const { files } = platform()
+  const notes = files.list(projectsFolder, true).filter(({ path }) => /\/asked\/\d+\/(step|tried)\.json$/.test(path))
+  for (const { path } of notes) {
+    const folder = `${folderOfPath(path)}/`
+    for (const { name, from } of keptIn(JSON.parse(new TextDecoder().decode(await files.read(path)))))
+      if (from && isWithin(from, workFolder) && files.has(from) && !files.has(folder + name))
+        await files.copy(from, folder + name)
+  }
+}
+
+const keptIn = (value: unknown): Kept[] => {
+  if (typeof value !== 'object' || value === null) return []
+  return isKept(value) ? [value] : Object.values(value).flatMap(keptIn)
 }
 
 async function inTurn(values: readonly unknown[], change: (value: unknown) => Promise<unknown>): Promise<unknown[]> {
@@ -80,7 +99,8 @@ async function revived(value: unknown, folder: string): Promise<unknown> {
   if (Array.isArray(value)) return Promise.all(value.map((one) => revived(one, folder)))
   if (!isJsonObject(value)) return value
   if (isKept(value)) {
-    const path = folder + value.name
+    const copy = folder + value.name
+    const path = value.from && !files.has(copy) ? value.from : copy
     return value.kept === 'file' ? path : value.kept === 'blob' ? files.blob(path) : codec.decode(path)
   }
   const entries = Object.entries(value).map(async ([key, one]) => [key, await revived(one, folder)] as const)

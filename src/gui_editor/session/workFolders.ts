@@ -1,4 +1,6 @@
 import { platform } from '@/app/environment'
+import { logWarning } from '@/app/logging/log'
+import { keepWhatIsNoted } from '@/gui_editor/session/askedSteps'
 import { nameOf } from '@/platform/filePaths'
 import { nextTimeMs } from '@/platform/files'
 import { claim, type Release } from '@/platform/oneTabAtATime'
@@ -24,6 +26,7 @@ export async function removeLeftWorkFolders(): Promise<void> {
   for (const { path } of files.list(parent)) {
     const release = await claim(lockOf(nameOf(path)))
     if (!release) continue
+    await keepWhatIsNoted(path).catch((error) => logWarning(`A step may need what lies in ${path}`, error))
     await files.remove(path)
     await release()
   }

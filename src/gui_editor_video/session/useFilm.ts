@@ -23,6 +23,15 @@ export function useSelectedItem(): TimelineItem | null {
   return find(useValue(session.shown), selected)?.item ?? null
 }
 
+/** Something that follows from the film alone: drawn anew only when the answer changes. */
+export function useOfFilm<T>(read: (film: VideoProjectDocument) => T): T {
+  const { shown } = useFilmSession()
+  return useSyncExternalStore(
+    useCallback((changed) => shown.listen(changed), [shown]),
+    () => read(shown.value),
+  )
+}
+
 /** Something that follows from the session, such as "is there a keyframe here": drawn anew only when the answer changes. */
 export function useOf<T>(read: (session: FilmSession) => T): T {
   const session = useFilmSession()

@@ -2,9 +2,9 @@ import { type KeyboardEvent, memo, useCallback } from 'react'
 import type { VideoProjectDocument } from '@/engine/film/film'
 import { moveClip, moveItem, stepRow } from '@/gui_editor_video/film/edits/move'
 import type { Found } from '@/gui_editor_video/film/timeline'
-import { useFilmSession } from '@/gui_editor_video/session/useFilm'
+import { useFilmSession, useOfFilm } from '@/gui_editor_video/session/useFilm'
 import { itemMark } from '@/gui_editor_video/timeline/fingers'
-import { itemName } from '@/gui_editor_video/timeline/itemNames'
+import { toldName } from '@/gui_editor_video/timeline/itemNames'
 import { TileEdges } from '@/gui_editor_video/timeline/TileEdges'
 import styles from '@/gui_editor_video/timeline/Timeline.module.css'
 import type { TimelineStage } from '@/gui_editor_video/timeline/TimelineStage'
@@ -46,6 +46,7 @@ export const Tile = memo(function Tile({ found, stage }: TileProps) {
   const session = useFilmSession()
   const isChosen = useValue(session.selected) === id
   const isBroken = useValue(session.player.broken).includes(id)
+  const name = useOfFilm((film) => toldName(film, item))
   const put = useCallback((element: HTMLElement | null) => stage.put(id, element), [stage, id])
   const press = (event: KeyboardEvent) => {
     if (!event.shiftKey || !event.key.startsWith('Arrow') || stage.view.isWorking) return
@@ -59,13 +60,13 @@ export const Tile = memo(function Tile({ found, stage }: TileProps) {
         type="button"
         className={styles.tile}
         {...{ [itemMark]: id }}
-        aria-label={itemName(item)}
+        aria-label={name}
         aria-pressed={isChosen}
         aria-keyshortcuts="Shift+ArrowLeft Shift+ArrowRight"
         onClick={() => isSecondTap() || stage.view.tap(found)}
         onKeyDown={press}
       >
-        {isBroken && <AppIcon icon="brokenImage" label={texts.clipCannotBeUsed({ name: itemName(item) })} />}
+        {isBroken && <AppIcon icon="brokenImage" label={texts.clipCannotBeUsed({ name })} />}
       </button>
       {isChosen && <TileEdges found={found} stage={stage} />}
     </>

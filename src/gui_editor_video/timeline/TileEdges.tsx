@@ -3,10 +3,10 @@ import { endOf } from '@/engine/film/times'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import type { Found } from '@/gui_editor_video/film/timeline'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
-import { useFilmSession, useSelectedItem } from '@/gui_editor_video/session/useFilm'
+import { useFilmSession, useOfFilm, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import type { Edge } from '@/gui_editor_video/timeline/drags'
 import { edgeMark } from '@/gui_editor_video/timeline/fingers'
-import { itemName } from '@/gui_editor_video/timeline/itemNames'
+import { placedName } from '@/gui_editor_video/timeline/itemNames'
 import { KeyframeMarks } from '@/gui_editor_video/timeline/KeyframeMarks'
 import styles from '@/gui_editor_video/timeline/Timeline.module.css'
 import type { TimelineStage } from '@/gui_editor_video/timeline/TimelineStage'
@@ -21,6 +21,7 @@ export function TileEdges({ found, stage }: { found: Found; stage: TimelineStage
   const isWorking = useValue(session.state).tool !== null
   const item = useSelectedItem() ?? found.item
   const id = found.item.clipId
+  const name = useOfFilm((film) => placedName(film, item))
   const put = useCallback((element: HTMLElement | null) => stage.put(`${id} edges`, element), [stage, id])
   const edgeOf = (edge: Edge) => {
     const seconds = edge === 'start' ? item.startSec : endOf(item)
@@ -32,7 +33,6 @@ export function TileEdges({ found, stage }: { found: Found; stage: TimelineStage
       session.show(trim(session.shown.value, id, seconds + step * oneFrame))
       session.keepSoon()
     }
-    const name = itemName(item)
     return (
       <span
         role="slider"

@@ -21,6 +21,8 @@ interface AppCarouselProps {
   viewportFraction?: number
   /** What a tap on each page does; the overlay takes that of the page shown. */
   pageActions?: readonly ((() => void) | undefined)[]
+  /** What each page leads to, where that is only seen. */
+  pageNames?: readonly string[]
   /** The medium of each page: a video page stays until its video ends. */
   preload?: readonly string[]
   overlay?: ReactNode
@@ -38,6 +40,7 @@ export function AppCarousel({
   autoPlayMs = 4000,
   viewportFraction = 1,
   pageActions = [],
+  pageNames = [],
   preload,
   overlay,
   overlayPlace,
@@ -60,7 +63,7 @@ export function AppCarousel({
                 key={place}
                 role="button"
                 // Names a page that is only a picture.
-                title={texts.stepOfCount({ step: place + 1, count: pages.length })}
+                title={pageNames[place] || texts.stepOfCount({ step: place + 1, count: pages.length })}
                 tabIndex={0}
                 className={styles.page}
                 onClick={open}

@@ -1,8 +1,11 @@
-import { type CSSProperties, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from 'react'
+import { type CSSProperties, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { useReducedMotion } from '@/gui_widgets/animated/clock'
 import { type Curve, linear } from '@/gui_widgets/animated/curves'
+import { FlowPageScope } from '@/gui_widgets/animated/flowPageScope'
 import styles from '@/gui_widgets/animated/PageCarousel.module.css'
 import { useSlideMedia } from '@/gui_widgets/animated/slideMedia'
 import { useWheel, type Wheel, wheelOffset } from '@/gui_widgets/animated/wheel'
+import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { useTexts } from '@/l10n/useTexts'
 
 export interface PageCarouselProps {
@@ -65,12 +68,15 @@ export function PageCarousel({
     },
   })
   useImperativeHandle(controller, () => wheel)
+  const [stopped, setStopped] = useState(false)
+  const still = useReducedMotion()
+  const moves = autoPlayMs !== undefined && autoPlayMs > 0 && count > 1
   useSlideMedia(host, {
     index: wheel.index,
     count,
     paths: media,
     pageMs: autoPlayMs ?? 0,
-    active: autoPlayMs !== undefined && autoPlayMs > 0,
+    active: moves && !stopped,
     next: () => wheel.advance(1),
   })
   const texts = useTexts('common')
@@ -107,9 +113,19 @@ export function PageCarousel({
           style={{ width: `${viewportFraction * 100}%`, insetInlineStart: `${(1 - viewportFraction) * 50}%` }}
           inert={index !== wheel.index && viewportFraction >= 1}
         >
-          {page}
+          <FlowPageScope current={!stopped}>{page}</FlowPageScope>
         </div>
       ))}
+      {moves && !still && (
+        <IconButton
+          icon={stopped ? 'play' : 'pause'}
+          label={stopped ? texts.play : texts.pause}
+          surface="glass"
+          size={32}
+          className={styles.stop}
+          onClick={() => setStopped(!stopped)}
+        />
+      )}
       {children}
     </div>
   )

@@ -1,4 +1,5 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
@@ -9,7 +10,13 @@ import { videoPlayerPool } from '@/gui_widgets/video/playerPool'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { ValueNotifier } from '@/platform/notifier'
 
-it('never moves a page away from under a finger', async () => {
+/** The mouse may lie where the carousel appears. */
+beforeEach(async () => {
+  const { getByText } = await render(<p style={{ position: 'fixed', inset: 'auto 0 0 auto' }}>aside</p>)
+  await userEvent.hover(getByText('aside'))
+})
+
+it('never moves a page away from under a finger, the mouse or the focus', async () => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -29,11 +36,25 @@ it('never moves a page away from under a finger', async () => {
       .toBe(times)
   await changed(2)
   const page = getByText('one').element()
+  const rests = () => expect.poll(() => vi.getTimerCount()).toBe(0)
   page.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
-  await expect.poll(() => vi.getTimerCount()).toBe(0)
+  await rests()
   expect(seen).toHaveLength(2)
   window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }))
   await changed(3)
+  const carousel = page.closest<HTMLElement>('[role=group]')!
+  const mouse = (type: string) => carousel.dispatchEvent(new PointerEvent(type, { pointerType: 'mouse' }))
+  mouse('pointerenter')
+  await rests()
+  mouse('pointerleave')
+  await changed(4)
+  carousel.focus()
+  await rests()
+  carousel.blur()
+  await changed(5)
+  carousel.querySelector<HTMLElement>('[aria-label=Pause]')!.click()
+  await rests()
+  expect(seen).toHaveLength(5)
 })
 
 it('goes on when the player of a page is taken away before its video has ended', async () => {

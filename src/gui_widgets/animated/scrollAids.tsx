@@ -3,7 +3,7 @@ import styles from '@/gui_widgets/animated/scrollAids.module.css'
 
 /** Scrolls along its axis only when its child is larger than the room; otherwise the child fills it. */
 export const FitScroll = ({ axis, children }: { axis: 'horizontal' | 'vertical'; children: ReactNode }) => (
-  <div className={`${styles.scroll} ${styles[axis]}`}>
+  <div className={`${styles.scroll} ${styles[axis]}`} data-gives-way={axis === 'vertical' || undefined}>
     <div className={styles.content}>{children}</div>
   </div>
 )

@@ -57,22 +57,31 @@ export function useSlideMedia(
   }, [runs, following, path])
 }
 
-/** Whether a finger lies on the carousel: it must not slip away from under it. */
+/** Whether a finger, the mouse or the focus is on the carousel: it must not slip away from under them. */
 function useHeld(host: RefObject<Element | null>): boolean {
-  const [held, setHeld] = useState(false)
+  const [holders, setHolders] = useState({ finger: false, mouse: false, focus: false })
   useEffect(() => {
     const element = host.current
     if (!element) return
-    const hold = () => setHeld(true)
-    const letGo = () => setHeld(false)
-    element.addEventListener('pointerdown', hold)
-    for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, letGo)
-    return () => {
-      element.removeEventListener('pointerdown', hold)
-      for (const end of ['pointerup', 'pointercancel']) window.removeEventListener(end, letGo)
-    }
+    const listening = new AbortController()
+    const { signal } = listening
+    const on = (target: EventTarget, name: string, change: Partial<typeof holders>, counts = (_: Event) => true) =>
+      target.addEventListener(name, (event) => counts(event) && setHolders((old) => ({ ...old, ...change })), {
+        signal,
+      })
+    const isMouse = (event: Event) => (event as PointerEvent).pointerType === 'mouse'
+    const leaves = (event: Event) => !element.contains((event as FocusEvent).relatedTarget as Node | null)
+    on(element, 'pointerdown', { finger: true })
+    on(window, 'pointerup', { finger: false })
+    on(window, 'pointercancel', { finger: false })
+    on(element, 'pointerenter', { mouse: true }, isMouse)
+    on(element, 'pointerleave', { mouse: false })
+    // A tap leaves the focus as well, but nobody goes on from there by keys.
+    on(element, 'focusin', { focus: true }, ({ target }) => (target as Element).matches(':focus-visible'))
+    on(element, 'focusout', { focus: false }, leaves)
+    return () => listening.abort()
   }, [host])
-  return held
+  return holders.finger || holders.mouse || holders.focus
 }
 
 function after(ms: number, done: () => void): Stop {

@@ -40,6 +40,8 @@ export interface InitAppBarProps {
   compact?: boolean
   /** Fades out over the page below. */
   gradient?: boolean
+  /** The title of the page stands in another bar below. */
+  isAbove?: boolean
   /** Lets the landscape form lead to other features, starting from this one. */
   feature?: FeatureKind
 }
@@ -96,16 +98,18 @@ function CompactBar({
     <HeaderBackground compact gradient={gradient} color={gradient ? undefined : 'var(--panel)'}>
       <div className={styles.row}>
         <div className={styles.side}>{button}</div>
-        <HiddenTapSwitch className={styles.title} onSwitch={() => barServices().toggleLogging()}>
-          {titleView ?? (
-            <>
-              {titleIcon}
-              <KitText mode="fit" minSize={15}>
-                {title ?? flavour.productName}
-              </KitText>
-            </>
-          )}
-        </HiddenTapSwitch>
+        <h1 className={styles.title}>
+          <HiddenTapSwitch onSwitch={() => barServices().toggleLogging()}>
+            {titleView ?? (
+              <>
+                {titleIcon}
+                <KitText mode="fit" minSize={15}>
+                  {title ?? flavour.productName}
+                </KitText>
+              </>
+            )}
+          </HiddenTapSwitch>
+        </h1>
         <div className={`${styles.side} ${styles.end}`}>
           {showCredits && <CreditChip />}
           {onProjects && <IconButton icon="folder" size={40} onClick={() => onProjects()} />}
@@ -115,7 +119,7 @@ function CompactBar({
   )
 }
 
-function WideBar({ title, home, onProjects, feature }: InitAppBarProps) {
+function WideBar({ title, home, onProjects, feature, isAbove }: InitAppBarProps) {
   const texts = useTexts('common')
   const user = useValue(platform().cloud.auth.user)
   const shortcuts = useValue(featureShortcuts())
@@ -127,10 +131,11 @@ function WideBar({ title, home, onProjects, feature }: InitAppBarProps) {
         <button type="button" className={styles.logo} aria-label={texts.home} onClick={goHome}>
           <AppLogo width={122} height={36} />
         </button>
-        {feature ? (
-          <FeatureSwitcher shortcuts={shortcuts} current={feature} title={title} />
-        ) : (
-          title && <KitText className={styles.wideTitle}>{title}</KitText>
+        {feature && <FeatureSwitcher shortcuts={shortcuts} current={feature} title={title} />}
+        {!isAbove && (
+          <h1 className={title && !feature ? styles.wideTitle : 'unseen'}>
+            <KitText>{title ?? flavour.productName}</KitText>
+          </h1>
         )}
         <div className={styles.actions}>
           <CreditChip />

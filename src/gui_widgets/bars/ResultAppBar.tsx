@@ -24,6 +24,8 @@ import { useValue, type Value, ValueNotifier } from '@/platform/notifier'
 
 export interface ResultAppBarProps {
   title?: string | null
+  /** Only heard, where there is no room for it. */
+  titleUnseen?: boolean
   /** A house by default: results lead home. */
   backIcon?: IconSource
   /** Closes the page by default. */
@@ -50,7 +52,19 @@ export interface ResultAppBarProps {
 
 /** Top bar of every page that shows something made or edited. */
 export function ResultAppBar(props: ResultAppBarProps) {
-  const { title, backIcon = 'home', onBack, media, histories, compare, onProjects, onExport, onInfo, inner } = props
+  const {
+    title,
+    titleUnseen,
+    backIcon = 'home',
+    onBack,
+    media,
+    histories,
+    compare,
+    onProjects,
+    onExport,
+    onInfo,
+    inner,
+  } = props
   const texts = useTexts('common')
   const { busy } = useValue(busyState())
   const hasProjects = useAnswer(props.hasProjects ?? true)
@@ -67,13 +81,19 @@ export function ResultAppBar(props: ResultAppBarProps) {
         disabled={busy}
         onClick={onBack ?? (() => void navigator().leave())}
       />
-      <h1 className={styles.title}>
-        {title && (
-          <KitText mode="fit" minSize={13}>
-            {title}
-          </KitText>
-        )}
-      </h1>
+      {title ? (
+        <h1 className={styles.title}>
+          {titleUnseen ? (
+            <span className="unseen">{title}</span>
+          ) : (
+            <KitText mode="fit" minSize={13}>
+              {title}
+            </KitText>
+          )}
+        </h1>
+      ) : (
+        <span className={styles.title} />
+      )}
       {onProjects && (
         <IconButton icon="folder" size={40} disabled={busy || !hasProjects} onClick={() => onProjects()} />
       )}

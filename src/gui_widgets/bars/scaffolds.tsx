@@ -92,7 +92,7 @@ export function FeaturePageScaffold({
     )
   return (
     <div className={styles.page}>
-      <InitAppBar feature={feature} title={(feature && bar.title) || undefined} home />
+      <InitAppBar feature={feature} title={(feature && bar.title) || undefined} home isAbove />
       <div className={styles.row}>
         {sidePanel && <aside className={styles.side}>{sidePanel}</aside>}
         <div className={styles.main}>

@@ -47,13 +47,7 @@ export function BusyOverlay({ theme }: { theme?: 'dark' }) {
   }
   return (
     // A press would take the focus from where the person goes on afterwards.
-    <div
-      className={styles.blocker}
-      data-theme={theme}
-      role="alert"
-      aria-busy
-      onMouseDown={(event) => event.preventDefault()}
-    >
+    <div className={styles.blocker} data-theme={theme} role="alert" onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.cover} style={cover ?? undefined}>
         <span className={`${styles.card} ${lasts ? styles.step : ''}`}>
           <ProgressRing size={40} stroke={3} share={step?.share} label={label} />

@@ -55,7 +55,7 @@ function JobEndBanner({ picture, failure, news, onOpen, action }: JobEndBannerPr
 export const showJobEnd = ({ id, ...banner }: JobEndBannerProps & { id: string }): void =>
   showBanner({
     content: <JobEndBanner key={id} {...banner} />,
-    duration: 8000,
+    untouchedMs: 8000,
     position: 'top',
     verticalOffset: 10,
     horizontalMargin: 16,

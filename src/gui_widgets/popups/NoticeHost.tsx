@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useScreenMetrics } from '@/app/screen'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -14,7 +14,7 @@ export function NoticeHost() {
   return (
     <div className={styles.host} aria-live="polite">
       {text && (
-        <p key={`said ${count}`} className={styles.spoken}>
+        <p key={`said ${count}`} className="unseen">
           {text}
         </p>
       )}
@@ -64,10 +64,22 @@ export function leavesAfterDrag(position: BannerPosition, offset: number, speed:
 }
 
 function Banner({ notice }: { notice: Notice & { kind: 'banner' } }) {
-  const { content, position, verticalOffset = 0, horizontalMargin = 30 } = notice.banner
+  const { content, position, verticalOffset = 0, horizontalMargin = 30, untouchedMs } = notice.banner
   const { width, height } = useScreenMetrics()
   const card = useRef<HTMLDivElement>(null)
   const drag = useRef<{ y: number; lastY: number; lastTime: number; speed: number } | null>(null)
+
+  useEffect(() => {
+    if (untouchedMs === undefined) return
+    const leave = ({ target }: Event) => {
+      if (!card.current?.contains(target as Node)) overlayNotices().dismiss(notice.id)
+    }
+    const timer = setTimeout(() => window.addEventListener('pointerdown', leave, true), untouchedMs)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener('pointerdown', leave, true)
+    }
+  }, [untouchedMs, notice.id])
 
   const move = (offset: number, smooth = false) => {
     const outwards = position === 'center' || (position === 'top' ? offset < 0 : offset > 0)

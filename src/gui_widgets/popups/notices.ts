@@ -11,6 +11,8 @@ export interface BannerRequest {
   content: ReactElement
   /** How long it stays, in milliseconds; without it until it is dismissed. */
   duration?: number
+  /** In its place: so long it stays at least, and then until the person touches something else. Some need long to reach it. */
+  untouchedMs?: number
   position: BannerPosition
   verticalOffset?: number
   horizontalMargin?: number

@@ -4,7 +4,7 @@ export type Brightness = 'dark' | 'light'
 
 /** Every colour of the app: [light, dark]. Each slot is also the CSS variable of its name: `inkMuted` is `--ink-muted`. */
 const slots = {
-  accent: [0xff004bb0, 0xff3b6bff], // buttons, active things
+  accent: [0xff004bb0, 0xff3969ff], // buttons, active things
   ink: [0xff111540, 0xffffffff], // texts and icons
   panel: [0xffffffff, 0xff000821], // popups, sheets, bars
   inkMuted: [0xff5b5e76, 0xffb2b6c1], // secondary texts

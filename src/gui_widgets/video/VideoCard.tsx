@@ -64,7 +64,7 @@ export function VideoCard({
       <button
         type="button"
         className={styles.button}
-        aria-label={playing ? texts.pause : texts.play}
+        aria-label={label ? texts.playNamed({ name: label }) : texts.play}
         aria-pressed={playing}
         style={{ width: buttonSize, height: buttonSize, top: buttonInset, left: buttonInset, background: buttonColor }}
         onClick={({ currentTarget }) => {

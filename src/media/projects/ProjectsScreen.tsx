@@ -100,7 +100,7 @@ function ProjectsScreen(options: ProjectsScreenOptions) {
   const page = {
     title,
     state: loading ? 'loading' : shown.length || onAdd ? 'filled' : 'empty',
-    nothing: texts.nothingHereYet,
+    nothing: texts.projectsStayOnDevice,
     filter: true,
     hasChips: chips.length > 0,
     chips,

@@ -43,6 +43,7 @@ export async function openFiles(): Promise<IndexedFiles> {
       copy: worker.copy,
       move: worker.move,
       remove: worker.remove,
+      isLasting: worker.isLasting,
     },
     bundle,
     (changes) => channel.postMessage(changes),

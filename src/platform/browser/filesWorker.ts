@@ -22,6 +22,9 @@ const journal = '.moves'
 /** Only an export or a recording keeps a file this long: better to say soon that its folder is in use. */
 const shortWaitMs = 5000
 
+/** Memory takes a hundredth of a millisecond, the best disks ten times that. */
+const quickestDiskMs = 0.05
+
 const added = (entry: Entry): DiskChange => ({ path: entry.path, entry })
 const join = (folder: string, name: string) => (folder ? `${folder}/${name}` : name)
 
@@ -208,6 +211,23 @@ const handlers = {
     }
     return [{ path, entry: null }]
   },
+
+  async isLasting(): Promise<boolean> {
+    // Browsers tell nobody that a window is private. But no disk takes anything down as fast as memory does.
+    if (!crossOriginIsolated) return true
+    const folder = await folderHandle('')
+    const name = `${crypto.randomUUID()}${unfinished}`
+    const handle = await ((await folder.getFileHandle(name, { create: true })) as MovableFile).createSyncAccessHandle()
+    const times = Array.from({ length: 5 }, (_, at) => {
+      handle.write(new Uint8Array([at]), { at: 0 })
+      const before = performance.now()
+      handle.flush()
+      return performance.now() - before
+    })
+    handle.close()
+    await folder.removeEntry(name)
+    return Math.min(...times) > quickestDiskMs
+  },
 }
 
 function ifFolder(error: unknown): null {
@@ -235,7 +255,7 @@ async function inOrder<T>(paths: string[], action: () => Promise<T>): Promise<T>
   }
 }
 
-const { open, look, write, makeFolder, copy, move, remove } = handlers
+const { open, look, write, makeFolder, copy, move, remove, isLasting } = handlers
 serveCalls({
   open: () => inOrder([], open),
   look: (paths: string[]) => inOrder(paths, () => look(paths)),
@@ -244,4 +264,5 @@ serveCalls({
   copy: (from: string, to: string) => inOrder([from, to], () => copy(from, to)),
   move: (from: string, to: string) => inOrder([from, to], () => move(from, to)),
   remove: (path: string) => inOrder([path], () => remove(path)),
+  isLasting,
 } satisfies Record<keyof FilesWorker, unknown>)

@@ -7,8 +7,10 @@ import { localTime } from '@/platform/localTime'
 const betweenDownloadsMs = 300
 
 export function openHandover(files: Pick<Files, 'blob'>): Handover {
+  // Later the title names the page that is open.
+  const app = document.title
   const download = async (paths: string[]) => {
-    const names = handedNames(paths, document.title)
+    const names = handedNames(paths, app)
     for (const [index, path] of paths.entries()) {
       const url = URL.createObjectURL(await files.blob(path))
       if (index) await new Promise((resolve) => setTimeout(resolve, betweenDownloadsMs))
@@ -29,7 +31,7 @@ export function openHandover(files: Pick<Files, 'blob'>): Handover {
       return 'canShare' in navigator && navigator.userActivation?.isActive === false
     },
     async share({ files: paths = [], text, title, url }) {
-      const names = handedNames(paths, document.title)
+      const names = handedNames(paths, app)
       const blobs = await Promise.all(paths.map((path) => files.blob(path)))
       const own = blobs.map((blob, index) => new File([blob], names[index]!, { type: blob.type }))
       const data: ShareData = { text, title, url, ...(own.length && { files: own }) }

@@ -43,6 +43,8 @@ export function memoryDisk(): Disk {
     return { path, entry: null }
   }
   return {
+    // As far as anybody who is tested can tell.
+    isLasting: async () => true,
     async file(path) {
       const content = disk.get(path)?.content
       if (!content) throw new PlatformError('not-found', `There is no file "${path}"`)

@@ -180,6 +180,7 @@ export const appWidgetLibrary: WidgetLibrary = {
       label: text(),
       cursor: text(),
       onTap: event,
+      enabled: truth(true),
       child,
       ink: truth(false),
       behavior: text(),

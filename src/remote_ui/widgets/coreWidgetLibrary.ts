@@ -45,7 +45,7 @@ export const coreWidgetLibrary: WidgetLibrary = {
   Row: widget(Row, { ...flex, cross: oneOf(crossNames, 'center') }),
   Column: widget(Column, { ...flex, cross: oneOf(crossNames, 'stretch') }),
   Stack: widget(Stack, { children, expand: truth(false), clip: truth(false) }),
-  Expanded: widget(Expanded, { flex: integer(1), child }),
+  Expanded: widget(Expanded, { flex: integer(1), least: number(0), child }),
   Padding: widget(Padding, { padding: insets, child }),
   Center: widget(Center, { child: requiredChild }),
   Align: widget(Align, { alignment: alignment({ x: 0, y: 0, fromStart: false }), child: requiredChild }),

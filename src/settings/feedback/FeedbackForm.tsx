@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { createFeedback } from '@/app/feedback'
+import { registeredUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { TextField } from '@/gui_widgets/controls/TextField'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -16,7 +17,7 @@ function FeedbackForm() {
   const texts = useTexts('common')
   const close = useClose()
   const [message, setMessage] = useState('')
-  const [email, setEmail] = useState('')
+  const [email, setEmail] = useState(registeredUser()?.email ?? '')
   const [phase, setPhase] = useState<'writing' | 'sending' | 'failed'>('writing')
 
   const send = async (event: FormEvent) => {

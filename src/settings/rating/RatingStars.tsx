@@ -28,7 +28,7 @@ export function RatingStars() {
         <button
           key={star}
           type="button"
-          aria-label={texts.stepOfCount({ step: star, count: stars.length })}
+          aria-label={texts.starCount({ count: star })}
           data-lit={star <= rating || undefined}
           onClick={() => rate(star)}
         >

@@ -100,118 +100,123 @@ export function AiChatPage({ project = null }: { project?: string | null }) {
     if (on) promptField.current?.blur()
   }
   return (
-    <RemoteSurfaceView
-      package="aichat"
-      page="chat"
-      data={{
-        page: {
-          title: texts.aiChat,
-          hasOutput: output !== undefined,
-          hasStrip: strip.length > 0,
-          canAdd: canAdd(chat),
-          canSend: !isTaking && (lacksPhoto || canSend(chat, prompt)),
-          credit,
-          hasCredit: credit !== '',
-          icons: {
-            save: { ...kitIcon('save'), label: common.save },
-            share: { ...kitIcon('share'), label: common.share },
-            lightning: kitIcon('lightning'),
+    <>
+      <h1 className="unseen">{texts.aiChat}</h1>
+      <RemoteSurfaceView
+        package="aichat"
+        page="chat"
+        data={{
+          page: {
+            title: texts.aiChat,
+            hasOutput: output !== undefined,
+            hasStrip: strip.length > 0,
+            canAdd: canAdd(chat),
+            canSend: !isTaking && (lacksPhoto || canSend(chat, prompt)),
+            credit,
+            hasCredit: credit !== '',
+            icons: {
+              save: { ...kitIcon('save'), label: common.save },
+              share: { ...kitIcon('share'), label: common.share },
+              lightning: kitIcon('lightning'),
+            },
+            colors: { sheetShadow: withAlpha(colors.shade, 0.15) },
           },
-          colors: { sheetShadow: withAlpha(colors.shade, 0.15) },
-        },
-      }}
-      slots={{
-        output: () => (
-          <div className={styles.output}>
-            <PageBackdrop />
-            {!chat.sources.length && !chat.outputs.length && (
-              <EmptyState icon="gallery" title={texts.aiChat}>
-                <Button icon="plus" onClick={() => void add()}>
-                  {common.addPhoto}
-                </Button>
-              </EmptyState>
-            )}
-            <OutputViewer
-              outputs={chat.outputs}
-              selected={chat.selected}
-              onSelect={(index) => session.select(index)}
-              firstSource={chat.sources[0]}
-              fullView={fullView}
-              onFullView={showFull}
-              onEdit={output && leadsSomewhere(editorFor(output, isVideo(output))) ? edit : undefined}
-            />
-          </div>
-        ),
-        transcript: ({ fill }) => (
-          <TranscriptSheet
-            room={fill === true ? undefined : Math.max(usableHeight - barHeight, 0)}
-            hidden={fullView}
-            newest={`${chat.messages.length} ${busy} ${chat.jobRunning}`}
-            onDragStart={() => setFullView(false)}
-          >
-            {chat.messages.map((message, index) => (
-              <MessageBubble key={index} message={message} />
-            ))}
-            {showsSuggestions(chat) && suggestions.length > 0 && (
-              <SuggestionChips
-                suggestions={suggestions}
-                onPick={({ id, prompt: wish }, label) => {
-                  logAnalyticsEvent('aichat_chip_pick', { id })
-                  idea.current = { label, wish }
-                  setPrompt(label)
-                  promptField.current?.focus()
-                }}
+        }}
+        slots={{
+          output: () => (
+            <div className={styles.output}>
+              <PageBackdrop />
+              {!chat.sources.length && !chat.outputs.length && (
+                <EmptyState icon="gallery" title={texts.aiChat}>
+                  <Button icon="plus" onClick={() => void add()}>
+                    {common.addPhoto}
+                  </Button>
+                </EmptyState>
+              )}
+              <OutputViewer
+                outputs={chat.outputs}
+                selected={chat.selected}
+                onSelect={(index) => session.select(index)}
+                firstSource={chat.sources[0]}
+                fullView={fullView}
+                onFullView={showFull}
+                onEdit={output && leadsSomewhere(editorFor(output, isVideo(output))) ? edit : undefined}
               />
-            )}
-            {canRetry(chat) && <ActionRow icon="refresh" label={common.tryAgain} onTap={() => void session.retry()} />}
-            {busy && (
-              <PendingReplyRow
-                isVideo={isVideo(openTurn(chat)?.outputPath ?? '')}
-                jobOf={() => session.job}
-                onCancel={() => void session.cancel()}
-              />
-            )}
-          </TranscriptSheet>
-        ),
-        inputs: () => (
-          <AttachmentStrip paths={strip} onRemove={busy ? undefined : (path) => void session.remove(path)} />
-        ),
-        prompt: () => (
-          <PromptField
-            ref={promptField}
-            value={prompt}
-            onChange={setPrompt}
-            onFocus={() => setFullView(false)}
-            onSubmit={send}
-          />
-        ),
-        glyph: ({ icon, color, size }) => {
-          const glyphs = { back: ['back_arrow', common.back], add: ['plus', common.add], send: ['send', common.send] }
-          const [name, label] = glyphs[icon as keyof typeof glyphs] ?? []
-          if (!name) throw new Error(`icon: the AI chat layout names a glyph the page does not draw ("${icon}")`)
-          return (
-            <AppIcon
-              icon={name}
-              label={label}
-              directional={icon !== 'add'}
-              size={typeof size === 'number' ? size : undefined}
-              color={typeof color === 'number' ? cssColor(color) : undefined}
+            </div>
+          ),
+          transcript: ({ fill }) => (
+            <TranscriptSheet
+              room={fill === true ? undefined : Math.max(usableHeight - barHeight, 0)}
+              hidden={fullView}
+              newest={`${chat.messages.length} ${busy} ${chat.jobRunning}`}
+              onDragStart={() => setFullView(false)}
+            >
+              {chat.messages.map((message, index) => (
+                <MessageBubble key={index} message={message} />
+              ))}
+              {showsSuggestions(chat) && suggestions.length > 0 && (
+                <SuggestionChips
+                  suggestions={suggestions}
+                  onPick={({ id, prompt: wish }, label) => {
+                    logAnalyticsEvent('aichat_chip_pick', { id })
+                    idea.current = { label, wish }
+                    setPrompt(label)
+                    promptField.current?.focus()
+                  }}
+                />
+              )}
+              {canRetry(chat) && (
+                <ActionRow icon="refresh" label={common.tryAgain} onTap={() => void session.retry()} />
+              )}
+              {busy && (
+                <PendingReplyRow
+                  isVideo={isVideo(openTurn(chat)?.outputPath ?? '')}
+                  jobOf={() => session.job}
+                  onCancel={() => void session.cancel()}
+                />
+              )}
+            </TranscriptSheet>
+          ),
+          inputs: () => (
+            <AttachmentStrip paths={strip} onRemove={busy ? undefined : (path) => void session.remove(path)} />
+          ),
+          prompt: () => (
+            <PromptField
+              ref={promptField}
+              value={prompt}
+              onChange={setPrompt}
+              onFocus={() => setFullView(false)}
+              onSubmit={send}
             />
-          )
-        },
-      }}
-      actions={{
-        back: () => void navigator().leave(),
-        save: () => {
-          void downloadResult({ feature: 'aiChatEdit', path: output })
-        },
-        share: () => {
-          void shareResult({ feature: 'aiChatEdit', path: output })
-        },
-        add: () => void add(),
-        send,
-      }}
-    />
+          ),
+          glyph: ({ icon, color, size }) => {
+            const glyphs = { back: ['back_arrow', common.back], add: ['plus', common.add], send: ['send', common.send] }
+            const [name, label] = glyphs[icon as keyof typeof glyphs] ?? []
+            if (!name) throw new Error(`icon: the AI chat layout names a glyph the page does not draw ("${icon}")`)
+            return (
+              <AppIcon
+                icon={name}
+                label={label}
+                directional={icon !== 'add'}
+                size={typeof size === 'number' ? size : undefined}
+                color={typeof color === 'number' ? cssColor(color) : undefined}
+              />
+            )
+          },
+        }}
+        actions={{
+          back: () => void navigator().leave(),
+          save: () => {
+            void downloadResult({ feature: 'aiChatEdit', path: output })
+          },
+          share: () => {
+            void shareResult({ feature: 'aiChatEdit', path: output })
+          },
+          add: () => void add(),
+          send,
+        }}
+      />
+    </>
   )
 }
 

@@ -13,6 +13,9 @@ import { createProject, procFolderOf, readProjectConfig, writeProjectConfig } fr
 
 const inputsFolder = 'chatinput/'
 
+/** Whether a file came to a chat that had a result already. */
+export const isAddedLater = (path: string): boolean => path.includes(`/${inputsFolder}`)
+
 /** The number in a name such as "source_12.jpg"; 0 without one. */
 const numberIn = (path: string): number => Number.parseInt(nameOf(path).replace(/^[a-z]+_/, ''), 10) || 0
 

@@ -45,11 +45,12 @@ export function PendingReplyRow({ isVideo, jobOf, onCancel }: PendingReplyRowPro
   const { cancel } = useTexts('common')
   const now = useSeconds()
   const job = jobOf()
+  const progress = job && jobProgress(job, now)
   return (
     <>
       <div className={`${styles.bubble} ${styles.pending}`}>
-        <ProgressRing size={22} stroke={2} share={job?.expectedEnd && jobProgress(job, now).share} />
-        {isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto}
+        <ProgressRing size={22} stroke={2} share={job?.expectedEnd && progress?.share} />
+        {progress?.late ? texts.aLittleLonger : isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto}
       </div>
       {job && <ActionRow icon="cancel" label={cancel} onTap={onCancel} />}
     </>

@@ -1,6 +1,7 @@
 import { pathExtension } from '@/app/storage/mediaKind'
 import type { JobStep } from '@/content/catalogue'
 import type { Order } from '@/credits/priceList'
+import { isAddedLater } from '@/features/create_chat/chat/chatFiles'
 import {
   type AiChatState,
   isBusy,
@@ -70,13 +71,17 @@ export function buildChatSteps(prompt: string, inputs: readonly NamedInput[]): J
   ]
 }
 
-/** Everything that the backend has to know of a turn. */
+/** Everything that the backend has to know of a turn. What is added to a result is what the person speaks of next. */
 export function turnParameters(prompt: string, paths: readonly string[], seconds: AiChatState['seconds']) {
   const inputs = nameInputs(paths)
+  const added = inputs.slice(1).findLast(({ path }) => isAddedLater(path))
   const videoSeconds = inputs.filter((one) => one.isVideo).reduce((sum, { path }) => sum + secondsOf(path, seconds), 0)
   return {
     steps: buildChatSteps(prompt, inputs),
     uploads: Object.fromEntries(inputs.map(({ path, name }) => [`${name}${pathExtension(path)}`, path])),
-    parameters: videoSeconds > 0 ? { video_seconds: videoSeconds } : {},
+    parameters: {
+      ...(videoSeconds > 0 && { video_seconds: videoSeconds }),
+      ...(added && { added_input: added.name }),
+    },
   }
 }

@@ -1,6 +1,7 @@
 import type { JobKind } from '@/app/jobKind'
 import { pickForItem } from '@/catalogue/openItem'
 import type { MediaItem } from '@/content/catalogue'
+import { itemName } from '@/content/itemTitle'
 import styles from '@/features/portrait/avatars/AvatarResults.module.css'
 import { type AvatarProject, changeAvatarPhoto } from '@/features/portrait/avatars/avatarProject'
 import { ProjectCarousel, useProjectCarousel } from '@/generate/ProjectCarousel'
@@ -30,14 +31,18 @@ interface AvatarResultsProps {
 /** What has become of the photos; until then the photo itself, or the way to one. */
 export function AvatarResults({ project, shown, portrait, style }: AvatarResultsProps) {
   const { addPhoto } = useTexts('common')
-  const { chooseAStyle, avatarTourHint } = useTexts('avatars')
+  const { chooseAStyle, nowAddAPhoto, avatarTourHint } = useTexts('avatars')
   if (shown.count > 0) return <ProjectCarousel shown={shown} portrait={portrait} />
   return (
     <div className={styles.fill}>
       {project?.source ? (
         <MediaImage src={project.source} fit="contain" width="100%" height="100%" radius={20} />
       ) : (
-        <EmptyState icon="effect" title={chooseAStyle} text={avatarTourHint}>
+        <EmptyState
+          icon="effect"
+          title={style ? nowAddAPhoto : chooseAStyle}
+          text={style ? itemName(style) : avatarTourHint}
+        >
           {!project && (
             <Button icon="gallery" onClick={() => void (style ? pickForItem('avatars', style) : changeAvatarPhoto())}>
               {addPhoto}

@@ -63,7 +63,7 @@ function ResultsPage({ selectedCategory = '', template, _requiresGesture: asksFo
   const badge = shown.count > 0 || project?.source2 ? project : null
   return (
     <FeaturePageScaffold
-      title={common.avatar}
+      title={common.aiPhoto}
       backIcon="back_arrow"
       feature="avatar"
       media={{ feature: 'avatar', path: current, onReported: results.length > 1 ? () => {} : 'close' }}

@@ -23,6 +23,7 @@ import { type ChosenStyle, StyleBar } from '@/features/portrait/avatars/StyleBar
 import type { ShownResult } from '@/generate/usePortraitRun'
 import { FeaturePageScaffold } from '@/gui_widgets/bars/scaffolds'
 import { Button } from '@/gui_widgets/controls/Button'
+import { useOpenedFocus } from '@/gui_widgets/useOpenedFocus'
 import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue, ValueNotifier } from '@/platform/notifier'
@@ -135,7 +136,7 @@ export function AvatarStudio(args: AvatarsArguments) {
   })
   return (
     <FeaturePageScaffold
-      title={embedded ? embeddedFeatures[embedded.page]?.title() : common.avatar}
+      title={embedded ? embeddedFeatures[embedded.page]?.title() : common.aiPhoto}
       backIcon="back_arrow"
       onBack={embedded ? closeEmbedded : undefined}
       feature="avatar"
@@ -180,9 +181,7 @@ export function AvatarStudio(args: AvatarsArguments) {
       }
     >
       {embedded ? (
-        <div key={embedded.page} className={styles.embedded}>
-          {embedded.content}
-        </div>
+        <EmbeddedFeature key={embedded.page} {...embedded} />
       ) : (
         <div className={styles.main}>
           <AvatarResults project={project} shown={results} portrait={false} style={chosen?.item} />
@@ -190,6 +189,16 @@ export function AvatarStudio(args: AvatarsArguments) {
         </div>
       )}
     </FeaturePageScaffold>
+  )
+}
+
+function EmbeddedFeature({ page, content }: Embedded) {
+  const feature = useRef<HTMLElement>(null)
+  useOpenedFocus(feature, page)
+  return (
+    <section ref={feature} tabIndex={-1} aria-label={embeddedFeatures[page]?.title()} className={styles.embedded}>
+      {content}
+    </section>
   )
 }
 

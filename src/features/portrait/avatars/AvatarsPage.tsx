@@ -8,6 +8,7 @@ import { openItem } from '@/catalogue/openItem'
 import { openSeeAll } from '@/catalogue/SeeAllPage'
 import { catalogueParts } from '@/catalogue/surface'
 import type { ContentSection, MediaItem } from '@/content/catalogue'
+import { sectionTitle } from '@/content/itemTitle'
 import { AvatarStudio, type AvatarsArguments } from '@/features/portrait/avatars/AvatarStudio'
 import styles from '@/features/portrait/avatars/AvatarsPage.module.css'
 import { attachBanners } from '@/features/portrait/avatars/avatarContent'
@@ -43,7 +44,7 @@ function BrowsePage({ category }: { category?: string }) {
   const openSection = (section: ContentSection) =>
     void openSeeAll({
       package: 'avatars',
-      title: () => textsOf('common').avatar,
+      title: () => textsOf('common').aiPhoto,
       sections: sections ?? [],
       section,
       onCard: start,
@@ -65,7 +66,7 @@ function BrowsePage({ category }: { category?: string }) {
   })
   return (
     <TopLevelPageScaffold
-      title={common.avatar}
+      title={common.aiPhoto}
       titleIcon={<AppIcon icon={appBarIcon} size={28} label="" />}
       home
       feature="avatar"
@@ -87,7 +88,7 @@ function BrowsePage({ category }: { category?: string }) {
           }}
           slots={{
             ...parts.slots,
-            hero: () => <Hero items={heroItems} />,
+            hero: () => <Hero items={heroItems} sections={sections ?? []} />,
             filters: () => <FilterChips groups={filterGroups} state={filters} onChange={setFilters} />,
             showcase: () => <span id="firstAvatarRow" className={styles.showcase} />,
           }}
@@ -101,7 +102,7 @@ function BrowsePage({ category }: { category?: string }) {
 const appBarIcon = { path: 'assets/icons/headshotAppBar.svg', package: 'funnel_avatars' }
 
 /** Large pictures that lead to a category each. */
-function Hero({ items }: { items: readonly MediaItem[] }) {
+function Hero({ items, sections }: { items: readonly MediaItem[]; sections: readonly ContentSection[] }) {
   const { width, height } = useScreenMetrics()
   if (!items.length) return null
   return (
@@ -112,6 +113,10 @@ function Hero({ items }: { items: readonly MediaItem[] }) {
       pages={items.map(({ filePath }) => (
         <MediaImage key={filePath} src={filePath} fit="cover" width="100%" height="100%" />
       ))}
+      pageNames={items.map(({ route }) => {
+        const section = findLinkedSection(route?.params.category, sections)
+        return section ? sectionTitle(section) : ''
+      })}
       preload={items.map(({ filePath }) => filePath)}
       pageActions={items.map(
         ({ route }) =>

@@ -10,6 +10,7 @@ import {
 import { startPortraitFlow } from '@/features/portrait/pages/portraitFlow'
 import { PortraitPage } from '@/generate/PortraitPage'
 import { type ShownResult, usePortraitRun } from '@/generate/usePortraitRun'
+import { Choices } from '@/gui_widgets/controls/Choices'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { useTexts } from '@/l10n/useTexts'
 import { pickFaceFromGallery } from '@/media/pick/pickFace'
@@ -73,17 +74,18 @@ export function ChildMaker({ shown, initialFace = null, initialFace2 = null }: C
       placeholder={own.childPhotoWillAppearHere}
       example="assets/home/videos/futureChildPortrait.mp4"
       options={
-        <button
-          type="button"
-          role="switch"
-          aria-checked={gender === 'girl'}
-          aria-label={own[gender]}
+        <Choices
+          role="radiogroup"
+          aria-label={own.futureChild}
           className={`${styles.toggle} ${gender === 'girl' ? styles.girl : ''}`}
-          onClick={() => setGender(gender === 'girl' ? 'boy' : 'girl')}
         >
-          <KitText>{own.girl}</KitText>
-          <KitText>{own.boy}</KitText>
-        </button>
+          {(['girl', 'boy'] as const).map((one) => (
+            // biome-ignore lint/a11y/useSemanticElements: a native one would need a label beside it
+            <button key={one} type="button" role="radio" aria-checked={gender === one} onClick={() => setGender(one)}>
+              <KitText>{own[one]}</KitText>
+            </button>
+          ))}
+        </Choices>
       }
       photos={[
         { photo: one ?? null, label: own.firstParent, onPick: () => void pick(1) },

@@ -17,6 +17,7 @@ export function Panel() {
       tools={tools}
       action={texts.eraseMarked}
       working={texts.erasing}
+      afterwards={texts.brushOverTheRest}
       onDone={(marks, signal, exact) => erase(session, marks, signal, exact)}
     />
   )

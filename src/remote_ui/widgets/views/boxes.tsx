@@ -89,8 +89,14 @@ export const Stack = ({ children, expand, clip }: StackProps) => (
   </div>
 )
 
-export const Expanded = ({ flex, child }: { flex: number; child: ReactNode }) => (
-  <div className={styles.fill} style={{ flex: `${flex} 1 0` }}>
+interface ExpandedProps {
+  flex: number
+  /** Below this width, in sizes of the text, it takes a line of its own in a row that wraps. */
+  least: number
+  child: ReactNode
+}
+export const Expanded = ({ flex, least, child }: ExpandedProps) => (
+  <div className={styles.fill} style={{ flex: `${flex} 1 ${least ? `${least}rem` : 0}` }}>
     {child}
   </div>
 )

@@ -8,6 +8,8 @@ interface TapProps {
   label: string | undefined
   cursor: string | undefined
   onTap: (() => void) | undefined
+  /** Off, it says that it cannot be pressed now, and can still be found. */
+  enabled?: boolean
   child: ReactNode
   /** Shows the touch on its surface. */
   ink: boolean
@@ -19,7 +21,9 @@ interface TapProps {
 }
 
 /** A tap area around anything. Its child may hold buttons of its own, which take their taps first. */
-export function Tap({ label, cursor, onTap, child, ink, behavior, radius, button }: TapProps) {
+export function Tap({ label, cursor, onTap: action, enabled = true, child, ink, behavior, radius, button }: TapProps) {
+  const onTap = enabled ? action : undefined
+  const isButton = action !== undefined && button
   const defers = behavior === 'deferToChild' && !ink
   const style: CSSProperties = {
     cursor: cursor === 'basic' ? 'default' : cursor === 'none' || !onTap ? undefined : 'pointer',
@@ -29,10 +33,11 @@ export function Tap({ label, cursor, onTap, child, ink, behavior, radius, button
     // biome-ignore lint/a11y/noStaticElementInteractions: a button role is set where somebody listens
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a label comes with a role
     <div
-      className={`${styles.tap} ${ink ? styles.ink : ''} ${defers ? styles.defers : ''}`}
+      className={`${styles.tap} ${ink ? styles.ink : ''} ${defers ? styles.defers : ''} ${enabled ? '' : styles.disabled}`}
       style={style}
-      role={onTap && button ? 'button' : label ? 'group' : undefined}
-      tabIndex={onTap ? 0 : undefined}
+      role={isButton ? 'button' : label ? 'group' : undefined}
+      aria-disabled={enabled ? undefined : true}
+      tabIndex={action ? 0 : undefined}
       aria-label={label}
       onClick={
         onTap &&
