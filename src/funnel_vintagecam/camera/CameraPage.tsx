@@ -240,6 +240,7 @@ export function CameraPage() {
   const latestBusy = useLatest(isBusy)
   return (
     <div className={funnel.room}>
+      <h1 className="unseen">{texts.oldCam}</h1>
       <div className={styles.page} data-lying={isLying || undefined}>
         <CameraTopBar
           settings={settings}

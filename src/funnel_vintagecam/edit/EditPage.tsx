@@ -89,6 +89,7 @@ function EditPage({ item }: { item: GalleryItem }) {
   const cropLayer = isCropping && <CropLayer record={working} shape={shape} onChange={editor.update} />
   return (
     <div className={funnel.room}>
+      <h1 className="unseen">{common.edit}</h1>
       <header className={styles.bar}>
         <FunnelButton icon="back" label={common.back} directional onClick={() => void navigator().leave()} />
         <i />
