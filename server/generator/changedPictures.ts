@@ -2,20 +2,18 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { zipped } from '@server/generator/archive'
 import { editedByWords, joinsPhotos } from '@server/generator/edits'
-import { faceAt } from '@server/generator/faces/chosen'
-import { mainFace, studied } from '@server/generator/faces/study'
-import { canWear, swapped } from '@server/generator/faces/swap'
+import { swapped } from '@server/generator/faces/swap/swap'
 import { type FlowMaterial, flows, peopleAround } from '@server/generator/flows'
 import { cutSubject, needSubject } from '@server/generator/found'
 import { maskOf } from '@server/generator/pixels/mask'
 import { openPicture, openPixels, pngBytes, savePixels, within } from '@server/generator/pixels/picture'
-import { enhanced, portraitSize } from '@server/generator/repair/enhance'
+import { enhanced } from '@server/generator/repair/enhance'
 import { without } from '@server/generator/repair/inpaint'
 import { variationsOf } from '@server/generator/repair/variations'
 import { attemptOf, filesFor, inputOf, type Order, requestSeed } from '@server/generator/request'
 import { ownWords } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
-import { GenerationError, type GenerationResult } from '@server/jobs/generator'
+import type { GenerationResult } from '@server/jobs/generator'
 import { textOf } from '@server/values'
 import type { FlowId } from '@/jobs/flowKinds'
 import { clamp } from '@/platform/numbers'
@@ -71,28 +69,18 @@ export async function enlargedPicture({ request, step, pictures }: Order): Promi
 
 /** Puts the face of one photo onto the chosen people of another. */
 export async function swappedFaces({ request }: Order): Promise<Edited> {
-  const [from, to] = [inputOf(request, 'image'), inputOf(request, 'target')]
-  const source = await studied(await portraitSize(await openPicture(from)))
-  const face = mainFace(source)
-  if (!face) throw new GenerationError(415, 'no_face', 'No face can be seen in the face photo.')
-  let target = await studied(await openPicture(to))
+  const source = await openPicture(inputOf(request, 'image'))
+  const photo = await openPicture(inputOf(request, 'target'))
   const numbers = String(request.parameters.face_center_points ?? '')
     .split(',')
     .map(Number)
     .filter(Number.isFinite)
   const points = Array.from({ length: Math.floor(numbers.length / 2) }, (_, index) => ({
-    x: numbers[index * 2]!,
-    y: numbers[index * 2 + 1]!,
+    x: numbers[index * 2]! / photo.width,
+    y: numbers[index * 2 + 1]! / photo.height,
   }))
-  const chosen = points.length ? points.flatMap((point) => faceAt(target, point) ?? []) : target.faces.slice(0, 1)
-  if (!chosen.some((one) => canWear(face, one)))
-    throw new GenerationError(415, 'no_face', 'No face can be seen from the front at the chosen places.')
-  for (const [index, one] of [...new Set(chosen)].entries()) {
-    if (!canWear(face, one)) continue
-    target = { ...target, picture: await swapped(source, face, target, one) }
-    request.onProgress(0.3 + (0.6 * (index + 1)) / chosen.length)
-  }
-  return { picture: target.picture }
+  const onDone = (share: number) => request.onProgress(0.3 + 0.6 * share)
+  return { picture: await swapped(source, photo, points.length ? points : [undefined], onDone) }
 }
 
 /** Without what was marked. */

@@ -6,8 +6,8 @@ import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen
 import { expressed } from '@server/generator/faces/expressions'
 import { personIn, personOf } from '@server/generator/faces/knownPerson'
 import { madeUp } from '@server/generator/faces/makeup'
-import { type FaceStudy, mainFace, type Study, studied, type Wearer } from '@server/generator/faces/study'
-import { canWear, swapped } from '@server/generator/faces/swap'
+import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@server/generator/faces/study'
+import { swapped } from '@server/generator/faces/swap/swap'
 import { cutSubject, mainPart, needSubject, subjectOf, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
@@ -297,15 +297,13 @@ const joining = ['together', 'add', 'join', 'beside', 'next', 'couple', 'friend'
 export const joinsPhotos = (prompt: string): boolean => readWish(prompt).has(...exchanging, ...joining)
 
 async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
-  const { shop } = bench
-  const other = await studied(shop.others[0]!)
-  const theirs = mainFace(other)
-  if (theirs && wish.has(...exchanging)) {
-    const fits = (face: FaceStudy) => canWear(theirs, face)
-    if (await bench.each(wish, (face) => (fits(face) ? swapped(other, theirs, bench.study, face) : null))) return true
-    throw noFace()
+  const other = bench.shop.others[0]!
+  if (wish.has(...exchanging) && (await headsIn(other)).faces.length) {
+    const points = bench.faces(wish).map((face) => bench.shareOf(face))
+    if (!points.length) throw noFace()
+    return bench.put(await swapped(other, bench.study.picture, points), true)
   }
-  if (wish.has(...joining)) return bench.put(await joined(bench.study, other), true)
+  if (wish.has(...joining)) return bench.put(await joined(bench.study, await studied(other)), true)
   return false
 }
 

@@ -19,7 +19,7 @@ export const jobRoutes = {
   '/match/workflow': { ending: 'mp4' },
   '/image/avatarize': { ending: 'png' },
   '/image/logo': { sells: 'logoGenerate', ending: 'png', seconds: 5 },
-  '/image/faceswap_single': { sells: 'faceSwap', ending: 'png', seconds: 5 },
+  '/image/faceswap_single': { sells: 'faceSwap', ending: 'png', seconds: 10 },
   '/image/inpaint': { sells: 'eraser', ending: 'png', seconds: 9 },
   '/image/variations': { sells: 'variations', ending: 'zip', seconds: 9 },
   '/image/parallax': { sells: 'parallax', ending: 'mp4', seconds: 13 },

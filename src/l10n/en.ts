@@ -566,6 +566,12 @@ export const en = {
       'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
     onlyGrownUps: 'This works with faces of grown-ups only, so nothing was charged. Please choose another photo.',
     faceLooksAside: 'This face looks aside, so nothing was charged. Choose a photo in which it looks into the camera.',
+    newFaceIsHidden:
+      'The new face is hard to see, so nothing was charged. Choose a photo taken from the front that shows both eyes.',
+    newFaceIsSmall: 'The new face is too small in its photo, so nothing was charged. Choose one taken from closer.',
+    headIsTurned:
+      'This head is turned too far for a new face, so nothing was charged. Choose somebody who looks at the camera.',
+    childrenKeepTheirFaces: "Children's faces can't be swapped, so nothing was charged. Choose photos of adults.",
     unknownWish: "Tavimo can't make this yet, so nothing was charged. Try saying it in other words.",
     unknownThings: 'Tavimo knows nothing for "<things>" yet, so nothing was charged. Try saying it in other words.',
     noBeardSeen: 'There is no beard here that could be shaved, so nothing was charged.',

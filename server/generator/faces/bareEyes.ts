@@ -47,7 +47,7 @@ export function withoutFrame(study: Study, face: FaceStudy, worn: EyeWear, parts
 }
 
 /** All that has to go: the frame with its edges and its shadow, but not the eyes behind clear glass. */
-export function frameOf(study: Study, face: FaceStudy, { mask, isDark }: EyeWear, parts: AroundEyes): Values {
+function frameOf(study: Study, face: FaceStudy, { mask, isDark }: EyeWear, parts: AroundEyes): Values {
   const { width, height } = study.picture
   const wide = blurred(followed(study, face, mask, parts), width, height, face.size * 0.014)
   return combine(wide, parts.eyes, (value, eye) => (value > 0.09 && (isDark || eye <= 0.6) ? 1 : 0))

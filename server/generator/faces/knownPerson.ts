@@ -4,6 +4,7 @@ import { type Colours, coloursOf } from '@server/generator/characters/colours'
 import { type Features, featuresOf } from '@server/generator/characters/fitted'
 import { creasesOf } from '@server/generator/faces/ages/creases'
 import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
+import { withoutFrame } from '@server/generator/faces/bareEyes'
 import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { type HairMask, hairMask } from '@server/generator/faces/hairMask'
@@ -54,6 +55,8 @@ const frames = {
   bust: { beside: 1.8, above: 1.6, below: 2.5, faceSize: 420 },
   /** With the longest hair, and clothes. */
   figure: { beside: 2.2, above: 1.5, below: 3.6, faceSize: 300 },
+  /** Only the face changes, as sharply as the photo shows it. */
+  head: { beside: 1.2, above: 1.3, below: 1.5, faceSize: 420, mostSize: 640 },
 }
 export type Frame = keyof typeof frames
 
@@ -116,6 +119,14 @@ export class KnownPerson {
   /** What grows on the lower face, if anything, and the bare skin there in the light that falls on it. */
   beard(): Promise<OwnBeard> {
     return this.#findings.get('beard', async () => ownBeard(this.study, this.face, await this.parts()))
+  }
+
+  /** The same picture as if they wore no glasses. */
+  withoutGlasses(): Promise<Picture> {
+    return this.#findings.get('withoutGlasses', async () => {
+      const looks = await this.appearance()
+      return looks.eyeWear ? withoutFrame(this.study, this.face, looks.eyeWear, looks) : this.study.picture
+    })
   }
 
   /** What a stranger would guess. */
@@ -186,16 +197,20 @@ export async function personIn(photo: string | Picture, point?: Point, frame: Fr
   return (await placedPerson(photo, point, frame)).person
 }
 
-/** Makes a look on one person's part of the photo and puts it back; all that does not change keeps the photo's own detail. */
+/**
+ * Makes a look on one person's part of the photo and puts it back; all that does not change keeps the photo's own detail.
+ * Where others were changed before, `onto` is the photo as it has become.
+ */
 export async function closeUp<Made extends Edited>(
   photo: Picture,
   point: Point | undefined,
   frame: Frame,
   make: (person: KnownPerson) => Promise<Made>,
+  onto = photo,
 ): Promise<Made> {
   const { person, box } = await placedPerson(photo, point, frame)
   const made = await make(person)
-  return { ...made, picture: laidBack(photo, box, person, made.picture) }
+  return { ...made, picture: laidBack(onto, box, person, made.picture) }
 }
 
 interface PlacedPerson {
@@ -235,7 +250,7 @@ const scaledBox = ({ x, y, width, height }: Box, by: number): Box => ({
 })
 
 async function closeStudy(photo: Picture, { centre, size }: FaceStudy, frame: Frame) {
-  const { beside, above, below, faceSize } = frames[frame]
+  const { beside, above, below, faceSize, mostSize } = { mostSize: 0, ...frames[frame] }
   const [x, y] = [Math.max(0, Math.round(centre.x - size * beside)), Math.max(0, Math.round(centre.y - size * above))]
   const box = {
     ...{ x, y },
@@ -243,7 +258,7 @@ async function closeStudy(photo: Picture, { centre, size }: FaceStudy, frame: Fr
     height: Math.min(photo.height, Math.round(centre.y + size * below)) - y,
   }
   const near = cropped({ ...photo, alpha: undefined }, x, y, box.width, box.height)
-  const scale = Math.max(Math.min(mostEnlarged, faceSize / size), leastSize / size)
+  const scale = Math.max(Math.min(mostEnlarged, faceSize / size), Math.min(1, mostSize / size), leastSize / size)
   const picture =
     scale > 1.2
       ? await enlargedPortrait(near, scale)

@@ -1,5 +1,4 @@
-import { emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { type Point, readSharp } from '@server/generator/pixels/warp'
+import type { Point } from '@server/generator/pixels/warp'
 
 type Triangle = [number, number, number]
 
@@ -50,41 +49,4 @@ function circled(corners: Triangle, points: Point[]) {
   const x = (p * (b.y - c.y) + q * (c.y - a.y) + r * (a.y - b.y)) / twice
   const y = (p * (c.x - b.x) + q * (a.x - c.x) + r * (b.x - a.x)) / twice
   return { corners, x, y, far: (a.x - x) ** 2 + (a.y - y) ** 2 }
-}
-
-/** Lays `source` onto a canvas so that each of its points comes to lie on the matching one of `to`. */
-export function meshed(source: Picture, from: Point[], to: Point[], width: number, height: number): Picture {
-  const result: Picture = { ...emptyPicture(width, height), alpha: new Float32Array(width * height) }
-  const planes = source.alpha ? [...planesOf(source), source.alpha] : planesOf(source)
-  const results = [...planesOf(result), result.alpha!]
-  for (const corners of triangulated(to)) {
-    const [a, b, c] = corners.map((index) => to[index]!) as [Point, Point, Point]
-    const [p, q, r] = corners.map((index) => from[index]!) as [Point, Point, Point]
-    const area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)
-    if (Math.abs(area) < 1e-6) continue
-    const top = Math.max(0, Math.ceil(Math.min(a.y, b.y, c.y)))
-    const bottom = Math.min(height - 1, Math.floor(Math.max(a.y, b.y, c.y)))
-    const left = Math.max(0, Math.ceil(Math.min(a.x, b.x, c.x)))
-    const right = Math.min(width - 1, Math.floor(Math.max(a.x, b.x, c.x)))
-    for (let y = top; y <= bottom; y++) {
-      for (let x = left; x <= right; x++) {
-        const v = ((x - a.x) * (c.y - a.y) - (c.x - a.x) * (y - a.y)) / area
-        const w = ((b.x - a.x) * (y - a.y) - (x - a.x) * (b.y - a.y)) / area
-        const u = 1 - v - w
-        if (u < -1e-4 || v < -1e-4 || w < -1e-4) continue
-        const at = y * width + x
-        readSharp(
-          planes,
-          source.width,
-          source.height,
-          u * p.x + v * q.x + w * r.x,
-          u * p.y + v * q.y + w * r.y,
-          results,
-          at,
-        )
-        if (!source.alpha) result.alpha![at] = 1
-      }
-    }
-  }
-  return result
 }

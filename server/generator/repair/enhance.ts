@@ -192,12 +192,3 @@ export function sharpened(picture: Picture, scale: number, strength = 1): Pictur
     return result
   })
 }
-
-/** Portraits that come as small crops leave in a size worth looking at. */
-export async function portraitSize(picture: Picture): Promise<Picture> {
-  const longer = Math.max(picture.width, picture.height)
-  if (longer > 1600) {
-    return resized(picture, Math.round((picture.width * 1600) / longer), Math.round((picture.height * 1600) / longer))
-  }
-  return longer >= 1000 ? picture : enlargedPortrait(picture, 1024 / longer)
-}

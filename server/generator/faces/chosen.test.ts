@@ -1,12 +1,11 @@
 import { faceAt } from '@server/generator/faces/chosen'
 import { oval } from '@server/generator/faces/landmarks'
 import { faceStudy, type Study } from '@server/generator/faces/study'
-import { canWear } from '@server/generator/faces/swap'
 import { emptyPicture } from '@server/generator/pixels/picture'
 import { expect, it } from 'vitest'
 
 /** A round face; only its outline and the corners of its eyes matter here. */
-function roundFace(x: number, y: number, radius: number, turned = 0) {
+function roundFace(x: number, y: number, radius: number) {
   const landmarks = new Float32Array(468 * 3)
   const put = (index: number, right: number, down: number) =>
     landmarks.set([x + right * radius, y + down * radius], index * 3)
@@ -16,7 +15,6 @@ function roundFace(x: number, y: number, radius: number, turned = 0) {
   }
   put(33, -0.5, -0.2)
   put(263, 0.5, -0.2)
-  put(1, turned, 0)
   return faceStudy(landmarks)
 }
 
@@ -37,18 +35,4 @@ it.each([
   ['nobody far away', 500, 400, undefined],
 ])('takes %s', (_name, x, y, face) => {
   expect(faceAt(study, { x, y })).toBe(face)
-})
-
-it.each([
-  ['from the front onto one from the front', 0, 0.2, true],
-  ['from the front onto one that looks aside', 0, 0.6, true],
-  ['from the side', 0.95, 0, false],
-  ['from the front onto one from the side', 0, -1.1, false],
-  ['that looks to the other side', -0.6, 0.6, false],
-])('judges whether a face can be worn: %s', (_name, from, to, expected) => {
-  expect(canWear(roundFace(100, 100, 80, from), roundFace(100, 100, 80, to))).toBe(expected)
-})
-
-it('takes no face whose eyes are closed', () => {
-  expect(canWear({ ...large, clear: { lips: 0.9, left: 0.6, right: 0.58 } }, large)).toBe(false)
 })

@@ -1,7 +1,7 @@
 import { canon } from '@server/generator/characters/face'
 import { lips, pointsAt } from '@server/generator/faces/landmarks'
 import { faceStudy } from '@server/generator/faces/study'
-import { inLightOf } from '@server/generator/faces/swapLight'
+import { inLightOf } from '@server/generator/faces/swap/light'
 import { type Colour, emptyPicture, type Picture, planesOf } from '@server/generator/pixels/picture'
 import { filled } from '@server/generator/pixels/shapes'
 import { expect, it } from 'vitest'
@@ -32,9 +32,9 @@ it('leaves neither a coloured lamp nor the red of lips on the skin of the new pl
   )
   const { picture } = inLightOf(
     underLamps,
+    face,
     painted(() => skin),
     face,
-    new Float32Array(side * side),
     all,
   )
   // Both cheeks, the forehead beside its middle, the chin right below the lips.

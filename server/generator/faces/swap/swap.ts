@@ -1,0 +1,80 @@
+import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
+import type { FaceStudy } from '@server/generator/faces/study'
+import { takenHead, wearingHead } from '@server/generator/faces/swap/head'
+import { worn } from '@server/generator/faces/swap/worn'
+import type { Picture } from '@server/generator/pixels/picture'
+import type { Point } from '@server/generator/pixels/warp'
+import { GenerationError } from '@server/jobs/generator'
+
+/** Younger people, as far as a stranger can tell, neither give their face away nor get another one. */
+const leastAge = 14
+
+const isChild = async (person: KnownPerson): Promise<boolean> => (await person.impression()).age < leastAge
+
+/**
+ * Puts the face of one photo onto people of another one, named by points in shares of it. Whoever cannot wear it keeps
+ * their own; when nobody can, the job ends with the reason.
+ */
+export async function swapped(
+  source: Picture,
+  photo: Picture,
+  points: readonly (Point | undefined)[],
+  onDone: (share: number) => void = () => {},
+): Promise<Picture> {
+  const taken = await personIn(source, undefined, 'head')
+  await checkTaken(taken)
+  const head = await takenHead(taken)
+  let result = photo
+  const refusals: GenerationError[] = []
+  for (const [index, point] of points.entries()) {
+    try {
+      const wear = async (person: KnownPerson) => {
+        await checkWearer(taken, person)
+        return { picture: worn(head, await wearingHead(person)) }
+      }
+      result = (await closeUp(photo, point, 'head', wear, result)).picture
+    } catch (error) {
+      if (!(error instanceof GenerationError)) throw error
+      refusals.push(error)
+    }
+    onDone((index + 1) / points.length)
+  }
+  if (refusals.length === points.length) throw refusals[0]
+  return result
+}
+
+const hiddenFace = () =>
+  new GenerationError(
+    415,
+    'face_hidden',
+    'The face photo shows its face from the side, with closed eyes or behind dark glasses.',
+  )
+
+async function checkTaken(person: KnownPerson): Promise<void> {
+  if (await isChild(person)) throw childFace()
+  const { left, right } = person.face.clear ?? { left: 1, right: 1 }
+  const { eyeWear } = await person.appearance()
+  if (Math.min(left, right) < 0.6 || opennessOf(person.face) < 0.16 || eyeWear?.isDark) throw hiddenFace()
+}
+
+/** How high the eye that is more closed is for its width. */
+function opennessOf(face: FaceStudy): number {
+  const away = (one: number, other: number) => {
+    const [from, to] = [face.at(one), face.at(other)]
+    return Math.hypot(from.x - to.x, from.y - to.y)
+  }
+  return Math.min(away(159, 145) / away(33, 133), away(386, 374) / away(263, 362))
+}
+
+async function checkWearer(taken: KnownPerson, person: KnownPerson): Promise<void> {
+  if (await isChild(person)) throw childFace()
+  const [from, to] = [Math.abs(taken.turn), Math.abs(person.turn)]
+  if (to > 0.42) throw new GenerationError(415, 'head_turned', 'The chosen head looks to the side.')
+  // The far side of a turned face is too narrow for a head that shows more of it.
+  if (from > 0.45 || from - to > 0.25) throw hiddenFace()
+  // Much enlarged, so few pixels are a blur among sharp hair.
+  if (taken.photoSize < Math.min(95, person.photoSize * 0.6))
+    throw new GenerationError(415, 'face_small', 'The face photo shows its face much smaller than the chosen one.')
+}
+
+const childFace = () => new GenerationError(415, 'child_face', 'Faces of children are not exchanged.')
