@@ -1,4 +1,5 @@
 // How the video editor opens, seeks, plays and writes a film of two clips in Full HD, in the built app.
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -74,7 +75,10 @@ try {
   await page.getByText('Your video is ready!').waitFor()
   const written = (seconds * fps * 1000) / (Date.now() - start)
   const encoder = await page.evaluate(encoderAlone, { width, height, fps })
-  console.log(`export, only cut: ${written.toFixed(0)} frames a second, the encoder alone ${encoder.toFixed(0)}`)
+  const beside = encodedBeside()
+  console.log(
+    `export, only cut: ${written.toFixed(0)} frames a second, the encoder alone ${encoder.toFixed(0)}, ffmpeg ${beside?.toFixed(0) ?? 'is not here'}`,
+  )
 
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
@@ -91,6 +95,15 @@ try {
   await browser.close()
   await close()
   rmSync(folder, { recursive: true, force: true })
+}
+
+/** So many frames a second `ffmpeg` writes of the same clip, at the same bit rate. Null on a machine without it. */
+function encodedBeside(): number | null {
+  const out = join(folder, 'beside.mp4')
+  const args = ['-y', '-v', 'error', '-i', clip, '-c:v', 'libx264', '-preset', 'veryfast', '-b:v', '20M', out]
+  const start = Date.now()
+  const { status } = spawnSync('ffmpeg', args)
+  return status === 0 ? (seconds * fps * 1000) / (Date.now() - start) : null
 }
 
 /** Writes a film with more and more clips on top of each other, in both usual sizes. */

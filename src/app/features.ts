@@ -41,6 +41,8 @@ export interface ProjectKind {
   readonly setApart?: boolean
   /** Opens the project of this folder. */
   readonly open?: (folder: string) => Promise<void>
+  /** Asked before the finished file of the project in this folder is saved or shared. */
+  readonly mayHandOn?: (folder: string) => Promise<boolean>
 }
 
 /** What can be started from outside its feature without being a page: one-photo tools, cameras, hubs. */

@@ -1,6 +1,5 @@
-import { mediaKindOf } from '@/app/storage/mediaKind'
 import { say } from '@/gui_widgets/popups/notices'
-import { backgroundJobs, isActive, isQuestion, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, isForVideo, isQuestion, type JobRecord } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
 import { textsOf } from '@/l10n/useTexts'
 import type { Stop } from '@/platform/notifier'
@@ -29,5 +28,5 @@ function sentenceOf(job: JobRecord): string {
   if (job.status === 'failed') return jobFailureText(job)
   if (job.status === 'completed') return textsOf('homepage').yourRequestIsDone
   const { workingOnYourPhoto, workingOnYourVideo } = textsOf('io')
-  return mediaKindOf(job.outputPath) === 'video' ? workingOnYourVideo : workingOnYourPhoto
+  return isForVideo(job) ? workingOnYourVideo : workingOnYourPhoto
 }

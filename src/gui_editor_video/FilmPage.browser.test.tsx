@@ -173,6 +173,21 @@ test('an item moves in time and catches the edges of others, and cuts; rows open
   expect(await moveBy(2 * 50 - 5)).toBe(2)
 })
 
+test('a finger at the edge of the screen brings the end of a text to that of the film, and no further', async () => {
+  await button('Hello').click()
+  await settled()
+  const end = await endOf('Hello')
+  const place = () => end.getBoundingClientRect().left + end.offsetWidth / 2
+  touch('pointerdown', place(), { target: end })
+  touch('pointermove', 388)
+  await expect.poll(() => session.shown.value.textClips[0]!.durationSec, { timeout: 10_000 }).toBe(11)
+  // It has caught the end of the film: now it comes under the finger, and stays there.
+  await expect.poll(() => Math.round(place())).toBe(388)
+  for (let frames = 0; frames < 20; frames++) await new Promise(requestAnimationFrame)
+  expect(Math.round(place())).toBe(388)
+  touch('pointerup', 388)
+})
+
 test('keys play, step, choose, trim, move and delete', async () => {
   await userEvent.keyboard(' ')
   expect(player.state.value).toBe('playing')
@@ -260,7 +275,7 @@ test('a clip that a tool works on shows alone, in its own time, and nothing else
   session.seek(5)
   session.begin('motion', { alone: 'clip_1', hasRange: true })
   expect(player.show.mock.lastCall![1].only).toBe('clip_1')
-  expect([player.seek.mock.lastCall![0], session.range.value]).toEqual([1, { from: 0.25, to: 1 }])
+  expect([player.seek.mock.lastCall![0], session.range.value]).toEqual([1, { from: 0, to: 1 }])
   session.seek(99)
   expect([session.playhead.value, player.seek.mock.lastCall![0]]).toEqual([8, 4])
   ;(clipAt(1).element() as HTMLElement).click()
@@ -376,6 +391,13 @@ test('an open tool goes over to whatever is tapped, and keeps what it has set', 
   await slider('Opacity').fill('70')
   await button('Cancel').click()
   expect(session.kept.videoClips.map(({ opacity }) => opacity)).toEqual([40, 100, 100])
+  // Whoever scrolls on goes on with the clip that shows then.
+  session.begin('opacity')
+  const [wheel, timeline] = [{ deltaX: 300, bubbles: true }, page.getByRole('region', { name: 'Timeline' })]
+  timeline.element().dispatchEvent(new WheelEvent('wheel', wheel))
+  await expect.poll(() => session.selected.value).toBe('clip_2')
+  await slider('Opacity').fill('20')
+  expect([session.shown.value.videoClips[2]!.opacity, session.playhead.value > 8]).toEqual([20, true])
   // Nobody sees through a sound: it is only chosen.
   session.begin('opacity')
   document.querySelector<HTMLElement>('[data-item=audio_0]')!.click()

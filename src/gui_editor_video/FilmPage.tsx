@@ -37,8 +37,14 @@ import { useValue, ValueNotifier } from '@/platform/notifier'
 import { historyOf } from '@/projects/DocumentSession'
 import { useProjectPage } from '@/projects/projectPage'
 
+interface FilmPageProps {
+  session: FilmSession
+  /** It opens with the settings of its export. */
+  exports?: boolean
+}
+
 /** Where clips become a film. */
-export function FilmPage({ session }: { session: FilmSession }) {
+export function FilmPage({ session, exports = false }: FilmPageProps) {
   const texts = useTexts('common')
   const { workingOnYourVideo } = useTexts('io')
   const history = useMemo(() => historyOf(session), [session])
@@ -52,6 +58,9 @@ export function FilmPage({ session }: { session: FilmSession }) {
   // The way back leads out of an open tool first.
   useEffect(() => (route ? navigator().guard(route, () => !dismissTool(session)) : undefined), [route, session])
   useEffect(() => followExport(session, exported), [session, exported])
+  useEffect(() => {
+    if (exports) showExport(session)
+  }, [session, exports])
   useFilmKeys(view)
   // Low controls leave a part of the timeline in sight.
   const cover = useCallback(
@@ -114,7 +123,10 @@ function heightOf({ isolates, isLow }: FilmTool): string | undefined {
   return isLow ? undefined : styles.tall
 }
 
-/** More clips come to the end of the film, and the playhead to the first one, unless it has gone elsewhere meanwhile. */
+/**
+ * More clips come to the end of the film, and the playhead to the first one, unless it has gone elsewhere meanwhile. A photo
+ * is chosen: one wants to say how long it shows.
+ */
 async function addClips(view: TimelineView): Promise<void> {
   const { session } = view
   session.player.pause()
@@ -125,7 +137,9 @@ async function addClips(view: TimelineView): Promise<void> {
     const first = session.kept.videoClips[count]
     if (!first) return
     stop()
-    if (session.playhead.value === seconds && !view.isWorking) view.glideTo(first.startSec)
+    if (session.playhead.value !== seconds || view.isWorking) return
+    view.glideTo(first.startSec)
+    if (first.isImage) view.choose(first.clipId)
   })
   await session.media.add(picked)
   stop()

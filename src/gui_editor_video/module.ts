@@ -11,6 +11,7 @@ export const videoEditorModule: FeatureModule = {
     videoEdit: {
       name: 'common.cutVideo',
       open: async (projectDir) => void resetToPage('page_editor_load', { projectDir }),
+      mayHandOn: async (folder) => (await import('@/gui_editor_video/export/exportedFilm')).mayHandOn(folder),
     },
   },
   editors: { clip: async (args) => (await import('@/gui_editor_video/openFilmEditor')).openFilmEditor(args) },

@@ -14,16 +14,21 @@ import { openForPage } from '@/projects/projectPage'
 
 /**
  * The video editor: with a project, or with a new film of the given clip or of those that the person picks now. A tool that is
- * named is open already.
+ * named is open already, and so are the settings of its export for whoever comes for that.
  */
-export async function openFilmEditor({ projectDir, imagePathIn, appState }: RouteArguments): Promise<ReactNode | null> {
+export async function openFilmEditor({
+  projectDir,
+  imagePathIn,
+  appState,
+  exports,
+}: RouteArguments): Promise<ReactNode | null> {
   const given = typeof imagePathIn === 'string' ? imagePathIn : ''
   const project = typeof projectDir === 'string' && projectDir ? `${projectDir}/` : await filmOf(given)
   const session = await (project === null ? beginFilm(given) : openFilm(projectOf(project)))
   const tool = filmTool(jobKindByName(typeof appState === 'string' ? appState : ''))
   // Others act at once: a person has to tap them.
   if (session && tool?.panel && isOffered(tool.kind) && tool.isReady?.(session) !== false) openTool(session, tool)
-  return session && <FilmPage session={session} />
+  return session && <FilmPage session={session} exports={exports === true} />
 }
 
 /** The film that a file belongs to, such as an exported one: whoever wants to edit that goes on where it was left. */

@@ -1,5 +1,5 @@
 import { isMedia } from '@/engine/film/film'
-import { isAt } from '@/engine/film/times'
+import { endOf, isAt } from '@/engine/film/times'
 import { duplicate } from '@/gui_editor_video/film/edits/duplicate'
 import { canRemove, remove } from '@/gui_editor_video/film/edits/remove'
 import { canSplitAt, itemToSplit, split } from '@/gui_editor_video/film/edits/split'
@@ -41,6 +41,8 @@ export function duplicateItem(session: FilmSession): void {
   if (!copy) return
   session.selected.value = id
   session.seek(copy.item.startSec)
+  // One that only moves into the picture then would be an empty frame.
+  if (copy.item.text) session.written.value = id
 }
 
 export const canDelete = (session: FilmSession): boolean => canRemove(session.kept, itemAtHand(session))
@@ -85,4 +87,22 @@ export function isPlayed(session: FilmSession): boolean {
 export function canChange(session: FilmSession): boolean {
   const found = itemAtHand(session)
   return found !== null && isMedia(found.list)
+}
+
+/** The clips that meet at the joint whose transition is being chosen. */
+export function clipsAtJoint({ shown, joint }: FilmSession) {
+  const { videoClips } = shown.value
+  const at = videoClips.findIndex(({ clipId }) => clipId === joint.value)
+  return [videoClips[at], videoClips[at + 1]] as const
+}
+
+/** So much of the film plays before a transition, where nobody wants to wait, and behind it. */
+const [beforeJoint, behindJoint] = [1, 4]
+
+/** Shows how one clip becomes the next. Called in the tap itself. */
+export function playJoint(session: FilmSession): void {
+  const [clip, next] = clipsAtJoint(session)
+  if (!clip || !next) return
+  const [from, to] = [next.startSec - beforeJoint, next.startSec + behindJoint]
+  session.glimpse(Math.max(clip.startSec, from), Math.min(endOf(next), to))
 }

@@ -7,6 +7,7 @@ import { FutureStreamer } from '@/app/logging/serialQueue'
 import { throughLostConnections } from '@/app/logging/waits'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { refreshCreditPrices } from '@/credits/prices'
+import { isInClip } from '@/engine/film/filmFiles'
 import { currentUserId, endedBefore, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
 import {
   downloadUrlOf,
@@ -94,6 +95,10 @@ export function newJobRecord(
 /** The input picture, shown beside the job. */
 export const pictureOfJob = ({ wish }: JobRecord): string | undefined =>
   wish?.imagePath ?? Object.values(wish?.uploads ?? {}).find((path) => mediaKindOf(path) === 'image')
+
+/** Whether a person works on a video: what is painted around a clip is a picture, but becomes a part of that. */
+export const isForVideo = ({ outputPath }: JobRecord): boolean =>
+  mediaKindOf(outputPath) === 'video' || isInClip(outputPath)
 
 export const isActive = (job: JobRecord): boolean => job.status !== 'completed' && job.status !== 'failed'
 

@@ -4,8 +4,7 @@ import { flavour } from '@/app/flavour'
 import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { FutureStreamer } from '@/app/logging/serialQueue'
-import { mediaKindOf } from '@/app/storage/mediaKind'
-import { backgroundJobs, isActive, isQuestion, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, isForVideo, isQuestion, type JobRecord } from '@/jobs/backgroundJobs'
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 import { linkOfJob } from '@/platform/notices'
@@ -49,7 +48,7 @@ export class JobActivities {
 
   #running(job: JobRecord, jobCount: number): JobActivity {
     const texts = textsOf('io')
-    const isVideo = mediaKindOf(job.outputPath) === 'video'
+    const isVideo = isForVideo(job)
     const title = titleOf(job)
     this.#last = { title, isVideo, jobId: job.id, toldElsewhere: job.wish?.notice !== undefined }
     const running = isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto

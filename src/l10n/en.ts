@@ -1005,7 +1005,7 @@ export const en = {
     colorizeHelp: 'Colorize your B&W videos',
 
     // The export
-    aboutSize: 'About <size>',
+    atMostSize: 'At most <size>',
     exportGoesOn: 'You can go on editing. Just keep this page open until your video is finished.',
     exportAgain: 'Other settings',
     clipsStillChange: {
@@ -1014,6 +1014,9 @@ export const en = {
       text: '<count> still being changed. Wait for that, or export the video as it is?',
     },
     exportAsItIs: 'Export now',
+    exportIsOld: 'You have changed this video since its last export. The exported file still shows the old one.',
+    exportAnew: 'Export again',
+    takeOldExport: 'Old version',
     wait: 'Wait',
     watchFilm: 'Watch it',
 

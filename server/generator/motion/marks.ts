@@ -1,6 +1,6 @@
-import { type Followed, followed, isCut } from '@server/generator/motion/follow'
-import { type Lights, lightsIn } from '@server/generator/motion/lights'
-import { smallSide, stripsFrom } from '@server/generator/motion/strip'
+import { cutsIn } from '@server/generator/motion/cuts'
+import { type Followed, followed } from '@server/generator/motion/follow'
+import { stripsFrom } from '@server/generator/motion/strip'
 import { subjectOn } from '@server/generator/motion/subject'
 import type { Film } from '@server/generator/video/film'
 import { boxIn, type FilmedPeople, type Part } from '@server/generator/video/filmedPeople'
@@ -64,14 +64,7 @@ export async function followedMarks(
 }
 
 async function hasCut(film: Film, from: number, until: number): Promise<boolean> {
-  const scale = smallSide / Math.max(film.width, film.height)
-  const [width, height] = [film.width, film.height].map((side) => Math.round(side * scale)) as [number, number]
-  let last: Lights | null = null
-  for await (const { pixels } of film.frames(width, height, from, until)) {
-    const lights = lightsIn(pixels)
-    if (last && isCut(last, lights)) return true
-    last = lights
-  }
+  for await (const _ of cutsIn(film, [from, until])) return true
   return false
 }
 

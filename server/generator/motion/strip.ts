@@ -24,6 +24,7 @@ export interface StripFrame {
 /** The model looks at every so many frames, of which four share one run of its encoder. */
 const every = 5
 const together = 4
+const longestStrip = every * together
 
 /**
  * The frames from a moment on, or back from it, in the order in which they are followed; each piece ends with one that is
@@ -45,19 +46,24 @@ export async function* stripsFrom(
     for await (const { seconds, pixels } of film.frames(size.width, size.height, from, to + 1e-3)) {
       if (seconds <= from + 1e-3) continue
       strip.push({ seconds, pixels })
-      if (strip.length < every * together) continue
+      if (strip.length < longestStrip) continue
       yield looked()
       strip = []
     }
     if (strip.length) yield looked()
     return
   }
-  const step = (every * together) / film.fps
-  for (let end = from; end > to + 1e-3; end -= step) {
+  const step = longestStrip / film.fps
+  for (let end = from; end > to + 1e-3; ) {
     const found: { seconds: number; pixels: Pixels }[] = []
     const start = Math.max(to, end - step)
-    for await (const { seconds, pixels } of film.frames(size.width, size.height, start, end))
-      if (seconds >= start - 1e-3 && seconds < end - 1e-3) found.push({ seconds, pixels })
+    for await (const { seconds, pixels } of film.frames(size.width, size.height, start, end)) {
+      if (seconds < start - 1e-3 || seconds >= end - 1e-3) continue
+      found.push({ seconds, pixels })
+      // Phones film at changing rates: those that are too many belong to the next piece.
+      if (found.length > longestStrip) found.shift()
+    }
+    end = found.length === longestStrip ? found[0]!.seconds : start
     found.reverse()
     if (found.length) yield found.map(({ seconds, pixels }, at) => frameOf(seconds, pixels, isLook(at, found.length)))
   }

@@ -343,3 +343,20 @@ test('of a title that stands on a film only the letters go', async () => {
   const [post] = await colourIn(film, 0.4, { x: 154, y: 72 })
   expect([letter! < 150, post! < 80]).toEqual([true, true])
 })
+
+test('behind a title each scene goes on as itself', async () => {
+  const isLetter = (x: number, y: number) => x > 100 && x < 220 && y > 60 && y < 84 && x % 16 < 3
+  const scenes = [
+    [60, 80, 60],
+    [190, 110, 90],
+  ]
+  await drawnFilm('scenes.mp4', (x, y, index) => (isLetter(x, y) ? [250, 250, 250] : scenes[index < 4 ? 0 : 1]!))
+  const brushed = `<svg width="${width}" height="${height}"><rect width="100%" height="100%"/><rect x="90" y="50" width="140" height="44" fill="#fff"/></svg>`
+  await sharp(Buffer.from(brushed)).png().toFile(at('title.png'))
+  const film = await openFilm(await made('/video/erase', { video: at('scenes.mp4'), mask: at('title.png') }), folder)
+  for (const [scene, index] of [1, 5, 7].entries()) {
+    const color = await colourIn(film, index / rate, { x: 129, y: 72 })
+    for (const [channel, value] of scenes[Math.min(scene, 1)]!.entries())
+      expect(Math.abs(color[channel]! - value)).toBeLessThan(15)
+  }
+})

@@ -1,3 +1,4 @@
+import { cutsIn } from '@server/generator/motion/cuts'
 import { type Lights, lightsIn } from '@server/generator/motion/lights'
 import { fromPixels, type Values } from '@server/generator/pixels/picture'
 import { blurred, stretchedValues } from '@server/generator/pixels/values'
@@ -63,9 +64,11 @@ export async function* erasedFrames(
     const small = resized(pixels, gone.width, gone.height)
     return { pixels, small, lights: lightsIn(small), hole: holeIn(gone, index) }
   }
-  const shifts = shiftsFor(gone)
+  const sceneOf = await scenesIn(film, [from, until], signal)
+  const shifts = shiftsFor(gone, sceneOf)
   const other = new ShiftedFrames(film, size)
   let key: { seconds: number; seen: Seen } | null = null
+  let scene: Part = [from, from]
   let [isAlive, paintedAt] = [false, Number.NEGATIVE_INFINITY]
   try {
     for await (const frame of film.frames(size.width, size.height)) {
@@ -76,11 +79,16 @@ export async function* erasedFrames(
         yield frame
         continue
       }
+      if (frame.seconds > scene[1]) {
+        scene = sceneOf(frame.seconds)
+        key = null
+        paintedAt = Number.NEGATIVE_INFINITY
+      }
       const rest = restOf(seen, size)
       const isClosed = () => rest.left <= crumb * rest.open.length
       if (!key) {
         const changes: number[] = []
-        for await (const moment of momentsAround(film, size, frame.seconds, [from, until])) {
+        for await (const moment of momentsAround(film, size, frame.seconds, scene)) {
           signal.throwIfAborted()
           const source = seenAt(moment)
           if (source) changes.push(fill(seen, source, rest))
@@ -105,6 +113,19 @@ export async function* erasedFrames(
     }
   } finally {
     await other.close()
+  }
+}
+
+/** Tells from when to when the scene goes on that shows at a moment: what another one shows was never behind anything here. */
+async function scenesIn(film: Film, [from, until]: Part, signal: AbortSignal): Promise<(seconds: number) => Part> {
+  const cuts: number[] = []
+  for await (const cut of cutsIn(film, [from, until])) {
+    signal.throwIfAborted()
+    cuts.push(cut)
+  }
+  return (seconds) => {
+    const next = cuts.find((cut) => cut > seconds + 1e-4)
+    return [cuts.findLast((cut) => cut <= seconds + 1e-4) ?? from, next === undefined ? until + 1e-3 : next - 1e-3]
   }
 }
 
@@ -145,7 +166,7 @@ const tinySide = 48
 const changeCost = 6
 
 /** For each frame how far away the moment is that best shows what lies behind the hole; 0 where none does. */
-function shiftsFor(gone: FilmedPeople): number[] {
+function shiftsFor(gone: FilmedPeople, sceneOf: (seconds: number) => Part): number[] {
   const { seconds, width, height } = gone
   const step = Math.max(1, Math.floor(width / tinySide))
   const grids = Array.from(seconds, (_, index) => {
@@ -155,11 +176,13 @@ function shiftsFor(gone: FilmedPeople): number[] {
         if (gone.masks[(index * height + y) * width + x]! > leastMark) places.push(y * width + x)
     return new Set(places)
   })
+  const scenes = Array.from(seconds, sceneOf)
   const states = [0, ...shiftsTried]
   const costOf = (index: number, shift: number): number => {
     if (!shift) return 0.8
     const moment = seconds[index]! + shift
-    if (moment < seconds[0]! || moment > seconds.at(-1)!) return 1e3
+    const [begin, end] = scenes[index]!
+    if (moment < Math.max(begin, seconds[0]!) || moment > Math.min(end, seconds.at(-1)!)) return 1e3
     const own = grids[index]!
     const there = grids[frameIndex(seconds, moment)]!
     let covered = 0

@@ -10,6 +10,8 @@ export interface Markable {
   readonly shown: Value<{ readonly image: ImageBitmap; readonly width: number; readonly height: number } | null>
   /** The picture as it was taken, where somebody is hidden in what shows: things are found in that. */
   readonly taken?: ImageBitmap
+  /** It is a frame of a film. */
+  readonly isFrame?: boolean
   /** While it is the same object, what was found in the picture counts. */
   readonly looked: object
   /** Where somebody touched it before it was there. */

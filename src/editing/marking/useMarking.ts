@@ -35,7 +35,7 @@ interface MarkingOptions {
 export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   const { picture, setOwnHistory } = useMarkable()
   const { nothingThere } = useTexts('editor')
-  const { workingOnYourPhoto } = useTexts('io')
+  const { workingOnYourPhoto, workingOnYourVideo } = useTexts('io')
   const [marks] = useState(() => new Marks())
   const things = touchedThings()
   const canTouch = useValue(things.state) !== 'failed'
@@ -87,12 +87,15 @@ export function useMarking({ tools, open = true, onChange }: MarkingOptions) {
   const touch = (at: Point) =>
     runWithBusyIndicator(
       () =>
-        unlessGivenUp(async (signal) => {
-          const mark = await things.markAt(picture, at, marks.shown)
-          if (signal.aborted) return
-          if (mark) marks.add(mark)
-          else void showMessageBar(nothingThere)
-        }, workingOnYourPhoto),
+        unlessGivenUp(
+          async (signal) => {
+            const mark = await things.markAt(picture, at, marks.shown)
+            if (signal.aborted) return
+            if (mark) marks.add(mark)
+            else void showMessageBar(nothingThere)
+          },
+          picture.isFrame ? workingOnYourVideo : workingOnYourPhoto,
+        ),
       { showAfter: 600 },
     )
   const touchEarly = useLatest(() => {

@@ -55,7 +55,8 @@ export function sceneOf(
   if (showsCutOuts) return withVeils(sceneOf(film, { folder, only }))
   if (only !== undefined) {
     const item = mediaItems(film).find(({ clipId }) => clipId === only)
-    return sceneOf(item ? alone(film, item) : { ...film, ...noItems }, { folder })
+    const scene = sceneOf(item ? alone(film, item) : { ...film, ...noItems }, { folder })
+    return { ...scene, at: (seconds) => ({ ...scene.at(seconds), isClear: true }) }
   }
   const ids = sharedIds(film.videoClips)
   const whole = withEnds(film)

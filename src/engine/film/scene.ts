@@ -19,6 +19,8 @@ export interface Scene {
 export interface Moment {
   /** One thing that lies on black, or the leaving and the coming one. */
   readonly clips: readonly Shown[]
+  /** There is no black behind them: whoever looks at a clip alone sees through what is cut away. */
+  readonly isClear?: true
   readonly transition: Transition | null
   /** Each with the seconds since it began, where it moves. */
   readonly looks: readonly { readonly looks: Looks; readonly seconds: number }[]

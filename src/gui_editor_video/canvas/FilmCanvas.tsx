@@ -13,7 +13,8 @@ export function FilmCanvas({ view }: { view: TimelineView }) {
   const { player, state, alone } = useFilmSession()
   const { setOverlay } = useStage()
   const { tool } = useValue(state)
-  const isPlaced = useValue(alone) === null && (!tool || filmTool(tool.kind)?.places === true)
+  const isAlone = useValue(alone) !== null
+  const isPlaced = !isAlone && (!tool || filmTool(tool.kind)?.places === true)
   const ratio = useOf(({ shown: { value: film }, alone }) => {
     // A clip that shows alone has its own shape.
     const item = find(film, alone.value)?.item
@@ -25,7 +26,7 @@ export function FilmCanvas({ view }: { view: TimelineView }) {
   return (
     <div className={styles.stage}>
       <div className={styles.picture} style={{ '--ratio': ratio } as CSSProperties}>
-        <div className={styles.film} data-opening={isOpening}>
+        <div className={styles.film} data-opening={isOpening} data-alone={isAlone}>
           <div ref={host} className={styles.frame} />
         </div>
         <div ref={setOverlay} className={styles.overlay} />

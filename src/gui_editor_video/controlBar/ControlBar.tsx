@@ -69,7 +69,7 @@ function LinkToggle() {
   const isLinked = useOf(({ shown }) => shown.value.linkMode)
   if (!hasFollowers) return null
   const press = () => {
-    session.change((film) => setLinkMode(film, !isLinked))
+    session.bring((film) => setLinkMode(film, !isLinked))
     // On a phone nobody reads its title.
     if (!isLinked) showOverlayToast(texts.linkedToClips)
   }

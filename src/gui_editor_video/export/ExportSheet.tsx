@@ -137,7 +137,7 @@ function ExportSettingsPanel({ film, choice, onChoose, failure, changing, onExpo
         )}
         <p className={styles.note}>
           {`${width} × ${height} · `}
-          {texts.aboutSize({ size: sizeText(exportBytes(film, choice)) })}
+          {texts.atMostSize({ size: sizeText(exportBytes(film, choice)) })}
         </p>
         <Button kind="next" size="large" wide icon="save" onClick={onExport}>
           {editor.export}

@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
+import type { VideoProjectDocument } from '@/engine/film/film'
+import { hasChangedSince } from '@/gui_editor_video/export/exportedFilm'
 import {
   expectedEnd,
   exportFilm,
@@ -11,7 +13,8 @@ import {
   tellInterrupted,
 } from '@/gui_editor_video/export/exportFilm'
 import { computeExportSize, exportSettingsFor, usualChoice } from '@/gui_editor_video/export/exportSettings'
-import { emptyFilm } from '@/gui_editor_video/film/projectFile'
+import { setMuted } from '@/gui_editor_video/film/edits/values'
+import { emptyFilm, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
 import { backgroundJobs } from '@/jobs/backgroundJobs'
 import { jobFailureText } from '@/jobs/jobFailure'
@@ -75,7 +78,7 @@ const started = () => vi.waitFor(() => expect(given?.signal?.aborted).toBe(false
 const left = () =>
   platform()
     .files.list(project, true)
-    .flatMap(({ path, folder }) => (folder ? [] : path))
+    .flatMap(({ path, folder }) => (folder || path.endsWith('.film') ? [] : path))
 
 test('an export is a job of the app until its file is whole', async () => {
   const done = exportFilm(project, film, choice)
@@ -86,6 +89,20 @@ test('an export is a job of the app until its file is whole', async () => {
   await done
   expect(exportOf(project)).toMatchObject({ status: 'completed', outputPath: `${project}proc/export_final.mp4` })
   expect([filmInWriting(project), left()]).toEqual([undefined, [`${project}proc/export_final.mp4`]])
+})
+
+test('a film that goes on being edited during its export is another one than its file; taken back, it is the same', async () => {
+  const now = (film: VideoProjectDocument) =>
+    platform().files.write(`${project}proc/project_state.json`, writeProjectHistory({ all: [film], at: 0 }))
+  const done = exportFilm(project, film, choice)
+  await started()
+  const edited = setMuted(film, true)
+  await now(edited)
+  written.complete()
+  await done
+  expect(await hasChangedSince(project)).toBe(true)
+  await now(setMuted(edited, false))
+  expect(await hasChangedSince(project)).toBe(false)
 })
 
 test('who gives it up, or deletes the film, ends it without a word; a full disk is told', async () => {

@@ -1,6 +1,7 @@
 import { engine, platform, service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { noteExported } from '@/gui_editor_video/export/exportedFilm'
 import { type ExportChoice, exportSettingsFor } from '@/gui_editor_video/export/exportSettings'
 import { backgroundJobs, isActive, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
 import { wasInterrupted } from '@/jobs/jobFailure'
@@ -108,6 +109,7 @@ async function writeOut(
     await oneTabAtATime(lockOf(project), () =>
       engine().writeFilm(film, procFolderOf(project), filmPath(project), exportSettingsFor(film, choice), watch),
     )
+    await noteExported(project, film)
     jobs.update(id, { status: 'completed', progress: 1, expectedEnd: undefined })
   } catch (error) {
     if (given.signal.aborted) return

@@ -65,6 +65,6 @@ export const exportSettingsFor = (film: Film, { resolution, fps, mbps }: ExportC
   audioBitrate: audioBitrateFor(mbps),
 })
 
-/** About how many bytes the file will have. */
+/** How many bytes the file can have: where little moves, encoders need far fewer. */
 export const exportBytes = (film: Film, { mbps }: ExportChoice): number =>
   ((mbps * 1e6 + audioBitrateFor(mbps)) / 8) * filmEnd(film)

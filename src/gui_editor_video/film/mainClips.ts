@@ -1,6 +1,6 @@
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { endOf, fileSecond, filmEnd, laidOut, secondsUntil } from '@/engine/film/times'
-import { clipHolding, sameMoment, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import { clipHolding, sameMoment, withRoom } from '@/gui_editor_video/film/timeline'
 import { isMusic } from '@/gui_editor_video/items/catalogueFiles'
 import { oneFrame, withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { followers, itemKinds } from '@/gui_editor_video/items/itemKinds'
@@ -14,8 +14,8 @@ const shortestSound = 0.2
 
 /**
  * The film with other clips, one after the other. In link mode texts, looks and effects stay over the moment that they lie
- * on, otherwise looks and effects end with the last clip. `before` are the clips as they lay, where the moments of one of
- * them are others now.
+ * on. Otherwise they keep their time, and whatever would lie behind the last clip ends with it. `before` are the clips as they
+ * lay, where the moments of one of them are others now.
  */
 export function withMainClips(film: Film, clips: Clips, before: Clips = film.videoClips): Film {
   const next = { ...film, videoClips: laidOut(clips) }
@@ -23,10 +23,11 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
   const changed = (list: ItemList): Clips => {
     const items = film[list].flatMap((item) => {
       if (follow) return follow(item) ?? []
-      return itemKinds[list].endsWithClips ? (endingAt(filmEnd(next), item) ?? []) : item
+      const end = filmEnd(next)
+      return itemKinds[list].endsWithClips ? (endingAt(end, item) ?? []) : movedBefore(end, item)
     })
-    if (items.length < film[list].length) return withoutEmptyRows(items)
-    return items.some((item, at) => item !== film[list][at]) ? items : film[list]
+    const isAsBefore = items.length === film[list].length && items.every((item, at) => item === film[list][at])
+    return isAsBefore ? film[list] : withRoom(items)
   }
   const following = Object.fromEntries(followers.map((list) => [list, changed(list)]))
   return { ...next, ...following, audioClips: soundsEndingWith(film, filmEnd(next)) }
@@ -54,6 +55,13 @@ function endingAt(end: number, item: TimelineItem): TimelineItem | null {
   if (endOf(item) <= end + sameMoment) return item
   const durationSec = end - item.startSec
   return withKeyframesMoved({ ...item, durationSec }, (seconds) => seconds)
+}
+
+/** Nobody would see a text behind the last clip, nor find it: it moves back. */
+function movedBefore(end: number, item: TimelineItem): TimelineItem {
+  if (item.startSec < end - sameMoment || end === 0) return item
+  const durationSec = Math.min(item.durationSec, end)
+  return withKeyframesMoved({ ...item, startSec: end - durationSec, durationSec }, (seconds) => seconds)
 }
 
 /** Where a moment has gone: to another second, away with its clip, or nowhere, since no clip lay there. */

@@ -84,6 +84,16 @@ export function freeRow(items: readonly TimelineItem[], item: TimelineItem): num
   return mostRows - 1
 }
 
+/** The same items, none over another one: whatever has come to lie on an earlier one of the list gets a row with room. */
+export function withRoom(items: readonly TimelineItem[]): readonly TimelineItem[] {
+  const placed: TimelineItem[] = []
+  for (const [at, item] of items.entries()) {
+    const others = () => [...placed, ...items.slice(at + 1)]
+    placed.push(isFree(placed, item) ? item : { ...item, rowIndex: freeRow(others(), item) })
+  }
+  return withoutEmptyRows(placed)
+}
+
 /** The same rows in the same order, without empty ones between them. */
 export function withoutEmptyRows(items: readonly TimelineItem[]): readonly TimelineItem[] {
   const rows = [...new Set(items.map(({ rowIndex }) => rowIndex))].sort((a, b) => a - b)

@@ -6,7 +6,7 @@ import type { TimelineItem } from '@/engine/film/film'
 import { fileSecond } from '@/engine/film/times'
 import { EditorCanvas } from '@/gui_editor/canvas/EditorCanvas'
 import { withFacesHidden } from '@/gui_editor_video/faces/hiddenPictures'
-import { frameToWorkOn } from '@/gui_editor_video/items/itemFrame'
+import { frameToWorkOn, isPicture } from '@/gui_editor_video/items/itemFrame'
 import styles from '@/gui_editor_video/marking/marking.module.css'
 import { useFilmSession } from '@/gui_editor_video/session/useFilm'
 import { PanZoomController, type Point } from '@/gui_widgets/images/panZoom'
@@ -29,6 +29,7 @@ interface StillFrameProps {
 export function StillFrame({ item, second, hidden, children }: StillFrameProps) {
   const { procFolder, playhead } = useFilmSession()
   const stage = useStage()
+  const isPhoto = isPicture(item)
   const [overlay, setOverlay] = useState<HTMLElement | null>(null)
   const [zoom] = useState(() => new PanZoomController())
   const own = useMemo(() => ({ ...stage, overlay, setOverlay, zoom }), [stage, overlay, zoom])
@@ -41,8 +42,8 @@ export function StillFrame({ item, second, hidden, children }: StillFrameProps) 
   const early = useRef<{ second: number; at: Point } | null>(null)
   const picture = useMemo(() => {
     const touched = early.current?.second === second ? early.current.at : undefined
-    return { ...stillOf(frame), touched: frame ? touched : undefined }
-  }, [frame, second])
+    return { ...stillOf(frame), isFrame: !isPhoto, touched: frame ? touched : undefined }
+  }, [frame, second, isPhoto])
   useEffect(() => {
     if (frame) early.current = null
     return () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { CropStage } from '@/editing/crop/CropStage'
 import { type Cut, type Frame, fitted, type Sides, shaped, wholePicture } from '@/editing/crop/frame'
 import { OptionIconStrip } from '@/editing/panels/OptionIconStrip'
@@ -82,7 +82,8 @@ function LiveClip() {
   const { player } = useFilmSession()
   const host = useRef<HTMLDivElement>(null)
   useEffect(() => player.mount(host.current!), [player])
-  return <div ref={host} className={styles.sample} />
+  // The film's last frame shows until the first one of the clip is there: of that, only where the clip lies.
+  return <div ref={host} className={styles.sample} style={{ '--fit': 'cover' } as CSSProperties} />
 }
 
 const frameOf = ({ width, height }: Sides, { left, top, right, bottom }: Crop): Frame => ({

@@ -5,7 +5,7 @@ import { itemName } from '@/content/itemTitle'
 import { ConfigItemStrip } from '@/editing/panels/ConfigItemStrip'
 import styles from '@/editing/panels/panels.module.css'
 import type { TransitionConfig } from '@/engine/film/film'
-import { endOf, shortestTransition } from '@/engine/film/times'
+import { shortestTransition } from '@/engine/film/times'
 import { mostTransition, setTransition } from '@/gui_editor_video/film/edits/transitions'
 import { checkChosen, itemWithPath, useLookSections } from '@/gui_editor_video/panels/catalogues'
 import { useClipPictures } from '@/gui_editor_video/panels/clipPictures'
@@ -13,21 +13,13 @@ import { MovingTile } from '@/gui_editor_video/panels/MovingTile'
 import { SecondsSlider } from '@/gui_editor_video/panels/SecondsSlider'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { useFilm, useFilmSession } from '@/gui_editor_video/session/useFilm'
+import { clipsAtJoint, playJoint } from '@/gui_editor_video/toolActions'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { useTexts } from '@/l10n/useTexts'
 import { useValue } from '@/platform/notifier'
 import { clamp } from '@/platform/numbers'
 
-/** So much of the film shows on both sides of the joint. */
-const aroundSeconds = 4
 const usualSeconds = 0.75
-
-/** The clips that meet at the joint. */
-function clipsAtJoint({ shown, joint }: FilmSession) {
-  const { videoClips } = shown.value
-  const at = videoClips.findIndex(({ clipId }) => clipId === joint.value)
-  return [videoClips[at], videoClips[at + 1]] as const
-}
 
 /** How a clip becomes the next one. */
 export function Panel() {
@@ -51,12 +43,7 @@ export function Panel() {
 
   const longest = mostTransition(film, joint)
   const put = (next: TransitionConfig | undefined) => session.preview((film) => setTransition(film, joint, next))
-  const play = () => {
-    const [clip, next] = clipsAtJoint(session)
-    if (!clip || !next) return
-    const [from, to] = [endOf(clip) - aroundSeconds, next.startSec + aroundSeconds]
-    session.glimpse(Math.max(clip.startSec, from), Math.min(endOf(next), to))
-  }
+  const play = () => playJoint(session)
   const choose = (item: MediaItem | null) => {
     if (!item) return clear()
     const durationSec = clamp(item.metadata.defaultDurationSec ?? usualSeconds, shortestTransition, longest)

@@ -37,7 +37,7 @@ export function Panel() {
         void session.abort()
         void showAccessSheet('microphone')
       })
-    const drops = session.drops.listen(() => void recorder.cancel())
+    const drops = session.drops.listen(() => void recorder.drop())
     return () => {
       isOpen = false
       drops()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { edgeAt, partFrom, withEdge } from '@/gui_editor_video/range/range'
+import { edgeAt, withEdge } from '@/gui_editor_video/range/range'
 
 test('the ends of a part stay a second apart; a short clip keeps its whole length', () => {
   const part = { from: 0.25, to: 0.75 }
@@ -7,10 +7,6 @@ test('the ends of a part stay a second apart; a short clip keeps its whole lengt
   expect(withEdge(part, 'to', 0.3, 4)).toEqual({ from: 0.25, to: 0.5 })
   expect(withEdge(part, 'to', 2, 4)).toEqual({ from: 0.25, to: 1 })
   expect(withEdge({ from: 0, to: 1 }, 'from', 0.5, 0.8)).toEqual({ from: 0, to: 1 })
-})
-
-test('a part begins at the playhead, but never where nothing would be left of it', () => {
-  expect([0, 1, 3.5, 4].map((second) => partFrom(second, 4).from)).toEqual([0, 0.25, 0, 0])
 })
 
 test('a finger takes the nearer end, which comes to it from further away', () => {

@@ -20,12 +20,6 @@ export function withEdge(
     : { from, to: clamp(share, Math.min(1, from + least), 1) }
 }
 
-/** The part from a second on. Where hardly anything is left behind it, as after playing, it is the whole. */
-export const partFrom = (second: number, seconds: number): Part => ({
-  from: seconds - second < shortestPart ? 0 : second / seconds,
-  to: 1,
-})
-
 export const bothEdges: readonly RangeEdge[] = ['from', 'to']
 
 /** A finger so near to an end takes hold of it. Further away the nearer end comes to the finger. */

@@ -8,6 +8,8 @@ import { navigator } from '@/app/routing/navigator'
 import type { Engine } from '@/engine/engine'
 import { changeClip } from '@/gui_editor_video/changing/changeClip'
 import { cutOutClip } from '@/gui_editor_video/cutOut/cutOutClip'
+import { addVoice } from '@/gui_editor_video/film/edits/sound'
+import { setMuted } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
 import { find } from '@/gui_editor_video/film/timeline'
@@ -75,6 +77,17 @@ test('a tool that is dropped takes its own result back, not that of another one;
   session.step(-1)
   session.step(-1)
   expect(looks()).toEqual(['0', '0'])
+})
+
+test('a voice-over that is dropped takes what was spoken back, but not what was done beside it', async () => {
+  session.begin('voiceOver')
+  session.change((film) => addVoice(film, { path: 'audio/voice_over_1.m4a', durationSec: 2 }, 1, 0))
+  session.bring((film) => setMuted(film, true))
+  await session.abort()
+  const heard = () => [session.kept.audioClips.length, session.kept.isMuted]
+  expect(heard()).toEqual([0, true])
+  session.step(1)
+  expect(heard()).toEqual([1, true])
 })
 
 test('what a tool has shown and kept stays, also when it is dropped the next time', async () => {

@@ -13,7 +13,6 @@ import { writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { chosenAt, type Found, find } from '@/gui_editor_video/film/timeline'
 import { keyframeNear, keyframeReach, oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import { Operations } from '@/gui_editor_video/operations'
-import { partFrom } from '@/gui_editor_video/range/range'
 import { FilmMedia } from '@/gui_editor_video/session/FilmMedia'
 import { projectStatePath } from '@/gui_editor_video/session/filmFiles'
 import { coverPainter, notePlayhead, removeUnused } from '@/gui_editor_video/session/filmFolder'
@@ -44,7 +43,7 @@ interface OpenTool {
 interface ToolSettings {
   /** An item that shows alone while the tool works on it. */
   readonly alone?: string
-  /** The tool changes a part of it: at first from the playhead on. */
+  /** The tool changes a part of it: at first the whole. */
   readonly hasRange?: boolean
   /** Told whether what the tool has made is kept. */
   readonly ended?: (isKept: boolean) => unknown
@@ -346,8 +345,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     if (this.player.state.value === 'playing') this.player.pause()
     logAnalyticsEvent('editor_tool_tap', { tool: kind })
     this.alone.value = alone ?? null
-    const { from, to } = this.span
-    this.range.value = hasRange ? partFrom(this.playhead.value - from, to - from) : null
+    this.range.value = hasRange ? { from: 0, to: 1 } : null
     this.#tried = nothingTried
     this.#opened = this.kept
     this.#tool.value = { tool: { kind, previews: false, item: this.selected.value } }
@@ -370,9 +368,7 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
     if (tool) logAnalyticsEvent('sm_edit_skip', { name: tool.kind })
     this.drops.notify()
     this.drop()
-    // Beside other tools the rest of the film can be changed, which is none of theirs.
-    if (this.alone.value && this.takeBack(this.#openedAt, (film) => this.#brought.get(film)))
-      this.selected.value = tool?.item ?? null
+    if (tool && this.takeBack(this.#openedAt, (film) => this.#brought.get(film))) this.selected.value = tool.item
     this.#endTool(false)
   }
 

@@ -47,6 +47,7 @@ export class VoiceRecorder {
   /** When the film began, after each picture of it: one that was late doesn't count among many. */
   #filmBegan: number[] = []
   #stops: Stop[] = []
+  #isDropped = false
 
   constructor(readonly session: FilmSession) {}
 
@@ -179,9 +180,11 @@ export class VoiceRecorder {
       await recording.stop()
       const probe = await engine().probe(this.#file)
       if (!probe?.duration) throw new PlatformError('failed', 'Nothing was recorded')
-      this.#put(probe.duration)
-      // Only what is written is there also after a killed page.
-      await this.session.store()
+      if (!this.#isDropped) {
+        this.#put(probe.duration)
+        // Only what is written is there also after a killed page.
+        await this.session.store()
+      }
       await forgetVoice(this.#file)
     } catch (error) {
       tellFailure(error)
@@ -218,6 +221,12 @@ export class VoiceRecorder {
     if (!recording) return
     await discard(recording)
     await forgetVoice(file)
+  }
+
+  /** Nobody wants what is being spoken, also when it has just ended. */
+  drop(): Promise<void> {
+    this.#isDropped = true
+    return this.cancel()
   }
 
   /** All is as it was before, however the recording ended. */

@@ -21,6 +21,7 @@ import {
 import type { TimelineView } from '@/gui_editor_video/timeline/TimelineView'
 import { secondsText } from '@/gui_editor_video/timeline/timeTexts'
 import { useTiles } from '@/gui_editor_video/timeline/useTiles'
+import { playJoint } from '@/gui_editor_video/toolActions'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { KitText } from '@/gui_widgets/controls/KitText'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
@@ -172,6 +173,7 @@ function JointButton({ clip, stage }: { clip: TimelineItem; stage: TimelineStage
     logAnalyticsEvent('trans_btn_tap', { has_existing: String(Boolean(transition)) })
     session.joint.value = id
     session.begin('videoTransition', { ended: (isKept) => isKept && logAnalyticsEvent('trans_set_confirm') })
+    if (transition) playJoint(session)
   }
   return (
     <button
@@ -216,7 +218,7 @@ function MuteButton() {
       type="button"
       className={styles.mute}
       aria-label={isMuted ? texts.unmuteClips : texts.muteClips}
-      onClick={() => session.change((film) => setMuted(film, !isMuted))}
+      onClick={() => session.bring((film) => setMuted(film, !isMuted))}
     >
       <AppIcon icon={isMuted ? 'mute' : 'unmute'} size={22} label="" />
       <KitText mode="fit" minSize={8} maxLines={2}>

@@ -24,6 +24,8 @@ const clipGroups: readonly (ToolbarGroup | undefined)[] = ['editGroup', 'photoAi
 
 /** Playing: after so long without news the film stands still. */
 const longestGapMs = 120
+/** Once the playhead has stood still for so long, an open tool goes over to the clip that shows. */
+const restMs = 200
 /** An error is gone after about so long. */
 const catchUpMs = 250
 const farthestSec = 0.4
@@ -59,6 +61,7 @@ export class TimelineView {
   rowsFrom = 0
   width = 0
   #moving: Stop = () => {}
+  #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(readonly session: FilmSession) {}
 
@@ -91,6 +94,7 @@ export class TimelineView {
     return () => {
       running?.()
       stop()
+      clearTimeout(this.#resting)
     }
   }
 
@@ -135,8 +139,18 @@ export class TimelineView {
     const { session } = this
     if (session.player.state.value === 'playing') session.player.pause()
     session.seek(seconds)
-    if (this.isWorking) return
-    session.selected.value = chosenAt(session.shown.value, session.selected.value, session.playhead.value)
+    if (this.isWorking) this.#leadTool()
+    else session.selected.value = chosenAt(session.shown.value, session.selected.value, session.playhead.value)
+  }
+
+  /** An open tool for clips comes along, but not to those that only pass by. */
+  #leadTool(): void {
+    clearTimeout(this.#resting)
+    this.#resting = setTimeout(() => {
+      const { shown, selected, playhead } = this.session
+      const found = find(shown.value, chosenAt(shown.value, selected.value, playhead.value))
+      if (found && this.isWorking) this.#goOverTo(found)
+    }, restMs)
   }
 
   /** Goes on by itself as a finger has left it, `speed` in pixels a millisecond to the left. */
@@ -153,6 +167,7 @@ export class TimelineView {
   glideTo(seconds: number): void {
     const before = this.middle
     this.session.seek(seconds)
+    if (this.isWorking) this.#leadTool()
     this.#comeBack(before - this.session.playhead.value)
   }
 

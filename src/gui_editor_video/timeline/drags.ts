@@ -36,6 +36,16 @@ const marksFor = (film: VideoProjectDocument, { item, list }: Found): number[] =
   ...edgesOf(film.videoClips, item.clipId),
 ]
 
+/**
+ * How far the timeline has come along with a finger at its edge, in pixels: no further than what the finger holds can go.
+ * `reached` tells how far from its old place that comes when it is brought so far.
+ */
+function pushedOn(pushed: number, more: number, by: number, reached: (pixels: number) => number): number {
+  const [wanted, can] = [by + pushed + more, reached(by + pushed + more)]
+  const tooFar = more > 0 ? wanted - can : can - wanted
+  return tooFar > 0 ? pushed + Math.sign(more) * Math.max(0, Math.abs(more) - tooFar) : pushed + more
+}
+
 /** A finger on one end of an item. The picture shows where the cut is. */
 export function trimming(view: TimelineView, id: string, edge: Edge): Drag {
   const { session } = view
@@ -48,9 +58,17 @@ export function trimming(view: TimelineView, id: string, edge: Edge): Drag {
   const limits = { passesOthers: view.open.value !== list }
   const feel = catching()
   let [by, pushed] = [0, 0]
+  const before = edge === 'start' ? item.startSec : endOf(item)
+  /** How far the end comes that a finger brings so many pixels further. */
+  const reached = (pixels: number) => {
+    const zoom = session.zoom.value
+    const now = find(trim(session.kept, id, before + pixels / zoom, limits), id)!.item
+    const seconds = edge === 'end' ? endOf(now) - before : item.durationSec - now.durationSec
+    return seconds * zoom
+  }
   const show = () => {
     const zoom = session.zoom.value
-    const wanted = (edge === 'start' ? item.startSec : endOf(item)) + (by + pushed) / zoom
+    const wanted = before + (by + pushed) / zoom
     const mark = snap(marks, wanted, snapPixels / zoom)
     feel(mark)
     session.preview((film) => trim(film, id, mark ?? wanted, limits))
@@ -61,7 +79,7 @@ export function trimming(view: TimelineView, id: string, edge: Edge): Drag {
     session.player.seek(ownSeconds(session.shown.value, now)[edge])
   }
   const edgePush = new EdgePush((pixels) => {
-    pushed += pixels
+    pushed = pushedOn(pushed, pixels, by, reached)
     show()
   })
   return {
@@ -110,8 +128,13 @@ export function moving(view: TimelineView, id: string): Drag {
     session.preview((film) => inRow(moveItem(film, id, startSec)))
     view.lead.value = pushed / zoom
   }
+  const reached = (pixels: number) => {
+    const zoom = session.zoom.value
+    const now = find(moveItem(session.kept, id, item.startSec + pixels / zoom), id)!.item
+    return (now.startSec - item.startSec) * zoom
+  }
   const edgePush = new EdgePush((pixels) => {
-    pushed += pixels
+    pushed = pushedOn(pushed, pixels, by, reached)
     show()
   })
   return {

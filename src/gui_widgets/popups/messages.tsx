@@ -60,9 +60,12 @@ interface ConfirmOptions {
 }
 
 /** Asks before something that cannot be taken back. Closes itself; true only when the person confirmed. */
-export async function showWarningConfirm(message: string, options: ConfirmOptions = {}): Promise<boolean> {
-  return (await showAppPopup<boolean>(<Question message={message} {...options} />)) ?? false
-}
+export const showWarningConfirm = async (message: string, options?: ConfirmOptions): Promise<boolean> =>
+  (await askEither(message, options)) ?? false
+
+/** The same for two things that can be done: null for neither. */
+export const askEither = async (message: string, options: ConfirmOptions = {}): Promise<boolean | null> =>
+  (await showAppPopup<boolean>(<Question message={message} {...options} />)) ?? null
 
 function Question({
   message,

@@ -1,3 +1,4 @@
+import { appRegistry } from '@/app/features'
 import { editorFor, leadsSomewhere } from '@/app/routing/doors'
 import { Button } from '@/gui_widgets/controls/Button'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
@@ -62,6 +63,10 @@ export function ProjectActions(props: ProjectActionsProps) {
       </div>
     )
   const clip = kind === 'videoEdit' || (media !== null && isVideo(media))
+  const handOn = async (way: typeof saveSingleMedia) => {
+    const ask = appRegistry().projects.get(kind)?.mayHandOn
+    if (exportable && (!ask || (await ask(entry!.folder)))) await way(kind, exportable)
+  }
   const edits = isEditable(kind) && leadsSomewhere(editorFor(media ?? '', clip))
   return (
     <div className={styles.row}>
@@ -71,7 +76,7 @@ export function ProjectActions(props: ProjectActionsProps) {
         surface="filled"
         size={36}
         disabled={!exportable}
-        onClick={() => exportable && void saveSingleMedia(kind, exportable)}
+        onClick={() => void handOn(saveSingleMedia)}
       />
       <IconButton
         icon="shareButton"
@@ -79,7 +84,7 @@ export function ProjectActions(props: ProjectActionsProps) {
         surface="filled"
         size={36}
         disabled={!exportable}
-        onClick={() => exportable && void shareMedia(kind, exportable)}
+        onClick={() => void handOn(shareMedia)}
       />
       {edits && (
         <Button icon="edit" size="small" disabled={!media} onClick={() => media && onEdit(media, clip)}>

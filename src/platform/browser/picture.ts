@@ -75,7 +75,10 @@ function drawCopy(element: Source, copy: HTMLCanvasElement, host: HTMLElement): 
   const scale = Math.min(1, shown / Math.min(width, height))
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) }
   if (copy.width !== size.width || copy.height !== size.height) Object.assign(copy, size)
-  copy.getContext('2d')!.drawImage(element, 0, 0, size.width, size.height)
+  const context = copy.getContext('2d')!
+  // Also where the next frame is transparent.
+  context.globalCompositeOperation = 'copy'
+  context.drawImage(element, 0, 0, size.width, size.height)
 }
 
 export function onEachFrame(element: Source, action: () => void): Stop {

@@ -3,7 +3,10 @@ import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edi
 import { asCopy } from '@/gui_editor_video/film/edits/split'
 import { find, freeRow } from '@/gui_editor_video/film/timeline'
 
-/** A second item that is the same but for its transition: a clip at the end, anything else in a row of its own beside it. */
+/**
+ * A second item that is the same: a clip comes right behind its own, and becomes the next one as that did; anything else lies
+ * in a row of its own beside it.
+ */
 export function duplicate(film: VideoProjectDocument, id: string): VideoProjectDocument {
   const found = find(film, id)
   if (!found) return film
@@ -12,7 +15,6 @@ export function duplicate(film: VideoProjectDocument, id: string): VideoProjectD
   const copy: TimelineItem = {
     ...item,
     ...asCopy(found, clipId),
-    transition: undefined,
     rowIndex: list === 'videoClips' ? 0 : freeRow(film[list], { ...item, clipId }),
     // Each line of a caption is a thing of its own on the picture.
     ...(item.captionCues && {
@@ -23,5 +25,9 @@ export function duplicate(film: VideoProjectDocument, id: string): VideoProjectD
       }),
     }),
   }
-  return edited(film, withItems(next, list, [...film[list], copy]), `duplicate ${id}`)
+  const items =
+    list === 'videoClips'
+      ? film[list].flatMap((one) => (one === item ? [{ ...item, transition: undefined }, copy] : one))
+      : [...film[list], copy]
+  return edited(film, withItems(next, list, items), `duplicate ${id}`)
 }

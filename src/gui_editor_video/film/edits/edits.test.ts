@@ -192,7 +192,7 @@ describe('trim', () => {
   test('what goes back to where it was is no step', () => {
     const film = lying(filmOf(5), 'textClips', 1, 2)
     const moved = moveItem(film, 'overlay_0', 2)
-    expect(moveItem(film, 'overlay_0', 9).textClips[0]!.startSec).toBe(4.8)
+    expect(moveItem(film, 'overlay_0', 9).textClips[0]!.startSec).toBe(4)
     expect(edited(film, { ...moveItem(moved, 'overlay_0', 1), linkMode: film.linkMode }, 'move')).toBe(film)
   })
 
@@ -288,6 +288,32 @@ describe('what lies on the clips', () => {
     expect([text!.keyframeTimes, text!.keyframes.posX]).toEqual([[2], [{ time: 2, value: 7, easing: 'linear' }]])
   })
 
+  test('without link mode a text behind a shorter film ends with it; one that still shows stays', () => {
+    let film: Film = { ...base, linkMode: false }
+    for (const [from, to] of [
+      [11, 14],
+      [8, 12],
+    ] as const)
+      film = lying(film, 'textClips', from, to)
+    expect(kept(remove(film, 'clip_0'))).toEqual([
+      [7, 10],
+      [8, 12],
+    ])
+  })
+
+  test('two texts that come together with their clips get a row each', () => {
+    const film = lying(lying(base, 'textClips', 3, 5), 'textClips', 5, 7)
+    const transition = { shaderPath: 'fade', durationSec: 1, uniforms: {} }
+    const { textClips } = setTransition(film, 'clip_0', transition)
+    expect([textClips.map(spanOf), textClips.map(({ rowIndex }) => rowIndex)]).toEqual([
+      [
+        [3, 5],
+        [4, 6],
+      ],
+      [0, 1],
+    ])
+  })
+
   test('without link mode looks end with the last clip; sounds never move', () => {
     let film = { ...base, linkMode: false }
     for (const [from, to] of [
@@ -308,15 +334,17 @@ describe('what lies on the clips', () => {
   })
 })
 
-test('a copy is the same but for its transition, and lies at the end or in a row of its own', () => {
+test('a copy comes right behind its clip, with the transition to the next one, or in a row of its own', () => {
   const transition = { shaderPath: 'fade', durationSec: 1, uniforms: {} }
   let film = withChange(filmOf(4, 4), 'clip_0', { speedFactor: 2, audioVolume: 20, transition })
   film = duplicate(film, 'clip_0')
-  expect(film.videoClips.at(-1)).toMatchObject({ speedFactor: 2, audioVolume: 20, transition: undefined })
-  expect([film.videoClips.at(-1)!.clipId, mediumOf(film.videoClips.at(-1)!)]).toEqual([
-    'clip_2',
-    'clips/clip_0/0/video.mp4',
+  expect(film.videoClips.map((clip) => [clip.clipId, clip.transition])).toEqual([
+    ['clip_0', undefined],
+    ['clip_2', transition],
+    ['clip_1', undefined],
   ])
+  const copy = film.videoClips[1]!
+  expect([copy.speedFactor, copy.audioVolume, mediumOf(copy)]).toEqual([2, 20, 'clips/clip_0/0/video.mp4'])
   const cue = { overlayId: 'overlay_9', offsetStartSec: 0, offsetEndSec: 1, text: 'hi' }
   film = duplicate(lying(film, 'textClips', 1, 3, { captionCues: [cue] }), 'overlay_0')
   expect(film.textClips[1]).toMatchObject({ clipId: 'overlay_1', overlayId: 'overlay_1', rowIndex: 1, startSec: 1 })

@@ -21,8 +21,8 @@ export function moveClip(film: Film, id: string, index: number): Film {
 export function moveItem(film: Film, id: string, seconds: number, rowIndex?: number): Film {
   const next = withItem(film, id, (item, { list }) => {
     if (list === 'videoClips') return item
-    // Something of it always shows.
-    const shown = itemKinds[list].endsWithClips ? item.durationSec : Math.min(item.durationSec, shortestItem)
+    // What plays may be cut off by the film's end, but something of it always shows.
+    const shown = itemKinds[list].plays(item) ? Math.min(item.durationSec, shortestItem) : item.durationSec
     const latest = filmEnd(film) - shown
     const startSec = Math.max(item.minStartSec, Math.min(seconds, Math.max(latest, 0)))
     const row = rowIndex ?? item.rowIndex
