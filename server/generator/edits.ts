@@ -11,11 +11,11 @@ import { swapped } from '@server/generator/faces/swap/swap'
 import { cutSubject, mainPart, needSubject, subjectOf, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
-import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
+import { groupIn, type Somebody } from '@server/generator/models/people'
 import { cleaned, lightened } from '@server/generator/models/photos'
 import { joined, movedPerson, type Way, withoutPeople } from '@server/generator/people/arranged'
-import { type Cloth, clothed, repainted } from '@server/generator/people/cloth'
-import { garmentOf, type Meant } from '@server/generator/people/garment'
+import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
+import { garmentOf } from '@server/generator/people/garment'
 import { lightPlans, relighted } from '@server/generator/people/lighting'
 import { beforeWall, placedIn, softBehind } from '@server/generator/people/setting'
 import { graded, greyOf } from '@server/generator/pixels/colour'
@@ -101,11 +101,6 @@ class Bench {
   /** What a photo without people is of. */
   async thing(): Promise<Values | null> {
     return (await this.people()).length ? null : subjectOf(this.study.picture)
-  }
-
-  async garment(face: Wearer, meant: Meant): Promise<Values | null> {
-    const person = personWith(await this.people(), face)
-    return person ? garmentOf(this.study, face, person.mask, meant) : null
   }
 
   /** Whose face a wish is about: everybody's, those on a side, the tapped one, or else the largest. */
@@ -281,10 +276,10 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
   const side = seen.length ? undefined : chosenWearer(study, bench.shop.point)
   const faces = side ? [side] : seen
   for (const face of faces) {
-    const mask = await bench.garment(face, { colour: old, layer: layerIn(wish) })
-    if (!mask) continue
-    const colour = cloth.colour ?? usualColour(study.picture, mask, cloth)
-    picture = clothed({ ...study, picture: picture ?? study.picture }, face, mask, { ...cloth, colour })
+    const garment = await garmentOf(study, face, { colour: old, layer: layerIn(wish) })
+    if (!garment) continue
+    const colour = cloth.colour ?? usualColour(study.picture, garment, cloth)
+    picture = await dressed(picture ?? study.picture, garment, { ...cloth, colour })
   }
   if (faces.length && !picture) throw noClothes()
   return picture

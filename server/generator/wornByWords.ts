@@ -3,10 +3,9 @@ import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
 import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
-import { meanColour } from '@server/generator/found'
-import { groupIn, personWith } from '@server/generator/models/people'
-import { type Cloth, clothed } from '@server/generator/people/cloth'
-import { garmentOf, type Meant } from '@server/generator/people/garment'
+import { type Cloth, dressed } from '@server/generator/people/cloth'
+import { colourOf, type Garment, garmentOf } from '@server/generator/people/garment'
+import type { Meant } from '@server/generator/people/shape'
 import { hex } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { fabrics, frames, parts, patterns } from '@server/generator/words/vocabulary'
@@ -96,8 +95,8 @@ export async function beardByWords(person: KnownPerson, beard: Beard, seed: numb
 export const clothIn = (wish: Wish): Partial<Cloth> => ({ fabric: wish.spend(fabrics), pattern: wish.spend(patterns) })
 
 /** Clothes keep their colour, but nobody who asks for denim means red. */
-export const usualColour = (picture: Picture, mask: Values, { fabric }: Partial<Cloth>): Colour =>
-  fabric === 'denim' ? hex('#4a6fa0') : meanColour(picture, mask)
+export const usualColour = (picture: Picture, garment: Garment, { fabric }: Partial<Cloth>): Colour =>
+  fabric === 'denim' ? hex('#4a6fa0') : colourOf(picture, garment)
 
 /** "His jacket" is not the shirt below it. */
 export function layerIn(wish: Wish): Meant['layer'] {
@@ -112,13 +111,11 @@ export async function clothesByWords(study: Study, face: Wearer, wish: Wish): Pr
   const cloth = clothIn(wish)
   const [colour, second] = wish.colours
   if (!colour && !cloth.fabric && !cloth.pattern) throw unknownWish(wish.meant())
-  const { people } = await groupIn(study.picture)
-  const person = personWith(people, face)
-  const mask = person && (await garmentOf(study, face, person.mask, { layer: layerIn(wish) }))
-  if (!mask) throw noClothes()
-  const picture = clothed(study, face, mask, {
+  const garment = await garmentOf(study, face, { layer: layerIn(wish) })
+  if (!garment) throw noClothes()
+  const picture = await dressed(study.picture, garment, {
     ...cloth,
-    colour: colour ?? usualColour(study.picture, mask, cloth),
+    colour: colour ?? usualColour(study.picture, garment, cloth),
     second,
   })
   wish.all(parts)

@@ -299,6 +299,10 @@ function laidBack(photo: Picture, box: Box, { study, face }: KnownPerson, after:
   return { ...photo, red: planes[0]!, green: planes[1]!, blue: planes[2]! }
 }
 
+/** What earlier jobs found out about a part of a picture; `part` names it and all that decides what is found. */
+export const findingsOn = (picture: Picture, ...part: unknown[]): Findings =>
+  new Findings(memories.of(JSON.stringify([hashOf(picture), ...part])))
+
 /** The same photo has the same key, as a file and as a picture. */
 async function contentOf(photo: string | Picture): Promise<{ key: string; open: () => Promise<Picture> }> {
   if (typeof photo !== 'string') return { key: hashOf(photo), open: async () => photo }

@@ -1,13 +1,12 @@
-import type { Study, Wearer } from '@server/generator/faces/study'
-import { knitAt, type Pattern, patternAt, sequinAt } from '@server/generator/people/patterns'
-import { withoutPrint } from '@server/generator/people/print'
-import { mixed } from '@server/generator/pixels/colour'
-import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { noiseFrom } from '@server/generator/pixels/random'
-import { blurred, combine, curveOf, guided, luminanceOf, onCurve } from '@server/generator/pixels/values'
+import type { Wearer } from '@server/generator/faces/study'
+import { calmWithin, exposureOf } from '@server/generator/people/folds'
+import type { Garment } from '@server/generator/people/garment'
+import { type Pattern, sequinTile, type Tile, tileOf } from '@server/generator/people/patterns'
+import { type Fabric, shines, threadsOf } from '@server/generator/people/threads'
+import { type Colour, copyOf, cropped, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { drawn } from '@server/generator/pixels/svg'
+import { blurred, combine, curveOf, guided, luminanceOf, onCurve, product } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
-
-export type Fabric = 'cotton' | 'knit' | 'denim' | 'sequins'
 
 export interface Cloth {
   colour: Colour
@@ -19,103 +18,123 @@ export interface Cloth {
 
 const toLinear = curveOf((value) => value ** 2.2)
 const fromLinear = curveOf((value) => value ** (1 / 2.2))
-const linear = (colour: Colour): Colour => colour.map((value) => value ** 2.2) as unknown as Colour
-const lightIn = ([red, green, blue]: Colour) => 0.213 * red + 0.715 * green + 0.072 * blue
 
-/** How coarse the threads are that catch the light. */
-const grains: Record<Fabric, number> = { cotton: 0.035, knit: 0.05, denim: 0.2, sequins: 0 }
-
-/** Any thing in another colour, with the light and the shadows that lie on it. */
-export function repainted(picture: Picture, mask: Values, colour: Colour): Picture {
-  const light = luminanceOf(picture)
-  const size = Math.sqrt(mask.reduce((sum, value) => sum + value, 0))
-  const folds = foldsOf(picture, light, size, mask)
-  const [base, bright] = [linear(colour), brightestOn(light)]
-  const result = copyOf(picture)
-  for (let at = 0; at < mask.length; at++)
-    if (mask[at]! > 0.004) put(result, at, base, folds[at]! * bright, 0, mask[at]!)
-  return result
-}
-
-function put(picture: Picture, at: number, base: Colour, light: number, gleam: number, share: number): void {
-  for (const [index, plane] of planesOf(picture).entries()) {
-    const value = base[index]! * light
-    // Where the light is strongest, colours run out softly.
-    const rolled = value < 0.7 ? value : 0.7 + 0.3 * (1 - Math.exp(-(value - 0.7) / 0.3))
-    plane[at]! += (onCurve(fromLinear, clamp(rolled + gleam)) - plane[at]!) * share
-  }
-}
-
-/** New cloth in the folds, the light and the cut of the old. */
-export function clothed(study: Study, face: Wearer, mask: Values, cloth: Cloth): Picture {
-  const { picture } = study
-  const { width } = picture
+/** New cloth in the cut, the folds and the light of the old. */
+export async function dressed(picture: Picture, garment: Garment, cloth: Cloth): Promise<Picture> {
+  const { area, mask, wearer, exposure } = garment
+  const { width, height } = area
+  const unit = wearer.size
   const fabric = cloth.fabric ?? 'cotton'
-  // A new colour lets an old print show through, as dye does; new cloth does not.
-  const isNew = cloth.fabric || cloth.pattern
-  const light = isNew ? withoutPrint(picture, study.light, face.size, mask) : study.light
-  const folds = foldsOf(picture, light, face.size, mask)
-  const target = linear(fabric === 'denim' ? mixed(cloth.colour, [0.22, 0.27, 0.36], 0.5) : cloth.colour)
-  const second = linear(cloth.second ?? partnerOf(cloth.colour))
-  const bright = brightestOn(study.light, study.person)
-  const surface = surfaceOf(study, face, mask, folds)
-  const noise = noiseFrom(7)
+  const look = shines[fabric]
+  const calm = (values: Values, spread: number) => calmWithin(values, mask, width, height, unit * spread)
+  const shade = look.isSmooth ? calm(garment.light, 0.03) : garment.light
+  // Ridges are brighter than what lies around them, folds darker.
+  const around = calm(shade, 0.09)
+  const relief = combine(shade, around, (value, usual) => value - usual)
+  const print = await printOf(tileOf(cloth.pattern ?? 'plain', cloth.colour, cloth.second ?? partnerOf(cloth)), unit)
+  const sequins = fabric === 'sequins' ? await printOf(sequinTile(), unit) : null
+  const { u, v } = surfaceOf(garment)
+  const threads = threadsOf(fabric, unit)
+  const part = cropped(picture, area.x, area.y, width, height)
+  const old = planesOf(part).map((plane) => insideOut(plane, mask, width, height, Math.max(1.5, unit * 0.012)))
+  const planes = planesOf(part)
   const result = copyOf(picture)
+  const results = planesOf(result)
   for (let at = 0; at < mask.length; at++) {
     const share = mask[at]!
     if (share < 0.004) continue
-    const [u, v] = [surface.u[at]!, surface.v[at]!]
-    const base =
-      cloth.pattern && cloth.pattern !== 'plain' ? mixed(target, second, patternAt(cloth.pattern, u, v, noise)) : target
-    const [x, y] = [at % width, Math.floor(at / width)]
-    let fold = folds[at]! * (1 + (noise(x * 0.9, y * 0.9) - 0.5) * grains[fabric] * 2)
-    let gleam = 0
-    if (fabric === 'knit') fold *= knitAt(u, v)
-    if (fabric === 'denim') fold *= 1 + 0.1 * Math.sin((u + v) * 150)
-    if (fabric === 'sequins') {
-      const [spark, disc] = sequinAt(u, v, noise)
-      fold *= (0.4 + spark * 1.1) * disc
-      gleam = smoothStep(spark, 0.68, 0.95) * 0.75 * disc * Math.min(1, fold) * bright
+    const [x, y] = [u[at]! * unit, v[at]! * unit]
+    const thread = threads(x, y, relief[at]!)
+    const spark = sequins ? sequins(0, x, y) : 1
+    const light = Math.exp(shade[at]! * look.depth + thread.light) * exposure * spark
+    const ridge = relief[at]! + thread.bump
+    const shine = look.shine * smoothStep(ridge, look.from, look.to) * Math.min(1.2, light) * exposure
+    const gleam = sequins ? sequins(1, x, y) * Math.min(1, light * 1.6) * exposure * 0.7 : shine
+    // Between folds light falls from cloth to cloth and takes on more of its colour.
+    const depth = 1 + 0.18 * clamp(-shade[at]!, 0, 1.5)
+    const to = (Math.floor(at / width) + area.y) * picture.width + (at % width) + area.x
+    for (let index = 0; index < 3; index++) {
+      const own = onCurve(toLinear, print ? print(index, x, y) : cloth.colour[index]!)
+      const dyed = own + (thread.white - own) * thread.bare
+      const fresh = onCurve(fromLinear, rolledOff(dyed ** depth * light + gleam))
+      const was = planes[index]![at]!
+      // At the edge a pixel is part cloth, part what lies behind: only the cloth's part is exchanged.
+      const exchanged = was + share * (fresh - old[index]![at]!)
+      const value = mix(exchanged, mix(was, fresh, share), smoothStep(share, 0.6, 0.97))
+      results[index]![to] = share > 0.97 ? fresh : clamp(value)
     }
-    put(result, at, base, fold * bright, gleam, share)
   }
   return result
 }
 
-/** The light on the cloth without its own colour: about 1 where it is lit, less in the folds. */
-function foldsOf({ width, height }: Picture, light: Values, size: number, mask: Values): Values {
-  const values: number[] = []
-  for (let at = 0; at < mask.length; at += 7) if (mask[at]! > 0.9) values.push(onCurve(toLinear, light[at]!))
-  values.sort((one, other) => one - other)
-  const usual = values[Math.floor(values.length * 0.6)] ?? 0.2
-  // Black cloth shows hardly more than shine and noise, which must not become deep folds in white.
-  const depth = mix(0.6, 1, smoothStep(usual, 0.01, 0.12))
-  const calm = usual < 0.06 ? guided(light, light, width, height, Math.max(2, size * 0.02), 0.03) : light
-  const floor = 0.002 + usual * 0.04
-  return calm.map((value, at) =>
-    mask[at]! < 0.004 ? 1 : clamp(((onCurve(toLinear, value) + floor) / (usual + floor)) ** depth, 0.02, 2.6),
-  )
+/** Where the light is strongest, colours run out softly. */
+const rolledOff = (value: number) => (value < 0.75 ? value : 0.75 + 0.25 * (1 - Math.exp(-(value - 0.75) / 0.25)))
+
+function partnerOf({ colour: [red, green, blue], pattern }: Cloth): Colour {
+  if (pattern === 'leopard' || pattern === 'camouflage') return [0.42, 0.26, 0.15]
+  return red + green + blue > 1.5 ? [0.13, 0.15, 0.25] : [0.95, 0.93, 0.88]
 }
 
-/** How bright white cloth would be on this person: eyes, teeth and shine on the skin show it whatever the skin's colour. */
-function brightestOn(light: Values, person?: Values): number {
-  const counts = new Float64Array(64)
-  let total = 0
-  for (let at = 0; at < light.length; at += 3) {
-    if (person && person[at]! < 0.8) continue
-    counts[Math.min(63, Math.floor(light[at]! * 64))]!++
-    total++
+/** Reads a tile without end, in pixels of the photo: it is drawn as large as it is seen. */
+async function printOf(tile: Tile | null, unit: number) {
+  if (!tile) return null
+  const side = Math.max(4, Math.round(tile.span * unit))
+  const planes = planesOf(await drawn(side, side, '0 0 100 100', tile.shapes))
+  const wrap = (value: number) => ((value % side) + side) % side
+  return (index: number, x: number, y: number) => {
+    const plane = planes[index]!
+    const [left, top] = [Math.floor(x), Math.floor(y - Math.floor(x / side) * side * (tile.drop ?? 0))]
+    const [across, down] = [x - left, y - Math.floor(x / side) * side * (tile.drop ?? 0) - top]
+    // Beyond its right edge a tile may go on lower down.
+    const [column, row, next] = [wrap(left), wrap(top) * side, wrap(top + 1) * side]
+    const beside = Math.min(column + 1, side - 1)
+    return mix(
+      mix(plane[row + column]!, plane[row + beside]!, across),
+      mix(plane[next + column]!, plane[next + beside]!, across),
+      down,
+    )
   }
-  let [step, above] = [63, 0]
-  while (step > 0 && above < total * 0.02) above += counts[step--]!
-  return clamp(((step + 1) / 64 / 0.84) ** 2.2, 0.3, 1.02)
 }
 
-/** Where each pixel lies on the cloth, in sizes of the face: round the body, and shifted by the folds. */
-function surfaceOf({ picture }: Study, face: Wearer, mask: Values, folds: Values): { u: Values; v: Values } {
-  const { width, height } = picture
+/** The cloth's own colour, carried on over its edge. */
+function insideOut(plane: Values, mask: Values, width: number, height: number, spread: number): Values {
+  const solid = mask.map((value) => smoothStep(value, 0.85, 0.99))
+  const [sum, weight] = [product(plane, solid), solid].map((values) => blurred(values, width, height, spread))
+  return plane.map((value, at) => (weight![at]! > 0.01 ? sum![at]! / weight![at]! : value))
+}
+
+/** Where each pixel lies on the cloth, in sizes of the face: round the body, and pushed aside by the folds. */
+function surfaceOf({ area, mask, light, wearer }: Garment): { u: Values; v: Values } {
+  const { width, height } = area
+  const { size } = wearer
+  const [from, to] = sidesOf(mask, width, height, wearer, wearer.centre.x - area.x)
+  const soft = blurred(light, width, height, size * 0.045)
+  const [u, v] = [new Float32Array(mask.length), new Float32Array(mask.length)]
+  const reach = Math.max(1, Math.round(size * 0.025))
+  for (let y = 0; y < height; y++) {
+    const half = Math.max(1, (to[y]! - from[y]!) / 2)
+    const middle = (to[y]! + from[y]!) / 2
+    for (let x = 0; x < width; x++) {
+      const at = y * width + x
+      if (mask[at]! < 0.004) continue
+      const side = (x - middle) / half
+      // The cloth turns away at the sides; what stands out there, such as a wide sleeve, goes on flat.
+      const round = Math.abs(side) < 0.85 ? Math.asin(side) : Math.sign(side) * (1.016 + (Math.abs(side) - 0.85) * 1.9)
+      const slope = (step: number) =>
+        mask[at - step]! > 0.5 && mask[at + step]! > 0.5
+          ? clamp((soft[at + step]! - soft[at - step]!) * 0.2, -0.05, 0.05)
+          : 0
+      u[at] = (round * half) / size + slope(reach)
+      v[at] = (y + area.y - wearer.chin.y) / size + Math.min(1, side * side) * 0.12 + slope(reach * width)
+    }
+  }
+  return { u, v }
+}
+
+/** In each row the left and the right end of the cloth, evened out from row to row. */
+function sidesOf(mask: Values, width: number, height: number, { size }: Wearer, middle: number): [Values, Values] {
   const [lefts, rights] = [new Float32Array(height), new Float32Array(height)]
-  let last = { left: face.centre.x - face.size, right: face.centre.x + face.size }
+  let last = { left: middle - size, right: middle + size }
   for (let y = 0; y < height; y++) {
     let [left, right] = [-1, -1]
     for (let x = 0; x < width; x++) {
@@ -123,36 +142,37 @@ function surfaceOf({ picture }: Study, face: Wearer, mask: Values, folds: Values
       if (left < 0) left = x
       right = x
     }
-    if (left >= 0 && right - left > face.size * 0.5) last = { left, right }
+    if (left >= 0 && right - left > size * 0.5) last = { left, right }
     lefts[y] = last.left
     rights[y] = last.right
   }
-  const calm = (edge: Values) => blurred(edge, 1, height, face.size * 0.4)
-  const [from, to] = [calm(lefts), calm(rights)]
-  const soft = blurred(
-    combine(folds, mask, (value, share) => Math.log(value) * share),
-    width,
-    height,
-    face.size * 0.025,
-  )
-  const [u, v] = [new Float32Array(mask.length), new Float32Array(mask.length)]
-  const chin = face.chin
-  const reach = Math.max(1, Math.round(face.size * 0.02))
-  for (let y = 0; y < height; y++) {
-    const half = Math.max(1, (to[y]! - from[y]!) / 2)
-    const middle = (to[y]! + from[y]!) / 2
-    for (let x = 0; x < width; x++) {
-      const at = y * width + x
-      if (mask[at]! < 0.004) continue
-      const side = clamp((x - middle) / half, -1, 1)
-      const slope = (step: number) => (soft[at + step] ?? 0) - (soft[at - step] ?? 0)
-      u[at] = (Math.asin(side * 0.92) * half * 0.92) / face.size + clamp(slope(reach) * 0.16, -0.07, 0.07)
-      v[at] = (y - chin.y) / face.size + side * side * 0.14 + clamp(slope(reach * width) * 0.16, -0.07, 0.07)
-    }
-  }
-  return { u, v }
+  const calm = (edge: Values) => blurred(edge, 1, height, size * 0.5)
+  return [calm(lefts), calm(rights)]
 }
 
-function partnerOf(colour: Colour): Colour {
-  return lightIn(colour) > 0.5 ? [0.1, 0.12, 0.2] : [0.94, 0.93, 0.9]
+/** Any thing in another colour, with the light and the shadows that lie on it. */
+export function repainted(picture: Picture, mask: Values, colour: Colour): Picture {
+  const light = luminanceOf(picture)
+  const size = Math.sqrt(mask.reduce((sum, value) => sum + value, 0))
+  const [shade, bright] = [shadeOn(picture, light, size, mask), exposureOf(light)]
+  const result = copyOf(picture)
+  for (const [index, plane] of planesOf(result).entries()) {
+    const base = onCurve(toLinear, colour[index]!) * bright
+    for (let at = 0; at < mask.length; at++)
+      if (mask[at]! > 0.004) plane[at]! += (onCurve(fromLinear, rolledOff(base * shade[at]!)) - plane[at]!) * mask[at]!
+  }
+  return result
+}
+
+/** The light on a thing without its own colour: about 1 where it is lit, less in the shade. */
+function shadeOn({ width, height }: Picture, light: Values, size: number, mask: Values): Values {
+  const values: number[] = []
+  for (let at = 0; at < mask.length; at += 7) if (mask[at]! > 0.9) values.push(onCurve(toLinear, light[at]!))
+  values.sort((one, other) => one - other)
+  const usual = values[Math.floor(values.length * 0.6)] ?? 0.2
+  // A black thing shows hardly more than shine and noise, which must not become deep shadows in white.
+  const depth = mix(0.6, 1, smoothStep(usual, 0.01, 0.12))
+  const calm = usual < 0.06 ? guided(light, light, width, height, Math.max(2, size * 0.02), 0.03) : light
+  const floor = 0.002 + usual * 0.04
+  return calm.map((value) => clamp(((onCurve(toLinear, value) + floor) / (usual + floor)) ** depth, 0.02, 2.6))
 }

@@ -1,7 +1,6 @@
 import { mainFace, type Study, studied } from '@server/generator/faces/study'
-import { groupIn, personWith } from '@server/generator/models/people'
-import { clothed } from '@server/generator/people/cloth'
-import { garmentOf } from '@server/generator/people/garment'
+import { dressed } from '@server/generator/people/cloth'
+import { type Garment, garmentOf } from '@server/generator/people/garment'
 import { type Colour, fromPixels, type Picture, type Values } from '@server/generator/pixels/picture'
 import sharp from 'sharp'
 import { beforeAll, describe, expect, it } from 'vitest'
@@ -10,19 +9,27 @@ import { beforeAll, describe, expect, it } from 'vitest'
 const photo = 'node_modules/@vladmandic/face-api/demo/sample6.jpg'
 
 let study: Study
-let dress: Values
+let dress: Garment
+/** How much of each pixel of the photo is the dress. */
+let share: Values
 
-beforeAll(async () => {
+async function studiedPart(width: number, height: number): Promise<Study> {
   const { data, info } = await sharp(photo)
-    .extract({ left: 100, top: 280, width: 640, height: 1000 })
-    .resize(448, 700)
+    .extract({ left: 100, top: 280, width, height })
+    .resize(Math.round(width * 0.7))
     .ensureAlpha()
     .raw()
     .toBuffer({ resolveWithObject: true })
-  study = await studied(fromPixels({ ...info, data: new Uint8ClampedArray(data) }))
-  const face = mainFace(study)!
-  const { people } = await groupIn(study.picture)
-  dress = (await garmentOf(study, face, personWith(people, face)!.mask))!
+  return studied(fromPixels({ ...info, data: new Uint8ClampedArray(data) }))
+}
+
+beforeAll(async () => {
+  study = await studiedPart(640, 1000)
+  dress = (await garmentOf(study, mainFace(study)!))!
+  const { area, mask } = dress
+  share = new Float32Array(study.picture.red.length)
+  for (let row = 0; row < area.height; row++)
+    share.set(mask.subarray(row * area.width, (row + 1) * area.width), (row + area.y) * study.picture.width + area.x)
 })
 
 it.each([
@@ -34,14 +41,19 @@ it.each([
   ['hair', 315, 350, 0],
   ['the neighbour', 427, 630, 0],
 ])('finds what a person wears, and only that: %s', (_, x, y, expected) => {
-  expect(dress[y * study.picture.width + x]).toBeCloseTo(expected, 0)
+  expect(share[y * study.picture.width + x]).toBeCloseTo(expected, 0)
+})
+
+it('takes bare shoulders for no clothes', async () => {
+  const portrait = await studiedPart(440, 620)
+  expect(await garmentOf(portrait, mainFace(portrait)!)).toBeNull()
 })
 
 describe('new cloth', () => {
-  const worn = (colour: Colour, more = {}) => clothed(study, mainFace(study)!, dress, { colour, ...more })
+  const worn = (colour: Colour, more = {}) => dressed(study.picture, dress, { colour, ...more })
   const brightness = ({ red, green, blue }: Picture) => {
-    const values = [...dress.keys()]
-      .filter((at) => dress[at]! > 0.95)
+    const values = [...share.keys()]
+      .filter((at) => share[at]! > 0.95)
       .map((at) => (red[at]! + green[at]! + blue[at]!) / 3)
     const mean = values.reduce((sum, value) => sum + value, 0) / values.length
     return {
@@ -50,14 +62,14 @@ describe('new cloth', () => {
     }
   }
 
-  it('is as white or black as it was asked for, with the folds of the old', () => {
-    const [white, black] = [brightness(worn([0.93, 0.92, 0.9])), brightness(worn([0.1, 0.1, 0.1]))]
+  it('is as white or black as it was asked for, with the folds of the old', async () => {
+    const [white, black] = [brightness(await worn([0.93, 0.92, 0.9])), brightness(await worn([0.1, 0.1, 0.1]))]
     expect([white.mean > 0.7, black.mean < 0.16]).toEqual([true, true])
     expect(Math.min(white.folds, black.folds)).toBeGreaterThan(0.04)
   })
 
-  it('leaves every other pixel alone', () => {
-    const { red } = worn([0.7, 0.1, 0.1], { fabric: 'knit', pattern: 'dots' })
-    expect(red.findIndex((value, at) => dress[at] === 0 && value !== study.picture.red[at])).toBe(-1)
+  it('leaves every other pixel alone', async () => {
+    const { red } = await worn([0.7, 0.1, 0.1], { fabric: 'knit', pattern: 'dots' })
+    expect(red.findIndex((value, at) => share[at] === 0 && value !== study.picture.red[at])).toBe(-1)
   })
 })

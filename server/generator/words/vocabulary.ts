@@ -2,9 +2,9 @@ import type { Beard } from '@server/generator/faces/beard'
 import type { Expression } from '@server/generator/faces/expressions'
 import type { Frame } from '@server/generator/faces/glasses'
 import type { Look } from '@server/generator/looks/looks'
-import type { Fabric } from '@server/generator/people/cloth'
 import type { LightName } from '@server/generator/people/lighting'
 import type { Pattern } from '@server/generator/people/patterns'
+import type { Fabric } from '@server/generator/people/threads'
 import type { TimeOfDay, Weather } from '@server/generator/scenes/daylight'
 import type { Subject } from '@server/generator/solids/subjects'
 
@@ -261,6 +261,8 @@ export const patterns: Words<Pattern> = {
 export const fabrics: Words<Fabric> = {
   denim: 'denim jean',
   knit: 'knit knitted wool woollen woolen',
+  leather: 'leather',
+  silk: 'silk silken satin',
   sequins: 'sequin glitter sparkling sparkle shiny metallic',
   cotton: 'cotton linen',
 }

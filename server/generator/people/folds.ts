@@ -1,0 +1,150 @@
+import { type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, combine, guided, product, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
+
+/** Of a larger face a smaller copy tells the same folds. */
+const mostUnit = 240
+/** A cloth is taken to be printed in at most so many colours. */
+const inks = 6
+
+/**
+ * The logarithm of the light on a cloth, without its own colours and prints: 0 where it is usual. `unit` is the size of the
+ * face.
+ */
+export function lightOn(picture: Picture, mask: Values, unit: number): Values {
+  const { width, height } = picture
+  const scale = Math.min(1, mostUnit / unit)
+  if (scale === 1) return foldsIn(picture, mask, unit)
+  const [w, h] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
+  const small = (values: Values) => reducedValues(values, width, height, w, h)
+  const [red, green, blue] = planesOf(picture).map(small) as [Values, Values, Values]
+  return stretchedValues(
+    foldsIn({ width: w, height: h, red, green, blue }, small(mask), unit * scale),
+    ...([w, h, width, height] as const),
+  )
+}
+
+/**
+ * Light changes slowly and a print has edges, so both are found in turns: colours that lie near each other under the light
+ * known so far are one ink, and the light is what is left when each place is divided by its ink.
+ */
+function foldsIn({ width, height, red, green, blue }: Picture, mask: Values, unit: number): Values {
+  const count = mask.length
+  const bright = new Float32Array(count)
+  for (let at = 0; at < count; at++)
+    bright[at] = Math.log(0.25 * red[at]! ** 2.2 + 0.65 * green[at]! ** 2.2 + 0.1 * blue[at]! ** 2.2 + 0.004)
+  const solid = mask.map((value) => (value > 0.8 ? 1 : 0))
+  const within = (values: Values, spread: number) => calmWithin(values, solid, width, height, spread)
+  const places: number[] = []
+  for (let at = 0; at < count; at++) if (solid[at]) places.push(at)
+  if (places.length < 50) return new Float32Array(count)
+  const step = Math.ceil(places.length / 20000)
+  const samples = places.filter((_, index) => index % step === 0)
+  const tintOf = (at: number, light: Values): Tint => {
+    const sum = red[at]! + green[at]! + blue[at]! + 0.2
+    return [(red[at]! / sum) * 4, (blue[at]! / sum) * 4, (bright[at]! - light[at]!) * 0.5]
+  }
+  let light = within(bright, unit * 0.22)
+  const ink = new Uint8Array(count)
+  let levels: number[] = []
+  for (const spread of [0.14, 0.08, 0.05]) {
+    const centres = clustered(samples.map((at) => tintOf(at, light)))
+    const sums = centres.map(() => [0, 1e-6])
+    for (const at of places) {
+      ink[at] = nearest(tintOf(at, light), centres)
+      sums[ink[at]!]![0]! += bright[at]! - light[at]!
+      sums[ink[at]!]![1]!++
+    }
+    levels = sums.map(([sum, many]) => sum! / many!)
+    const even = bright.map((value, at) => value - (solid[at] ? levels[ink[at]!]! : 0))
+    light = within(even, unit * spread)
+  }
+  // A plain jacket can be worn over a printed blouse, and both be one black thing: each place is judged by itself.
+  const tinted = smoothStep(offLine([red, green, blue], samples), 0.2, 0.3)
+  const borders = bordersOf(ink, levels, solid, width, Math.max(1, Math.round(unit * 0.012)))
+  const printed = within(borders, unit * 0.2).map((value) => Math.max(tinted, smoothStep(value, 0.27, 0.35)))
+  // A cloth of one colour shows its light as it is, but for the finest grain.
+  const plain = guided(bright, bright, width, height, Math.max(1, unit * 0.012), 0.12)
+  const usualOf = (values: Values) =>
+    samples.map((at) => values[at]!).sort((one, other) => one - other)[Math.floor(samples.length * 0.6)]!
+  // What is left of a dense print looks like stains, so less of it is kept.
+  const middle = usualOf(light)
+  const soft = plain.map((own, at) => own + (mix(middle, light[at]!, 0.6) - own) * printed[at]!)
+  const usual = usualOf(soft)
+  return soft.map((value, at) => (mask[at]! > 0.004 ? clamp(value - usual, -3.2, 1.3) : 0))
+}
+
+/** Blurred without what lies beside the cloth. */
+export function calmWithin(values: Values, solid: Values, width: number, height: number, spread: number): Values {
+  const [sum, weight] = [product(values, solid), solid].map((one) => blurred(one, width, height, spread))
+  return combine(sum!, weight!, (value, share) => value / (share + 1e-4))
+}
+
+type Tint = readonly [number, number, number]
+
+function nearest(tint: Tint, centres: readonly Tint[]): number {
+  let [best, least] = [0, Number.POSITIVE_INFINITY]
+  for (const [index, centre] of centres.entries()) {
+    const away = (tint[0] - centre[0]) ** 2 + (tint[1] - centre[1]) ** 2 + (tint[2] - centre[2]) ** 2
+    if (away < least) [best, least] = [index, away]
+  }
+  return best
+}
+
+function clustered(samples: Tint[]): Tint[] {
+  const sorted = [...samples].sort((one, other) => one[2] - other[2])
+  let centres = Array.from({ length: inks }, (_, index) => sorted[Math.floor(((index + 0.5) / inks) * sorted.length)]!)
+  for (let round = 0; round < 7; round++) {
+    const sums = centres.map(() => [0, 0, 0, 0])
+    for (const tint of samples) {
+      const sum = sums[nearest(tint, centres)]!
+      for (let index = 0; index < 3; index++) sum[index]! += tint[index]!
+      sum[3]!++
+    }
+    centres = sums.map(([a, b, c, many], index) => (many ? [a! / many, b! / many, c! / many] : centres[index]!))
+  }
+  return centres
+}
+
+/**
+ * Light and shade on one colour lie on a line from black through that colour: how far from it the colours lie, from 0
+ * to 1.
+ */
+function offLine(planes: [Values, Values, Values], samples: number[]): number {
+  const colours = samples.map((at) => planes.map((plane) => plane[at]! ** 2.2))
+  const mean = [0, 1, 2].map((index) => colours.reduce((sum, colour) => sum + colour[index]!, 0))
+  const long = Math.hypot(...mean) || 1
+  const away = colours.map((colour) => {
+    const along = colour.reduce((sum, value, index) => sum + (value * mean[index]!) / long, 0)
+    return Math.hypot(...colour.map((value, index) => value - (along * mean[index]!) / long)) / (along + 0.04)
+  })
+  return away.reduce((sum, value) => sum + value, 0) / away.length
+}
+
+/** Folds make few borders between light and dark, a print makes many: how many there are at each place, from 0 to 1. */
+function bordersOf(ink: Uint8Array, levels: number[], solid: Values, width: number, step: number): Values {
+  const borders = new Float32Array(ink.length)
+  for (let at = step * width; at < borders.length - step * width; at++) {
+    if (!solid[at]) continue
+    for (const way of [step, step * width])
+      if (solid[at - way] && solid[at + way] && Math.abs(levels[ink[at - way]!]! - levels[ink[at + way]!]!) > 0.35)
+        borders[at]! += 0.5
+  }
+  return borders
+}
+
+/**
+ * How bright white is in this light: on people eyes, teeth and shine on the skin show it, whatever the skin's colour.
+ */
+export function exposureOf(light: Values, person?: Values): number {
+  const counts = new Float64Array(64)
+  let total = 0
+  for (let at = 0; at < light.length; at += 3) {
+    if (person && person[at]! < 0.8) continue
+    counts[Math.min(63, Math.floor(light[at]! * 64))]!++
+    total++
+  }
+  let [step, above] = [63, 0]
+  while (step > 0 && above < total * 0.02) above += counts[step--]!
+  return clamp(((step + 1) / 64 / 0.84) ** 2.2, 0.3, 1.02)
+}

@@ -1,0 +1,30 @@
+import type { Colour } from '@server/generator/pixels/picture'
+
+/** A colour of a cloth, in which light and shade count less than its tint. */
+type Shade = readonly [tint: number, warmth: number, light: number]
+
+/** A hundred of its colours tell a cloth from others, also a print, whose mean says nothing. */
+export type Palette = readonly Shade[]
+
+export function shadeOf([red, green, blue]: Colour): Shade {
+  const mean = (red + green + blue) / 3
+  return [(red - mean) / (mean + 0.18), (blue - mean) / (mean + 0.18), Math.log(mean + 0.14) * 0.4]
+}
+
+export function paletteOf(places: readonly number[], colourAt: (at: number) => Colour): Palette {
+  const step = Math.max(1, places.length / 100)
+  return Array.from({ length: Math.min(100, places.length) }, (_, index) =>
+    shadeOf(colourAt(places[Math.floor(index * step)]!)),
+  )
+}
+
+/** How far the colours of one cloth lie from those of the other; a badge or a button does not make them alike. */
+export const toward = (from: Palette, to: Palette): number =>
+  from.reduce((sum, one) => sum + awayFrom(one, to), 0) / Math.max(1, from.length)
+
+export const apart = (one: Palette, other: Palette): number => Math.max(toward(one, other), toward(other, one))
+
+function awayFrom(one: Shade, to: Palette): number {
+  const away = to.map((other) => Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]))
+  return away.sort((a, b) => a - b)[Math.min(away.length - 1, Math.ceil(to.length * 0.05))] ?? 9
+}
