@@ -2,7 +2,7 @@ import { type EyeWear, eyeWearOf } from '@server/generator/faces/bareEyes'
 import { place } from '@server/generator/faces/landmarks'
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
-import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/study'
+import { type FaceStudy, isOnHead, medianOf, type Study } from '@server/generator/faces/study'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
 import { blurred, combine } from '@server/generator/pixels/values'
 import { smoothStep } from '@/platform/numbers'
@@ -64,10 +64,11 @@ function clothesOf({ picture, person }: Study, face: FaceStudy, { clothes, hair,
 
 /** Whatever belongs to the person above the brows and is neither hair nor skin: dark brims are hardly seen as things. */
 function hatOf(
-  { picture, person }: Study,
+  { picture, person, faces }: Study,
   face: FaceStudy,
   { things, hair, allSkin, face: inner }: SeenParts,
 ): Hat | null {
+  const neighbours = faces.filter((other) => other !== face)
   const hat = new Float32Array(person.length)
   const top = face.at(place.top)
   let [whole, left, right] = [0, 0, 0]
@@ -76,6 +77,8 @@ function hatOf(
     const aside = (dx * face.right.x + dy * face.right.y) / face.size
     const below = (dx * face.down.x + dy * face.down.y) / face.size
     if (Math.abs(aside) > 1.2 || below > 0.3) continue
+    // Heads of others stand there as well.
+    if (neighbours.some((other) => isOnHead(other, at % picture.width, Math.floor(at / picture.width)))) continue
     const other = smoothStep(person[at]! - hair[at]! - allSkin[at]! - inner[at]!, 0.5, 0.8)
     hat[at] = Math.max(other, things[at]! * smoothStep(below, 0.15, 0.05))
     whole += hat[at]!

@@ -8,7 +8,7 @@ import { css, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { drawn } from '@server/generator/pixels/svg'
 import { blurred } from '@server/generator/pixels/values'
-import { type Pose, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
+import { type Pose, placesOn, poseOf, toPhoto } from '@server/generator/portraits/pose'
 import { plus, times, type Vec } from '@server/generator/render/vector'
 import { isGrey } from '@server/generator/repair/colourise'
 import { GenerationError } from '@server/jobs/generator'
@@ -36,18 +36,35 @@ export async function withGlasses(study: Study, face: FaceStudy, parts: SeenPart
       'Dark glasses hide the eyes; only other dark ones can take their place.',
     )
   const picture = worn ? await withoutFrame(study, face, worn, parts) : study.picture
+  const soft = softnessOf(study.light, parts.face, picture.width, picture.height) * 0.8
+  return glassesOn(picture, face, { hair: parts.hair, skin: parts.allSkin, soft }, glasses)
+}
+
+/** What lies over the glasses and under their shadow, and how soft the picture is, in pixels. */
+interface AroundGlasses {
+  hair: Values
+  skin: Values
+  soft: number
+}
+
+/** The glasses alone, on whatever is there. */
+export async function glassesOn(
+  picture: Picture,
+  face: FaceStudy,
+  { hair, skin, soft }: AroundGlasses,
+  glasses: Glasses,
+): Promise<Picture> {
   const { size, centre } = face
   const [left, top] = [Math.round(centre.x - size), Math.round(centre.y - size * 0.8)]
   const [width, height] = [Math.round(size * 2), Math.round(size * 1.3)]
   const art = drawnGlasses(face, isGrey(picture) ? inGrey(glasses) : glasses)
   const draw = (shapes: string) => drawn(width, height, `${left} ${top} ${width} ${height}`, shapes)
   const [front, temples, lenses] = [await draw(art.front), await draw(art.temples), await draw(art.lenses)]
-  const soft = softnessOf(study.light, parts.face, picture.width, picture.height) * 0.8
   const layers = [lenses, temples, front].map((layer) => premultiplied(layer, soft))
   const shadow = blurred(front.alpha!, width, height, size * 0.016)
   const dim = glasses.lens ? blurred(lenses.alpha!, width, height, size * 0.03) : shadow
   const [across, down] = [Math.round(face.down.x * size * 0.026), Math.round(face.down.y * size * 0.026)]
-  const result = copyOf(picture)
+  const result = { ...copyOf(picture), alpha: picture.alpha?.slice() }
   for (const [channel, plane] of planesOf(result).entries()) {
     for (let y = 0; y < height; y++) {
       for (let x = 0; x < width; x++) {
@@ -55,16 +72,24 @@ export async function withGlasses(study: Study, face: FaceStudy, parts: SeenPart
         if (column < 0 || row < 0 || column >= picture.width || row >= picture.height) continue
         const [at, from] = [row * picture.width + column, y * width + x]
         // Locks fall over the frame, and what is behind the face cannot be seen.
-        const free = 1 - parts.hair[at]! * 0.94
+        const free = 1 - hair[at]! * 0.94
         let value = plane[at]!
         const above = clamp(y - down, 0, height - 1) * width + clamp(x - across, 0, width - 1)
-        value *= 1 - (0.34 * shadow[above]! + 0.12 * dim[above]!) * parts.allSkin[at]!
+        value *= 1 - (0.34 * shadow[above]! + 0.12 * dim[above]!) * skin[at]!
         for (const [index, { colours, alpha }] of layers.entries()) {
           const share = index === 1 ? (art.isFar(column, row) ? 0 : free) : free
           value = value * (1 - alpha[from]! * share) + colours[channel]![from]! * share
         }
         plane[at] = clamp(value)
       }
+    }
+  }
+  if (!result.alpha) return result
+  // On somebody cut out a frame may reach beyond the head.
+  for (let y = Math.max(0, -top); y < Math.min(height, picture.height - top); y++) {
+    for (let x = Math.max(0, -left); x < Math.min(width, picture.width - left); x++) {
+      const at = (top + y) * picture.width + left + x
+      result.alpha[at] = Math.max(result.alpha[at]!, front.alpha![y * width + x]! * (1 - hair[at]!))
     }
   }
   return result
@@ -196,10 +221,8 @@ interface Seat {
 
 /** Where this person's eyes, nose and ears hold glasses, in the head's own centimetres. */
 function seatOf(face: FaceStudy, pose: Pose): Seat {
-  const local = (index: number): Vec => {
-    const [x, y, z] = [0, 1, 2].map((part) => face.landmarks[index * 3 + part]!) as [number, number, number]
-    return toHead(pose, x, y, (-z - pose.middle[2]) / pose.scale)
-  }
+  const places = placesOn(pose, face.landmarks)
+  const local = (index: number): Vec => places[index]!
   const eyes = [leftEye, rightEye].map((ring) => times(ring.map(local).reduce(plus), 1 / ring.length))
   const [one, other] = eyes as [Vec, Vec]
   const bridge = local(6)

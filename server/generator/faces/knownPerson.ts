@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { type Colours, coloursOf } from '@server/generator/characters/colours'
-import { type Features, featuresOf } from '@server/generator/characters/fitted'
+import { type Features, featuresOf, turnIn } from '@server/generator/characters/fitted'
+import { isCrowded, type OwnHair, ownHairOf } from '@server/generator/characters/ownHair'
 import { creasesOf } from '@server/generator/faces/ages/creases'
 import { type Appearance, appearanceOf } from '@server/generator/faces/appearance'
 import { withoutFrame } from '@server/generator/faces/bareEyes'
@@ -30,9 +31,10 @@ import {
   type Values,
   within,
 } from '@server/generator/pixels/picture'
-import { blurred, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
+import { blurred, combine, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { type CutOut, cutOut, type Sitter } from '@server/generator/portraits/sitter'
+import type { Turn } from '@server/generator/render/vector'
 import { enlargedPortrait } from '@server/generator/repair/enhance'
 import type { Edited } from '@server/generator/workshop'
 import type { Box } from '@/engine/vision/seen'
@@ -169,6 +171,39 @@ export class KnownPerson {
   /** How the face differs from the plain one, seen from the front. */
   features(): Features {
     return featuresOf(this.face.landmarks)
+  }
+
+  /** How the head is turned, in degrees. */
+  headTurn(): Turn {
+    return turnIn(this.face.landmarks)
+  }
+
+  /** Hair, beard, brows and glasses as a sculptor would copy them; null where they can't be told from a neighbour's. */
+  ownHair(): Promise<OwnHair | null> {
+    return this.#findings.get('ownHair', async () => {
+      const { skin, skinColour, beard: looksBearded, eyeWear, hat, things } = await this.appearance()
+      const { age } = await this.impression()
+      const { hair, beard } = await this.hair()
+      if (isCrowded(hair, this.study.picture.width, this.face)) return null
+      const head = beard ? combine(hair, beard, (value, hairs) => value * (1 - hairs)) : hair
+      const seen = {
+        // Without a hat, what lies on the hair is a clip or a lock that looks like one.
+        hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? things[at]! : 0)),
+        ...{ skin, skinColour, age, person: this.study.person },
+        beard: looksBearded && age > 17 ? beard : null,
+        // Clear glasses mirror the room: drawn ones look better.
+        glasses: eyeWear?.isDark ? eyeWear.mask : null,
+        neighbours: this.study.faces.filter((other) => other !== this.face),
+      }
+      return ownHairOf(this.study.picture, seen, this.face.landmarks)
+    })
+  }
+
+  #isAboveBrows(at: number): boolean {
+    const { width } = this.study.picture
+    const { size, down } = this.face
+    const brows = this.face.at(9)
+    return ((at % width) - brows.x) * down.x + (Math.floor(at / width) - brows.y) * down.y < -0.2 * size
   }
 
   /** Cut out with every hair, in natural colours: ready to stand in any scene. */

@@ -90,6 +90,10 @@ export function faceStudy(landmarks: Float32Array, clear?: Clearness): FaceStudy
   return { landmarks, clear, size, centre: centreOf(outline), chin, right, down, at, from }
 }
 
+/** Whether a place belongs to somebody's head and hair, roughly. */
+export const isOnHead = ({ centre, size }: FaceStudy, x: number, y: number): boolean =>
+  Math.hypot((x - centre.x) / 0.85, (y - centre.y) / 1.1) < size
+
 /** The largest face; the others stand behind or beside. */
 export const mainFace = ({ faces }: Pick<Study, 'faces'>): FaceStudy | undefined =>
   [...faces].sort((one, other) => other.size - one.size)[0]

@@ -107,13 +107,28 @@ export interface Inks {
   dots: Colour
 }
 
+/**
+ * The light that lines are drawn by: on skin only real edges and folds count, or pores and soft shadows would become dirt.
+ */
+function forLines(light: Values, skin: Values, width: number, height: number): Values {
+  const near = blurred(light, width, height, width * 0.006)
+  const detail = light.map((value, at) => value - near[at]!)
+  const strength = blurred(detail.map(Math.abs), width, height, width * 0.004)
+  return light.map((value, at) => {
+    const drawn = Math.max(near[at]!, 0.6) + detail[at]! * smoothStep(strength[at]!, 0.025, 0.06)
+    // Dark glasses lie on skin as well.
+    return mix(value, drawn, skin[at]! * smoothStep(near[at]!, 0.12, 0.25))
+  })
+}
+
 /** A screen print: four flat inks by lightness, dots between the middle ones, and a drawn key line. */
-export function printed(people: Picture, { person, ground, dots }: Inks): Picture {
+export function printed(people: Picture, skin: Values, { person, ground, dots }: Inks): Picture {
   const { width, height } = people
   const alpha = people.alpha!
   const flow = flowOf(people, width * 0.004)
   const flat = blurred(luminanceOf(painted(people, flow, width * 0.006)), width, height, width * 0.0013)
-  const against = luminanceOf(people).map((value, at) => mix(0.8, value, alpha[at]!))
+  const drawn = forLines(luminanceOf(people), skin, width, height)
+  const against = drawn.map((value, at) => mix(0.8, value, alpha[at]!))
   const line = inked(against, flow, width, height, {
     size: width * 0.0015,
     force: 16,
@@ -154,13 +169,14 @@ export function printed(people: Picture, { person, ground, dots }: Inks): Pictur
 }
 
 /** A page of a comic: own colours in three flat tones, black lines, and rays or dots behind. */
-export function inkedFlat(people: Picture, ground: Colour, rays: Colour): Picture {
+export function inkedFlat(people: Picture, skin: Values, ground: Colour, rays: Colour): Picture {
   const { width, height } = people
   const alpha = people.alpha!
   const flow = flowOf(people, width * 0.004)
   const flat = painted(coloured(people, 1.5), flow, width * 0.009)
   const light = blurred(luminanceOf(flat), width, height, width * 0.0013)
-  const against = luminanceOf(people).map((value, at) => mix(0.85, value, alpha[at]!))
+  const drawn = forLines(luminanceOf(people), skin, width, height)
+  const against = drawn.map((value, at) => mix(0.85, value, alpha[at]!))
   const line = inked(against, flow, width, height, {
     size: width * 0.0017,
     force: 17,

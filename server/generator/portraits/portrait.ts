@@ -3,7 +3,7 @@ import { over } from '@server/generator/pixels/blend'
 import { hex, mixed, scaled } from '@server/generator/pixels/colour'
 import { type Colour, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { pick, type Random, randomFrom } from '@server/generator/pixels/random'
-import { blurred } from '@server/generator/pixels/values'
+import { blurred, merged } from '@server/generator/pixels/values'
 import {
   type FilmStock,
   filmed,
@@ -14,6 +14,7 @@ import {
   printed,
 } from '@server/generator/portraits/finishes'
 import { evened, litBy, type SceneLight } from '@server/generator/portraits/light'
+import { pairFor } from '@server/generator/portraits/pair'
 import { placeFor } from '@server/generator/portraits/place'
 import type { Sitter } from '@server/generator/portraits/sitter'
 import { bodyBelow, gathered, type Stand } from '@server/generator/portraits/standing'
@@ -23,11 +24,6 @@ import { clamp, smoothStep } from '@/platform/numbers'
 
 const alone: Stand = { face: 0.37, x: 0.5, y: 0.46 }
 const underHat: Stand = { face: 0.31, x: 0.5, y: 0.57 }
-/** The first one stands in front, the other behind and a little higher. */
-const pair: readonly [Stand, Stand] = [
-  { face: 0.28, x: 0.3, y: 0.52, beside: 'right' },
-  { face: 0.265, x: 0.72, y: 0.42, beside: 'left' },
-]
 
 /** In prints and drawings only things to wear need light; dark ones would become one black spot. */
 const paperLight: SceneLight = {
@@ -46,12 +42,13 @@ export async function portraitOf(
   const worn = style.worn && sitters.every((sitter) => keepsOwn(style.worn!, sitter)) ? undefined : style.worn
   // Prints forgive poor photos: they are what comes when nothing else is asked for.
   const look = style.look ?? (scene || light ? 'cinema' : 'pop')
-  const stands = sitters.length > 1 ? pair : [worn && isTall(worn) ? underHat : alone]
+  const roomAbove = worn && isTall(worn)
   // Whose photo ends soon below the chin can only stand in front.
   const inOrder = sitters.length > 1 ? sitters.toSorted((one, other) => bodyBelow(one) - bodyBelow(other)) : sitters
   const hatted = worn && coversHair(worn)
   const shown = inOrder.map((sitter) => (hatted ? { ...sitter, cut: { ...sitter.cut, top: false } } : sitter))
-  const people = gathered(shown, stands, width, height, worn && isTall(worn))
+  const stands = shown.length > 1 ? pairFor(shown, width, height, roomAbove) : [roomAbove ? underHat : alone]
+  const people = gathered(shown, stands, width, height, roomAbove)
   /** Everybody as `drawn` shows them, with what the style puts on them. */
   const group = async (lamps: SceneLight, drawn: (person: Sitter) => Picture): Promise<Picture> => {
     const pictures: Picture[] = []
@@ -62,7 +59,8 @@ export async function portraitOf(
   if (look === 'pop' || look === 'comic' || look === 'anime') {
     const inks = inksFor(colours, randomFrom(seed))
     const flat = await group(paperLight, evened)
-    return look === 'pop' ? printed(flat, inks) : inkedFlat(flat, inks.ground, inks.dots)
+    const skin = merged(...people.map((person) => person.skin))
+    return look === 'pop' ? printed(flat, skin, inks) : inkedFlat(flat, skin, inks.ground, inks.dots)
   }
   const place = await placeFor(style, width, height, seed)
   const whole = withSpill(place.ground, await group(place.light, (person) => litBy(person, place.light)))

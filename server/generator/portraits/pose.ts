@@ -48,3 +48,9 @@ export const toHead = ({ axes, origin, middle, scale }: Pose, x: number, y: numb
   const away: Vec = [(x - middle[0]) / scale, (-y - middle[1]) / scale, z]
   return plus([dot(axes[0], away), dot(axes[1], away), dot(axes[2], away)], origin)
 }
+
+/** The known places of a face in the head's own centimetres. */
+export const placesOn = (pose: Pose, landmarks: Float32Array): Vec[] =>
+  canon.points.map((_, at) =>
+    toHead(pose, landmarks[at * 3]!, landmarks[at * 3 + 1]!, (-landmarks[at * 3 + 2]! - pose.middle[2]) / pose.scale),
+  )

@@ -1,16 +1,18 @@
 import { costumed } from '@server/generator/characters/costumes'
-import { glasses, headwear } from '@server/generator/characters/extras'
-import { canon, type FaceForm } from '@server/generator/characters/face'
+import { headwear, tiara } from '@server/generator/characters/extras'
 import { headMesh } from '@server/generator/characters/head'
 import { skull } from '@server/generator/characters/skull'
 import { solid } from '@server/generator/characters/surfaces'
-import { leftEye } from '@server/generator/faces/landmarks'
+import { type Glasses, glassesOn } from '@server/generator/faces/glasses'
+import { leftEye, pointsAt, rightEye } from '@server/generator/faces/landmarks'
 import type { Picture, Values } from '@server/generator/pixels/picture'
-import { fromPixels, planesOf } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { fromPixels, mapPlanes, planesOf } from '@server/generator/pixels/picture'
+import { filled, grown } from '@server/generator/pixels/shapes'
+import { blurred, merged } from '@server/generator/pixels/values'
 import type { SceneLight } from '@server/generator/portraits/light'
-import { type Pose, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
+import { type Pose, placesOn, poseOf, toHead, toPhoto } from '@server/generator/portraits/pose'
 import type { Sitter } from '@server/generator/portraits/sitter'
+import { meanInside } from '@server/generator/portraits/strokes'
 import { hex, type Light } from '@server/generator/render/colour'
 import { ball, type Mesh, moved } from '@server/generator/render/mesh'
 import { type Lamps, photographed } from '@server/generator/render/picture'
@@ -18,77 +20,81 @@ import { type Camera, traced, viewOf } from '@server/generator/render/raster'
 import { minus, plus, times, type Vec } from '@server/generator/render/vector'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-export type Worn = keyof typeof wardrobe
+export type Worn = keyof typeof wardrobe | keyof typeof eyeWear
 
 interface Thing {
   /** In the sizes of the drawn heads, in centimetres. */
-  make(form: FaceForm, colour: Light): Mesh[] | Promise<Mesh[]>
+  make(colour: Light): Mesh[] | Promise<Mesh[]>
   colour: string
-  /** Rests on the hair instead of the face. */
-  onHair?: boolean
   /** Hides the hair that would stand above its brim. */
   covers?: boolean
 }
 
-const ofCostume = async (name: 'king' | 'queen' | 'santa' | 'wizard' | 'witch' | 'graduate', colour: Light) =>
+const ofCostume = async (name: 'king' | 'santa' | 'wizard' | 'witch' | 'graduate', colour: Light) =>
   (await costumed(name, colour, hex('#f3ede2'), { scale: 0.8, shoulders: 1, neck: 1 }, 3)).head
 
+const eyeWear = {
+  sunglasses: { frame: 'aviator', colour: [0.72, 0.6, 0.36], lens: [0.07, 0.07, 0.09] },
+  round: { frame: 'round', colour: [0.24, 0.15, 0.1], lens: null },
+  cat: { frame: 'cat', colour: [0.66, 0.12, 0.24], lens: null },
+} satisfies Record<string, Glasses>
+const isEyeWear = (thing: Worn): thing is keyof typeof eyeWear => thing in eyeWear
+
+/** Rests on the hair. */
 const wardrobe = {
-  sunglasses: { make: (form, colour) => glasses(form, 'shades', colour), colour: '#17181d' },
-  round: { make: (form, colour) => glasses(form, 'round', colour), colour: '#2a1d16' },
-  cat: { make: (form, colour) => glasses(form, 'cat', colour), colour: '#a81f3c' },
-  crown: { make: (_, colour) => ofCostume('king', colour), colour: '#8e1b2e', onHair: true },
-  tiara: { make: (_, colour) => ofCostume('queen', colour), colour: '#27418f', onHair: true },
+  crown: { make: (colour) => ofCostume('king', colour), colour: '#8e1b2e' },
+  tiara: { make: (colour) => tiara(hex('#e9e4dc'), colour), colour: '#5f9be8' },
   wreath: {
-    make: (_, colour) => headwear('flowers', colour, hex('#f0a020')),
+    make: (colour) => headwear('flowers', colour, hex('#f0a020')),
     colour: '#e8402f',
-    onHair: true,
   },
-  headphones: { make: (_, colour) => headwear('headphones', colour, hex('#24324a')), colour: '#f2b134', onHair: true },
-  santa: { make: (_, colour) => ofCostume('santa', colour), colour: '#b81f24', onHair: true, covers: true },
+  headphones: { make: (colour) => headwear('headphones', colour, hex('#24324a')), colour: '#f2b134' },
+  santa: { make: (colour) => ofCostume('santa', colour), colour: '#b81f24', covers: true },
   beanie: {
-    make: (_, colour) => headwear('beanie', colour, hex('#f4efe6')),
+    make: (colour) => headwear('beanie', colour, hex('#f4efe6')),
     colour: '#c8302a',
-    onHair: true,
     covers: true,
   },
-  wizard: { make: (_, colour) => ofCostume('wizard', colour), colour: '#34308a', onHair: true, covers: true },
-  graduate: { make: (_, colour) => ofCostume('graduate', colour), colour: '#1b2440', onHair: true, covers: true },
+  wizard: { make: (colour) => ofCostume('wizard', colour), colour: '#34308a', covers: true },
+  graduate: { make: (colour) => ofCostume('graduate', colour), colour: '#1b2440', covers: true },
 } satisfies Record<string, Thing>
 
 /** What stands above the head needs room in the frame. */
 export const isTall = (thing: Worn): boolean => ['santa', 'wizard', 'graduate', 'crown', 'beanie'].includes(thing)
 
 /** Under these nobody sees whether the photo cut the hair off. */
-export const coversHair = (thing: Worn): boolean => 'covers' in wardrobe[thing]
+export const coversHair = (thing: Worn): boolean => !isEyeWear(thing) && 'covers' in wardrobe[thing]
 
 /** Nobody wears two hats, and only dark glasses go over one's own. */
 export const keepsOwn = (worn: Worn, { wears }: Pick<Sitter, 'wears'>): boolean =>
-  'onHair' in wardrobe[worn] ? wears.hat : wears.glasses && worn !== 'sunglasses'
+  isEyeWear(worn) ? wears.glasses && worn !== 'sunglasses' : wears.hat
 
 /** Puts a thing from the wardrobe onto a person who is already lit: turned as the head is, with its shadow on skin and hair. */
 export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light: SceneLight): Promise<Picture> {
   const { width, height } = person
-  const thing: Thing = wardrobe[worn]
-  const { face, hair, wears } = sitter
+  const { face, hair, skin } = sitter
   if (keepsOwn(worn, sitter)) return person
+  if (isEyeWear(worn)) {
+    const glasses = eyeWear[worn]
+    const soft = face.size * 0.002
+    return glassesOn(glasses.lens ? withoutEyes(person, sitter) : person, face, { hair, skin, soft }, glasses)
+  }
+  const thing: Thing = wardrobe[worn]
   const pose = poseOf(face.landmarks)
-  const form = formOf(face.landmarks, pose)
-  const [eye] = form.eyes
-  // Drawn faces have larger eyes than people, and less hair than some. Dark glasses hide those that somebody wears.
-  const size = thing.onHair ? hairSize(person.alpha!, width, height, pose) : wears.glasses ? 1.08 : 0.9
-  const seat: Vec = thing.onHair ? [0, browHeight, skull.centre[2]] : [0, drawnEyes, 0]
-  const lift: Vec = [0, thing.covers ? -0.9 : thing.onHair ? 0 : eye.centre[1] - drawnEyes, 0]
+  // Drawn people have less hair than some.
+  const size = hairSize(person.alpha!, width, height, pose)
+  const seat: Vec = [0, browHeight, skull.centre[2]]
+  const lift: Vec = [0, thing.covers ? -0.9 : 0, 0]
   const seated = (place: Vec): Vec => plus(plus(times(minus(place, seat), size), seat), lift)
-  const things = (await thing.make(form, hex(thing.colour))).map((mesh) =>
+  const things = (await thing.make(hex(thing.colour))).map((mesh) =>
     moved(mesh, (place) => toPhoto(pose, seated(place)), true),
   )
-  const skin = solid([0.5, 0.33, 0.24])
-  const head = [headMesh(form, skin), ball(skull.centre, times(skull.radii, size * 0.99), skin)].map((mesh) =>
-    moved(mesh, (place) => toPhoto(pose, place), true),
-  )
-  // Hats reach high above the face, glasses only need the face itself.
-  const [span, up] = thing.onHair ? [46, 8] : [34, 0]
+  const dummy = solid([0.5, 0.33, 0.24])
+  const head = [
+    headMesh({ points: placesOn(pose, face.landmarks) }, dummy),
+    ball(skull.centre, times(skull.radii, size * 0.99), dummy),
+  ].map((mesh) => moved(mesh, (place) => toPhoto(pose, place), true))
+  const [span, up] = [46, 8]
   const side = Math.round(span * pose.scale)
   const camera: Camera = { eye: [0, up, 110], target: [0, up, 0], opening: side / pose.scale }
   const all = [...head, ...things]
@@ -114,12 +120,25 @@ export async function wearing(person: Picture, sitter: Sitter, worn: Worn, light
       let share = 0
       for (const [u, v] of quarters)
         if (hits.mesh[(row * 2 + v) * side * 2 + column * 2 + u]! >= head.length) share += 0.25
-      // Hair beside the face falls over the temples of glasses.
-      if (!thing.onHair) share *= 1 - smoothStep(hair[at]!, 0.3, 0.7) * smoothStep(aside, 5.4, 6.2)
       cover[at] = share
     }
   }
-  return laidOver({ ...person, alpha }, shot, left, top, cover, pose.scale, light, thing.onHair === true)
+  return laidOver({ ...person, alpha }, shot, left, top, cover, pose.scale, light)
+}
+
+/** Prints and drawings would show eyes through the darkest lenses. */
+function withoutEyes(person: Picture, { face, skin }: Sitter): Picture {
+  const { width, height } = person
+  const mask = merged(
+    ...[leftEye, rightEye].map((ring) =>
+      filled(width, height, grown(pointsAt(face.landmarks, ring), 1.7), face.size * 0.02),
+    ),
+  )
+  const bare = skin.map((value, at) => value * (1 - mask[at]!))
+  return mapPlanes(person, (plane) => {
+    const around = meanInside(plane, bare, width, height, face.size * 0.08)
+    return plane.map((value, at) => mix(value, around[at]!, mask[at]!))
+  })
 }
 
 function lampsOf({ fill, lamps }: SceneLight): Lamps {
@@ -138,22 +157,6 @@ const quarters = [
   [0, 1],
   [1, 1],
 ] as const
-
-/** The person's own face where the drawn ones would be, for things to rest on and to throw shadows on. */
-function formOf(landmarks: Float32Array, pose: Pose): FaceForm {
-  const points = canon.points.map((_, at): Vec => {
-    const [x, y, z] = [landmarks[at * 3]!, landmarks[at * 3 + 1]!, landmarks[at * 3 + 2]!]
-    return toHead(pose, x, y, (-z - pose.middle[2]) / pose.scale)
-  })
-  const ring = leftEye.map((index) => points[index]!)
-  const [x, y] = times(ring.reduce(plus), 1 / ring.length)
-  const z = Math.max(...ring.map((point) => point[2])) - 1.2
-  const eyes = [-Math.abs(x), Math.abs(x)].map((side) => ({ centre: [side, y, z] as Vec, radius: 1.25 }))
-  return { points, eyes: [eyes[0]!, eyes[1]!], childhood: 0, oldAge: 0 }
-}
-
-/** Where the drawn heads, for which all things are made, have their eyes. */
-const drawnEyes = 2.35
 
 /** Hats of any size sit at this height. */
 const browHeight = 8
@@ -185,12 +188,11 @@ function laidOver(
   cover: Values,
   scale: number,
   light: SceneLight,
-  high: boolean,
 ): Picture {
   const { width, height } = person
-  const soft = blurred(cover, width, height, scale * (high ? 0.55 : 0.3))
+  const soft = blurred(cover, width, height, scale * 0.55)
   const across = Math.round(-light.lamps[0]!.from[0] * scale * 0.7)
-  const down = Math.round(scale * (high ? 1.1 : 0.55))
+  const down = Math.round(scale * 1.1)
   const result = {
     ...person,
     red: person.red.slice(),

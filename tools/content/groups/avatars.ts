@@ -53,7 +53,7 @@ for (const [shelf, { templates }] of Object.entries(shelves)) {
 const heroes: Record<string, { shelf: string; who: string }> = {
   'hero_painted.webp': { shelf: 'painted', who: 'maya' },
   'hero_places.webp': { shelf: 'places', who: 'omar' },
-  'hero_legends.webp': { shelf: 'legends', who: 'ada' },
+  'hero_legends.webp': { shelf: 'legends', who: 'priya' },
   'hero_pairs.webp': { shelf: 'pairs', who: 'lena,tom' },
 }
 const heroPart = { width: 240, height: 406 }

@@ -314,13 +314,13 @@ export const shelves: Record<string, Shelf> = {
       [
         'queen',
         'Her majesty|Ihre Majestät|Sa majesté|Su majestad|Sua maestà|Sua majestade',
-        'ada',
+        'priya',
         'character, queen, plain violet studio',
       ],
       [
         'knight',
         'Knight|Ritterin|Chevalière|Caballera|Cavaliera|Cavaleira',
-        'ada',
+        'priya',
         'character, knight, mountains at dawn',
       ],
       ['wizard', 'Wizard|Zauberer|Magicien|Mago|Mago|Mago', 'omar', 'character, wizard, forest at night'],
@@ -340,7 +340,7 @@ export const shelves: Record<string, Shelf> = {
       [
         'astronaut',
         'Astronaut|Astronautin|Astronaute|Astronauta|Astronauta|Astronauta',
-        'ada',
+        'priya',
         'character, astronaut, space with stars',
       ],
     ]),

@@ -6,6 +6,7 @@ import { moved } from '@server/generator/render/mesh'
 import { posed, type Vec } from '@server/generator/render/vector'
 import { mix } from '@/platform/numbers'
 import { as, cast } from '../../cast'
+import { castHair } from '../../castHair'
 import { ground, lights, scenery } from '../../grounds'
 import { changedBy, stacked } from '../../plate'
 import { group, pictured, type Setting, shot } from '../../scene'
@@ -120,7 +121,12 @@ export const featured: Task[] = [
         const colours = ['#c9f0e4', '#2f9a8c'] as const
         const back = await ground(colours, size.width, size.height, 'disc')
         const who = name.includes('Land') ? (['yuki', 'tom'] as const) : (['yuki'] as const)
-        const figures = await Promise.all(who.map(async (one) => [...(await figure(cast[one])), roundStand()]))
+        const figures = await Promise.all(
+          who.map(async (one) => {
+            const person = as(one, { turn: { yaw: 0, pitch: 2, roll: 0 } })
+            return [...(await figure({ ...person, own: await castHair(person) })), roundStand()]
+          }),
+        )
         const frame = remembered(async (step) => {
           const meshes = figures.flatMap((parts, index) => {
             const yaw = Math.sin(step * Math.PI * 2) * 38 + index * 10
