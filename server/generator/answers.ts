@@ -1,8 +1,9 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { inputOf, type Order } from '@server/generator/request'
+import { segmentsOf } from '@server/generator/speech/lines'
+import { passagesIn } from '@server/generator/speech/passages'
 import { clipRefusals } from '@server/generator/templates/templateFilm'
-import { speechIn } from '@server/generator/video/speech'
 import type { GenerationRequest, GenerationResult } from '@server/jobs/generator'
 
 async function answered({ outputFolder }: GenerationRequest, answer: object): Promise<GenerationResult> {
@@ -15,8 +16,6 @@ async function answered({ outputFolder }: GenerationRequest, answer: object): Pr
 export const spoiltTemplates = async ({ request }: Order): Promise<GenerationResult> =>
   answered(request, { refusals: await clipRefusals(request, inputOf(request, 'video')) })
 
-/** Tells when somebody speaks. */
-export const transcript = async ({ request }: Order): Promise<GenerationResult> => ({
-  ...(await answered(request, { segments: await speechIn(inputOf(request, 'audio')) })),
-  standIn: true,
-})
+/** Tells what is said in a film, and when. */
+export const transcript = async ({ request }: Order): Promise<GenerationResult> =>
+  answered(request, { segments: segmentsOf(await passagesIn(inputOf(request, 'audio'), request)) })

@@ -19,7 +19,7 @@ import { newPortrait } from '@server/generator/portraits'
 import { fileOf, inputOf, type Order, stepsOf } from '@server/generator/request'
 import { isClipTemplate } from '@server/generator/templates/templates'
 import { convertedFilm, convertedSound } from '@server/generator/video/convert'
-import { clipSeconds } from '@server/generator/video/estimates'
+import { clipSeconds, soundSeconds } from '@server/generator/video/estimates'
 import { cutOutFilm, erasedFilm } from '@server/generator/video/markedFilms'
 import { costumes, looks, places } from '@server/generator/words/vocabulary'
 import { readWish } from '@server/generator/words/wish'
@@ -123,10 +123,11 @@ const largeSeconds = 5
 export const estimateSeconds: EstimateSeconds = async (request) => {
   let sum = 1
   for (const making of makingsOf(request)) {
-    const { pace, seconds = usualSeconds } = offers[making.what]
+    const { pace, hears, seconds = usualSeconds } = offers[making.what]
     const [clip] = clipFilesOf(making, request.inputs)
     const isLarge = making.what === 'newPicture' && making.step.output.resolution === '2K'
-    sum += pace && clip ? await clipSeconds(clip, pace, request) : seconds + (isLarge ? largeSeconds : 0)
+    if (pace && clip) sum += await (hears ? soundSeconds(clip, pace) : clipSeconds(clip, pace, request))
+    else sum += seconds + (isLarge ? largeSeconds : 0)
   }
   return sum
 }

@@ -15,6 +15,7 @@ interface Offer {
   /** Of a changed film, instead: seconds of work for each of its own, in Full HD. */
   readonly pace?: number
   readonly isQuick?: boolean
+  readonly hears?: boolean
 }
 
 /** What the steps of a request can ask for beside the flows that have a name. */
@@ -66,8 +67,10 @@ export function makingsOf(request: Asked): Making[] {
     const sent = Object.keys(inputs)
       .sort()
       .map((name) => ({ source: `user:${name}`, role: name }))
-    const clips = offers[what].pace && inputs.video ? ['user:video'] : []
-    const pictures = sent.filter(({ role }) => role !== 'video').map(({ source }) => source)
+    const { pace, hears } = offers[what]
+    const clip = hears ? 'audio' : 'video'
+    const clips = pace && inputs[clip] ? [`user:${clip}`] : []
+    const pictures = sent.filter(({ source }) => !clips.includes(source)).map(({ source }) => source)
     return [{ what, clips, pictures, origins: clips, step: { ...nothing, inputs: sent, ...step } }]
   }
   if (isOwnRoute(route)) return whole(route)

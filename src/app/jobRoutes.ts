@@ -11,6 +11,8 @@ interface JobRoute {
   readonly pace?: number
   /** It only reads a film through: for one price, however long that is, and also films that nothing else can open. */
   readonly isQuick?: boolean
+  /** It listens to a sound, and its pace is for a second of that. */
+  readonly hears?: boolean
 }
 
 /** What the backend can be asked for, each under the address of its handler. */
@@ -31,7 +33,7 @@ export const jobRoutes = {
   '/video/colorize': { sells: 'colorize', ending: 'mp4', pace: 4 },
   '/video/interpolate': { sells: 'fpsIncrease', ending: 'mp4', pace: 3 },
   '/video/segment': { sells: 'backgroundImage', ending: 'mp4', pace: 4 },
-  '/video/transcribe': { sells: 'captions', ending: 'json', seconds: 5 },
+  '/video/transcribe': { sells: 'captions', ending: 'json', pace: 0.2, isQuick: true, hears: true },
 } as const satisfies { readonly [route: `/${string}`]: JobRoute }
 
 export type JobRouteName = keyof typeof jobRoutes

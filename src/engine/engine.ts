@@ -27,6 +27,8 @@ export interface Engine {
     settings: ExportSettings,
     watch?: Watch,
   ): Promise<void>
+  /** Writes only what the film sounds like, as clearly as somebody needs it who listens to the words. */
+  writeFilmSpeech(film: VideoProjectDocument, folder: string, path: string, watch?: Watch): Promise<void>
   /** Finds all faces of a clip's file, and what hides them. */
   findFilmFaces(job: FaceJob, watch?: Watch): Promise<FilmFaces>
   openClipPlayer(): Promise<ClipPlayer>

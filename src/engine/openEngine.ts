@@ -19,6 +19,8 @@ export function openEngine(files: Files): Engine {
     openFilmPlayer: async () => (await films()).openFilmPlayer(files),
     writeFilm: async (film, folder, path, settings, watch = {}) =>
       (await films()).writeFilm(files, film, folder, path, settings, watch),
+    writeFilmSpeech: async (film, folder, path, watch = {}) =>
+      (await films()).writeFilmSpeech(files, film, folder, path, watch),
     findFilmFaces: (job, watch = {}) => findFilmFaces(files, job, watch),
     openClipPlayer: async () => (await films()).openClipPlayer(files),
     writeClip: async (clip, path, settings, watch = {}) =>

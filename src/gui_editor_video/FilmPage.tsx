@@ -21,7 +21,7 @@ import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_
 import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
 import { openTool } from '@/gui_editor_video/openTool'
 import { RangeBar } from '@/gui_editor_video/range/RangeBar'
-import { useClipsInWork } from '@/gui_editor_video/results/ClipInWork'
+import { useUnfinished } from '@/gui_editor_video/results/ClipInWork'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import type { ArrivingClip } from '@/gui_editor_video/session/takeIn'
 import { FilmContext, useFilmSession, useOf } from '@/gui_editor_video/session/useFilm'
@@ -192,15 +192,15 @@ function Waiting() {
   const texts = useTexts('video')
   const arriving = useValue(session.media.arriving)
   const { tool } = useValue(session.state)
-  const changing = useClipsInWork(session)
+  const unfinished = useUnfinished(session)
   const followed = useValue(faceKeeper(session).progress)
   if (arriving.length) return <Arriving clips={arriving} />
   // The tool itself tells how far it is.
-  if (tool || (!changing && followed === null)) return null
+  if (tool || (!unfinished && followed === null)) return null
   return (
     <p role="status" className={styles.arriving}>
       <ProgressRing size={16} share={followed ?? undefined} />
-      {followed === null ? texts.changingClips({ count: changing }) : texts.followingFaces}
+      {followed === null ? unfinished?.name : texts.followingFaces}
     </p>
   )
 }

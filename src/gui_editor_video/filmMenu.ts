@@ -160,6 +160,8 @@ const soundTools: ToolMenu<FilmTool> = [
 const textPanel = () => import('@/gui_editor_video/panels/TextPanel')
 const stickerPanel = () => import('@/gui_editor_video/panels/StickerPanel')
 
+const captions: FilmTool = { kind: 'captions', panel: () => import('@/gui_editor_video/panels/CaptionsPanel') }
+
 /** What can be done to a clip. */
 export const clipMenu: ToolMenu<FilmTool> = [...clipTools, ...aiTools]
 
@@ -172,6 +174,7 @@ export const filmMenu: ToolMenu<FilmTool> = [
     children: [
       { kind: 'addText', panel: textPanel, places: true },
       { kind: 'addSticker', panel: stickerPanel, places: true },
+      captions,
     ],
   },
   { kind: 'audioGroup', children: soundTools },
@@ -195,7 +198,7 @@ export const filmMenu: ToolMenu<FilmTool> = [
   },
 ]
 
-type ItemMenu = Exclude<ItemList, 'videoClips'> | 'stickers' | 'pictures'
+type ItemMenu = Exclude<ItemList, 'videoClips'> | 'stickers' | 'pictures' | 'captions'
 
 /** What it offers for anything else that is chosen. */
 export const itemMenus: { readonly [name in ItemMenu]: ToolMenu<FilmTool> } = {
@@ -239,6 +242,7 @@ export const itemMenus: { readonly [name in ItemMenu]: ToolMenu<FilmTool> } = {
     duplicate,
     remove,
   ],
+  captions: [{ kind: 'editText', panel: textPanel, places: true }, captions, remove],
   stickers: [{ kind: 'editSticker', panel: stickerPanel, places: true }, duplicate, remove],
 }
 
@@ -246,6 +250,7 @@ export const itemMenus: { readonly [name in ItemMenu]: ToolMenu<FilmTool> } = {
 export function menuNameOf({ item, list }: Found): ItemMenu | null {
   if (list === 'videoClips') return null
   if (list === 'videoOverlayClips' && isPicture(item)) return 'pictures'
+  if (item.captionCues) return 'captions'
   return item.stickerAssetPath ? 'stickers' : list
 }
 

@@ -21,7 +21,7 @@ export const videoTools: readonly Tool[] = [
   { kind: 'audioFade', name: 'editor.fade', icon: 'fade' },
   { kind: 'audioFilter', name: 'video.voiceEffects', icon: 'filters' },
   { kind: 'audioVolume', name: 'common.volume', icon: 'videoVolume' },
-  { kind: 'captions', videoRoute: '/video/transcribe' },
+  { kind: 'captions', featureFlagKey: 'is_captions', name: 'editor.captions', videoRoute: '/video/transcribe' },
   { kind: 'convert', videoRoute: '/video/convert' },
   { kind: 'cropRotate', icon: 'cropRoterate' },
   { kind: 'deNoise', name: 'video.removeNoise' },

@@ -33,6 +33,8 @@ const generationErrors = {
   moving_camera: 'common.cameraMovesInClip',
   short_clip: 'common.clipIsTooShort',
   long_clip: 'common.clipIsTooLong',
+  no_speech: 'common.nobodySpeaks',
+  unclear_speech: 'common.speechIsUnclear',
   internal: 'common.couldNotFinishCreditsReturned',
   timeout: 'common.couldNotFinishCreditsReturned',
 } as const satisfies { readonly [code: string]: TextName }

@@ -584,6 +584,10 @@ export const en = {
     severalPeopleInClip: 'This look only works with one person. Nothing was charged: try another look.',
     severalScenesInClip: 'The scene changes in this clip, so nothing was charged. Choose a part without a cut.',
     cameraMovesInClip: 'The camera moves too much for this look. Nothing was charged: try another look.',
+    nobodySpeaks:
+      'Nobody speaks in this video, so nothing was charged. Record a voice-over, or add a clip in which somebody talks.',
+    speechIsUnclear:
+      'What is said here could not be understood, so nothing was charged. Captions come out best when one person speaks near the microphone, without loud music.',
     clipIsTooShort: 'This clip is too short for this look. Nothing was charged: choose a longer part.',
     clipIsTooLong: 'This clip is too long, so nothing was charged. Choose a part of up to a minute.',
     projectIsDamaged: 'This project is damaged, but its pictures are still here.',
@@ -1073,6 +1077,13 @@ export const en = {
     microphoneFailed: 'The microphone cannot be used right now. Close other apps that use it and try again.',
 
     paceToNextKeyframe: 'Pace',
+
+    // Captions
+    writeCaptions: 'Write captions',
+    writingCaptions: 'Writing captions…',
+    writingCaptionsLong:
+      'Writing captions. You can go on, and even close the video: they show here once they are ready.',
+    captionsStillCome: 'The captions are still being written. Export the video without them?',
 
     // Clips changed by AI
     aiLooks: 'AI Looks',

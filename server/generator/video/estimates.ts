@@ -16,3 +16,6 @@ export async function clipSeconds(file: string, pace: number, { parameters }: As
   const part = Math.max(0, share('end_pos', 1) - share('start_pos', 0)) * seconds
   return 2 + part * pace * clamp((width * height) / fullHd, 0.25, 4)
 }
+
+/** The same for a sound. */
+export const soundSeconds = async (file: string, pace: number): Promise<number> => 2 + (await readSeconds(file)) * pace

@@ -4,6 +4,7 @@ import {
   AudioSampleSource,
   BufferTarget,
   CanvasSource,
+  type Input,
   Mp4OutputFormat,
   Output,
   VideoSampleSink,
@@ -125,6 +126,24 @@ const expectedAt = (seconds: number): Seen => {
   return { number, color, corner: seconds >= 1 && seconds < 3 ? 'green' : color }
 }
 
+/** Clips beep each second, and the faster one twice as often. */
+async function expectBeeps(input: Input): Promise<void> {
+  const beeps: number[] = []
+  let lastLoud = -1
+  for await (const sample of new AudioSampleSink((await input.getPrimaryAudioTrack())!).samples()) {
+    for (const [at, value] of channelsOf(sample)[0]!.entries()) {
+      if (Math.abs(value) < 0.2) continue
+      const seconds = sample.timestamp + at / sample.sampleRate
+      if (seconds - lastLoud > 0.1) beeps.push(seconds)
+      lastLoud = seconds
+    }
+    sample.close()
+  }
+  const wanted = [0, 1, 2, 2.5, 3, 3.5]
+  expect(beeps).toHaveLength(wanted.length)
+  for (const [at, seconds] of beeps.entries()) expect(Math.abs(seconds - wanted[at]!)).toBeLessThan(0.04)
+}
+
 describe('a film that is written', () => {
   test('has every frame where it belongs, and its sound in step', async () => {
     const shares: number[] = []
@@ -147,20 +166,15 @@ describe('a film that is written', () => {
       }
       expect(seen).toEqual(Array.from({ length: 120 }, (_, frame) => expectedAt(frame / 30)))
 
-      const beeps: number[] = []
-      let lastLoud = -1
-      for await (const sample of new AudioSampleSink((await input.getPrimaryAudioTrack())!).samples()) {
-        for (const [at, value] of channelsOf(sample)[0]!.entries()) {
-          if (Math.abs(value) < 0.2) continue
-          const seconds = sample.timestamp + at / sample.sampleRate
-          if (seconds - lastLoud > 0.1) beeps.push(seconds)
-          lastLoud = seconds
-        }
-        sample.close()
-      }
-      const wanted = [0, 1, 2, 2.5, 3, 3.5]
-      expect(beeps).toHaveLength(wanted.length)
-      for (const [at, seconds] of beeps.entries()) expect(Math.abs(seconds - wanted[at]!)).toBeLessThan(0.04)
+      await expectBeeps(input)
+    })
+  })
+
+  test('can be heard alone, by whoever listens to the words', async () => {
+    await engine.writeFilmSpeech(twoClips, folder, 'heard/film.m4a')
+    await withMedia('heard/film.m4a', async (input) => {
+      expect(await input.getPrimaryVideoTrack()).toBeNull()
+      await expectBeeps(input)
     })
   })
 

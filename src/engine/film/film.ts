@@ -126,7 +126,7 @@ export interface TimelineItem {
   readonly stickerGiphyId?: string
   readonly mediaOverlayPath?: string
   readonly isVideoOverlay?: boolean
-  readonly captionCues?: readonly CaptionCue[]
+  readonly captionCues?: readonly CaptionOverlayRef[]
 
   // Looks.
   readonly effectFilePath?: string
@@ -239,14 +239,12 @@ export interface TextOverlayStyle {
   readonly justify?: number
 }
 
-/** One spoken word with its times, counted from the caption's start. */
-export interface CaptionCue {
+/** A line of captions with its times, counted from the start of their source. All lines share one place and one look. */
+export interface CaptionOverlayRef {
   readonly overlayId: string
   readonly offsetStartSec: number
   readonly offsetEndSec: number
   readonly text: string
-  readonly place?: Placement
-  readonly style?: TextOverlayStyle
 }
 
 /** What of an item can change over time. */

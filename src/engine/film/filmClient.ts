@@ -199,6 +199,14 @@ export async function writeFilm(
   await write(files, path, watch, (calls, port) => calls.write(film, folder, path, settings, port))
 }
 
+export const writeFilmSpeech = (
+  files: Files,
+  film: VideoProjectDocument,
+  folder: string,
+  path: string,
+  watch: Watch,
+): Promise<void> => write(files, path, watch, (calls, port) => calls.writeSpeech(film, folder, path, port))
+
 export const writeClip = (
   files: Files,
   clip: LookedClip,

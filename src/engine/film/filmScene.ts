@@ -34,6 +34,7 @@ import {
   filmEnd,
   isAt,
   speedStretches,
+  spokenAt,
 } from '@/engine/film/times'
 import type { FilmView } from '@/engine/film/types'
 import type { Looks, Tune } from '@/engine/looks/looks'
@@ -264,20 +265,20 @@ function textsAt(items: readonly TimelineItem[], second: number, folder: string)
   /** The words that are spoken now. */
   function captionAt(item: TimelineItem): Shown[] {
     const seconds = second - item.startSec
-    const spoken = seconds + item.trimStartSec
-    return item.captionCues!.flatMap((cue) => {
-      const style = cue.style ?? item.text
-      if (!style || !cue.text.trim() || spoken < cue.offsetStartSec || spoken >= cue.offsetEndSec) return []
-      const times = { second: spoken - cue.offsetStartSec, of: cue.offsetEndSec - cue.offsetStartSec }
-      return [
-        {
-          id: cue.overlayId,
-          medium: { kind: 'text', text: cue.text, style, ...times },
-          place: boxAt(cue.place ? { ...item, place: cue.place } : item, seconds),
-          opacity: opacityAt(item, seconds),
-        },
-      ]
-    })
+    const cue = spokenAt(item, second)
+    if (!cue?.text.trim() || !item.text) return []
+    const times = {
+      second: seconds + item.trimStartSec - cue.offsetStartSec,
+      of: cue.offsetEndSec - cue.offsetStartSec,
+    }
+    return [
+      {
+        id: cue.overlayId,
+        medium: { kind: 'text', text: cue.text, style: item.text, ...times },
+        place: boxAt(item, seconds),
+        opacity: opacityAt(item, seconds),
+      },
+    ]
   }
 }
 

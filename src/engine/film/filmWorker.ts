@@ -6,7 +6,7 @@ import { sceneOf, withStanding } from '@/engine/film/filmScene'
 import { Player, type PlayerNews, type PlayRange } from '@/engine/film/player'
 import type { SceneFiles } from '@/engine/film/sources'
 import type { ExportSettings, FilmView } from '@/engine/film/types'
-import { writeScene } from '@/engine/film/writer'
+import { writeScene, writeSceneSpeech } from '@/engine/film/writer'
 import { borrowPageSound } from '@/engine/media/borrowedSound'
 import type { Size } from '@/engine/media/frameSize'
 import { openMedia } from '@/engine/media/mediaFile'
@@ -84,6 +84,9 @@ const handlers = {
   ): Promise<void> {
     await writeScene(sceneOf(film, { folder }), path, settings, wholeFiles, watchOver(port))
   },
+
+  writeSpeech: (film: VideoProjectDocument, folder: string, path: string, port: MessagePort): Promise<void> =>
+    writeSceneSpeech(sceneOf(film, { folder }), path, wholeFiles, watchOver(port)),
 
   writeClip: (clip: LookedClip, path: string, settings: ExportSettings, port: MessagePort): Promise<void> =>
     writeScene(sceneOfClip(clip), path, settings, wholeFiles, watchOver(port)),

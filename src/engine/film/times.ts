@@ -1,4 +1,10 @@
-import type { AnimationSettings, SpeedSegment, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import type {
+  AnimationSettings,
+  CaptionOverlayRef,
+  SpeedSegment,
+  TimelineItem,
+  VideoProjectDocument,
+} from '@/engine/film/film'
 
 type Timed = Pick<TimelineItem, 'durationSec' | 'speedFactor' | 'speedSegments'>
 
@@ -97,6 +103,12 @@ export const filmEnd = ({ videoClips }: Pick<VideoProjectDocument, 'videoClips'>
 
 /** An item is there from its start on, and no longer at its end. */
 export const isAt = (item: TimelineItem, seconds: number): boolean => item.startSec <= seconds && seconds < endOf(item)
+
+/** The line of captions that shows at a second of the film. */
+export function spokenAt(item: TimelineItem, seconds: number): CaptionOverlayRef | undefined {
+  const spoken = seconds - item.startSec + item.trimStartSec
+  return item.captionCues?.find(({ offsetStartSec, offsetEndSec }) => offsetStartSec <= spoken && spoken < offsetEndSec)
+}
 
 /**
  * How long each clip overlaps with the next one: as long as its transition, but never longer than either of them, and the

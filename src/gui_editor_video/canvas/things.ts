@@ -2,7 +2,7 @@ import { isIn } from '@/editing/canvas/boxes'
 import { type ItemList, listsIn, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { boxAt, clipPlaceAt, laid } from '@/engine/film/place'
 import type { Place } from '@/engine/film/scene'
-import { filmEnd, isAt } from '@/engine/film/times'
+import { filmEnd, isAt, spokenAt } from '@/engine/film/times'
 import type { Placement } from '@/engine/vision/visionEngine'
 import { clipAt, type Found, sameMoment } from '@/gui_editor_video/film/timeline'
 import type { Point } from '@/gui_widgets/images/panZoom'
@@ -25,8 +25,8 @@ export function thingsAt(film: Film, playhead: number): Thing[] {
   const second = secondSeen(film, playhead)
   const now = (list: ItemList) =>
     film[list]
-      // Captions stand where their words are.
-      .filter((item) => isAt(item, second) && !item.captionCues)
+      // Captions can be taken hold of while one of their lines shows.
+      .filter((item) => isAt(item, second) && (!item.captionCues || spokenAt(item, second)))
       .sort((a, b) => a.rowIndex - b.rowIndex)
       .map((item) => ({ item, list, box: boxOf(film, item, boxAt(item, second - item.startSec)) }))
   const clip = clipAt(film, second)

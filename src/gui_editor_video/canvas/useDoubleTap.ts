@@ -22,7 +22,7 @@ export function useDoubleTap(session: FilmSession): (thing: Thing | undefined, m
     const id = thing?.item.clipId ?? ''
     const isSecond = last.current.id === id && ms - last.current.at < doubleTapMs
     last.current = { id, at: isSecond ? Number.NEGATIVE_INFINITY : ms }
-    const isText = thing?.item.text !== undefined && !thing.item.captionCues
+    const isText = thing?.item.text !== undefined
     if (!isSecond || !(isText || thing?.list === 'videoClips')) return false
     session.selected.value = id
     if (isText) {

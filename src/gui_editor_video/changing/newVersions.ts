@@ -10,7 +10,7 @@ import { projectVideoPath } from '@/gui_editor_video/clipPaths'
 import { boxWithin } from '@/gui_editor_video/film/edits/carried'
 import { changePart, type FilePart, itemsOfClip } from '@/gui_editor_video/film/edits/changePart'
 import { carryingInto, type DrawnIn, withoutDrawn } from '@/gui_editor_video/film/edits/replace'
-import type { ResultKind, ResultNote } from '@/gui_editor_video/results/resultKind'
+import type { ClipNote, ResultKind } from '@/gui_editor_video/results/resultKind'
 import { changeNote } from '@/gui_editor_video/session/filmFiles'
 import { showOverlayToast } from '@/gui_widgets/popups/notices'
 import { textsOf } from '@/l10n/useTexts'
@@ -36,7 +36,7 @@ export interface WishForLater {
   readonly told?: Told
 }
 
-export interface ChangeNote extends ResultNote, WishForLater {
+export interface ChangeNote extends ClipNote, WishForLater {
   readonly part: FilePart
   /** What was drawn into the clip before it was sent, for a job that draws all of it anew. */
   readonly drawn?: DrawnIn
@@ -62,6 +62,7 @@ export const newVersions: ResultKind<ChangeNote> = {
     if (!isWhole || !isJsonObject(part) || !Array.isArray(others)) throw new TypeError('A field is missing')
     return json as unknown as ChangeNote
   },
+  clipsOf: itemsOfClip,
   // Of a clip that goes on beyond its edges, the picture around it comes.
   resultOf: (path, { around }) => `${folderOf(path)}/${around ? 'around.png' : 'video.mp4'}`,
   isIn: (film, note) => shownBy(film, note).length > 0,

@@ -1,6 +1,6 @@
 import type { JsonObject } from '@/app/json'
 import { mediaItems, type VideoProjectDocument } from '@/engine/film/film'
-import type { ResultNote } from '@/gui_editor_video/results/resultKind'
+import type { ClipNote } from '@/gui_editor_video/results/resultKind'
 
 /** What was marked on one frame: the second of the file, and the file of its mask. */
 export interface StoredMark {
@@ -9,7 +9,7 @@ export interface StoredMark {
 }
 
 /** What belongs to a matte. It lies beside it, under the same name, and stays there: one goes on from its marks. */
-export interface CutOutRecord extends ResultNote {
+export interface CutOutRecord extends ClipNote {
   readonly marks: readonly StoredMark[]
   readonly rangeStartPos?: number
   readonly rangeEndPos?: number

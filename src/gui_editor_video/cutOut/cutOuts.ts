@@ -15,6 +15,7 @@ export const cutOuts: ResultKind<CutOutRecord> = {
     const record = readRecord(json, path, film)
     return record.isDone ? null : record
   },
+  clipsOf: itemsOfClip,
   resultOf: matteOf,
   isIn: (film, _record, result) => mediaItems(film).some(({ cutOut }) => cutOut?.mattePath === result),
   async open(session, record, mattePath) {

@@ -13,7 +13,7 @@ import {
   isResolutionAllowed,
   usualChoice,
 } from '@/gui_editor_video/export/exportSettings'
-import { useClipsInWork } from '@/gui_editor_video/results/ClipInWork'
+import { useUnfinished } from '@/gui_editor_video/results/ClipInWork'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { effectsMade } from '@/gui_editor_video/sound/effectFiles'
 import { Button } from '@/gui_widgets/controls/Button'
@@ -52,10 +52,10 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
   const [oldFailure] = useState(() => (!result && job?.status === 'failed' ? job.id : null))
   // Whoever cancels or wants other settings goes on from theirs.
   const [choice, setChoice] = useState(() => usualChoice(session.kept))
-  const changing = useClipsInWork(session)
-  const { clipsStillChange, exportAsItIs, wait } = useTexts('video')
-  const goesAsItIs = () =>
-    showWarningConfirm(clipsStillChange({ count: changing }), {
+  const unfinished = useUnfinished(session)
+  const { exportAsItIs, wait } = useTexts('video')
+  const goesAsItIs = (warning: string) =>
+    showWarningConfirm(warning, {
       confirmLabel: exportAsItIs,
       cancelLabel: wait,
       harmless: true,
@@ -69,9 +69,9 @@ export function ExportSheet({ session, result }: ExportSheetProps) {
       choice={choice}
       onChoose={setChoice}
       failure={job?.status === 'failed' && job.id !== oldFailure ? jobFailureText(job) : undefined}
-      changing={changing}
+      unfinished={unfinished?.name}
       onExport={async () => {
-        if (changing && !(await goesAsItIs())) return
+        if (unfinished && !(await goesAsItIs(unfinished.warning))) return
         if (!(await session.operations.waitFor(effectsMade))) return
         setChoosesAnew(false)
         void exportFilm(session.folder, session.kept, choice)
@@ -86,12 +86,12 @@ interface SettingsProps {
   onChoose: (choice: ExportChoice) => void
   /** Why the last try came to nothing. */
   failure?: string
-  /** How many clips will soon look different. */
-  changing: number
+  /** What is still on its way into the film. */
+  unfinished?: string
   onExport: () => void
 }
 
-function ExportSettingsPanel({ film, choice, onChoose, failure, changing, onExport }: SettingsProps) {
+function ExportSettingsPanel({ film, choice, onChoose, failure, unfinished, onExport }: SettingsProps) {
   const texts = useTexts('video')
   const editor = useTexts('editor')
   const { resolution } = useTexts('homepage')
@@ -130,9 +130,9 @@ function ExportSettingsPanel({ film, choice, onChoose, failure, changing, onExpo
             {failure}
           </p>
         )}
-        {changing > 0 && (
+        {unfinished && (
           <p role="status" className={styles.note}>
-            {texts.changingClips({ count: changing })}
+            {unfinished}
           </p>
         )}
         <p className={styles.note}>

@@ -1,5 +1,6 @@
 import type { ItemList, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
 import { endOf, fileSecond, filmEnd, laidOut, secondsUntil } from '@/engine/film/times'
+import { withWordsFollowed } from '@/gui_editor_video/film/spokenWords'
 import { clipHolding, sameMoment, withRoom } from '@/gui_editor_video/film/timeline'
 import { isMusic } from '@/gui_editor_video/items/catalogueFiles'
 import { oneFrame, withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
@@ -14,14 +15,15 @@ const shortestSound = 0.2
 
 /**
  * The film with other clips, one after the other. In link mode texts, looks and effects stay over the moment that they lie
- * on. Otherwise they keep their time, and whatever would lie behind the last clip ends with it. `before` are the clips as they
- * lay, where the moments of one of them are others now.
+ * on. Otherwise they keep their time, and whatever would lie behind the last clip ends with it. Captions always stay with their
+ * words. `before` are the clips as they lay, where the moments of one of them are others now.
  */
 export function withMainClips(film: Film, clips: Clips, before: Clips = film.videoClips): Film {
   const next = { ...film, videoClips: laidOut(clips) }
   const follow = film.linkMode ? followerOf(before, next.videoClips) : null
   const changed = (list: ItemList): Clips => {
     const items = film[list].flatMap((item) => {
+      if (item.captionCues) return item
       if (follow) return follow(item) ?? []
       const end = filmEnd(next)
       return itemKinds[list].endsWithClips ? (endingAt(end, item) ?? []) : movedBefore(end, item)
@@ -30,7 +32,8 @@ export function withMainClips(film: Film, clips: Clips, before: Clips = film.vid
     return isAsBefore ? film[list] : withRoom(items)
   }
   const following = Object.fromEntries(followers.map((list) => [list, changed(list)]))
-  return { ...next, ...following, audioClips: soundsEndingWith(film, filmEnd(next)) }
+  const whole = { ...next, ...following, audioClips: soundsEndingWith(film, filmEnd(next)) }
+  return withWordsFollowed({ ...film, videoClips: before }, whole)
 }
 
 /**

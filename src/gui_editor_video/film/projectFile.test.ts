@@ -69,13 +69,15 @@ function fullFilm(): Film {
     color: 0xff8800,
     justify: 1,
   }
-  const cues = ['overlay_8', 'overlay_9'].map((overlayId, at) => {
-    const style = { ...text, customText: overlayId, fontFamily: 'Lexend' }
-    return { overlayId, offsetStartSec: at, offsetEndSec: at + 1, text: overlayId, place, style }
-  })
+  const cues = ['overlay_8', 'overlay_9'].map((overlayId, at) => ({
+    overlayId,
+    offsetStartSec: at,
+    offsetEndSec: at + 1,
+    text: overlayId,
+  }))
   film = addItem(film, 'textClips', { ...base, ...keyed, place, text })
   film = addItem(film, 'textClips', { ...base, place, stickerAssetPath: 'stickers/cat.webp', stickerGiphyId: 'cat' })
-  film = addItem(film, 'textClips', { ...base, place, captionCues: cues })
+  film = addItem(film, 'textClips', { ...base, place, captionCues: cues, text: { ...text, fontFamily: 'Lexend' } })
   film = addItem(film, 'effectClips', { ...base, effectFilePath: 'rain.glsl', tuneValues: { speed: 3 } })
   film = addItem(film, 'filterClips', { ...base, tuneValues: { warmness: 20 }, filterIntensity: 60 })
   film = addItem(film, 'audioClips', {

@@ -1,6 +1,6 @@
 import type { JsonObject } from '@/app/json'
 import {
-  type CaptionCue,
+  type CaptionOverlayRef,
   isOnPicture,
   isSound,
   type Placement,
@@ -64,18 +64,21 @@ export function readFilm(stored: JsonObject, read = readItem): Film {
   const json = inPresentForm(stored)
   const places = readPlaces(json.overlays)
   const styles = readStyles(json.lottieConfigs)
-  const cueOf = (cue: CaptionCue): CaptionCue => {
-    const [place, style] = [places.get(cue.overlayId), styles.get(cue.overlayId)]
-    return { ...cue, text: style?.customText ?? cue.text, ...(place && { place }), ...(style && { style }) }
-  }
+  const cueOf = (cue: CaptionOverlayRef): CaptionOverlayRef => ({
+    ...cue,
+    text: styles.get(cue.overlayId)?.customText ?? cue.text,
+  })
   const placed = (item: TimelineItem): TimelineItem => {
     const { overlayId = '', captionCues, text } = item
-    const own = styles.get(overlayId)
+    // The file tells place and look of each line of a caption; they are the same for all.
+    const [line] = captionCues ?? []
+    const ofLine = line && styles.get(line.overlayId)
+    const own = ofLine ? { ...ofLine, customText: item.label } : styles.get(overlayId)
     const customText = own?.customText ?? item.label
     return {
       ...item,
       label: own?.customText.trim() || item.label,
-      place: places.get(overlayId) ?? places.get(captionCues?.[0]?.overlayId ?? '') ?? plainPlace,
+      place: places.get(overlayId) ?? places.get(line?.overlayId ?? '') ?? plainPlace,
       ...((own || text) && { text: { ...text, ...own, customText } as TextOverlayStyle }),
       ...(captionCues && { captionCues: captionCues.map(cueOf) }),
     }

@@ -31,8 +31,8 @@ function onPictureOf(item: TimelineItem): OnPicture[] {
       const isShown = to! > startSec && from! < endOf(item)
       return {
         id: cue.overlayId,
-        place: cue.place ?? place,
-        style: cue.style ?? (text && { ...text, customText: cue.text }),
+        place,
+        style: text && { ...text, customText: cue.text },
         startSec: from!,
         endSec: isShown ? clamp(to!, startSec, endOf(item)) : from!,
       }

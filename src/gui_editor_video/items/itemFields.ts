@@ -2,7 +2,7 @@ import { isJsonObject, type JsonObject } from '@/app/json'
 import {
   type AnimationSettings,
   type CanvasTransform,
-  type CaptionCue,
+  type CaptionOverlayRef,
   type Crop,
   type CutOut,
   type ItemList,
@@ -81,7 +81,7 @@ const readSpeeds = (value: unknown, key: string): readonly SpeedSegment[] =>
     speed: readNumber(speed, key),
   }))
 
-const readCues = (value: unknown, key: string): readonly CaptionCue[] =>
+const readCues = (value: unknown, key: string): readonly CaptionOverlayRef[] =>
   readList(value, key).map(({ overlayId, offsetStartSec, offsetEndSec, text }) => ({
     overlayId: readText(overlayId, key),
     offsetStartSec: readNumber(offsetStartSec, key),
@@ -89,7 +89,7 @@ const readCues = (value: unknown, key: string): readonly CaptionCue[] =>
     text: readText(text, key),
   }))
 
-const writeCues = (cues: readonly CaptionCue[]) =>
+const writeCues = (cues: readonly CaptionOverlayRef[]) =>
   cues.map(({ overlayId, offsetStartSec, offsetEndSec, text }) => ({ overlayId, offsetStartSec, offsetEndSec, text }))
 
 const readTimes = (value: unknown, key: string): readonly number[] =>

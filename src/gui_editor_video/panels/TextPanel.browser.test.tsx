@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JobKind } from '@/app/jobKind'
 import type { Engine } from '@/engine/engine'
+import { addCaptions } from '@/gui_editor_video/film/edits/captions'
 import { addText } from '@/gui_editor_video/film/edits/texts'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
@@ -100,4 +101,26 @@ test('undo takes back what was tried, also in the panel', async () => {
   await expect.element(field).toHaveValue('')
   await end('confirm')
   expect(texts()).toHaveLength(1)
+})
+
+test('of captions the words under the playhead change, and the look of all', async () => {
+  const lines = ['one', 'two'].map((text, at) => ({ text, startSec: at * 2, endSec: at * 2 + 2 }))
+  session.change((film) => addCaptions(film, film, lines, { assetPath: `${moving}/neon.json` }, 4))
+  const captions = () => session.kept.textClips.find(({ captionCues }) => captionCues)
+  session.selected.value = captions()!.clipId
+  session.seek(3)
+  const { field, end } = await open('editText')
+  await expect.element(field).toHaveValue('two')
+  await field.fill('zwei')
+  await page.getByRole('button', { name: 'Pop' }).click()
+  await end('confirm')
+  expect(captions()).toMatchObject({
+    text: { assetPath: `${moving}/pop.json` },
+    captionCues: [{ text: 'one' }, { text: 'zwei' }],
+  })
+
+  const again = await open('editText')
+  await again.field.fill('')
+  await again.end('confirm')
+  expect(captions()!.captionCues).toMatchObject([{ text: 'one' }])
 })

@@ -4,7 +4,7 @@ import panels from '@/editing/panels/panels.module.css'
 import { filmIcon } from '@/gui_editor_video/filmIcon'
 import styles from '@/gui_editor_video/panels/text/TextPanel.module.css'
 import { TextStyles } from '@/gui_editor_video/panels/text/TextStyles'
-import { loadTextCatalogue, type TextCatalogue } from '@/gui_editor_video/panels/text/textCatalogue'
+import { loadTextCatalogue, ratioIn, type TextCatalogue } from '@/gui_editor_video/panels/text/textCatalogue'
 import { useTextTool } from '@/gui_editor_video/panels/text/useTextTool'
 import { IconButton } from '@/gui_widgets/controls/IconButton'
 import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
@@ -27,12 +27,8 @@ const alignments = [
 function TextControls({ catalogue }: { catalogue: TextCatalogue }) {
   const texts = useTexts('editor')
   const upright = useUpright()
-  const { presets } = catalogue
-  const ratioOf = useCallback(
-    (path: string) => presets.find(({ filePath }) => filePath === path)?.aspectRatio ?? 1,
-    [presets],
-  )
-  const { text, change, isNew } = useTextTool(presets[0]?.filePath ?? '', ratioOf)
+  const ratioOf = useCallback((path: string) => ratioIn(catalogue, path), [catalogue])
+  const { text, change, isNew } = useTextTool(catalogue.presets[0]?.filePath ?? '', ratioOf)
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (isNew) field.current!.focus({ preventScroll: true })

@@ -20,10 +20,29 @@ export function useWorkOn(clipId: string | undefined, kind: ResultKind): Work | 
   return clipId === undefined ? undefined : results.workOn(clipId, kind)
 }
 
-/** How many clips of a film are being changed. */
-export function useClipsInWork(session: FilmSession): number {
+/** What of this kind the film as a whole waits for. */
+export function useWorkOnFilm(kind: ResultKind): Work | undefined {
+  const results = filmResults(useFilmSession())
+  useValue(results.running)
+  return results.workOnFilm(kind)
+}
+
+interface Unfinished {
+  /** What is on its way. */
+  readonly name: string
+  /** Asks whether it may be missing. */
+  readonly warning: string
+}
+
+/** What of a film is still on its way; null when all of it is there. */
+export function useUnfinished(session: FilmSession): Unfinished | null {
+  const texts = useTexts('video')
   const running = useValue(filmResults(session).running).filter(({ job }) => isActive(job))
-  return new Set(running.map(({ note }) => note.clipId)).size
+  if (!running.length) return null
+  const count = new Set(running.flatMap(({ note }) => ('clipId' in note ? [note.clipId] : []))).size
+  return count
+    ? { name: texts.changingClips({ count }), warning: texts.clipsStillChange({ count }) }
+    : { name: texts.writingCaptions, warning: texts.captionsStillCome }
 }
 
 /** Stands in the place of a tool whose result is on its way. */

@@ -3,8 +3,6 @@ import { JobCancelledException, JobFailedException, QuietStop } from '@/app/erro
 import { isJsonObject } from '@/app/json'
 import { logError, logWarning } from '@/app/logging/log'
 import { newestOnly } from '@/app/logging/serialQueue'
-import { clipsDirPath } from '@/gui_editor_video/clipPaths'
-import { itemsOfClip } from '@/gui_editor_video/film/edits/changePart'
 import type { ResultKind, ResultNote } from '@/gui_editor_video/results/resultKind'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
@@ -55,6 +53,9 @@ export class FilmResults {
       .then(look)
   }
 
+  /** What the film as a whole waits for. */
+  workOnFilm = (kind: ResultKind): ClipInWork | undefined => this.running.value.find((one) => one.kind === kind)
+
   /** What a clip waits for. */
   workOn = (clipId: string, kind: ResultKind): ClipInWork | undefined =>
     this.running.value.find((one) => one.kind === kind && one.clipIds.includes(clipId))
@@ -99,8 +100,8 @@ export class FilmResults {
   /** Finds what was asked for before the film was opened. */
   async #takeUp(): Promise<void> {
     const { files } = platform()
-    const { folder, procFolder, kept } = this.session
-    for (const entry of files.list(clipsDirPath(folder), true)) {
+    const { procFolder, kept } = this.session
+    for (const entry of files.list(procFolder, true)) {
       const path = entry.path.slice(procFolder.length)
       const kind = this.kinds.find((one) => one.isNote(path))
       if (!kind) continue
@@ -122,7 +123,7 @@ export class FilmResults {
     for (const one of this.#awaited.values()) {
       try {
         const job = await this.#take(one)
-        const clipIds = itemsOfClip(this.session.kept, one.note).map(({ clipId }) => clipId)
+        const clipIds = one.kind.clipsOf(this.session.kept, one.note).map(({ clipId }) => clipId)
         if (job && clipIds.length) running.push({ ...one, clipIds, job })
       } catch (error) {
         // Its note stays: the next opening of the film tries again.
@@ -162,20 +163,22 @@ export class FilmResults {
     const { session } = this
     const result = file.slice(session.procFolder.length)
     if (!session.steps.all.some((film) => kind.isIn(film, note, result))) {
-      if (!itemsOfClip(session.kept, note).length) return this.#miss(one)
+      if (!kind.clipsOf(session.kept, note).length) return this.#miss(one)
       const edit = await kind.open(session, note, result)
       if (!edit || session.operations.over.aborted) return false
-      const items = itemsOfClip(session.kept, note).map(({ clipId }) => clipId)
+      const items = kind.clipsOf(session.kept, note).map(({ clipId }) => clipId)
       if (!items.length) return this.#miss(one)
 
       const { tool } = session.state.value
-      const isOwn = tool?.kind === note.tool && items.includes(session.alone.value ?? '')
+      const { value: alone } = session.alone
+      const isOwn = tool !== null && tool.kind === note.tool && (!alone || items.includes(alone))
       if (isOwn) session.change(edit)
       else session.bring(edit)
       this.#follow(one, items)
       // Only what is written is there also after a killed page.
       await session.store()
       if (isOwn && kind.closes?.includes(tool!.kind) && session.state.value.tool === tool) await session.confirm()
+      if (isOwn) kind.show?.(session)
     }
     this.#awaited.delete(path)
     await kind.settle(session, path, note)
@@ -195,7 +198,7 @@ export class FilmResults {
   async #miss({ path, kind, note }: Awaited): Promise<true> {
     const { session } = this
     const { all, at } = session.steps
-    const where = all.findLastIndex((film) => itemsOfClip(film, note).length > 0)
+    const where = all.findLastIndex((film) => kind.clipsOf(film, note).length > 0)
     if (where < 0) {
       this.#awaited.delete(path)
       await kind.drop(session, path, note)

@@ -6,17 +6,22 @@ import type { FilmEdit, FilmSession } from '@/gui_editor_video/session/FilmSessi
 import type { TextName } from '@/l10n/textSet'
 
 /** Lies in the project for as long as a result is on its way: whatever becomes of the page, it finds its clip. */
-export interface ResultNote extends SentClip {
+export interface ResultNote {
   /** The tool that asked for it. */
   readonly tool?: JobKind
   /** The result is there, but its clip is not, and the person knows where it went. */
   readonly isMissed?: boolean
 }
 
+/** The same for the result of a single clip. */
+export interface ClipNote extends ResultNote, SentClip {}
+
 /** Something that jobs bring into a film. Everything between the tap and the film is the same for all of them. */
 export interface ResultKind<N extends ResultNote = ResultNote> {
   readonly jobs: readonly JobKind[]
-  /** What a clip in work says of itself. */
+  /** The clips that it belongs to: while there are none, it waits. */
+  clipsOf(film: VideoProjectDocument, note: N): readonly TimelineItem[]
+  /** What somebody reads while it is on its way. */
   readonly working: TextName
   /** Tools that have nothing more to do once their result is in the film. */
   readonly closes?: readonly JobKind[]
@@ -31,6 +36,8 @@ export interface ResultKind<N extends ResultNote = ResultNote> {
   shownBy?(film: VideoProjectDocument, note: N): readonly TimelineItem[]
   /** Makes ready what brings the result into the film; null when the film was closed meanwhile. */
   open(session: FilmSession, note: N, result: string): Promise<FilmEdit | null>
+  /** Shows it to whoever waited for it. */
+  show?(session: FilmSession): void
   /** Everything is in the film. Called once, also when the page was killed before. */
   settle(session: FilmSession, path: string, note: N): Promise<void>
   /** Nothing comes any more. */

@@ -14,6 +14,9 @@ export const arrivalNote = 'arriving.json'
 /** Lies where a version of a clip belongs that is still being made, and tells which part of the film it changes. */
 export const changeNote = 'changing.json'
 
+/** Lies where captions come that are still being written, and tells of the film that they belong to. */
+export const captionsNote = 'listening.json'
+
 /** Lies beside a voice that is not in the film yet, under the same name, and tells where it belongs. */
 export const voiceNoteOf = (voice: string): string => voice.replace(/\.m4a$/, '.json')
 export const voiceOfNote = (note: string): string => note.replace(/\.json$/, '.m4a')
@@ -21,7 +24,7 @@ export const isVoiceNote = (path: string): boolean => /\/voice_over_\d+\.json$/.
 
 /** What a note is about: it has to stay although no step names it. */
 export function notedBy(path: string): string[] {
-  if ([arrivalNote, changeNote].includes(nameOf(path))) return [`${folderOf(path)}/`]
+  if ([arrivalNote, changeNote, captionsNote].includes(nameOf(path))) return [`${folderOf(path)}/`]
   return isVoiceNote(path) ? [path, voiceOfNote(path)] : []
 }
 

@@ -1,5 +1,6 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { voiceLabel } from '@/gui_editor_video/film/edits/sound'
+import { captionsLabel } from '@/gui_editor_video/film/edits/captions'
+import { voiceLabel } from '@/gui_editor_video/film/spokenWords'
 import { activeLanguage } from '@/l10n/languages'
 import type { TextName } from '@/l10n/textSet'
 import { textNamed, textsOf } from '@/l10n/useTexts'
@@ -9,6 +10,7 @@ const names = new Map<string, TextName>([
   ['Video', 'common.video'],
   ['Tune', 'editor.tune'],
   ['Colors', 'common.color'],
+  [captionsLabel, 'editor.captions'],
   [voiceLabel, 'video.voiceOver'],
 ])
 

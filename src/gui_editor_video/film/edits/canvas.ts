@@ -1,5 +1,4 @@
 import {
-  type CaptionCue,
   type Crop,
   isOnPicture,
   type ParamKey,
@@ -89,12 +88,7 @@ function thingOn(item: TimelineItem, wider: number): TimelineItem {
   const keyed = withKeyedValues(item, (key, _, seconds) =>
     key in item.place ? boxOn(at(seconds), wider)[key as keyof Placement] : undefined,
   )
-  const cueOn = (cue: CaptionCue): CaptionCue => (cue.place ? { ...cue, place: boxOn(cue.place, wider) } : cue)
-  return {
-    ...keyed,
-    place: boxOn(item.place, wider),
-    ...(item.captionCues && { captionCues: item.captionCues.map(cueOn) }),
-  }
+  return { ...keyed, place: boxOn(item.place, wider) }
 }
 
 /** Gives the film another shape. Clips fit into it anew, and what lies on them keeps its own. */

@@ -9,6 +9,7 @@ import {
 } from '@/engine/film/film'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
+import { speaks, withWordsFollowed } from '@/gui_editor_video/film/spokenWords'
 import { type Found, find } from '@/gui_editor_video/film/timeline'
 import { localTime } from '@/platform/localTime'
 
@@ -22,9 +23,12 @@ export const edited = (before: Film, after: Film, description: string): Film => 
     : { ...after, description, createdAt: localTime() }
 }
 
-/** Other items in a list; after main clips are others, what lies on them follows. */
-export const withItems = (film: Film, list: ItemList, items: readonly TimelineItem[]): Film =>
-  list === 'videoClips' ? withMainClips(film, items) : { ...film, [list]: items }
+/** Other items in a list. After main clips what lies on them follows, after any sound the captions of its words. */
+export function withItems(film: Film, list: ItemList, items: readonly TimelineItem[]): Film {
+  if (list === 'videoClips') return withMainClips(film, items)
+  const next = { ...film, [list]: items }
+  return speaks(list) ? withWordsFollowed(film, next) : next
+}
 
 /** Changes one item; a film that has it no more stays as it is. */
 export function withItem(film: Film, id: string, change: (item: TimelineItem, found: Found) => TimelineItem): Film {

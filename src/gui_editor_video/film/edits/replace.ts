@@ -10,6 +10,7 @@ import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { settled } from '@/gui_editor_video/film/edits/move'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
+import { withoutWordsOf } from '@/gui_editor_video/film/spokenWords'
 import { find } from '@/gui_editor_video/film/timeline'
 import { withKeyframesMoved } from '@/gui_editor_video/items/itemKeyframes'
 import { withSpeeds } from '@/gui_editor_video/items/itemParts'
@@ -69,10 +70,10 @@ interface NewMedium extends ClipSource {
 
 /**
  * Shows another film or picture in an item's place. A film brings its own length, a picture takes the one that is there.
- * Faces, outlines and wishes that belong to the old one go.
+ * Faces, outlines, wishes and captions that belong to the old one go.
  */
 export function replaceMedium(film: Film, id: string, { version, label, picture, ...source }: NewMedium): Film {
-  const next = withMedium(film, id, (item) => {
+  const next = withMedium(withoutWordsOf(film, id), id, (item) => {
     const isPicture = picture !== undefined
     const path = versionFolder(item, version) + (isPicture ? `image${picture}` : 'video.mp4')
     const changed: TimelineItem = {
@@ -187,7 +188,7 @@ export function replaceSound(
   id: string,
   { path, durationSec, label }: { path: string; durationSec: number; label: string },
 ): Film {
-  const next = withItem(film, id, (item) => {
+  const next = withItem(withoutWordsOf(film, id), id, (item) => {
     const source = { ...item, label, originalAudioFilePath: path, trimStartSec: 0, contentOffsetSec: 0 }
     const room = Math.max(filmEnd(film), endOf(item)) - item.startSec
     const length = Math.min(durationSec, room)

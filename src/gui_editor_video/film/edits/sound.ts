@@ -5,6 +5,7 @@ import { withAudioFilter } from '@/gui_editor_video/clipPaths'
 import { addItem } from '@/gui_editor_video/film/edits/add'
 import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { isSame } from '@/gui_editor_video/film/isSame'
+import { voiceLabel } from '@/gui_editor_video/film/spokenWords'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -40,9 +41,6 @@ export function addSound(film: Film, { path, label, durationSec, isEndless }: Ne
     audioFadeOutSec: fades ? fadeAtCut(length) : 0,
   })
 }
-
-/** Films know what was spoken by this name. */
-export const voiceLabel = 'Voice-over'
 
 /**
  * What somebody has said to the film from a second on: all of it, from that second of the file on in which they began. What

@@ -11,6 +11,10 @@ export interface TextCatalogue {
   readonly fonts: readonly FontGroup[]
 }
 
+/** The width of a preset for its height. */
+export const ratioIn = ({ presets }: TextCatalogue, path: string): number =>
+  presets.find(({ filePath }) => filePath === path)?.aspectRatio ?? 1
+
 export interface FontGroup {
   readonly name: string
   readonly title: string

@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
-import type { TextOverlayStyle, TimelineItem } from '@/engine/film/film'
-import { endOf, isAt } from '@/engine/film/times'
+import type { TextOverlayStyle, TimelineItem, VideoProjectDocument } from '@/engine/film/film'
+import { endOf } from '@/engine/film/times'
+import { setCaption } from '@/gui_editor_video/film/edits/captions'
 import { addText, setText } from '@/gui_editor_video/film/edits/texts'
+import { linesOf, type ShownLine } from '@/gui_editor_video/film/spokenWords'
 import { find } from '@/gui_editor_video/film/timeline'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
@@ -15,6 +17,8 @@ const pauseMs = 1200
 interface Opened {
   /** The text that is changed; null for a new one. */
   readonly id: string | null
+  /** Of captions, the line that is changed. */
+  readonly line?: string
   readonly text: TextOverlayStyle
   /** Where the playhead was. */
   readonly seconds: number
@@ -22,8 +26,20 @@ interface Opened {
 
 function openedOn({ state, selectedItem, playhead }: FilmSession, firstPreset: string): Opened {
   const item = state.value.tool?.kind === 'editText' ? selectedItem?.item : undefined
+  if (item?.captionCues && item.text) {
+    const near = nearestLine(item, playhead.value)
+    const text = { ...item.text, customText: near.line.text }
+    const seconds = clamp(playhead.value, near.from, near.to - oneFrame)
+    return { id: item.clipId, line: near.line.overlayId, text, seconds }
+  }
   const text = item?.text ?? { assetPath: firstPreset, customText: '' }
   return { id: item?.text ? item.clipId : null, text, seconds: playhead.value }
+}
+
+/** The line that shows then, or else comes next to it. */
+function nearestLine(captions: TimelineItem, seconds: number): ShownLine {
+  const farFrom = ({ from, to }: ShownLine) => Math.max(from - seconds, seconds - to, 0)
+  return linesOf(captions).reduce((best, line) => (farFrom(line) < farFrom(best) ? line : best))
 }
 
 /**
@@ -39,16 +55,16 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
   const made = useRef<string | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
-  const shown = () => find(session.shown.value, opened.id ?? made.current)?.item
+  const shown = () => writtenIn(session.shown.value, opened.id ?? made.current, opened.line)
   const move = () => {
     session.written.value = null
-    const item = shown()
-    if (item) player.play({ from: item.startSec, to: endOf(item), loop: true })
+    const text = shown()
+    if (text) player.play({ from: text.from, to: text.to, loop: true })
   }
   const stand = () => {
-    const item = shown()
+    const text = shown()
     player.pause()
-    if (item) standAt(session, item, opened.seconds)
+    if (text) standAt(session, text, opened.seconds)
   }
 
   function change(changes: Partial<TextOverlayStyle>): void {
@@ -56,7 +72,7 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
     latest.current = next
     setOwnText(next)
     session.preview((film) =>
-      opened.id ? setText(film, opened.id, next) : addText(film, next, ratioOf(next.assetPath), opened.seconds),
+      opened.id ? written(film, opened, next) : addText(film, next, ratioOf(next.assetPath), opened.seconds),
     )
     if (!opened.id) session.selected.value = made.current = newText(session)
     clearTimeout(timer.current)
@@ -85,11 +101,12 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
       session.written.value = null
       const { customText } = latest.current
       // Whoever goes back loses no words, only what they looked like.
-      if (opened.id && customText.trim()) session.change((film) => setText(film, opened.id!, { customText }))
-      const item = find(session.kept, opened.id ?? made.current)?.item
-      if (!opened.id) session.selected.value = item?.clipId ?? null
+      if (opened.id && customText.trim()) session.change((film) => written(film, opened, { customText }))
+      const text = writtenIn(session.kept, opened.id ?? made.current, opened.line)
+      if (!opened.id) session.selected.value = text?.id ?? null
       // At its first moment there is nothing of it yet: it stands there until the film goes on.
-      if (item && (!opened.id || isAt(item, opened.seconds))) standAt(session, item, opened.seconds)
+      const isThere = text && text.from <= opened.seconds && opened.seconds < text.to
+      if (text && (!opened.id || isThere)) standAt(session, text, opened.seconds)
       else session.seek(opened.seconds)
     },
     [session, player, opened],
@@ -98,10 +115,29 @@ export function useTextTool(firstPreset: string, ratioOf: (assetPath: string) =>
   return { text, change, isNew: !opened.id }
 }
 
+interface Written {
+  /** Of the text, or the line. */
+  readonly id: string
+  readonly from: number
+  readonly to: number
+}
+
+/** When a text shows, or a line of captions. */
+function writtenIn(film: VideoProjectDocument, id: string | null, lineId: string | undefined): Written | null {
+  const item = find(film, id)?.item
+  if (!item) return null
+  if (!lineId) return { id: item.clipId, from: item.startSec, to: endOf(item) }
+  const shown = linesOf(item).find(({ line }) => line.overlayId === lineId)
+  return shown ? { id: lineId, from: shown.from, to: shown.to } : null
+}
+
+const written = (film: VideoProjectDocument, { id, line }: Opened, changes: Partial<TextOverlayStyle>) =>
+  line ? setCaption(film, id!, line, changes) : setText(film, id!, changes)
+
 /** Shows a text whole, on the picture that the person has chosen for it. */
-function standAt(session: FilmSession, item: TimelineItem, seconds: number): void {
-  session.seek(clamp(seconds, item.startSec, endOf(item) - oneFrame))
-  session.written.value = item.clipId
+function standAt(session: FilmSession, { id, from, to }: Written, seconds: number): void {
+  session.seek(clamp(seconds, from, to - oneFrame))
+  session.written.value = id
 }
 
 /** The text that shows and is not in the film yet. */

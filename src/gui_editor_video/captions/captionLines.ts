@@ -1,0 +1,47 @@
+import { isJsonObject, type JsonObject } from '@/app/json'
+import type { CaptionLine } from '@/gui_editor_video/film/edits/captions'
+
+/** One spoken word, as the backend hears it. Those with the same number are read together. */
+export interface CaptionCue {
+  readonly startMs: number
+  readonly endMs: number
+  readonly text: string
+  readonly cueId: number
+}
+
+function readCue(json: unknown): CaptionCue {
+  if (!isJsonObject(json)) throw new SyntaxError('A spoken word is damaged')
+  const whole = (key: string) => numberIn(json, key)
+  const text = json.text ?? ''
+  if (typeof text !== 'string') throw new SyntaxError('A spoken word is no text')
+  return { startMs: whole('startMs'), endMs: whole('endMs'), text, cueId: whole('cueId') }
+}
+
+function numberIn(json: JsonObject, key: string): number {
+  const value = json[key] ?? 0
+  if (typeof value !== 'number') throw new SyntaxError(`A spoken word's "${key}" is no number`)
+  return value
+}
+
+/** The words of the backend's answer in the order in which they are said. Throws when that is damaged. */
+export function parseCaptionCues(text: string): CaptionCue[] {
+  const json: unknown = JSON.parse(text)
+  const segments = (isJsonObject(json) && json.segments) || []
+  if (!Array.isArray(segments)) throw new SyntaxError('The spoken words are no list')
+  return segments.map(readCue).sort((one, other) => one.startMs - other.startMs)
+}
+
+/** What is read at once, in the order in which it is said. */
+export function groupCaptionLines(cues: readonly CaptionCue[]): CaptionLine[] {
+  const groups = new Map<number, CaptionCue[]>()
+  for (const cue of cues) groups.set(cue.cueId, [...(groups.get(cue.cueId) ?? []), cue])
+  const lines = Array.from(groups.values(), (group) => {
+    const words = group.sort((one, other) => one.startMs - other.startMs)
+    return {
+      startSec: words[0]!.startMs / 1000,
+      endSec: words.at(-1)!.endMs / 1000,
+      text: words.map(({ text }) => text).join(' '),
+    }
+  })
+  return lines.sort((one, other) => one.startSec - other.startSec)
+}
