@@ -8,10 +8,10 @@ import { personIn, personOf } from '@server/generator/faces/knownPerson'
 import { madeUp } from '@server/generator/faces/makeup'
 import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
-import { cutSubject, mainPart, needSubject, subjectOf, wearerOf, wholly } from '@server/generator/found'
+import { cutSubject, needSubject, paintOf, subjectOf, vehicleIn, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
-import { groupIn, type Somebody } from '@server/generator/models/people'
+import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
 import { cleaned, lightened } from '@server/generator/models/photos'
 import { joined, movedPerson, type Way, withoutPeople } from '@server/generator/people/arranged'
 import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
@@ -30,11 +30,14 @@ import { restored } from '@server/generator/repair/restore'
 import { inLightOf, noSky, withSky } from '@server/generator/repair/sky'
 import { planScene } from '@server/generator/scenes/scene'
 import { withWeather } from '@server/generator/scenes/weather'
+import { askedFor } from '@server/generator/words/meaning/asked'
+import { isFamiliar } from '@server/generator/words/meaning/meant'
 import {
   beards,
   expressions,
   lights,
   looks,
+  orders,
   type Part,
   parts,
   places,
@@ -42,7 +45,7 @@ import {
   times,
   weathers,
 } from '@server/generator/words/vocabulary'
-import { ageIn, partsOfWish, readWish, type Wish } from '@server/generator/words/wish'
+import { ageIn, readWish, type Wish, withoutAgedThings } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import {
   beardByWords,
@@ -107,10 +110,10 @@ class Bench {
   faces(wish: Wish): FaceStudy[] {
     const { faces } = this.study
     const row = [...faces].sort((one, other) => one.centre.x - other.centre.x)
-    if (wish.has('everybody', 'everyone', 'all', 'both', 'them', 'their', 'us', 'our')) return row
+    if (wish.has(...orders.everybody)) return row
     if (wish.has('left')) return row.slice(0, 1)
     if (wish.has('right')) return row.slice(-1)
-    if (wish.has('middle', 'center', 'centre')) return row.slice(row.length >> 1, (row.length >> 1) + 1)
+    if (wish.has(...orders.middle)) return row.slice(row.length >> 1, (row.length >> 1) + 1)
     const one = chosenFace(this.study, this.shop.point)
     return one ? [one] : []
   }
@@ -126,19 +129,23 @@ class Bench {
 /** Changes a photo as a sentence asks. Whatever it does not name stays as it is. */
 export async function editedByWords(picture: Picture, prompt: string, shop: Workshop): Promise<Edited> {
   const bench = new Bench(await studied(picture), shop, seedOf(readWish(prompt).text, shop.seed))
-  const missing: string[] = []
+  const asked = askedFor(prompt)
+  const missing: string[] = [...asked.missing]
   let done = false
-  for (const part of partsOfWish(prompt)) {
-    const wish = readWish(part, prompt)
+  for (const { english, written } of asked.parts) {
+    const wish = readWish(english, prompt)
     if (wish.has('keep')) continue
-    if (await changed(bench, wish)) {
-      done = true
-      missing.push(...wish.missing())
-    } else missing.push(...wish.meant())
+    const isDone = await changed(bench, wish)
+    done ||= isDone
+    // "A photo of my grandma" has her in it already.
+    const isStrange = (words: string) => words.split(' ').some((word) => !isFamiliar(word))
+    const undone = [...(isDone ? wish.missing().filter(isStrange) : wish.meant()), ...bench.unmet.splice(0)]
+    // Told in the person's own words, and not in those that they were put into.
+    const isOwn = undone.every((words) => prompt.toLowerCase().includes(words.toLowerCase()))
+    missing.push(...(isOwn ? undone : [written]))
   }
-  missing.push(...bench.unmet)
-  const isAboutSomebody = readWish(prompt)
-    .all(parts)
+  const isAboutSomebody = asked.parts
+    .flatMap(({ english }) => readWish(english).all(parts))
     .some((part) => ['hair', 'beard', 'glasses', 'lips', 'clothes'].includes(part))
   if (!done && isAboutSomebody && !bench.study.faces.length) throw noFace()
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
@@ -154,9 +161,9 @@ const eachOnce = (words: string[]): string[] =>
 /** Does what one part of a wish asks for; false when it is nothing that can be done with this photo. */
 async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
-  if (wish.has('text', 'write', 'caption', 'letter')) return false
+  if (wish.has(...orders.text)) return false
   if (wish.has(...removing)) return removed(bench, wish)
-  const isMoved = wish.has('move', 'shift', 'push') && (await moved(bench, wish))
+  const isMoved = wish.has(...orders.move) && (await moved(bench, wish))
   const words = wish.all(parts)
   // "Make her a redhead" is about the hair, too.
   const isHair = !words.includes('hair') && wish.has('blonde', 'brunette', 'redhead')
@@ -200,6 +207,8 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   if (named.includes('damage')) await put((picture) => restored(picture, shop.watch))
   if (named.includes('noise')) await put((picture) => cleaned(picture))
   if (named.includes('shake')) await put((picture) => clearer(picture, shop.watch))
+  // What can't be taken away is no wish for a nicer photo.
+  if (!done) wish.unmet(...removing)
   return done
 }
 
@@ -207,10 +216,9 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
 export function peopleMeant(people: Somebody[], wish: Wish): Somebody[] {
   if (wish.has('left')) return people.slice(0, 1)
   if (wish.has('right')) return people.slice(-1)
-  if (wish.has('middle', 'center', 'centre') && people.length > 2)
-    return people.slice(people.length >> 1, (people.length >> 1) + 1)
+  if (wish.has(...orders.middle) && people.length > 2) return people.slice(people.length >> 1, (people.length >> 1) + 1)
   const bySize = [...people].sort((one, other) => sizeOf(other) - sizeOf(one))
-  if (wish.has('everybody', 'everyone', 'all', 'people', 'others', 'other', 'else', 'crowd', 'background', 'behind')) {
+  if (wish.has(...orders.others)) {
     if (wish.has('everybody', 'all') && !wish.has('other', 'others', 'else')) return people
     // The photo is of somebody who looks out of it.
     const main = bySize.find(({ faceless }) => !faceless) ?? bySize[0]
@@ -231,9 +239,16 @@ async function moved(bench: Bench, wish: Wish): Promise<boolean> {
   const way = ways.at(-1)
   if (!way || !people.length) return false
   const from = ways.length > 1 ? ways[0] : undefined
-  const one = from === 'left' ? people[0] : from === 'right' ? people.at(-1) : people.length === 1 ? people[0] : null
-  if (!one) return false
-  wish.has('left', 'right', 'up', 'down')
+  const face = chosenFace(bench.study, bench.shop.point)
+  const main = face && personWith(people, face)
+  const named = { left: people[0], right: people.at(-1), up: undefined, down: undefined }
+  const one = from ? named[from] : people.length === 1 ? people[0] : wish.has('me', 'myself') ? main : undefined
+  // Nobody knows who is meant, so nobody moves, and the wish says so.
+  if (!one) {
+    wish.unmet(...orders.move)
+    return false
+  }
+  wish.has(...orders.left, ...orders.right, ...orders.up)
   return bench.put(await movedPerson(bench.study.picture, one, people, way), true)
 }
 
@@ -245,10 +260,12 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
   const old = wish.colours.length > 1 ? wish.colours[0] : undefined
   const done = {
     thing: async () => {
-      const thing = await bench.thing()
+      const isVehicle = wish.has(...orders.vehicle)
+      const found = await bench.thing()
+      const thing = found && isVehicle ? await vehicleIn(bench.study.picture, found) : found
       // A red sofa asks for no living room.
       wish.spend({ thing: parts.thing })
-      return bench.put(thing && repainted(bench.study.picture, mainPart(bench.study.picture, thing), colour))
+      return bench.put(thing && repainted(bench.study.picture, paintOf(bench.study.picture, thing), colour))
     },
     hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
     lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
@@ -285,20 +302,17 @@ async function redressed(bench: Bench, wish: Wish, cloth: Partial<Cloth>, old?: 
   return picture
 }
 
-const exchanging = ['swap', 'face'] as const
-const joining = ['together', 'add', 'join', 'beside', 'next', 'couple', 'friend'] as const
-
 /** Whether a sentence wants something of two photos in one. */
-export const joinsPhotos = (prompt: string): boolean => readWish(prompt).has(...exchanging, ...joining)
+export const joinsPhotos = (prompt: string): boolean => readWish(prompt).has(...orders.swap, ...orders.together)
 
 async function joinedPhotos(bench: Bench, wish: Wish): Promise<boolean> {
   const other = bench.shop.others[0]!
-  if (wish.has(...exchanging) && (await headsIn(other)).faces.length) {
+  if (wish.has(...orders.swap) && (await headsIn(other)).faces.length) {
     const points = bench.faces(wish).map((face) => bench.shareOf(face))
     if (!points.length) throw noFace()
     return bench.put(await swapped(other, bench.study.picture, points), true)
   }
-  if (wish.has(...joining)) return bench.put(await joined(bench.study, await studied(other)), true)
+  if (wish.has(...orders.together)) return bench.put(await joined(bench.study, await studied(other)), true)
   return false
 }
 
@@ -308,13 +322,11 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const work = async (act: (face: FaceStudy) => Picture | null | Promise<Picture | null>, moves = false) => {
     done = (await bench.each(wish, act, moves)) || done
   }
-  if (wish.has('figurine', 'figure', 'funko', 'action-figure', 'bobblehead'))
+  if (wish.has(...orders.figure))
     await work((face) => littleFigureOf(personOf(bench.study, face), seed, seed % 12), true)
-  const years = ageIn(wish.text) ?? (wish.has('younger') ? 20 : wish.has('older') ? 76 : undefined)
-  if (
-    years !== undefined &&
-    wish.has('old', 'older', 'young', 'younger', 'year', 'age', 'aged', 'child', 'kid', 'baby', 'toddler', 'teenager')
-  ) {
+  const years = ageIn(wish.text)
+  const isAged = wish.has(...orders.age) && orders.age.some((word) => withoutAgedThings(wish.text).includes(word))
+  if (years !== undefined && isAged) {
     const way = /\byears? (older|younger)\b/.exec(wish.text)?.[1]
     // A painting shows one child, so it can only be of one person.
     const [child] = years < grownUp && !way ? bench.faces(wish) : []
@@ -344,8 +356,7 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   // New cloth takes the cut of the clothes that are there; other clothes cannot be put on without showing it.
   const cloth = named.includes('clothes') ? clothIn(wish) : {}
   if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done
-  if (wish.has('makeup', 'make-up', 'lipstick', 'cosmetic', 'blush', 'eyeshadow'))
-    await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
+  if (wish.has(...orders.makeup)) await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
   return done
 }
 
@@ -353,19 +364,22 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
   const { study, seed } = bench
   const weather = wish.find(weathers)
   const named = wish.find(places)
-  const season = wish.has('winter') ? 'winter' : wish.has('autumn', 'fall') ? 'autumn' : undefined
+  const season = wish.has(...orders.winter) ? 'winter' : wish.has(...orders.autumn) ? 'autumn' : undefined
   let done = false
   // "Make it snow" wants flakes in this photo, not another place.
   const isWeather = named === 'snow' && (weather === 'snow' || season === 'winter')
   // A silk dress is no wish for a wall of silk.
   const isCloth = named === 'abstract' && wish.all(parts).includes('clothes')
-  const place = (isWeather || isCloth) && !wish.has('mountain', 'landscape', 'background') ? undefined : named
+  // Studio light comes without a studio, and so does a figurine.
+  const isLight = named === 'studio' && wish.has(...orders.light, ...orders.figure)
+  const isElsewhere = !(isWeather || isCloth || isLight) || wish.has('mountain', 'landscape', 'background')
+  const place = isElsewhere ? named : undefined
   if (place && place !== 'clouds' && !isPlain) {
     const subject = await needSubject(study.picture)
     done = await bench.put(await placedIn(study.picture, subject, planScene(wish, seed % 3), seed))
     // Any city can be drawn, but none that somebody knows.
     wish.unmet('tokyo', 'york', 'london', 'paris', 'manhattan', 'dubai', 'sahara')
-  } else if (wish.has('blur', 'bokeh', 'blurred', 'blurry')) {
+  } else if (wish.has(...orders.blur)) {
     done = await bench.put(softBehind({ ...study, person: await needSubject(study.picture) }))
   } else if (wish.has('sky') || (wish.find(times) && !wish.has('light', 'lighting'))) {
     const { daylight } = planScene(wish)
@@ -375,7 +389,7 @@ async function changedPlace(bench: Bench, wish: Wish, isPlain: boolean): Promise
     done = await bench.put(outside ?? inLightOf(study.picture, daylight, study.person))
   }
   if (season && !done) done = await bench.put(inSeason(bench.study.picture, study.person, season))
-  if (wish.has('light', 'lighting', 'lit', 'spotlight')) {
+  if (wish.has(...orders.light)) {
     const light = wish.find(lights)
     // "Fix the lighting" leaves it to us.
     const picture = light
@@ -397,16 +411,12 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   const put = async (picture: Picture | null) => {
     done = (await bench.put(picture)) || done
   }
-  if (wish.has('restore', 'repair') || named.includes('damage'))
+  if (wish.has(...orders.restore) || named.includes('damage'))
     await put(await restored(bench.study.picture, shop.watch))
-  if (
-    wish.has('colorize', 'colourise', 'colorise', 'colourize') ||
-    (wish.has('color', 'colour') && isGrey(bench.study.picture))
-  )
+  if (wish.has(...orders.colourise) || (wish.has('color', 'colour') && isGrey(bench.study.picture)))
     await put(await colourised(bench.study.picture, seed))
   await put(tunedByWords(bench.study.picture, wish))
-  if (wish.has('sharpen', 'sharper', 'sharp', 'enhance', 'quality', 'clearer', 'upscale', 'unblur'))
-    await put(await clearer(bench.study.picture, shop.watch))
+  if (wish.has(...orders.clearer)) await put(await clearer(bench.study.picture, shop.watch))
   const look = wish.find(looks)
   if (look && !done) await put(looked(bench.study.picture, look, seed))
   return done
@@ -414,18 +424,13 @@ async function changedWhole(bench: Bench, wish: Wish, named: Part[]): Promise<bo
 
 function tunedByWords(picture: Picture, wish: Wish): Picture | null {
   const grade = {
-    exposure: wish.has('brighter', 'brighten', 'lighter', 'lighten') ? 0.45 : wish.has('darker', 'darken') ? -0.5 : 0,
-    contrast: wish.has('contrast', 'punchy') ? 1.3 : 1,
-    saturation: wish.has('saturated', 'saturation', 'colorful', 'colourful')
-      ? 1.4
-      : wish.has('muted', 'desaturated', 'pale')
-        ? 0.6
-        : 1,
-    warmth: wish.has('warmer') ? 0.5 : wish.has('colder', 'cooler', 'cool') ? -0.5 : 0,
-    vignette: wish.has('vignette') ? 0.6 : 0,
+    exposure: wish.has(...orders.brighter) ? 0.45 : wish.has(...orders.darker) ? -0.5 : 0,
+    contrast: wish.has(...orders.contrast) ? 1.3 : 1,
+    saturation: wish.has(...orders.vivid) ? 1.4 : wish.has(...orders.muted) ? 0.6 : 1,
+    warmth: wish.has(...orders.warmer) ? 0.5 : wish.has(...orders.colder) ? -0.5 : 0,
+    vignette: wish.has(...orders.vignette) ? 0.6 : 0,
   }
-  if (wish.has('monochrome', 'greyscale', 'grayscale', 'black-and-white'))
-    return graded(greyOf(picture), { ...grade, contrast: 1.15 })
+  if (wish.has(...orders.grey)) return graded(greyOf(picture), { ...grade, contrast: 1.15 })
   const changed = grade.exposure || grade.contrast !== 1 || grade.saturation !== 1 || grade.warmth || grade.vignette
   return changed ? graded(picture, grade) : null
 }

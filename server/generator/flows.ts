@@ -10,6 +10,7 @@ import { closeUp, personIn } from '@server/generator/faces/knownPerson'
 import { retaken } from '@server/generator/faces/retake'
 import { type FaceStudy, type Study, studied } from '@server/generator/faces/study'
 import { markedThing } from '@server/generator/found'
+import { withThings, withWater } from '@server/generator/marked'
 import { repainted } from '@server/generator/people/cloth'
 import { colouredLamps, lightPlans, relighted } from '@server/generator/people/lighting'
 import { blended } from '@server/generator/pixels/blend'
@@ -24,7 +25,7 @@ import { restored } from '@server/generator/repair/restore'
 import { noSky, withSky } from '@server/generator/repair/sky'
 import { finished } from '@server/generator/scenes/finish'
 import { planScene, stageOf } from '@server/generator/scenes/scene'
-import { beards, lights, places, removing, subjects } from '@server/generator/words/vocabulary'
+import { beards, lights, parts, places, removing, subjects } from '@server/generator/words/vocabulary'
 import { ageIn, readWish } from '@server/generator/words/wish'
 import type { Edited, Workshop } from '@server/generator/workshop'
 import { beardByWords, clothesByWords, glassesByWords, hairByWords } from '@server/generator/wornByWords'
@@ -137,7 +138,15 @@ async function paintedInto(picture: Picture, mask: Values, words: string, seed: 
   const soft = blurred(mask, width, height, Math.max(1, width / 600))
   if (wish.has(...removing, 'nothing', 'empty', 'clean'))
     return exact(await without(picture, mask, { avoid: await peopleAround(picture, mask) }))
-  if (wish.find(subjects) || wish.find(places)) {
+  if (wish.has('lake', 'pond', 'river', 'water', 'pool', 'sea', 'ocean') && !wish.find(subjects))
+    return { picture: await withWater(picture, soft), missing: wish.missing() }
+  const avoid = await peopleAround(picture, mask)
+  // "The car blue" is about what is there, "a blue car" is not.
+  const isThere = wish.colours.length > 0 && /\b(the|this|that|my|it)\b/.test(wish.text)
+  const isWorn = wish.all(parts).some((part) => /^(hair|lips|beard|glasses|clothes)$/.test(part))
+  const things = isThere || isWorn ? undefined : await withThings(picture, mask, words, seed, avoid)
+  if (things) return things
+  if (!isThere && (wish.find(subjects) || wish.find(places))) {
     const scene = finished(await stageOf(planScene(wish)).frame(width, height, 0), seed, { grainy: 0.004 })
     return { picture: blended(picture, scene, soft), missing: wish.missing() }
   }

@@ -4,6 +4,7 @@ import { peopleOf } from '@server/generator/models/people'
 import { objectMasks } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
+import { brightness } from '@server/generator/pixels/colour'
 import {
   type Colour,
   fromMask,
@@ -15,7 +16,7 @@ import {
   type Values,
   within,
 } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { blurred, reducedValues, stretchedValues } from '@server/generator/pixels/values'
 import { GenerationError } from '@server/jobs/generator'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
@@ -65,15 +66,121 @@ export async function markedThing(picture: Picture, mask: Values): Promise<Value
   return best && best.like > 0.3 ? best.thing.map((value, at) => value * smoothStep(near[at]!, 0.02, 0.3)) : mask
 }
 
-/** Without what has another colour than most of the thing: the wheels of a yellow car. */
-export function mainPart(picture: Picture, mask: Values): Values {
-  const own = meanColour(picture, mask)
-  const { red, green, blue, width, height } = picture
-  const like = mask.map(
-    (value, at) => value && value * smoothStep(hueDistance([red[at]!, green[at]!, blue[at]!], own), 0.44, 0.3),
+/**
+ * The paint of a thing, without windows, lamps and tyres. Coloured paint is told by its hue; white and silver have none,
+ * and there it is the lightness that tells paint from glass.
+ */
+export function paintOf(picture: Picture, mask: Values): Values {
+  const { width, height } = picture
+  const inside = Array.from({ length: Math.ceil(mask.length / 5) }, (_, index) => index * 5).filter(
+    (at) => mask[at]! > 0.9,
   )
-  return blurred(like, width, height, Math.max(width, height) / 1000)
+  const colourAt = (at: number): Colour => [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
+  const strong = inside.filter((at) => strengthOf(colourAt(at)) > 0.3)
+  let like: (colour: Colour) => number
+  if (strong.length > inside.length * 0.25) {
+    const hues = new Float64Array(24)
+    for (const at of strong) hues[Math.floor(hueOf(colourAt(at)) * 24) % 24]! += strengthOf(colourAt(at))
+    const near = hues.map((count, at) => count + 0.5 * (hues[(at + 1) % 24]! + hues[(at + 23) % 24]!))
+    const own = (near.indexOf(Math.max(...near)) + 0.5) / 24
+    like = (colour) => {
+      const away = Math.abs(((hueOf(colour) - own + 1.5) % 1) - 0.5)
+      return smoothStep(away, 0.095, 0.06) * smoothStep(strengthOf(colour), 0.12, 0.28)
+    }
+  } else {
+    const edge = between(inside.map((at) => brightness(colourAt(at))))
+    like = (colour) =>
+      smoothStep(brightness(colour), edge - 0.1, edge + 0.02) * smoothStep(strengthOf(colour), 0.5, 0.35)
+  }
+  const paint = mask.map((value, at) => (value > 0.02 ? value * like(colourAt(at)) : 0))
+  // Shine and small letters belong to the paint around them, single bright spots on glass do not.
+  const side = Math.max(width, height)
+  const calm = blurred(paint, width, height, side / 300)
+  return calm.map((value, at) => smoothStep(value, 0.3, 0.6) * mask[at]!)
 }
+
+/** From grey to a pure colour. */
+const strengthOf = (colour: Colour): number => {
+  const most = Math.max(...colour)
+  return (most - Math.min(...colour)) / (most + 0.08)
+}
+
+function hueOf([red, green, blue]: Colour): number {
+  const hue = Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) / (2 * Math.PI)
+  return (hue + 1) % 1
+}
+
+/** The lightness that parts a set best into a dark and a bright half. */
+function between(values: readonly number[]): number {
+  const counts = new Float64Array(64)
+  for (const value of values) counts[Math.min(63, Math.floor(value * 64))]!++
+  const total = values.length
+  const all = counts.reduce((sum, count, step) => sum + count * step, 0)
+  let [best, edge, dark, darkSum] = [0, 0, 0, 0]
+  for (let step = 0; step < 63; step++) {
+    dark += counts[step]!
+    darkSum += counts[step]! * step
+    if (!dark || dark === total) continue
+    const apart = darkSum / dark - (all - darkSum) / (total - dark)
+    const parted = dark * (total - dark) * apart * apart
+    if (parted > best) [best, edge] = [parted, step + 1]
+  }
+  return edge / 64
+}
+
+/** A car before a house: both stand out together, but only the car stands on the ground and ends well below the top. */
+export async function vehicleIn(picture: Picture, subject: Values): Promise<Values> {
+  const { width, height } = picture
+  if (isVehicle(shapeOf(subject, width, height))) return subject
+  const small = await smallCopy(picture)
+  const near = reducedValues(subject, width, height, small.width, small.height)
+  let [best, largest]: [Values | undefined, number] = [undefined, 0]
+  for (const down of [0.6, 0.75, 0.88])
+    for (const across of [0.15, 0.35, 0.5, 0.65, 0.85]) {
+      const [x, y] = [Math.floor(small.width * across), Math.floor(small.height * down)]
+      if (near[y * small.width + x]! < 0.5 || (best && best[y * small.width + x]! > 0.5)) continue
+      for (const thing of await objectMasks(small, [{ x, y, inside: true }])) {
+        const shape = shapeOf(thing, small.width, small.height)
+        if (isVehicle(shape) && shape.share > largest) [best, largest] = [thing, shape.share]
+      }
+    }
+  return best ? stretchedValues(best, small.width, small.height, width, height) : subject
+}
+
+interface Shape {
+  /** Of the picture, and of its own box. */
+  share: number
+  filled: number
+  top: number
+  bottom: number
+  /** Width by height. */
+  ratio: number
+}
+
+function shapeOf(mask: Values, width: number, height: number): Shape {
+  let [left, right, top, bottom, count] = [width, 0, height, 0, 0]
+  for (let at = 0; at < mask.length; at++) {
+    if (mask[at]! < 0.5) continue
+    const [x, y] = [at % width, Math.floor(at / width)]
+    left = Math.min(left, x)
+    right = Math.max(right, x)
+    top = Math.min(top, y)
+    bottom = y
+    count++
+  }
+  const [wide, tall] = [Math.max(1, right - left + 1), Math.max(1, bottom - top + 1)]
+  return {
+    share: count / mask.length,
+    filled: count / (wide * tall),
+    top: top / height,
+    bottom: bottom / height,
+    ratio: wide / tall,
+  }
+}
+
+/** A gate fills its box wholly, a car has round corners. */
+const isVehicle = ({ share, filled, top, bottom, ratio }: Shape): boolean =>
+  share > 0.03 && filled > 0.5 && filled < 0.93 && top > 0.08 && bottom > 0.55 && ratio > 0.85 && ratio < 4
 
 /** The subject without its old background, whose colour is taken out of soft edges as well. */
 export function cutSubject(picture: Picture, subject: Values): Picture {

@@ -8,7 +8,7 @@ import { colourOf, type Garment, garmentOf } from '@server/generator/people/garm
 import type { Meant } from '@server/generator/people/shape'
 import { hex } from '@server/generator/pixels/colour'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { fabrics, frames, parts, patterns } from '@server/generator/words/vocabulary'
+import { fabrics, frames, orders, parts, patterns } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
@@ -29,26 +29,7 @@ export async function hairByWords(person: KnownPerson, wish: Wish, seed: number)
   }
   // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
   if (!isLong) wish.unmet('long', 'longer', 'extensions', 'wavy', 'curly', 'waves', 'curls')
-  wish.unmet(
-    'short',
-    'bob',
-    'pixie',
-    'buzz',
-    'bald',
-    'bun',
-    'ponytail',
-    'fringe',
-    'bangs',
-    'mohawk',
-    'straight',
-    'undercut',
-    'updo',
-    'braid',
-    'braids',
-    'dreadlocks',
-    'mullet',
-    'slicked',
-  )
+  wish.unmet(...orders.cut)
   wish.all(parts)
   const known = asked.colour || asked.waves || asked.volume
   return {

@@ -164,7 +164,9 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
   }
 }
 
-const brightness = { day: 0, dawn: -0.1, sunset: -0.15, dusk: -0.5, night: -0.8 }
+const brightness = { day: 0, dawn: -0.15, sunset: -0.4, dusk: -0.55, night: -0.8 }
+/** How much of the hour's colour lies on the ground: a low sun colours all that it reaches. */
+const colouring = { day: 0.3, dawn: 0.5, sunset: 0.75, dusk: 0.5, night: 0.45 }
 
 /** Another sky, and a land that lies a little in its light. */
 export async function withSky(study: Study, daylight: Daylight, seed: number): Promise<Picture | null> {
@@ -205,8 +207,10 @@ export function inLightOf(land: Picture, daylight: Daylight, person: Values): Pi
   const lit = (share: number) =>
     graded(land, {
       exposure: exposure * share,
-      saturation: daylight.weather === 'clear' ? 1 : 1 - 0.18 * share,
-      tint: 0.3 * share,
+      // Green is the last thing that a red sun shows.
+      saturation:
+        (daylight.weather === 'clear' ? 1 : 1 - 0.18 * share) * (daylight.time === 'sunset' ? 1 - 0.25 * share : 1),
+      tint: colouring[daylight.time] * share,
       shadows: towards(daylight.ambient),
       lights: towards(daylight.sun),
     })

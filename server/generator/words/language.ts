@@ -2,6 +2,8 @@
 export interface Language {
   /** The painter's English words, each with its words in this language; hyphens join what belongs together. */
   words: Record<string, string>
+  /** Polite and small words: nobody asks for them. Those that English has, too, are left out. */
+  small?: string
   /** What may follow a listed word (whole, and without accents), or stand before it. */
   endings?: RegExp
   beginnings?: RegExp

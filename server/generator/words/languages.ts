@@ -1,3 +1,4 @@
+import { folded } from '@server/generator/words/folded'
 import ideas from '@server/generator/words/ideas.json'
 import type { Language } from '@server/generator/words/language'
 import { ar } from '@server/generator/words/languages/ar'
@@ -14,9 +15,10 @@ import { tr } from '@server/generator/words/languages/tr'
 import { zh } from '@server/generator/words/languages/zh'
 import * as vocabulary from '@server/generator/words/vocabulary'
 
-interface Reader extends Omit<Language, 'words' | 'lookalikes'> {
+interface Reader extends Omit<Language, 'words' | 'lookalikes' | 'small'> {
   english: Map<string, string>
   lookalikes?: Set<string>
+  small: Set<string>
   /** Found by the longest fit, as nothing parts the words. */
   unspaced?: boolean
 }
@@ -26,28 +28,9 @@ interface Found {
   english?: string
 }
 
-/** Small letters without accents, and one form for letters that are written in several ways. */
-const folded = (text: string): string =>
-  text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f\u064b-\u0655\u093c\u200c\u200d]/g, '')
-    .normalize('NFC')
-    .replace(/[ßıœæø\u0649\u0629\u0901]/g, (letter) => sameLetters[letter]!)
-
-const sameLetters: Record<string, string> = {
-  ß: 'ss',
-  ı: 'i',
-  œ: 'oe',
-  æ: 'ae',
-  ø: 'o',
-  '\u0649': '\u064a',
-  '\u0629': '\u0647',
-  '\u0901': '\u0902',
-}
-
-const reader = ({ words, lookalikes, ...rules }: Language): Reader => ({
+const reader = ({ words, lookalikes, small, ...rules }: Language): Reader => ({
   ...rules,
+  small: new Set(small?.split(/\s+/).map((word) => folded(word).replaceAll('-', ' '))),
   lookalikes: new Set(lookalikes?.split(/\s+/)),
   english: new Map(
     Object.entries(words).flatMap(([english, list]) =>
@@ -66,6 +49,7 @@ const scripts: [RegExp, Reader][] = [
     {
       english: new Map([...reader(ja).english, ...reader(zh).english]),
       lookalikes: new Set([...reader(ja).lookalikes!, ...reader(zh).lookalikes!]),
+      small: new Set([...reader(ja).small, ...reader(zh).small]),
       unspaced: true,
     },
   ],
@@ -97,10 +81,14 @@ export function inEnglish(prompt: string): string {
     .split(/(?<=[.:;!?\n。।؟！？：；])/)
     .map((sentence) => {
       const language = languageOf(sentence)
-      return language ? ` ${translated(sentence, language)}. ` : sentence
+      if (language) return ` ${translated(sentence, language)}. `
+      return isUnread(sentence) ? wordsOf(sentence).map(named).join(' ') : sentence
     })
     .join('')
 }
+
+/** Letters that no list is for: whatever is asked for there has to count as a word that was not understood. */
+const isUnread = (sentence: string): boolean => /\p{L}/u.test(sentence) && !/\p{Script=Latin}/u.test(sentence)
 
 function languageOf(sentence: string): Reader | undefined {
   const script = scripts.find(([letters]) => letters.test(sentence))
@@ -142,15 +130,18 @@ function translated(sentence: string, language: Reader): string {
   return words.join(' ')
 }
 
-/** What stays unknown keeps a name in plain letters, so that it still counts as a word that was not understood. */
+/**
+ * What stays unknown gets a name of its own, so that it still counts as a word that was not understood. Only English
+ * words keep theirs: "selfie" is one everywhere, but Spanish "hazme" has nothing to do with haze.
+ */
 const named = (token: string): string =>
-  /^[a-z0-9&]+$/.test(token)
+  /^[\d&]+$/.test(token) || painterWords.has(token)
     ? token
     : `x${[...token].map((letter) => letter.codePointAt(0)!.toString(36).padStart(4, '0')).join('')}`
 
 /** A word of the English text as it stood in the prompt. */
 export function asWritten(word: string, prompt: string): string {
-  const written = wordsOf(prompt.normalize()).find((one) => named(folded(one)) === word)
+  const written = wordsOf(prompt.normalize()).find((one) => folded(one) === word || named(folded(one)) === word)
   if (written) return written
   // A part of a text without spaces.
   const letters = word.match(/^x((?:\w{4})+)$/)?.[1]?.match(/\w{4}/g)
@@ -175,9 +166,13 @@ function found(text: string, language: Reader): Found[] {
   return words
 }
 
-function meaning(written: string, { english, endings, beginnings, lookalikes }: Reader): string | undefined {
+/** Stands for all small words. */
+const politeWord = 'please'
+
+function meaning(written: string, { english, endings, beginnings, lookalikes, small }: Reader): string | undefined {
   if (lookalikes?.has(written)) return undefined
   const word = folded(written)
+  if (small.has(word) && !english.has(word)) return politeWord
   const bare = beginnings ? word.replace(beginnings, '') : word
   for (const form of [word, bare]) {
     for (let length = form.length; length > 0; length--) {
@@ -188,7 +183,7 @@ function meaning(written: string, { english, endings, beginnings, lookalikes }: 
   return undefined
 }
 
-function longestFits(text: string, { english, lookalikes }: Reader): Found[] {
+function longestFits(text: string, { english, lookalikes, small }: Reader): Found[] {
   const words: Found[] = []
   let unknown = ''
   const closeUnknown = () => {
@@ -197,11 +192,12 @@ function longestFits(text: string, { english, lookalikes }: Reader): Found[] {
   }
   for (let at = 0; at < text.length; ) {
     let size = Math.min(8, text.length - at)
-    const isKnown = (word: string) => english.has(word) || lookalikes?.has(word)
+    const isKnown = (word: string) => english.has(word) || lookalikes?.has(word) || small.has(word)
     while (size && !isKnown(text.slice(at, at + size))) size--
     if (size) {
       closeUnknown()
-      words.push({ token: text.slice(at, at + size), english: english.get(text.slice(at, at + size)) })
+      const token = text.slice(at, at + size)
+      words.push({ token, english: english.get(token) ?? (small.has(token) ? politeWord : undefined) })
     } else unknown += text[at]
     at += size || 1
   }
@@ -209,11 +205,12 @@ function longestFits(text: string, { english, lookalikes }: Reader): Found[] {
   return words
 }
 
-const { colours, fillers, removing: _, ...meanings } = vocabulary
+const { colours, fillers, orders, removing: _, ...meanings } = vocabulary
 const colourWords = new Set(Object.values(colours).flatMap((list) => list.split(' ')))
 const painterWords = new Set([
   ...fillers,
   ...colourWords,
+  ...Object.values(orders).flat(),
   ...Object.values(meanings).flatMap((words) => Object.values(words).flatMap((list) => list.split(/[ -]/))),
 ])
 

@@ -1,13 +1,16 @@
 import * as vocabulary from '@server/generator/words/vocabulary'
 
-const { fillers, removing, ...meanings } = vocabulary
+const { fillers, orders, removing, ...meanings } = vocabulary
 const spelled = new Set([
   ...fillers,
   ...removing,
+  ...Object.values(orders).flat(),
   ...Object.values(meanings).flatMap((words) => Object.values(words).flatMap((list) => list.split(/[ -]/))),
 ])
 /** Real words that only look like a slip in one of the painter's. */
-const realWords = new Set('bread dessert trial wining planing stare cast from form diary angel sacred'.split(' '))
+const realWords = new Set(
+  'bread dessert trial wining planing stare cast from form diary angel sacred tank tanks gong'.split(' '),
+)
 
 /**
  * Whether a word was meant and typed in a hurry: two neighbours changed places, or a letter inside is missing or too
@@ -24,3 +27,7 @@ export function isMisspelt(token: string, word: string): boolean {
   const [longer, shorter] = token.length > word.length ? [token, word] : [word, token]
   return shorter.length > 3 && longer.length > 4 && longer.slice(at + 1) === shorter.slice(at)
 }
+
+/** Only words of English sentences can be misspelt English. */
+export const isEnglish = (words: readonly string[]): boolean =>
+  words.filter((word) => spelled.has(word)).length * 3 >= words.length

@@ -220,11 +220,53 @@ export const parts: Words<Part> = {
     'clothes clothing outfit dress gown skirt shirt t-shirt tshirt tee polo jersey blouse top sweater pullover jumper cardigan jacket coat hoodie suit blazer',
   people: 'person people man woman girl boy guy lady child kid stranger friend crowd everybody everyone passer-by',
   /** What a photo without people can be of. */
-  thing: 'car taxi boat ship sofa couch chair armchair bottle cup mug vase bag shoe flower cake ball book',
+  thing:
+    'car taxi bus van truck lorry motorcycle motorbike scooter bicycle bike boat ship sofa couch chair armchair bottle cup mug vase bag shoe flower cake ball book',
   damage: 'scratch dust fold crease crack stain damage damaged tear',
   noise: 'noise grain grainy noisy',
   shake: 'blur blurry shake shaky',
 }
+
+const listed = (words: string): readonly string[] => words.split(/\s+/)
+
+/** What else a photo is told to do or to become. */
+export const orders = {
+  keep: listed('keep'),
+  text: listed('text write caption letter'),
+  move: listed('move shift push'),
+  everybody: listed('everybody everyone all both them their us our'),
+  others: listed('everybody everyone all people others other else crowd background behind'),
+  left: listed('left'),
+  right: listed('right'),
+  middle: listed('middle center centre'),
+  up: listed('up down'),
+  swap: listed('swap face'),
+  together: listed('together add join beside next couple friend'),
+  figure: listed('figurine figure funko action-figure bobblehead'),
+  age: listed('old older young younger year age aged child kid baby toddler teenager'),
+  /** Haircuts that hair in a photo can only come near. */
+  cut: listed(
+    'short bob pixie buzz bald bun ponytail fringe bangs mohawk straight undercut updo braid braids dreadlocks mullet slicked',
+  ),
+  vehicle: listed('car taxi bus van truck lorry automobile convertible'),
+  makeup: listed('makeup make-up lipstick cosmetic blush eyeshadow'),
+  winter: listed('winter'),
+  autumn: listed('autumn fall'),
+  blur: listed('blur bokeh blurred blurry'),
+  light: listed('light lighting lit spotlight'),
+  restore: listed('restore repair'),
+  colourise: listed('colorize colourise colorise colourize'),
+  clearer: listed('sharpen sharper sharp enhance quality clearer upscale unblur'),
+  brighter: listed('brighter brighten lighter lighten'),
+  darker: listed('darker darken'),
+  contrast: listed('contrast punchy'),
+  vivid: listed('saturated saturation colorful colourful'),
+  muted: listed('muted desaturated pale'),
+  warmer: listed('warmer'),
+  colder: listed('colder cooler cool'),
+  vignette: listed('vignette'),
+  grey: listed('monochrome greyscale grayscale black-and-white black-white'),
+} as const
 
 export const removing = 'remove removing removed delete erase without rid hide shave shaved no off away'.split(' ')
 
@@ -279,6 +321,9 @@ export const fillers = new Set(
   please don anything jus avatar portrait change changes without-changing can could would want have has all every each full while there where when then so that who which same keep person face faces people me
   standing sitting walking running flying floating sailing driving riding wearing holding playing sitting lying dancing slowly gently calm quiet peaceful
   art artwork artistic aesthetic masterpiece trending effect filter let them they he she him not no do does dont
+  would should will shall must might may need like love want wish gonna wanna i'd i'm let us get got take took go going
+  what how if too also still even again rather quite pretty little lot bit much many less something anything somehow thank thanks hi hello hey ok okay
+  photos pictures images pic pics photographs years
   over cozy cosy warm drinking eating reading sleeping during above below between next top bottom left right front back side inside outside middle center centre distance distant far away`.split(
     /\s+/,
   ),

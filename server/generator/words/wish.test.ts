@@ -1,6 +1,6 @@
 import { hex } from '@server/generator/pixels/colour'
-import { parts, patterns, places, removing, subjects, times } from '@server/generator/words/vocabulary'
-import { partsOfWish, readWish } from '@server/generator/words/wish'
+import { parts, patterns, places, removing, subjects, times, weathers } from '@server/generator/words/vocabulary'
+import { ageIn, partsOfWish, readWish } from '@server/generator/words/wish'
 import { expect, it } from 'vitest'
 
 const [red, green, white] = ['#c8322c', '#3f9a52', '#efece6'].map(hex)
@@ -88,4 +88,28 @@ it('names only the words that were not done, and gives each word one meaning', (
   expect([wish.colours.length, wish.spend(patterns), wish.find(places)]).toEqual([1, 'flowers', 'city'])
   wish.unmet('short', 'paris')
   expect(wish.missing()).toEqual(['short', 'Paris'])
+})
+
+it.each([
+  ['restore this old photo of my grandma', undefined],
+  ['paint the old car red', undefined],
+  ['show me as an old man', 76],
+  ['mach mich 20 Jahre jünger', 20],
+  ['сделай меня моложе на 10 лет', 10],
+])('takes only people for old or young: %s', (prompt, age) => {
+  expect(ageIn(prompt)).toBe(age)
+})
+
+it.each([
+  ['the room is too dark', 'the room is brighter'],
+  ['make it less blurry', 'make it sharper'],
+  ['take 15 years off my face', '15 years younger my face'],
+])('wishes for the opposite of a complaint: %s', (prompt, part) => {
+  expect(partsOfWish(prompt)).toEqual([part])
+})
+
+it('reads no English into other languages, and leaves no script out', () => {
+  expect(readWish('hazme una sonrisa').find(weathers)).toBeUndefined()
+  expect(readWish('mets un chat à côté de moi').find(places)).toBeUndefined()
+  expect(readWish('βάλε ένα καπέλο').missing()).toEqual(['βάλε ένα καπέλο'])
 })

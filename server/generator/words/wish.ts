@@ -1,8 +1,9 @@
 import { hex, mixed } from '@server/generator/pixels/colour'
 import type { Colour } from '@server/generator/pixels/picture'
+import { folded } from '@server/generator/words/folded'
 import { asWritten, inEnglish } from '@server/generator/words/languages'
-import { isMisspelt } from '@server/generator/words/spelling'
-import { colours, fillers, parts, patterns } from '@server/generator/words/vocabulary'
+import { isEnglish, isMisspelt } from '@server/generator/words/spelling'
+import { colours, fillers, parts, patterns, subjects } from '@server/generator/words/vocabulary'
 
 /** What a prompt asks for, as far as the painter understands it. */
 export interface Wish {
@@ -28,6 +29,7 @@ export interface Wish {
 export function readWish(prompt: string, written = prompt): Wish {
   const text = plain(prompt)
   const tokens = text.split(' ').filter(Boolean)
+  const isSlip = isEnglish(tokens) ? isMisspelt : () => false
   const known = new Set<string>()
   const spent = new Set<string>()
   const undone = new Set<string>()
@@ -36,7 +38,7 @@ export function readWish(prompt: string, written = prompt): Wish {
     for (let at = 0; at + parts.length <= tokens.length; at++) {
       const fits = (part: string, index: number) => {
         const token = tokens[at + index]!
-        return !spent.has(token) && (sameWord(token, part) || isMisspelt(token, part))
+        return !spent.has(token) && (sameWord(token, part) || isSlip(token, part))
       }
       if (parts.every(fits)) {
         for (let index = 0; index < parts.length; index++) known.add(tokens[at + index]!)
@@ -58,6 +60,7 @@ export function readWish(prompt: string, written = prompt): Wish {
       }))
       .filter(({ at }) => at < 1e9)
       .sort((one, other) => one.at - other.at)
+  const isFiller = (token: string) => fillers.has(token) || [...fillers].some((filler) => isSlip(token, filler))
   const all = <Meaning extends string>(words: Record<Meaning, string>): Meaning[] =>
     placed(words).map(({ meaning }) => meaning)
   const phrases = (isLeftOut: (token: string) => boolean): string[] => {
@@ -78,8 +81,7 @@ export function readWish(prompt: string, written = prompt): Wish {
       const found = all(words)[0]
       if (found)
         for (const token of tokens)
-          if (words[found].split(/[ -]/).some((word) => sameWord(token, word) || isMisspelt(token, word)))
-            spent.add(token)
+          if (words[found].split(/[ -]/).some((word) => sameWord(token, word) || isSlip(token, word))) spent.add(token)
       return found
     },
     unmet: (...words) => {
@@ -123,10 +125,16 @@ const [deep, pale]: Colour[] = [
   [0.03, 0.03, 0.04],
   [0.97, 0.97, 0.97],
 ]
-const shades: Record<string, Colour | undefined> = { dark: deep, deep, light: pale, pale, pastel: pale, baby: pale }
-
-const isFiller = (token: string): boolean =>
-  fillers.has(token) || [...fillers].some((filler) => isMisspelt(token, filler))
+const shades: Record<string, Colour | undefined> = {
+  dark: deep,
+  darker: deep,
+  deep,
+  light: pale,
+  lighter: pale,
+  pale,
+  pastel: pale,
+  baby: pale,
+}
 
 /** What is to stay as it is: "without changing my face". */
 const leftAlone =
@@ -136,9 +144,30 @@ const leftAlone =
 const beforeDeed =
   /[.;:!?\n]+|(?:,|\band\b|\bthen\b|\bbut\b)+(?=\s*(?:(?:and|then|also|please) )*(?:make|turn|change|remove|delete|erase|add|put|give|replace|move|blur|brighten|darken|sharpen|colou?r|paint|place|set|light|enhance|restore|let|dress|swap|take|keep)\b)/gi
 
+/** What somebody complains about is not what they want, and some wishes are sayings. */
+const sayings: readonly (readonly [RegExp, string])[] = [
+  [
+    /\b(?:(?:(?:photo|picture|image|face|everything|it) (?:is|looks|came out)|it'?s)(?: \w+)?|too) dark\b/gi,
+    'brighter',
+  ],
+  [/\btoo (?:bright|light)\b/gi, 'darker'],
+  [
+    /\b(?:too|less|not|(?:is|it's|its|looks|came out)(?: \w+)?|this|my) (?:blurry|blurred|shaky|out of focus)\b/gi,
+    'sharper',
+  ],
+  [/\btoo (?:pale|dull)\b/gi, 'colourful'],
+  [/\btoo cold\b/gi, 'warmer'],
+  [/\bcolou?rs? (?:to )?pop\b/gi, 'colourful'],
+  [/\bold[ -]fashioned\b/gi, 'vintage'],
+  [/\btake (\w+) years off\b/gi, '$1 years younger'],
+  [/\b(younger|older) (?:by|on|for) (\w+) years?\b/gi, '$2 years $1'],
+  [/\b(\w+ years?) (?:more|please) (younger|older|old|young)\b/gi, '$1 $2'],
+]
+
 /** A wish for several changes in its parts, in English: "make the hair blonde and remove the beard" are two. */
 export function partsOfWish(prompt: string): string[] {
-  return inEnglish(prompt)
+  return sayings
+    .reduce((text, [saying, wish]) => text.replace(saying, wish), inEnglish(prompt))
     .replace(leftAlone, '')
     .split(beforeDeed)
     .flatMap(byColours)
@@ -172,10 +201,7 @@ export function ownWords(prompt: string): string {
 }
 
 const plain = (text: string): string =>
-  inEnglish(text)
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  folded(inEnglish(text))
     .replace(/[^a-z0-9&]+/g, ' ')
     .trim()
 
@@ -217,9 +243,16 @@ const tens: Record<string, number> = {
   ninety: 90,
 }
 
+/** "This old photo" and "my old car" make nobody old. */
+const agedThing = new RegExp(
+  `\\b(?:old|aged|young)(?= (?:\\w+ )?(?:photo|picture|image|film|shot|portrait|one|${[parts.thing, parts.clothes, subjects.house, subjects.castle].join(' ').replaceAll(' ', '|')})\\w*\\b)|(?<=\\b(?:photo|picture|image) )old\\b`,
+  'g',
+)
+export const withoutAgedThings = (text: string): string => text.replace(agedThing, '')
+
 /** The age that a prompt names, in digits or words; "older" and "younger" without a number count too. */
 export function ageIn(prompt: string): number | undefined {
-  const text = plain(prompt)
+  const text = withoutAgedThings(plain(prompt))
   const digits = text.match(/\b(\d{1,3})\b(?=( years?| yo| jahre| anos| ans)?)/)
   if (digits && Number(digits[1]) > 0 && Number(digits[1]) < 116) return Number(digits[1])
   const words = text.split(' ')
@@ -232,6 +265,7 @@ export function ageIn(prompt: string): number | undefined {
   if (/(?<!\b(the|this|that|my|our|his|her|their) )\b(baby|toddler|kid|child)\b/.test(text)) return 6
   if (/\b(teenager|teen)\b/.test(text)) return 14
   if (/\b(younger|rejuvenate|young)\b/.test(text)) return 20
-  if (/\b(older|elderly|grandma|grandpa|grandmother|grandfather|aged|wrinkles|old)\b/.test(text)) return 76
+  if (/(?<!\b(the|this|that|my|our|his|her|their) )\b(grandma|grandpa|grandmother|grandfather)\b/.test(text)) return 76
+  if (/\b(older|elderly|aged|wrinkles|old)\b/.test(text)) return 76
   return undefined
 }

@@ -3,6 +3,12 @@ import type { Language } from '@server/generator/words/language'
 export const de: Language = {
   endings: /^(e|en|er|es|em|n|s|ns)$/,
   lookalikes: 'bar bars burger burgern eisen fischer blitzer',
+  small: `ich du er wir ihr dir mir dich uns euch mein meine meinen meinem meiner dein deine bitte danke mal doch
+    gern gerne hätte möchte möchten würde würdest könnte könntest könnten kannst könnt können soll sollte
+    sollen darf muss ganz etwas bisschen ein-bisschen ein-wenig wenig sehr noch mehr auch nur schon jetzt
+    einfach wie wäre sein sind ist bin dass wenn aber oder so als denn mach machst machen machs lass lassen
+    tu tun sehe sehen aussehen aussieht siehst bild bilder foto fotos aufnahme hier dort da dieses diesem
+    diesen diese dieser das dem den des zum zur beim vom hallo hey`,
   words: {
     left: 'links linke linken',
     right: 'rechts rechte rechten',
@@ -227,5 +233,6 @@ export const de: Language = {
     dune: 'düne',
     through: 'durch',
     clear: 'klar',
+    years: 'jahr jahre jahren',
   },
 }

@@ -4,6 +4,10 @@ export const es: Language = {
   endings: /^(s|es)$/,
   coloursFollow: true,
   lookalikes: 'te',
+  small: `yo tú usted nosotros nos mis tus sus su mi por favor gracias quiero quisiera querría me-gustaría gustaría
+    puedes puede podrías podría pueden poco un-poco algo muy bastante también solo sólo ya ahora que como
+    cómo si pero o más verme ver verse quede quedar queda se sea esté está es hola oye esta este esto esa ese
+    eso hacer hagas hacerme deja dejar dejame déjame ayuda ayúdame necesito`,
   words: {
     left: 'izquierda',
     right: 'derecha',
@@ -180,7 +184,7 @@ export const es: Language = {
     glasses: 'gafas lentes',
     sunglasses: 'gafas-de-sol lentes-de-sol',
     background: 'fondo',
-    remove: 'quita quitar elimina eliminar borra borrar',
+    remove: 'quita quitar elimina eliminar borra borrar quítame quítale quítanos elimíname bórrame bórralo fuera',
     light: 'luz luces',
     small: 'pequeño pequeña',
     big: 'grande gran',
@@ -223,5 +227,6 @@ export const es: Language = {
     dune: 'duna',
     clear: 'despejado',
     teddy: 'peluche',
+    years: 'año años',
   },
 }

@@ -3,7 +3,11 @@ import type { Language } from '@server/generator/words/language'
 export const fr: Language = {
   endings: /^(s|x|e|es)$/,
   coloursFollow: true,
-  lookalikes: 'mère mères',
+  lookalikes: 'côté mère mères',
+  small: `je j tu il elle nous vous moi toi ma mon mes ton ta tes votre s-il-te-plaît s-il-vous-plaît s-il te plaît
+    merci voudrais voudrait aimerais veux peux pourrais pourriez pouvez peut bien un-peu peu très plus aussi
+    juste seulement maintenant que qu comme si mais ou soit sois est suis être c ce cette cet ça celui faire
+    fais faites fasse laisse mets bonjour salut photo image`,
   words: {
     left: 'gauche',
     right: 'droite',
@@ -182,7 +186,7 @@ export const fr: Language = {
     glasses: 'lunettes',
     sunglasses: 'lunettes-de-soleil',
     background: 'fond arrière-plan',
-    remove: 'enlève enlever supprime supprimer efface effacer retire retirer',
+    remove: 'enlève enlever supprime supprimer efface effacer retire retirer enlève-moi ôte vire',
     light: 'lumière',
     small: 'petit',
     big: 'grand',
@@ -223,5 +227,6 @@ export const fr: Language = {
     above: 'au-dessus',
     teddy: 'peluche',
     tropical: 'tropicale',
+    years: 'an ans année années',
   },
 }

@@ -2,6 +2,9 @@ import type { Language } from '@server/generator/words/language'
 
 export const it: Language = {
   coloursFollow: true,
+  small: `io tu noi mi ti ci mio mia miei mie tuo per-favore per-piacere grazie vorrei voglio potresti puoi potete
+    può un-po po poco molto anche solo ora adesso che come se ma sia essere è sono questa questo quella
+    quello fare fai fammi farmi rendi rendimi lascia ciao vedere vedermi`,
   words: {
     left: 'sinistra',
     right: 'destra',
@@ -179,7 +182,7 @@ export const it: Language = {
     glasses: 'occhiali',
     sunglasses: 'occhiali-da-sole',
     background: 'sfondo',
-    remove: 'rimuovi togli elimina cancella',
+    remove: 'rimuovi togli elimina cancella toglimi toglici levami leva via',
     light: 'luce luci',
     small: 'piccolo piccola',
     big: 'grande',
@@ -221,5 +224,6 @@ export const it: Language = {
     tropical: 'tropicale',
     clear: 'limpido limpida',
     teddy: 'peluche',
+    years: 'anno anni',
   },
 }

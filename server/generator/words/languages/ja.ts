@@ -3,10 +3,12 @@ import type { Language } from '@server/generator/words/language'
 /** Written without spaces: the longest word that fits is taken, so "雪だるま" is no snow. */
 export const ja: Language = {
   lookalikes: '電車 自転車 列車 海老 海苔 河馬 縞馬 花瓶 月曜 日曜 金魚 鰐 人形',
+  small: `私 僕 俺 私の 僕の を は が に で と も の へ から まで ください 下さい お願いします お願い ほしい 欲しい したい たい もう少し 少し ちょっと もっと とても して してください
+    してほしい にして くれる くれますか ますか できますか もらえますか いただけますか この その 写真 画像 見せて みたい です ます する した`,
   words: {
     left: '左',
     right: '右',
-    remove: '消して 消す 取って 取り除いて 削除 なくして',
+    remove: '消して 消す 取って 取り除いて 削除 なくして 剃って 外して',
     a: '一匹 一人',
     the: 'の は が を に も な へ いる ある した している 着た かぶった 浮かぶ 咲く 降る かかる',
     in: 'で の中 の中で',
@@ -219,5 +221,6 @@ export const ja: Language = {
     calm: '静かな 居心地のいい',
     dune: '砂丘',
     style: '風 風の 風に',
+    years: '歳 才',
   },
 }

@@ -3,6 +3,8 @@ import type { Language } from '@server/generator/words/language'
 export const ko: Language = {
   endings:
     /^(들)?(이|가|은|는|을|를|의|에|에는|에서|에게|와|과|로|으로|도|만|인|이랑|랑|하고|위에|위의|위에서|옆에|옆의|앞에|앞의|속의|속에)?$/,
+  small: `나 나는 내 저 저는 제 나를 저를 을 를 이 가 은 는 의 에 에서 로 으로 좀 조금 더 아주 많이 제발 부탁해 부탁해요 부탁합니다 주세요 해주세요 해줘 줘 줄래 싶어 싶어요 원해요 해
+    하고 사진 사진을 사진에서 그림 만들어줘 만들어 만들어주세요 바꿔줘 바꿔 주실래요 할 수 있나요`,
   words: {
     left: '왼쪽',
     right: '오른쪽',
@@ -221,5 +223,6 @@ export const ko: Language = {
     calm: '고요한 아늑한',
     full: '가득한',
     dune: '모래-언덕',
+    years: '살 세',
   },
 }

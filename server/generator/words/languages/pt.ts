@@ -4,6 +4,9 @@ export const pt: Language = {
   endings: /^(s|es)$/,
   coloursFollow: true,
   lookalikes: 'faca facas',
+  small: `eu você tu nós meu minha meus minhas seu sua por-favor obrigado obrigada quero queria gostaria pode podes
+    poderia podia um-pouco pouco muito também só agora que como se mas seja ser é está esta este essa esse
+    isso ficar fica deixa deixe fazer faça oi olá ver`,
   words: {
     left: 'esquerda',
     right: 'direita',
@@ -181,7 +184,7 @@ export const pt: Language = {
     glasses: 'óculos',
     sunglasses: 'óculos-de-sol óculos-escuros',
     background: 'fundo',
-    remove: 'remova remover tire apague',
+    remove: 'remova remover tire apague tira tirar remove apaga apagar',
     light: 'luz',
     small: 'pequeno pequena',
     big: 'grande',
@@ -222,5 +225,6 @@ export const pt: Language = {
     cafe: 'cafeteria',
     dune: 'duna',
     teddy: 'pelúcia',
+    years: 'ano anos',
   },
 }

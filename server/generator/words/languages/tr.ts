@@ -4,10 +4,13 @@ export const tr: Language = {
   endings:
     /^(l[ae]r)?([iu]|[ae]|y[aeiu]|s[iu]|s?[iu]nd[ae]|nd[ae]|n?[iu]n|[iu]n[iu]n|[dt][ae]n?|[dt][ae]ki|y?l[ae]|l[iu])?$/,
   lookalikes: 'karı karısı gülle yazı yazısı ata',
+  small: `ben sen biz siz bana beni benim bizim senin lütfen teşekkürler istiyorum isterim ister misin mısın musun
+    müsün mı mi mu mü biraz çok daha da de sadece şimdi ne nasıl ama olsun olsa olur bu şu yap yapar yapın
+    yapabilir ver fotoğraf fotoğrafı fotoğrafta resim resmi merhaba`,
   words: {
     left: 'soldaki solda',
     right: 'sağdaki sağda',
-    remove: 'kaldır sil çıkar',
+    remove: 'kaldır sil çıkar çıkart kaldırır siler',
     a: 'bir',
     in: 'içinde içindeki',
     on: 'üzerinde üzerindeki üstünde üstündeki',
@@ -218,5 +221,6 @@ export const tr: Language = {
     dune: 'kumul',
     clear: 'açık',
     teddy: 'oyuncak',
+    years: 'yaş yıl yaşında yaşındaki',
   },
 }

@@ -4,6 +4,8 @@ import type { Language } from '@server/generator/words/language'
 export const zh: Language = {
   lookalikes:
     '火车 火車 汽车站 自行车 自行車 摩托车 摩托車 公交车 马桶 馬桶 河马 河馬 斑马 斑馬 长颈鹿 長頸鹿 花生 花椰菜 海鲜 海鮮 海豹 金鱼 金魚 鳄鱼 鱷魚 章鱼 章魚 月饼 星期',
+  small: `我 我的 你 您 我们 请 請 谢谢 謝謝 想 想要 要 可以 能 能不能 可不可以 帮 幫 帮我 幫我 一点 一點 一些 很 更 也 只 现在 吗 嗎 吧 呢 了 的 地 得 是 有 把 给 給 让 讓 使
+    变 變 变成 變成 变得 變得 弄 做 做成 看起来 看起來 这 這 这张 這張 照片 图片 圖片 相片 里 裡 上`,
   words: {
     left: '左边 左邊 左侧',
     right: '右边 右邊 右侧',
@@ -218,5 +220,6 @@ export const zh: Language = {
     dune: '沙丘',
     full: '开满 開滿',
     clear: '晴朗',
+    years: '岁 歲',
   },
 }

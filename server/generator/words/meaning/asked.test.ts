@@ -1,0 +1,36 @@
+import { askedFor } from '@server/generator/words/meaning/asked'
+import { expect, it } from 'vitest'
+
+const told = (sentence: string) => askedFor(sentence).parts.map(({ english }) => english)
+
+it.each([
+  ['restaura esta foto antigua', 'restore the picture'],
+  ['rajeunis-moi de vingt ans', 'make me 20 years younger'],
+  ['сделай меня моложе на 10 лет', 'make me 10 years younger'],
+  ['geef me een snor', 'add a moustache'],
+  ['usuń tło', 'remove the background'],
+  ['κάνε τα μαλλιά μου ξανθά', 'make the hair blonde'],
+  ['ลบพื้นหลัง', 'remove the background'],
+  ['תמחק את הרקע', 'remove the background'],
+  ['hazme sonreír un poco', 'make me smile'],
+  ["it's way too dark in here", 'make it brighter'],
+])('knows what is asked for in every language: %s', (sentence, english) => {
+  expect(told(sentence)).toEqual([english])
+})
+
+it('leaves to the lists what only they can tell', () => {
+  for (const wish of ['give her a dark green floral dress', 'put them on a beach with parasols'])
+    expect(told(wish)).toEqual([wish])
+})
+
+it('does what it can of several wishes and names the others in the words of the person', () => {
+  const { parts, missing } = askedFor('mach mir blonde Haare und schreib alles Gute drauf')
+  expect([parts.map(({ english }) => english), missing]).toEqual([
+    ['make me blonde hair'],
+    ['schreib alles Gute drauf'],
+  ])
+})
+
+it('takes nobody out of a photo who is only mentioned', () => {
+  expect(told('make everything grey but the people').join()).not.toContain('remove')
+})

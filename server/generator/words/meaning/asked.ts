@@ -1,0 +1,89 @@
+// Puts both readers together: the lists of words, which also know shades, patterns and whom it is about, and the one
+// that learned from sentences, which tells in every language what it is about.
+import { inEnglish } from '@server/generator/words/languages'
+import { isFamiliar, type Meant, meantBy } from '@server/generator/words/meaning/meant'
+import { isEnglish } from '@server/generator/words/spelling'
+import * as vocabulary from '@server/generator/words/vocabulary'
+import { partsOfWish, readWish } from '@server/generator/words/wish'
+
+interface Part {
+  /** What is to be done, in the words that the painter knows. */
+  english: string
+  /** The person's own ones. */
+  written: string
+}
+
+export interface Asked {
+  parts: readonly Part[]
+  /** The person's own words for what can't be done. */
+  missing: readonly string[]
+}
+
+/** Below this it is better to ask back, or to do what the lists know. */
+const sureEnough = 0.44
+/** Where the lists know a part of the same: "quítame la barba" is about a beard, for both. */
+const sureTogether = 0.3
+/** Known words alone may still be misread: this sure the other reader has to be to say so. */
+const sureAgainstLists = 0.75
+
+export function askedFor(prompt: string): Asked {
+  const parts: Part[] = []
+  const missing: string[] = []
+  for (const wish of meantBy(prompt)) {
+    const found = partsOf(wish)
+    if (found) parts.push(...found)
+    else missing.push(wish.written)
+  }
+  return { parts, missing }
+}
+
+/** One wish in the painter's English; undefined when it can't be done. */
+function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined {
+  const parts = partsOfWish(written).map((part): Part => ({ english: part, written }))
+  const listed = parts.map((part) => readByLists(part.english, written))
+  const named = listed.flatMap(({ meanings }) => meanings)
+  const isKnown = named.some((one) => !aside.test(one)) && listed.every(({ unknown }) => !unknown.length)
+  const deeds = english === undefined ? [] : readByLists(english).meanings
+  // English is what the lists were written for; and without a word for it nobody is taken out of a photo.
+  const isOurs = inEnglish(written) === written && isEnglishText(written)
+  const isTakenOut = deeds.includes('removing') && !named.includes('removing') && !goingWords.test(written)
+  if (isOurs && (isKnown || isTakenOut)) return parts
+  // They know more colours than the other reader, too.
+  const isColoured = named.some(isColour)
+  const shared = deeds.filter((one) => named.includes(one) || (isColoured && isColour(one)))
+  // Half understood is better than not at all, and what is missing is told.
+  if (sure < (shared.length ? sureTogether : sureEnough)) return parts
+  // Small talk around a wish is nothing that could be missing, but the lists also tell a pattern or whom it is about.
+  const more = named.filter((one) => !deeds.includes(one))
+  const strange = listed
+    .flatMap(({ unknown }) => unknown.flatMap((words) => words.split(' ')))
+    .filter((word) => !isFamiliar(word))
+  const tellMore =
+    isKnown || (isOurs && strange.length > 0) || more.some((one) => sure < sureAgainstLists || details.test(one))
+  const agree = english !== undefined && shared.length === deeds.length
+  if ((agree && tellMore) || (isKnown && sure < sureAgainstLists)) return parts
+  return english === undefined ? undefined : [{ english, written }]
+}
+
+const { fillers: _, removing, orders, ...tables } = vocabulary
+/** Says whom or how, but not what. */
+const aside = /^(removing|colours|orders (left|right|middle|everybody|others))/
+const goingWords = /\b(out|away|gone|nobody|only|just|alone|shaven?|transparent|disappear|vanish)\b/i
+const isEnglishText = (text: string): boolean => isEnglish(text.toLowerCase().match(/[\p{L}\p{M}]+/gu) ?? [])
+const isColour = (meaning: string): boolean => meaning.startsWith('colours ')
+const details = /^(colours|patterns|fabrics|frames|beards|orders (left|right|middle|everybody))/
+
+/** What the lists find in a sentence, and the words that they don't know. */
+function readByLists(part: string, written = part): { meanings: string[]; unknown: string[] } {
+  const wish = readWish(part, written)
+  const meanings = Object.entries(tables).flatMap(([table, words]) =>
+    wish.all<string>(words).map((meaning) => `${table} ${meaning}`),
+  )
+  // "Add" and "put" are said of everything.
+  const { together, ...telling } = orders
+  for (const [order, words] of Object.entries(telling)) if (wish.has(...words)) meanings.push(`orders ${order}`)
+  wish.has(...together)
+  if (wish.has(...removing)) meanings.push('removing')
+  const years = /\b\w+ years? (old|older|younger)\b/.exec(wish.text)
+  return { meanings: years ? [...meanings, years[0]] : meanings, unknown: wish.missing() }
+}
