@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import { allAged } from '@server/generator/faces/ages/ages'
-import { mainFace, type Study, studied } from '@server/generator/faces/study'
+import { livingPhoto, peopleSheet, studiedForFilm } from '@server/generator/alive/alive'
+import { showsTeeth } from '@server/generator/alive/people'
+import { mainFace, type Study } from '@server/generator/faces/study'
 import { newScene, wantsPhoto } from '@server/generator/illustrated/newScene'
 import { peopleOf } from '@server/generator/models/people'
 import { expectScene, lookOf } from '@server/generator/newPictures'
@@ -9,14 +10,13 @@ import { seedOf } from '@server/generator/pixels/random'
 import { attemptOf, inputOf, type Order, type Step, sizeOf } from '@server/generator/request'
 import { daylightOf } from '@server/generator/scenes/daylight'
 import { planScene, type ScenePlan } from '@server/generator/scenes/scene'
-import { type ActName, actIn } from '@server/generator/video/acting'
+import { actIn, opensMouth, wordsFor } from '@server/generator/video/acting'
 import { ambienceOf, ambienceRate } from '@server/generator/video/ambience'
 import { cameraMoves } from '@server/generator/video/camera'
 import type { Size } from '@server/generator/video/clipFile'
 import { type FilmFrame, soundOf, writeFilm } from '@server/generator/video/film'
 import { madeFrames } from '@server/generator/video/frameThreads'
 import { type FilmInput, type FrameWork, frameMaker, type SceneAt, type Shot } from '@server/generator/video/frameWork'
-import type { Actor } from '@server/generator/video/living'
 import { reliefOf } from '@server/generator/video/relief'
 import { even } from '@server/generator/video/sizes'
 import { together } from '@server/generator/video/together'
@@ -130,42 +130,38 @@ export async function photoWork(
   const shape = inOneScene ? { width: side, height: side } : filmSize(pictures[0]!, side)
   const studies: Study[] = []
   for (const picture of pictures)
-    studies.push(await studied(inOneScene ? await within(picture, side * 1.8) : await framed(picture, shape)))
+    studies.push(await studiedForFilm(inOneScene ? await within(picture, side * 1.8) : await framed(picture, shape)))
+  const length = move ? 4 : newFilmSeconds
+  const frames = Math.round(length * newFilmRate)
   const shots: Shot[] = []
   if (inOneScene) {
     if (studies.length < 2 || !studies.every(mainFace))
       throw new GenerationError(415, 'no_face', 'Two photos are needed that each show a face from the front.')
-    const relief = await together(studies, planScene(wish), [act ?? 'calm', act ?? 'smile'], shape.width, shape.height)
+    const { width, height } = shape
+    const relief = await together(studies, planScene(wish), [act, act ?? 'smile'], frames, width, height)
     shots.push({ relief, move: way ?? 'drift' })
   } else {
-    for (const [index, study] of studies.entries()) {
-      const actors = await actorsOf(study, act ?? 'calm')
-      // Who does something is watched by a camera that stands still.
-      const still = Boolean(act) && actors.length > 0 && studies.length === 1 && !way
-      const relief = await reliefOf(study, actors)
-      shots.push({ relief, move: still ? null : (way ?? usualMoves[(seed + index) % usualMoves.length]!) })
+    for (const study of studies) {
+      const life = { frames, act }
+      if (!way) shots.push({ sheet: await livingPhoto(study, life) })
+      else shots.push({ relief: await reliefOf(study, (people) => peopleSheet(people, life)), move: way })
     }
   }
+  // Behind closed lips there is nothing to laugh, talk or sing with: they smile, and that is said.
+  const faces = studies.flatMap((study) => study.faces)
+  if (act && opensMouth.has(act) && !faces.some(showsTeeth)) wish.unmet(...wordsFor(act))
   const weather = wish.find(weathers)
   const work: PhotoWork = {
     kind: 'photo',
     shots,
     fade: 1.2,
-    length: move ? 4 : newFilmSeconds,
+    ...{ length, frames },
     look: wish.find(looks),
     weather: weather === 'clear' || weather === 'cloudy' ? undefined : weather,
     seed,
   }
   const canBe = move !== undefined || act !== undefined || way !== undefined || inOneScene || weather || work.look
   return { work, missing: move !== undefined ? [] : canBe ? wish.missing() : wish.meant() }
-}
-
-/** Faces that are large enough for their play to be seen. */
-async function actorsOf(study: Study, act: ActName): Promise<Actor[]> {
-  const large = study.faces.filter(({ size }) => size > study.picture.width * 0.07)
-  // Who sits close to somebody is in their part of the picture as well: all grow old in one picture, and at once.
-  const other = act === 'age' && large.length ? await allAged(study, large, 78) : undefined
-  return large.map(({ landmarks }, index) => ({ landmarks, act, other, shift: other ? 0 : index * 0.09 }))
 }
 
 /** In the photo's own shape, sharp on a phone. */
@@ -211,8 +207,6 @@ const ofPeople = [
   'while',
   'together',
 ]
-
-const usualMoves = ['zoom_in', 'left_to_right', 'circle_in', 'right_to_left'] as const
 
 /** The camera's way that a sentence names. */
 function moveIn(wish: Wish): string | undefined {

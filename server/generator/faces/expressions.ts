@@ -1,5 +1,5 @@
 import { lips, mouth } from '@server/generator/faces/landmarks'
-import { lidded } from '@server/generator/faces/lids'
+import { type Lid, lidsOf, withLids } from '@server/generator/faces/lids'
 import { pull, type Rule, reshaped, swell, together } from '@server/generator/faces/reshape'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { backdrop } from '@server/generator/people/backdrop'
@@ -14,12 +14,16 @@ export type Expression = 'smile' | 'laugh' | 'surprise' | 'sad' | 'angry' | 'win
 
 /** The face with another expression; `strength` 0 leaves it, 1 shows it fully. */
 export function expressed(study: Study, face: FaceStudy, expression: Expression, strength = 1): Picture {
-  const eyes = expression === 'wink' ? (['right'] as const) : expression === 'calm' ? (['left', 'right'] as const) : []
-  const picture = eyes.reduce((before, side) => lidded(before, face, side, strength), study.picture)
+  const picture = withLids(study.picture, shutFor(expression, study.picture, face), strength)
   const { rule, open } = expressions[expression](face, strength)
   const warp = reshaped(face, picture.width, picture.height, rule, 0.055)
   const result = warped(picture, warp)
   return open > 0 ? openedMouth(result, face, warp, open * strength) : result
+}
+
+function shutFor(expression: Expression, picture: Picture, face: FaceStudy): Lid[] {
+  if (expression !== 'wink' && expression !== 'calm') return []
+  return lidsOf(picture, face).filter(({ side }) => expression === 'calm' || side === 'right')
 }
 
 /** How each point of the face moves for an expression; several can be put together. */
@@ -39,11 +43,8 @@ const expressions: Record<Expression, (face: FaceStudy, strength: number) => { r
   }),
   surprise: (face, s) => ({
     rule: together(
-      ...bothSides((side, of) => [
-        pull(face, of(105, 334), 0.16, 0, -0.06 * s),
-        swell(face, of(159, 386), 0.16, 0.1, 1 + 0.08 * s, 1 + 0.34 * s),
-        pull(face, of(61, 291), 0.08, -side * 0.042 * s, 0.004 * s),
-      ]),
+      wideEyes(face, s),
+      ...bothSides((side, of) => [pull(face, of(61, 291), 0.08, -side * 0.042 * s, 0.004 * s)]),
       jawDrop(face, 0.105 * s),
     ),
     open: 1.15,
@@ -97,6 +98,15 @@ const expressions: Record<Expression, (face: FaceStudy, strength: number) => { r
 
 const bothSides = (make: (side: number, of: (one: number, other: number) => number) => Rule[]): Rule[] =>
   [-1, 1].flatMap((side) => make(side, (one, other) => (side < 0 ? one : other)))
+
+/** Surprise as far as the eyes and brows show it. */
+export const wideEyes = (face: FaceStudy, s: number): Rule =>
+  together(
+    ...bothSides((_side, of) => [
+      pull(face, of(105, 334), 0.16, 0, -0.06 * s),
+      swell(face, of(159, 386), 0.16, 0.1, 1 + 0.08 * s, 1 + 0.34 * s),
+    ]),
+  )
 
 const smileRules = (face: FaceStudy, s: number): Rule[] =>
   bothSides((side, of) => [

@@ -227,6 +227,10 @@ export function personOf(study: Study, face: FaceStudy): KnownPerson {
   return new KnownPerson(study, face, findings)
 }
 
+/** What jobs of one kind found out about a whole picture, for the next one. */
+export const findingsOf = (picture: Picture, kind: string): Findings =>
+  new Findings(memories.of([hashOf(picture), kind].join()))
+
 /** The face at a point, in shares of the photo, or else the largest one; a photo without any ends the job. */
 export async function personIn(photo: string | Picture, point?: Point, frame: Frame = 'bust'): Promise<KnownPerson> {
   return (await placedPerson(photo, point, frame)).person

@@ -128,6 +128,14 @@ export function toMask(values: Values): Uint8ClampedArray {
   return mask
 }
 
+/** Four numbers a pixel, as wide as those of its planes: for work that reads all of a pixel at once. */
+export function woven(picture: Picture): Float32Array {
+  const pixels = new Float32Array(picture.red.length * 4).fill(1)
+  for (const [index, plane] of [...planesOf(picture), ...(picture.alpha ? [picture.alpha] : [])].entries())
+    for (let at = 0, to = index; at < plane.length; at++, to += 4) pixels[to] = plane[at]!
+  return pixels
+}
+
 export function interleaved(picture: Picture, channels: 3 | 4): Uint8ClampedArray {
   const { red, green, blue, alpha } = picture
   const bytes = new Uint8ClampedArray(red.length * channels)

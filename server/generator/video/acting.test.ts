@@ -20,6 +20,7 @@ it.each([
   ['The person smiles', 'smile'],
   ['Grandpa laughs about a joke', 'laugh'],
   ['She looks around', 'look'],
+  ['The person is surprised', 'surprise'],
   ['Die Frau lächelt', 'smile'],
   ['A red boat', undefined],
 ])('"%s" asks for the act %s', (sentence, act) => {

@@ -26,11 +26,6 @@ const visit = (share: number, from: number, to: number, slope = 0.13): number =>
   smoothStep(share, from, from + slope) * (1 - smoothStep(share, to - slope, to))
 
 const acts = {
-  calm: (share) => ({
-    yaw: wave(share) * 0.05,
-    roll: wave(share, 1, 0.2) * 0.012,
-    moods: { smile: 0.12 + 0.12 * wave(share) },
-  }),
   smile: (share) => {
     const way = visit(share, 0.08, 0.97, 0.2)
     return { yaw: way * 0.05, roll: way * 0.035, pitch: -way * 0.03, moods: { smile: way * 1.15 } }
@@ -134,7 +129,7 @@ const words: readonly (readonly [ActName, readonly string[]])[] = [
   ['kiss', ['kiss', 'kisses', 'love']],
   ['talk', ['talk', 'speak', 'say', 'tell', 'chat', 'story']],
   ['dance', ['dance', 'groove', 'party', 'beat']],
-  ['surprise', ['surprise', 'amaze', 'shock', 'wow', 'gasp']],
+  ['surprise', ['surprise', 'surprised', 'amaze', 'amazed', 'shock', 'shocked', 'wow', 'gasp']],
   ['nod', ['nod', 'yes', 'agree']],
   ['no', ['no', 'shake', 'refuse']],
   ['look', ['look', 'turn', 'watch', 'curious', 'search']],
@@ -144,6 +139,11 @@ const words: readonly (readonly [ActName, readonly string[]])[] = [
   ['dream', ['dream', 'sleep', 'breathe', 'relax', 'meditate', 'eyes']],
   ['smile', ['smile', 'happy', 'joy', 'cheerful', 'warm']],
 ]
+
+/** Acts that show what is behind the lips. */
+export const opensMouth: ReadonlySet<ActName> = new Set(['laugh', 'talk', 'sing'])
+
+export const wordsFor = (act: ActName): readonly string[] => words.find(([name]) => name === act)![1]
 
 export const actIn = (wish: Wish): ActName | undefined => words.find(([, names]) => wish.has(...names))?.[0]
 

@@ -1,3 +1,4 @@
+import { frameOf, type Sheet } from '@server/generator/alive/sheet'
 import { studied } from '@server/generator/faces/study'
 import { type Look, looked } from '@server/generator/looks/looks'
 import { type LightPlan, relighted } from '@server/generator/people/lighting'
@@ -24,7 +25,6 @@ import { between } from '@server/generator/video/between'
 import { cameraMoves } from '@server/generator/video/camera'
 import type { FilmedPeople } from '@server/generator/video/filmedPeople'
 import type { FrameInput, FrameMaker } from '@server/generator/video/frameThread'
-import { playedBy } from '@server/generator/video/living'
 import { outlineOn } from '@server/generator/video/outline'
 import { type Relief, seenFrom } from '@server/generator/video/relief'
 import { type LightField, lit } from '@/engine/vision/trained/light'
@@ -34,7 +34,16 @@ import { clamp, smoothStep } from '@/platform/numbers'
 /** What has to be done to every frame of a film, as plain data. */
 export type FrameWork =
   | ({ kind: 'scene'; later?: SceneAt; look?: Look; weather?: Weather; width: number; height: number } & SceneAt)
-  | { kind: 'photo'; shots: Shot[]; fade: number; length: number; look?: Look; weather?: Weather; seed: number }
+  | {
+      kind: 'photo'
+      shots: Shot[]
+      fade: number
+      length: number
+      frames: number
+      look?: Look
+      weather?: Weather
+      seed: number
+    }
   | { kind: 'edit'; edits: FrameEdits; seed: number }
   | { kind: 'enhance'; width: number; height: number }
   | { kind: 'colourise'; seed: number }
@@ -46,11 +55,8 @@ export interface SceneAt {
   works: Works
 }
 
-/** One photo of a film, with the way that the camera takes in front of it; null leaves the camera where it is. */
-export interface Shot {
-  relief: Relief
-  move: string | null
-}
+/** One photo of a film: it is alive as a whole, or the camera takes a way of its own through its depth. */
+export type Shot = { sheet: Sheet } | { relief: Relief; move: string }
 
 export interface FrameEdits {
   look?: Look
@@ -95,14 +101,15 @@ export function frameMaker(work: FrameWork): FrameMaker<FilmInput> {
     }
     case 'photo':
       return async ({ seconds }) => {
+        const now = Math.min(work.frames - 1, Math.round((seconds / work.length) * work.frames))
         const each = work.length / work.shots.length
         const index = Math.min(work.shots.length - 1, Math.floor(seconds / each))
         const start = index * each
-        let frame = shotAt(work.shots[index]!, (seconds - start) / each, seconds / work.length)
+        let frame = shotAt(work.shots[index]!, (seconds - start) / each, now)
         const after = work.shots[index + 1]
         const mixing = after ? smoothStep(seconds, start + each - work.fade, start + each) : 0
         if (after && mixing > 0) {
-          const next = shotAt(after, 0, seconds / work.length)
+          const next = shotAt(after, 0, now)
           frame = blended(frame, next, new Float32Array(frame.red.length).fill(mixing))
         }
         if (work.weather) frame = withWeather(frame, work.weather, work.seed, seconds)
@@ -127,11 +134,10 @@ export function frameMaker(work: FrameWork): FrameMaker<FilmInput> {
 const evenly = ({ width, height }: { width: number; height: number }, share: number): Values =>
   new Float32Array(width * height).fill(share)
 
-/** `share` is that of the camera's way, `playing` that of what the people do. */
-function shotAt({ relief, move }: Shot, share: number, playing: number): Picture {
-  const layers = relief.layers.map((one) => ({ ...one, picture: playedBy(one.picture, one.actors, playing) }))
-  const camera = move === null ? null : (cameraMoves[move] ?? cameraMoves.zoom_in!)(clamp(share))
-  return seenFrom({ ...relief, layers }, camera)
+/** `share` is that of the camera's way, `frame` that of the whole film. */
+function shotAt(shot: Shot, share: number, frame: number): Picture {
+  if ('sheet' in shot) return fromPixels(frameOf(shot.sheet, frame))
+  return seenFrom(shot.relief, (cameraMoves[shot.move] ?? cameraMoves.zoom_in!)(clamp(share)), frame)
 }
 
 async function editedFrame({ pixels, index, seconds }: FilmInput, edits: FrameEdits, seed: number): Promise<Picture> {

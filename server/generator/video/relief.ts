@@ -1,17 +1,15 @@
+import { frameOf, type Sheet } from '@server/generator/alive/sheet'
 import type { Study } from '@server/generator/faces/study'
-import { over } from '@server/generator/pixels/blend'
-import { emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { emptyPicture, fromPixels, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred } from '@server/generator/pixels/values'
 import { filledIn } from '@server/generator/repair/inpaint'
 import type { CameraPlace } from '@server/generator/video/camera'
-import type { Actor } from '@server/generator/video/living'
 import { clamp, smoothStep } from '@/platform/numbers'
 
-/** People cut out of a photo, with their depth and with those of them who move. */
+/** People cut out of a photo, who move, with their depth. */
 export interface Layer {
-  picture: Picture
+  people: Sheet
   near: Values // 0 far, 1 near
-  actors: Actor[]
 }
 
 /** A photo in layers with a depth each, so that a camera can move in front of it. The last layer is the nearest. */
@@ -21,7 +19,8 @@ export interface Relief {
   layers: Layer[]
 }
 
-export async function reliefOf(study: Study, actors: Actor[] = []): Promise<Relief> {
+/** `living` makes a sheet of the people, once they are cut out. */
+export async function reliefOf(study: Study, living: (people: Study) => Promise<Sheet>): Promise<Relief> {
   const { picture, person } = study
   const { width, height } = picture
   const { alpha: _, ...solid } = picture
@@ -44,7 +43,12 @@ export async function reliefOf(study: Study, actors: Actor[] = []): Promise<Reli
   return {
     behind,
     behindNear: ground,
-    layers: [{ picture: { ...solid, alpha: person }, near: round.map((value) => 0.62 + 0.38 * value), actors }],
+    layers: [
+      {
+        people: await living({ ...study, picture: { ...solid, alpha: person } }),
+        near: round.map((value) => 0.62 + 0.38 * value),
+      },
+    ],
   }
 }
 
@@ -52,13 +56,12 @@ export async function reliefOf(study: Study, actors: Actor[] = []): Promise<Reli
 const travel = 0.042
 const growth = 0.085
 
-/** The photo from another place; without a place exactly as it was taken. */
-export function seenFrom(relief: Relief, camera: CameraPlace | null): Picture {
-  if (!camera) return relief.layers.reduce((below, { picture }) => over(below, picture), relief.behind)
+/** A moment of the photo from another place. */
+export function seenFrom(relief: Relief, camera: CameraPlace, frame: number): Picture {
   const { width, height } = relief.behind
   const result = emptyPicture(width, height)
   layer(result, relief.behind, relief.behindNear, camera)
-  for (const { picture, near } of relief.layers) layer(result, picture, near, camera)
+  for (const { people, near } of relief.layers) layer(result, fromPixels(frameOf(people, frame)), near, camera)
   return result
 }
 

@@ -1,13 +1,13 @@
-import { mainFace, type Study } from '@server/generator/faces/study'
+import { peopleSheet } from '@server/generator/alive/alive'
+import { faceStudy, mainFace, type Study } from '@server/generator/faces/study'
 import { backdrop } from '@server/generator/people/backdrop'
 import { graded } from '@server/generator/pixels/colour'
 import { type Colour, cropped, mapPlanes, type Picture, type Values } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { blurred, luminanceOf } from '@server/generator/pixels/values'
 import { apply, placed } from '@server/generator/pixels/warp'
 import { finished } from '@server/generator/scenes/finish'
 import { type ScenePlan, stageOf } from '@server/generator/scenes/scene'
 import type { ActName } from '@server/generator/video/acting'
-import type { Actor } from '@server/generator/video/living'
 import type { Layer, Relief } from '@server/generator/video/relief'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
@@ -21,7 +21,8 @@ const places = [
 export async function together(
   studies: readonly Study[],
   plan: ScenePlan,
-  acts: readonly ActName[],
+  acts: readonly (ActName | undefined)[],
+  frames: number,
   width: number,
   height: number,
 ): Promise<Relief> {
@@ -29,7 +30,7 @@ export async function together(
   const light = lightOf(ground)
   // The camera comes nearer to people whose photos end soon below the face.
   const near = Math.max(1, ...studies.map((study, index) => nearnessOf(study, places[index]!, width, height)))
-  const layers = studies.map((study, index): Layer => {
+  const layers = studies.map(async (study, index): Promise<Layer> => {
     const face = mainFace(study)!
     const { side, y, size, lean } = places[index]!
     const apart = clamp(size * near * 0.7, 0.18, 0.25)
@@ -49,11 +50,14 @@ export async function together(
       landmarks[at] = point.x
       landmarks[at + 1] = point.y
     }
-    const actor: Actor = { landmarks, act: acts[index % acts.length]!, shift: index * 0.07 }
-    const depth = new Float32Array(width * height).fill(0.62 + index * 0.2)
-    return { picture: inLight(cut, light), near: depth, actors: [actor] }
+    const picture = inLight(cut, light)
+    const here = { picture, faces: [faceStudy(landmarks)], person: cut.alpha!, light: luminanceOf(picture) }
+    return {
+      people: await peopleSheet(here, { frames, act: acts[index] }),
+      near: new Float32Array(width * height).fill(0.62 + index * 0.2),
+    }
   })
-  return { behind: ground, behindNear: new Float32Array(width * height).fill(0.1), layers }
+  return { behind: ground, behindNear: new Float32Array(width * height).fill(0.1), layers: await Promise.all(layers) }
 }
 
 function nearnessOf(study: Study, place: (typeof places)[number], width: number, height: number): number {

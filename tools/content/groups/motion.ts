@@ -16,7 +16,7 @@ import { behind, pictured, type Setting } from '../scene'
 import type { Task } from '../task'
 import { ideas } from './create'
 import { filterNamed } from './filters'
-import { type Motion, root, type Shelf, shelves, size } from './motion/motions'
+import { type Motion, openMouthed, root, type Shelf, shelves, size } from './motion/motions'
 
 type Film = (share: number) => Promise<Plate>
 
@@ -74,7 +74,7 @@ const hills: Setting = { ...wide, colours: ['#ffe6b8', '#6a90c0'], view: { place
 
 /** One clip for each way into the motion features. */
 const heroes: Record<string, () => Promise<Film>> = {
-  hero_alive: async () => filmed([await photoOf([['maya']], hills)], 'The person laughs', wide),
+  hero_alive: async () => filmed([await photoOf([['maya', openMouthed]], hills)], 'The person laughs', wide),
   hero_words: async () => {
     const plan = planScene(readWish('Waves at the beach at sunset'))
     const stage = stageOf(plan)

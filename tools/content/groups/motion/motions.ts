@@ -1,3 +1,4 @@
+import { calm } from '@server/generator/characters/face'
 import type { Changes } from '@server/generator/characters/person'
 import type { Name } from '../../cast'
 import type { Setting } from '../../scene'
@@ -32,6 +33,9 @@ const sunny = { colours: ['#fff0a8', '#f0983a'], form: 'rays' } as const
 const view = (place: NonNullable<Setting['view']>['place'], time: 'day' | 'sunset' | 'dusk' = 'day', seed = 5) =>
   ({ colours: ['#ffe6b8', '#6a90c0'], view: { place, time, seed } }) as const
 
+/** Only who shows teeth can laugh and talk. */
+export const openMouthed: Changes = { mimic: { ...calm, smile: 0.8, open: 0.7 } }
+
 export const shelves: Record<string, Shelf> = {
   alive: {
     title: 'Living portraits|Lebendige Porträts|Portraits vivants|Retratos vivos|Ritratti vivi|Retratos vivos',
@@ -54,7 +58,7 @@ export const shelves: Record<string, Shelf> = {
       laugh: {
         name: 'Big laugh|Lautes Lachen|Grand éclat de rire|Gran carcajada|Grande risata|Gargalhada',
         prompt: 'The person laughs',
-        people: [['ada']],
+        people: [['ada', openMouthed]],
         setting: sunny,
       },
       surprise: {
@@ -95,14 +99,14 @@ export const shelves: Record<string, Shelf> = {
       talk: {
         name: 'Tell a story|Erzähl was|Raconte|Cuéntame|Racconta|Conte uma história',
         prompt: 'The person tells a story',
-        people: [['raj']],
+        people: [['raj', openMouthed]],
         setting: fresh,
         poster: 0.3,
       },
       sing: {
         name: 'Sing along|Sing mit|Chante avec moi|Canta conmigo|Canta con me|Cante comigo',
         prompt: 'The person sings a song',
-        people: [['priya']],
+        people: [['priya', openMouthed]],
         setting: violet,
       },
       daydream: {
@@ -164,7 +168,10 @@ export const shelves: Record<string, Shelf> = {
       giggle: {
         name: 'Laughing together|Zusammen lachen|Rire ensemble|Reír juntos|Ridere insieme|Rir juntos',
         prompt: 'Two people laugh together',
-        people: [['sam'], ['ada']],
+        people: [
+          ['sam', openMouthed],
+          ['ada', openMouthed],
+        ],
         setting: sunny,
       },
     },
