@@ -3,9 +3,9 @@ import { childhoodOf } from '@server/generator/childhood/childPortrait'
 import { grownUp } from '@server/generator/childhood/parent'
 import { agedIn } from '@server/generator/faces/ages/ages'
 import { chosenFace, chosenWearer, noFace } from '@server/generator/faces/chosen'
+import { makeUpIn, withMakeUp } from '@server/generator/faces/cosmetics'
 import { expressed } from '@server/generator/faces/expressions'
-import { personIn, personOf } from '@server/generator/faces/knownPerson'
-import { madeUp } from '@server/generator/faces/makeup'
+import { closeUp, personIn, personOf } from '@server/generator/faces/knownPerson'
 import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
 import { cutSubject, needSubject, paintOf, subjectOf, vehicleIn, wearerOf, wholly } from '@server/generator/found'
@@ -52,6 +52,7 @@ import {
   clothIn,
   glassesByWords,
   hairByWords,
+  haircutsIn,
   layerIn,
   noClothes,
   usualColour,
@@ -89,10 +90,23 @@ class Bench {
     return this.#people
   }
 
-  async hair(face: FaceStudy, wish: Wish): Promise<Picture> {
-    const { picture, missing = [] } = await hairByWords(personOf(this.study, face), wish, this.seed)
-    this.unmet.push(...missing)
-    return picture
+  hair(wish: Wish): Promise<boolean> {
+    const isCut = haircutsIn(wish).length > 0
+    const change = async (face: FaceStudy) => {
+      const { picture } = this.study
+      // A cut needs more of small people than the photo as a whole shows.
+      const { picture: changed, missing = [] } = isCut
+        ? await closeUp(picture, this.shareOf(face), 'figure', (person) => hairByWords(person, wish))
+        : await hairByWords(personOf(this.study, face), wish)
+      this.unmet.push(...missing)
+      return changed
+    }
+    return this.each(wish, change, isCut)
+  }
+
+  async makeUp(wish: Wish): Promise<boolean> {
+    const makeUp = makeUpIn(wish)
+    return makeUp !== null && this.each(wish, (face) => withMakeUp(this.study, face, makeUp))
   }
 
   /** Where a face is, in shares of the photo. */
@@ -175,9 +189,11 @@ async function changed(bench: Bench, wish: Wish): Promise<boolean> {
     wish,
     named.filter((part) => part !== dyedPart),
   )
+  // An open mouth asks for no lipstick.
+  const isMadeUp = dyedPart !== 'lips' && wish.has(...orders.makeup) && (await bench.makeUp(wish))
   const place = await changedPlace(bench, wish, dyedPart === 'background')
   const whole = await changedWhole(bench, wish, named)
-  return [isMoved, dyedPart !== undefined, withOther, faces, place, whole].includes(true)
+  return [isMoved, dyedPart !== undefined, withOther, faces, isMadeUp, place, whole].includes(true)
 }
 
 async function removed(bench: Bench, wish: Wish): Promise<boolean> {
@@ -267,8 +283,8 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
       wish.spend({ thing: parts.thing })
       return bench.put(thing && repainted(bench.study.picture, paintOf(bench.study.picture, thing), colour))
     },
-    hair: () => bench.each(wish, (face) => bench.hair(face, wish)),
-    lips: () => bench.each(wish, (face) => madeUp(bench.study, face, colour)),
+    hair: () => bench.hair(wish),
+    lips: () => bench.makeUp(wish),
     clothes: async () => {
       const cloth = clothIn(wish)
       // "White and navy stripes" need both colours.
@@ -349,14 +365,13 @@ async function changedFaces(bench: Bench, wish: Wish, named: Part[]): Promise<bo
   }
   const mood = wish.find(expressions)
   if (mood) await work((face) => expressed(bench.study, face, mood), true)
-  if (named.includes('hair')) await work((face) => bench.hair(face, wish))
+  if (named.includes('hair')) done = (await bench.hair(wish)) || done
   if (named.includes('beard'))
     await work((face) => beardByWords(personOf(bench.study, face), wish.find(beards) ?? 'full', seed, wish.colours[0]))
   if (named.includes('glasses')) await work((face) => glassesByWords(personOf(bench.study, face), wish))
   // New cloth takes the cut of the clothes that are there; other clothes cannot be put on without showing it.
   const cloth = named.includes('clothes') ? clothIn(wish) : {}
   if (cloth.fabric || cloth.pattern) done = (await bench.put(await redressed(bench, wish, cloth))) || done
-  if (wish.has(...orders.makeup)) await work((face) => madeUp(bench.study, face, ...wish.colours.slice(0, 2)))
   return done
 }
 

@@ -82,7 +82,7 @@ export const flows: Record<FlowId, Flow> = {
     ),
   restoreold: async ({ picture, watch }) => exact(await restored(picture, watch)),
   retake: ({ picture, point }) =>
-    closeUp(picture, point, 'bust', async ({ study, face }) => exact(retaken(study.picture, face))),
+    closeUp(picture, point, 'bust', async ({ study, face }) => exact(await retaken(study, face))),
   ailighting: async ({ picture, words, seed }) => {
     const wish = readWish(words)
     const light = wish.find(lights)
@@ -112,8 +112,8 @@ export const flows: Record<FlowId, Flow> = {
   },
   glasses: ({ picture, words, point }) =>
     closeUp(picture, point, 'bust', async (person) => exact(await glassesByWords(person, readWish(words)))),
-  hair: ({ picture, words, point, seed }) =>
-    closeUp(picture, point, 'figure', (person) => hairByWords(person, readWish(words), seed)),
+  hair: ({ picture, words, point }) =>
+    closeUp(picture, point, 'figure', (person) => hairByWords(person, readWish(words))),
   dress: async ({ picture, words, point }) => {
     const study = await studied(picture)
     return clothesByWords(study, chosenWearer(study, point) ?? faceOf(study, point), readWish(words))

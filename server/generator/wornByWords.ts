@@ -2,49 +2,65 @@ import { type Beard, withBeard } from '@server/generator/faces/beard'
 import { withGlasses } from '@server/generator/faces/glasses'
 import { withHair } from '@server/generator/faces/hair'
 import type { KnownPerson } from '@server/generator/faces/knownPerson'
-import type { FaceStudy, Study, Wearer } from '@server/generator/faces/study'
+import type { Study, Wearer } from '@server/generator/faces/study'
+import type { Refusal } from '@server/generator/hair/haircut'
+import { cutHair, type HaircutName, noHaircut, whyNot } from '@server/generator/hair/haircuts'
 import { type Cloth, dressed } from '@server/generator/people/cloth'
 import { colourOf, type Garment, garmentOf } from '@server/generator/people/garment'
 import type { Meant } from '@server/generator/people/shape'
 import { hex } from '@server/generator/pixels/colour'
-import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { fabrics, frames, orders, parts, patterns } from '@server/generator/words/vocabulary'
+import type { Colour, Picture } from '@server/generator/pixels/picture'
+import { fabrics, frames, hairLengths, hairShapes, orders, parts, patterns } from '@server/generator/words/vocabulary'
 import type { Wish } from '@server/generator/words/wish'
 import type { Edited } from '@server/generator/workshop'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 
-export async function hairByWords(person: KnownPerson, wish: Wish, seed: number): Promise<Edited> {
+/** "Shorter" is the longest cut that changes something. */
+const shorter = ['shoulder-length', 'long-bob', 'classic-bob', 'french-bob'] as const
+const cutsFor = { short: shorter.slice(2), shorter } as const
+
+/** The cuts that a wish asks for, each with others that would do as well. */
+export function haircutsIn(wish: Wish): (readonly HaircutName[])[] {
+  const length = wish.find<string>(hairLengths)
+  const shape = wish.find(hairShapes)
+  const cut = length ?? shape
+  // Hair can be laid in one new shape at a time.
+  if (length && shape) wish.unmet(...hairShapes[shape].split(' '))
+  return [
+    ...(wish.has(...orders.fringe) ? [['fringe'] as const] : []),
+    ...(cut ? [cutsFor[cut as 'short'] ?? [cut as HaircutName]] : []),
+  ]
+}
+
+export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edited> {
   const { study, face } = person
   const { hair } = await person.looseParts()
   // Under a hat, or on a bald head, nothing would change.
   if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
     throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
-  const isLong = hangsBeside(study, face, hair)
   const [colour, ends] = wish.colours
-  const asked = {
-    colour,
-    ends: wish.has('ombre', 'balayage', 'ends', 'tips', 'dip') ? (ends ?? hex('#d9bc90')) : undefined,
-    waves: wish.has('wavy', 'curly', 'waves', 'curls', 'afro') && isLong,
-    volume: wish.has('volume', 'afro', 'big', 'voluminous', 'blowout'),
-  }
-  // A photo's hair takes colour and fullness; another cut would have to be drawn, and that shows.
-  if (!isLong) wish.unmet('long', 'longer', 'extensions', 'wavy', 'curly', 'waves', 'curls')
+  const hasEnds = wish.has('ombre', 'balayage', 'ends', 'tips', 'dip')
+  const cuts = haircutsIn(wish)
   wish.unmet(...orders.cut)
   wish.all(parts)
-  const known = asked.colour || asked.waves || asked.volume
-  return {
-    picture: await withHair(person, known ? asked : { volume: true }, seed),
-    missing: known ? wish.missing() : wish.meant(),
+  let picture = colour ? await withHair(person, colour, hasEnds ? (ends ?? hex('#d9bc90')) : undefined) : study.picture
+  let refusal: Refusal | null = null
+  let done = colour !== undefined
+  for (const alike of cuts.length || colour ? cuts : [['blowout'] as const]) {
+    let reason: Refusal | null = null
+    for (const cut of alike) {
+      reason = await whyNot(person, cut)
+      if (reason) continue
+      picture = await cutHair(person, cut, picture)
+      done = true
+      break
+    }
+    refusal ??= reason
   }
-}
-
-/** Long hair lies beside the neck already. */
-function hangsBeside(study: Study, face: FaceStudy, hair: Values): boolean {
-  const { width, height } = study.picture
-  return [-0.55, -0.45, 0.45, 0.55].some((right) => {
-    const { x, y } = face.from(face.centre, right, 0.75)
-    return x >= 0 && y >= 0 && x < width && y < height && hair[Math.floor(y) * width + Math.floor(x)]! > 0.6
-  })
+  if (refusal && !done) throw noHaircut(refusal)
+  if (refusal && refusal !== 'same')
+    for (const words of Object.values({ ...hairLengths, ...hairShapes })) wish.unmet(...words.split(' '))
+  return { picture, missing: cuts.length || colour ? wish.missing() : wish.meant() }
 }
 
 export async function glassesByWords(person: KnownPerson, wish: Wish): Promise<Picture> {

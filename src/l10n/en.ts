@@ -559,6 +559,13 @@ export const en = {
     noSkyInPhoto: 'No sky can be seen in this photo, so nothing was charged. Try one taken outdoors.',
     eyesAreClosed: "Closed eyes can't be opened in this photo, so nothing was charged. Choose one where they are open.",
     noHairSeen: 'Hardly any hair can be seen in this photo, so nothing was charged. Choose one that shows it.',
+    nothingToRetake: 'The eyes in this photo are open already, so nothing was charged.',
+    hairIsTooShort: 'The hair in this photo is too short for this look, so nothing was charged. Try more volume.',
+    hairIsHidden:
+      "This photo doesn't show enough of the hair for this look, so nothing was charged. Choose one that shows all of it.",
+    hairIsLikeThat: 'The hair in this photo is like that already, so nothing was charged. Choose another look.',
+    hairIsCrowded: 'Somebody stands too close for this look, so nothing was charged. Choose a photo of one person.',
+    hairIsTooCurly: 'This look needs straighter hair, so nothing was charged. Try more volume.',
     noClothesSeen: 'Hardly any clothes can be seen in this photo, so nothing was charged. Choose one that shows more.',
     beardIsTooLong:
       'This beard is too long to be shaved off in a photo, so nothing was charged. You can still choose a longer one.',

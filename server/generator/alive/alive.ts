@@ -3,7 +3,7 @@ import { livingPlace } from '@server/generator/alive/place'
 import type { Sheet } from '@server/generator/alive/sheet'
 import { lookAround } from '@server/generator/alive/surroundings'
 import { allAged } from '@server/generator/faces/ages/ages'
-import { findingsOf } from '@server/generator/faces/knownPerson'
+import { findingsOn } from '@server/generator/faces/knownPerson'
 import { faceStudy, type Study, studied } from '@server/generator/faces/study'
 import { type Picture, woven } from '@server/generator/pixels/picture'
 import { seedOf } from '@server/generator/pixels/random'
@@ -19,7 +19,7 @@ export interface LifeWishes {
 /** The photo comes alive: people, animals, leaves, water, clouds, and a camera that moves a little. */
 export async function livingPhoto(study: Study, wishes: LifeWishes): Promise<Sheet> {
   const { frames, act } = wishes
-  const around = await findingsOf(study.picture, 'film').get('around', () => lookAround(study))
+  const around = await findingsOn(study.picture, 'film').get('around', () => lookAround(study))
   const people = await peopleSheet(study, wishes)
   // Who does something is watched by a camera that keeps calm.
   const { movements, sky } = livingPlace(study, around, frames, seedFor(study), act && study.faces.length ? 0.4 : 1)
@@ -29,7 +29,7 @@ export async function livingPhoto(study: Study, wishes: LifeWishes): Promise<She
 /** Only the people move, and all else stays exactly where it is. */
 export async function peopleSheet(study: Study, { frames, act }: LifeWishes): Promise<Sheet> {
   const { picture, faces } = study
-  const look = await findingsOf(picture, 'film').get('people', () => lookAtPeople(study))
+  const look = await findingsOn(picture, 'film').get('people', () => lookAtPeople(study))
   const living = livingPeople(study, look, frames, seedFor(study), act)
   const large = faces.filter(({ size }) => size > picture.width * 0.07)
   const aged = act === 'age' && large.length ? await allAged(study, large, 78) : null
@@ -52,7 +52,7 @@ const seedFor = ({ picture: { width, height, red } }: Study): number =>
 
 /** The same as `studied`, at once when a film of this photo was made before. */
 export async function studiedForFilm(picture: Picture): Promise<Study> {
-  const { faces, profiles, person } = await findingsOf(picture, 'film').get('study', async () => {
+  const { faces, profiles, person } = await findingsOn(picture, 'film').get('study', async () => {
     const study = await studied(picture)
     return {
       ...study,

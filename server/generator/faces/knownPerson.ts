@@ -22,6 +22,8 @@ import {
   studied,
   turnOf,
 } from '@server/generator/faces/study'
+import { type BehindHair, behindHair } from '@server/generator/hair/behind'
+import { headOf } from '@server/generator/hair/head'
 import {
   cropped,
   openPicture,
@@ -161,6 +163,13 @@ export class KnownPerson {
     )
   }
 
+  /** Shoulders and place behind the hair, for whoever cuts it. */
+  behindHair(): Promise<BehindHair> {
+    return this.#findings.get('behindHair', async () =>
+      behindHair(headOf(this.study, this.face, await this.looseParts()), this.study.person),
+    )
+  }
+
   /** In white light, whatever lamp the photo was taken in. */
   colours(): Promise<Colours> {
     return this.#findings.get('colours', async () =>
@@ -226,10 +235,6 @@ export function personOf(study: Study, face: FaceStudy): KnownPerson {
   known.set(face, findings)
   return new KnownPerson(study, face, findings)
 }
-
-/** What jobs of one kind found out about a whole picture, for the next one. */
-export const findingsOf = (picture: Picture, kind: string): Findings =>
-  new Findings(memories.of([hashOf(picture), kind].join()))
 
 /** The face at a point, in shares of the photo, or else the largest one; a photo without any ends the job. */
 export async function personIn(photo: string | Picture, point?: Point, frame: Frame = 'bust'): Promise<KnownPerson> {

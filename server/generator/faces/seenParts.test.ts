@@ -17,7 +17,7 @@ test('dye reaches the hair alone: skin, brows, clothes and the room keep their c
   const face = mainFace(study)!
   const person = personOf(study, face)
   const { hair } = await person.looseParts()
-  const dyed = await withHair(person, { colour: [0.1, 0.2, 0.9] }, 1)
+  const dyed = await withHair(person, [0.1, 0.2, 0.9])
   const change = (one: Picture, { x, y }: { x: number; y: number }) => {
     const at = Math.round(y) * picture.width + Math.round(x)
     return one.blue[at]! - one.red[at]! - (picture.blue[at]! - picture.red[at]!)
@@ -29,9 +29,9 @@ test('dye reaches the hair alone: skin, brows, clothes and the room keep their c
 
   // A sentence dyes once, and a cut that cannot be made is named.
   const shop = { seed: 1, others: [] }
-  const once = await withHair(person, { colour: readWish('blonde hair').colours[0]! }, 1)
+  const once = await withHair(person, readWish('blonde hair').colours[0]!)
   const { picture: blonde } = await editedByWords(picture, 'make her hair blonde', shop)
   const away = blonde.red.reduce((sum, value, at) => sum + Math.abs(value - once.red[at]!) * hair[at]!, 0)
   expect(away / hair.reduce((sum, value) => sum + value, 0)).toBeLessThan(0.01)
-  expect((await editedByWords(picture, 'give her a bob haircut', shop)).missing).toEqual(['bob haircut'])
+  expect((await editedByWords(picture, 'give her a pixie haircut', shop)).missing).toEqual(['pixie haircut'])
 })

@@ -227,6 +227,22 @@ export const parts: Words<Part> = {
   shake: 'blur blurry shake shaky',
 }
 
+/** How long hair is to be, longer names before those that begin alike. */
+export const hairLengths = {
+  'long-bob': 'long-bob lob',
+  'french-bob': 'french-bob',
+  'classic-bob': 'bob chin-length',
+  'shoulder-length': 'shoulder-length shoulder medium-length',
+  short: 'short',
+  shorter: 'shorter trim trimmed',
+  longer: 'long longer extension',
+} as const
+export const hairShapes = {
+  'beach-waves': 'wavy wave curly curl',
+  sleek: 'sleek straight straightened',
+  blowout: 'volume voluminous fuller thicker blowout big afro',
+} as const
+
 const listed = (words: string): readonly string[] => words.split(/\s+/)
 
 /** What else a photo is told to do or to become. */
@@ -244,12 +260,13 @@ export const orders = {
   together: listed('together add join beside next couple friend'),
   figure: listed('figurine figure funko action-figure bobblehead'),
   age: listed('old older young younger year age aged child kid baby toddler teenager'),
-  /** Haircuts that hair in a photo can only come near. */
-  cut: listed(
-    'short bob pixie buzz bald bun ponytail fringe bangs mohawk straight undercut updo braid braids dreadlocks mullet slicked',
-  ),
+  /** Haircuts that no hair in a photo can be laid into. */
+  cut: listed('curly curl afro pixie buzz bald bun ponytail mohawk undercut updo braid dreadlock mullet slicked'),
   vehicle: listed('car taxi bus van truck lorry automobile convertible'),
-  makeup: listed('makeup make-up lipstick cosmetic blush eyeshadow'),
+  fringe: listed('fringe bangs'),
+  makeup: listed(
+    'makeup make-up cosmetic lipstick gloss blush rouge eyeshadow eye-shadow eyeliner kohl mascara contour bronzer highlighter',
+  ),
   winter: listed('winter'),
   autumn: listed('autumn fall'),
   blur: listed('blur bokeh blurred blurry'),

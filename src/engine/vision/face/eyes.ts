@@ -31,7 +31,7 @@ export interface Eye {
  */
 const leastOpen = { nearer: 0.175, each: 0.1 }
 /** Corners of the eyes: outer and inner; and the lids, from the outer to the inner corner. */
-const lids = {
+export const lids = {
   right: { upper: [33, 246, 161, 160, 159, 158, 157, 173, 133], lower: [33, 7, 163, 144, 145, 153, 154, 155, 133] },
   left: { upper: [263, 466, 388, 387, 386, 385, 384, 398, 362], lower: [263, 249, 390, 373, 374, 380, 381, 382, 362] },
 } as const

@@ -11,7 +11,7 @@ import {
   type Side,
   sides,
 } from '@/engine/vision/face/geometry'
-import { applyPaint, colorOf, type Paint } from '@/engine/vision/face/paint'
+import { applyPaint, type Color, colorOf, type Paint } from '@/engine/vision/face/paint'
 import { softnessOf } from '@/engine/vision/face/sharpness'
 import { uncovered } from '@/engine/vision/face/surface'
 import { outlines } from '@/engine/vision/outlines'
@@ -20,8 +20,17 @@ import { clamp, smoothStep } from '@/platform/numbers'
 
 export type MakeUpArea = (typeof makeUpAreas)[number]
 
-/** The looks that a face wears: for each area the look's number, from 1, and its strength from 0 to 1. */
-export type MakeUp = { readonly [area in MakeUpArea]?: { readonly look: number; readonly strength: number } }
+interface Worn {
+  /** From 1. */
+  readonly look: number
+  /** From 0 to 1. */
+  readonly strength: number
+  /** In place of the look's own; a whole set keeps its colours. */
+  readonly color?: Color
+}
+
+/** The looks that a face wears. */
+export type MakeUp = { readonly [area in MakeUpArea]?: Worn }
 
 type Look = (frame: FaceFrame) => Paint[]
 
@@ -546,7 +555,7 @@ export async function madeUp(
   const covered = smoothStep(1 - (face.clear?.lips ?? 1), 0.2, 0.28)
   for (const area of order) {
     const number = whole?.[area]
-    const worn = makeUp[area] ?? (number ? { look: number, strength: makeUp.sets!.strength } : null)
+    const worn: Worn | null = makeUp[area] ?? (number ? { look: number, strength: makeUp.sets!.strength } : null)
     const look = worn && looks[area][worn.look - 1]
     if (!look) continue
     for (const paint of look(frame)) {
@@ -554,6 +563,7 @@ export async function madeUp(
       if (paint.side && onEyes.has(area) && !eyes.includes(paint.side)) continue
       applyPaint(result, picture, frame, face.surface ?? uncovered, {
         ...paint,
+        color: worn.color ?? paint.color,
         covered,
         soft: Math.max(paint.soft, softness),
         strength: paint.strength * worn.strength,

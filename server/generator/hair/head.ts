@@ -1,0 +1,192 @@
+import { place } from '@server/generator/faces/landmarks'
+import type { SeenParts } from '@server/generator/faces/seenParts'
+import type { FaceStudy, Study } from '@server/generator/faces/study'
+import { fromPixels, type Picture, planesOf, toPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred } from '@server/generator/pixels/values'
+import type { Point } from '@server/generator/pixels/warp'
+import { cutOut } from '@/engine/vision/trained/edgeColours'
+import { clamp, mix } from '@/platform/numbers'
+
+/** One person in a close-up, with what all haircuts measure by. Lengths are shares of the face's size. */
+export interface Head extends Pick<Study, 'picture' | 'light'> {
+  face: FaceStudy
+  parts: Pick<SeenParts, 'hair' | 'face' | 'facial' | 'allSkin' | 'clothes'>
+  /** For each pixel its way from the middle of the face, to the head's right and down. */
+  across: Values
+  down: Values
+  at(across: number, down: number): Point
+  chin: number
+  brows: number
+  eyes: number
+}
+
+export function headOf(
+  { picture, light }: Pick<Study, 'picture' | 'light'>,
+  face: FaceStudy,
+  parts: Head['parts'],
+): Head {
+  const { width, height } = picture
+  const { centre, right, down, size } = face
+  const way = ({ x, y }: Point, { x: dx, y: dy }: Point) => ((x - centre.x) * dx + (y - centre.y) * dy) / size
+  const [acrossAll, downAll] = [new Float32Array(width * height), new Float32Array(width * height)]
+  for (let y = 0, at = 0; y < height; y++) {
+    for (let x = 0; x < width; x++, at++) {
+      acrossAll[at] = way({ x, y }, right)
+      downAll[at] = way({ x, y }, down)
+    }
+  }
+  const heightOf = (...points: number[]) =>
+    points.reduce((sum, point) => sum + way(face.at(point), down), 0) / points.length
+  const head: Head = {
+    picture,
+    light,
+    face,
+    parts,
+    across: acrossAll,
+    down: downAll,
+    at: (toRight, toDown) => face.from(centre, toRight, toDown),
+    chin: heightOf(place.chin),
+    brows: heightOf(105, 334),
+    eyes: heightOf(place.leftEyeOuter, place.rightEyeOuter),
+  }
+  return { ...head, parts: { ...parts, hair: ownHair(head) } }
+}
+
+/** Where ears are, whichever way the head looks. */
+export const isBesideFace = (across: number, down: number): boolean =>
+  Math.abs(across) > 0.42 && Math.abs(across) < 0.85 && down > -0.35 && down < 0.32
+
+/** Only what hangs together with this head: a neighbour's hair stays as it is. */
+function ownHair({ picture: { width, height }, face, parts: { hair }, across, down }: Head): Values {
+  const near = blurred(hair, width, height, face.size * 0.03)
+  const own = new Uint8Array(hair.length)
+  const open: number[] = []
+  const take = (at: number) => {
+    if (own[at] || !(near[at]! > 0.08) || Math.abs(across[at]!) > 3) return
+    own[at] = 1
+    open.push(at)
+  }
+  for (let at = 0; at < hair.length; at++)
+    if (Math.abs(across[at]!) < 0.7 && down[at]! > -1.2 && down[at]! < 0.2) take(at)
+  while (open.length) {
+    const at = open.pop()!
+    for (const next of [at - 1, at + 1, at - width, at + width]) take(next)
+  }
+  return hair.map((value, at) => (own[at] ? value : 0))
+}
+
+/** The hair alone, in its own colours up to the last loose end. */
+export const hairOf = ({ picture, face, parts }: Head): Picture & { alpha: Values } => {
+  const mask = Uint8ClampedArray.from(parts.hair, (value) => value * 255)
+  return fromPixels(cutOut(toPixels(picture), mask, face.size * 0.1)) as Picture & { alpha: Values }
+}
+
+const steps = 40
+const rows = 240
+
+export interface Fall {
+  /** Where the hair ends on the left and on the right. */
+  ends: [number, number]
+  /** How much of each side's lower hair the picture's frame cuts off, and how much its left or right border. */
+  cutOff: [number, number]
+  beside: number
+  /** How much there is of it below the eyes, in squares of the face's size: hair that is tied up leaves a few strands. */
+  hanging: number
+  /** How far it reaches sideways at a height. */
+  reach(across: number, down: number): number
+}
+
+export function fallOf({
+  picture: { width, height, red, green, blue },
+  face,
+  parts: { hair },
+  across,
+  down,
+}: Head): Fall {
+  const reach = [0, 1].map(() => new Float32Array(rows))
+  const amount = [0, 1].map(() => new Float32Array(rows))
+  const cutOff: [number, number] = [0, 0]
+  let [beside, hanging] = [0, 0]
+  for (let at = 0; at < hair.length; at++) {
+    if (hair[at]! < 0.45) continue
+    if (down[at]! > 0.1) hanging += 1 / face.size ** 2
+    const side = across[at]! < 0 ? 0 : 1
+    const row = Math.round(clamp((down[at]! + 2) * steps, 0, rows - 1))
+    const away = Math.abs(across[at]!)
+    reach[side]![row] = Math.max(reach[side]![row]!, away)
+    if (away > 0.2) amount[side]![row]!++
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const isBeside = x < 2 || x > width - 3
+    if (isBeside) beside += 1 / (2 * face.size)
+    // A white margin, straight or slanted, ends the photo as its frame does.
+    const next = Math.min(hair.length - 1, at + 3 * width)
+    const isMargin = red[next]! + green[next]! + blue[next]! > 2.985
+    if (isBeside || isMargin || y > height - 4) cutOff[side]! += 1 / (3 * face.size)
+  }
+  const soft = reach.map((side) => blurred(side, 1, rows, 4))
+  // A lock of 0.15 faces still counts, single hairs below it don't.
+  const least = (face.size ** 2 / steps) * 0.15
+  const ends = amount.map((side) => side.findLastIndex((count) => count > least) / steps - 2) as [number, number]
+  return {
+    ends,
+    cutOff,
+    beside,
+    hanging,
+    reach: (toSide, toDown) => {
+      const row = clamp((toDown + 2) * steps, 0, rows - 1.01)
+      const side = soft[toSide < 0 ? 0 : 1]!
+      return mix(side[Math.floor(row)]!, side[Math.floor(row) + 1]!, row % 1)
+    },
+  }
+}
+
+/** Which way the strands run at each place: across the change of light, always downwards. */
+export function flowOf(
+  { face: { down, size } }: Head,
+  hair: Picture & { alpha: Values },
+): { x: Values; y: Values; even: Values } {
+  const { width, height, alpha } = hair
+  const light = hair.green
+  const [xx, yy, xy] = [0, 1, 2].map(() => new Float32Array(light.length)) as [Values, Values, Values]
+  for (let at = width + 1; at < light.length - width - 1; at++) {
+    if (alpha[at]! < 0.6) continue
+    const [dx, dy] = [light[at + 1]! - light[at - 1]!, light[at + width]! - light[at - width]!]
+    xx[at] = dx * dx
+    yy[at] = dy * dy
+    xy[at] = dx * dy
+  }
+  const [a, b, c] = [xx, yy, xy].map((plane) => blurred(plane, width, height, size * 0.045)) as [Values, Values, Values]
+  const [x, y, even] = [0, 1, 2].map(() => new Float32Array(light.length)) as [Values, Values, Values]
+  for (let at = 0; at < x.length; at++) {
+    const angle = 0.5 * Math.atan2(2 * c[at]!, a[at]! - b[at]!) + Math.PI / 2
+    const way = Math.cos(angle) * down.x + Math.sin(angle) * down.y < 0 ? -1 : 1
+    x[at] = Math.cos(angle) * way
+    y[at] = Math.sin(angle) * way
+    even[at] = Math.hypot(a[at]! - b[at]!, 2 * c[at]!) / (a[at]! + b[at]! + 1e-6)
+  }
+  return { x, y, even }
+}
+
+/** Below this hair is frizzy or curly: straight strands and cut ends look glued on. */
+export const leastStraight = 0.38
+
+/** 0 for frizz and curls, towards 1 the straighter the hair. */
+export function straightness(head: Head, hair = hairOf(head)): number {
+  const { even } = flowOf(head, hair)
+  let [sum, count] = [0, 1]
+  for (let at = 0; at < even.length; at += 3) {
+    if (hair.alpha[at]! < 0.97) continue
+    sum += even[at]!
+    count++
+  }
+  return sum / count
+}
+
+export function premultiplied(picture: Picture & { alpha: Values }): Picture & { alpha: Values } {
+  const [red, green, blue] = planesOf(picture).map((plane) => plane.map((value, at) => value * picture.alpha[at]!)) as [
+    Values,
+    Values,
+    Values,
+  ]
+  return { ...picture, red, green, blue, alpha: picture.alpha.slice() }
+}
