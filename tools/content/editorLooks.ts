@@ -128,24 +128,6 @@ export const hairs: Looks = {
       ),
     },
   },
-  cut: {
-    title: 'Haircut|Schnitt|Coupe|Corte|Taglio|Corte',
-    looks: {
-      bob: look('Bob|Bob|Carré|Bob|Caschetto|Chanel', 'bob haircut', 'ines'),
-      longBob: look('Long bob|Langer Bob|Carré long|Bob largo|Long bob|Long bob', 'long bob haircut', 'lena'),
-      shoulder: look(
-        'Shoulder length|Schulterlang|Mi-long|Por los hombros|Alle spalle|Nos ombros',
-        'shoulder-length haircut',
-        'ines',
-      ),
-      frenchBob: look(
-        'French bob|French Bob|Carré court|Bob francés|Bob francese|Bob francês',
-        'french bob haircut',
-        'ines',
-      ),
-      fringe: look('Fringe|Pony|Frange|Flequillo|Frangia|Franja', 'hair with a fringe', 'ines'),
-    },
-  },
   shape: {
     title: 'Shape|Form|Forme|Forma|Forma|Forma',
     looks: {
