@@ -14,7 +14,7 @@ const generationErrors = {
   no_face: 'common.noFaceSeen',
   no_grown_up: 'common.onlyGrownUps',
   face_hidden: 'common.newFaceIsHidden',
-  face_small: 'common.newFaceIsSmall',
+  face_small: 'common.faceIsSmall',
   head_turned: 'common.headIsTurned',
   child_face: 'common.childrenKeepTheirFaces',
   no_hair: 'common.noHairSeen',

@@ -575,7 +575,7 @@ export const en = {
     faceLooksAside: 'This face looks aside, so nothing was charged. Choose a photo in which it looks into the camera.',
     newFaceIsHidden:
       'The new face is hard to see, so nothing was charged. Choose a photo taken from the front that shows both eyes.',
-    newFaceIsSmall: 'The new face is too small in its photo, so nothing was charged. Choose one taken from closer.',
+    faceIsSmall: 'The face is too small in its photo, so nothing was charged. Choose one taken from closer.',
     headIsTurned:
       'This head is turned too far for a new face, so nothing was charged. Choose somebody who looks at the camera.',
     childrenKeepTheirFaces: "Children's faces can't be swapped, so nothing was charged. Choose photos of adults.",

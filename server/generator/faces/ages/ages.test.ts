@@ -49,5 +49,5 @@ it('refuses children and faces that are too small, with a reason', async () => {
   vi.restoreAllMocks()
   const small = await within(picture, (Math.max(picture.width, picture.height) * 70) / face.size)
   const there = mainFace(await headsIn(small))!
-  await expect(agedIn({ picture: small } as never, there, 65)).rejects.toMatchObject({ errorCode: 'no_face' })
+  await expect(agedIn({ picture: small } as never, there, 65)).rejects.toMatchObject({ errorCode: 'face_small' })
 })

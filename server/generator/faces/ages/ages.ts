@@ -1,7 +1,6 @@
 import { grownUp } from '@server/generator/childhood/parent'
 import { older } from '@server/generator/faces/ages/older'
 import { younger } from '@server/generator/faces/ages/younger'
-import { noFace } from '@server/generator/faces/chosen'
 import { type Hair, hairOf } from '@server/generator/faces/dye'
 import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
 import type { OwnBeard } from '@server/generator/faces/ownBeard'
@@ -27,7 +26,9 @@ const mostTurned = 0.42
 export async function aged(person: KnownPerson, years: number): Promise<Picture> {
   const { age } = await person.impression()
   if (age < grownUp) throw new GenerationError(422, 'no_grown_up', 'Only grown people can be shown at another age.')
-  if (person.photoSize < smallestFace || Math.abs(person.turn) > mostTurned) throw noFace()
+  if (person.photoSize < smallestFace)
+    throw new GenerationError(422, 'face_small', 'This face is too small to be aged.')
+  if (Math.abs(person.turn) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
   const beard = (await person.isMan()) ? await person.beard() : null
   const sitter = { ...(await hairOf(person)), beard, age, creases: await person.creases() }
   // Today's age is only guessed: near it, older is the safer way.
