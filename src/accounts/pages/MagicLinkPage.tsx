@@ -1,13 +1,14 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { authService } from '@/accounts/authService'
 import { isReviewAccountEmail } from '@/accounts/emailRules'
 import { rememberMagicLinkEmail } from '@/accounts/magicLinkEmail'
 import { AccountForm } from '@/accounts/pages/AccountForm'
 import { AuthPage } from '@/accounts/pages/AuthPage'
 import { emailField } from '@/accounts/pages/fields'
+import { leaveAuthPages } from '@/accounts/pages/leaveAuthPages'
 import styles from '@/accounts/pages/MagicLinkPage.module.css'
 import { promptForPassword } from '@/accounts/sheet/prompts'
-import { registeredUser } from '@/app/session'
+import { currentUser, registeredUser } from '@/app/session'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
@@ -19,6 +20,8 @@ export function MagicLinkPage({ email: known = '' }) {
   const texts = useTexts('common')
   const close = useClose()
   const [sentTo, setSentTo] = useState<string | null>(null)
+  // The link may have been opened in another tab: then there is nothing to wait for here.
+  useEffect(() => (sentTo === null ? undefined : currentUser().listen(leaveAuthPages)), [sentTo])
 
   const signInForReview = async (email: string) => {
     const password = await promptForPassword(texts.password)
