@@ -205,11 +205,12 @@ describe('microphone', () => {
     const levels: number[] = []
     recording.levels.listen((level) => levels.push(level))
     await expect.poll(() => levels.length).toBeGreaterThan(40)
+    // The test's microphone is silent between its beeps, on a busy machine for long.
+    await expect.poll(() => Math.max(...levels)).toBeGreaterThan(-40)
     expect(await recording.stop()).toBe('voice/one.m4a')
     const { duration, audio } = await inspect(await files.blob('voice/one.m4a'))
     expect(duration).toBeGreaterThan(0.8)
     expect(audio).toEqual(['aac', 44_100, 1])
-    expect(Math.max(...levels)).toBeGreaterThan(-40)
     expect(Math.max(...levels)).toBeLessThanOrEqual(0)
     await (await openMicrophone(files).record('voice/two.m4a')).cancel()
     expect(files.has('voice/two.m4a')).toBe(false)
