@@ -65,13 +65,6 @@ export const sourceLength = (item: Timed): number => sourceAfter(item, item.dura
 export const fileSecond = (item: TimelineItem, seconds: number): number =>
   item.contentOffsetSec + item.trimStartSec + sourceAfter(item, seconds)
 
-/** The speed that an item has there. */
-export function speedAt(item: Timed, seconds: number): number {
-  const source = sourceAfter(item, seconds)
-  for (const { to, speed } of stretches(item)) if (source < to) return speed
-  return 1
-}
-
 export const endOf = ({ startSec, durationSec }: Pick<TimelineItem, 'startSec' | 'durationSec'>): number =>
   startSec + durationSec
 
