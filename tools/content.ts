@@ -15,6 +15,7 @@ import { lotties } from './content/groups/lotties'
 import { makeUp } from './content/groups/makeUp'
 import { motion } from './content/groups/motion'
 import { pictures } from './content/groups/pictures'
+import { tryOn } from './content/groups/tryOn'
 import type { Task } from './content/task'
 
 const groups: Record<string, readonly Task[]> = {
@@ -30,6 +31,7 @@ const groups: Record<string, readonly Task[]> = {
   makeUp,
   motion,
   pictures,
+  tryOn,
 }
 
 const [group = '', part = '', share] = process.argv.slice(2)

@@ -48,6 +48,33 @@ it('makes no credits of a guest whose job fails after the merge, and loses none'
   await backend.close()
 })
 
+it('takes for a look what its entries cost, each once for the same photo, also for whoever signs in then', async () => {
+  const generator = heldGenerator()
+  const backend = await openTestBackend({}, generator)
+  const guest = await new TestClient(backend.origin).signIn()
+  const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })
+  await guest.setCredits({ gift: 100 })
+  const wear = async (client: TestClient, photo: string, creditdata: number, entries: string[], fault?: Error) => {
+    await client.upload('remote/image.png', photo)
+    const items = entries.map((entry) => `packages/funnel_stylmo/assets/${entry}.webp`)
+    const look = { kind: 'hairVariant', path_in_image: 'remote/image.png', items, creditdata }
+    const id = await client.submit(look)
+    const ended = client.ended(id)
+    await Promise.race([ended, generator.endJob(fault)])
+    const { status, error_code: code } = await ended
+    return [code ?? status, await gift(client)]
+  }
+  const [copper, red, fresh] = ['hair/copper', 'clothes/red', 'makeup/fresh']
+  expect(await wear(guest, 'one', 10, [copper!], new Error('a fault'))).toEqual(['internal', 100])
+  expect(await wear(guest, 'one', 10, [copper!, fresh!])).toEqual([200, 90])
+  expect(await wear(guest, 'one', 10, [copper!, red!])).toEqual([200, 80])
+  expect(await wear(guest, 'two', 10, [copper!, red!])).toEqual(['price_changed', 80])
+  expect(await wear(guest, 'one', 0, ['hair/../../x'])).toEqual(['bad_request', 80])
+  await call(ana, 'user_credit_merge', { anonymousIdToken: guest.idToken })
+  expect(await wear(ana, 'one', 0, [red!, copper!])).toEqual([200, 80])
+  await backend.close()
+})
+
 it('brings what a guest likes, saves and says of themselves to the account, over nothing that it has', async () => {
   const backend = await openTestBackend()
   const ana = await new TestClient(backend.origin).signIn('signUp', { email: 'a@b.co', password: 'long enough' })

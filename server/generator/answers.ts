@@ -1,9 +1,12 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { openPicture, toPixels, within } from '@server/generator/pixels/picture'
 import { inputOf, type Order } from '@server/generator/request'
 import { segmentsOf } from '@server/generator/speech/lines'
 import { passagesIn } from '@server/generator/speech/passages'
+import { profileOf } from '@server/generator/styleProfile/profile'
 import { clipRefusals } from '@server/generator/templates/templateFilm'
+import { styleRefusals } from '@server/generator/tryOnRefusals'
 import type { GenerationRequest, GenerationResult } from '@server/jobs/generator'
 
 async function answered({ outputFolder }: GenerationRequest, answer: object): Promise<GenerationResult> {
@@ -15,6 +18,16 @@ async function answered({ outputFolder }: GenerationRequest, answer: object): Pr
 /** Tells which templates a clip would be spoilt in, before anybody pays for one. */
 export const spoiltTemplates = async ({ request }: Order): Promise<GenerationResult> =>
   answered(request, { refusals: await clipRefusals(request, inputOf(request, 'video')) })
+
+/** Face and colours are measured at this size. */
+const measuredSide = 1200
+
+/** Tells what the person in a photo cannot try on, before anybody pays for it, and what their face and colours are like. */
+export async function unwearableStyles({ request }: Order): Promise<GenerationResult> {
+  const photo = await openPicture(inputOf(request, 'image'))
+  const profile = await profileOf(toPixels(await within(photo, measuredSide)))
+  return answered(request, { refusals: await styleRefusals(photo), profile })
+}
 
 /** Tells what is said in a film, and when. */
 export const transcript = async ({ request }: Order): Promise<GenerationResult> =>

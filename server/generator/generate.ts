@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { spoiltTemplates, transcript } from '@server/generator/answers'
+import { spoiltTemplates, transcript, unwearableStyles } from '@server/generator/answers'
 import { changedClip, colourisedFilm, enhancedFilm, smootherFilm } from '@server/generator/changedFilms'
 import {
   changedByFlow,
@@ -18,6 +18,7 @@ import { savePng } from '@server/generator/pixels/picture'
 import { newPortrait } from '@server/generator/portraits'
 import { fileOf, inputOf, type Order, stepsOf } from '@server/generator/request'
 import { isClipTemplate } from '@server/generator/templates/templates'
+import { triedOn } from '@server/generator/tryOn'
 import { convertedFilm, convertedSound } from '@server/generator/video/convert'
 import { clipSeconds, soundSeconds } from '@server/generator/video/estimates'
 import { cutOutFilm, erasedFilm } from '@server/generator/video/markedFilms'
@@ -46,12 +47,14 @@ const makers: { readonly [what in Exclude<Made, FlowId>]: Maker } = {
   cutOut: cutOutPicture,
   beautified: editedPicture,
   edited: editedPicture,
+  triedOn,
   clip: changedClip,
   '/image/logo': newLogo,
   '/image/faceswap_single': swappedFaces,
   '/image/inpaint': erasedPicture,
   '/image/variations': variedPicture,
   '/image/parallax': parallaxFilm,
+  '/image/check': unwearableStyles,
   '/video/check': spoiltTemplates,
   '/video/convert': ({ request }) =>
     request.inputs.sound

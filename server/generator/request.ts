@@ -79,7 +79,7 @@ export function fileOf(source: string, request: GenerationRequest, made: string[
   throw new GenerationError(400, 'bad_request', `The step names the source "${source}", which does not exist`)
 }
 
-export function inputOf(request: Pick<GenerationRequest, 'inputs'>, name: string): string {
+export function inputOf(request: { readonly inputs: Readonly<Record<string, string>> }, name: string): string {
   const file = Object.hasOwn(request.inputs, name) ? request.inputs[name] : undefined
   if (!file) throw new GenerationError(404, 'missing_input', `The input "${name}" was not sent`)
   return file

@@ -32,12 +32,17 @@ export function haircutsIn(wish: Wish): (readonly HaircutName[])[] {
   ]
 }
 
-export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edited> {
-  const { study, face } = person
+/** Under a hat, or on a bald head, nothing would change. */
+export async function showsHair(person: KnownPerson): Promise<boolean> {
   const { hair } = await person.looseParts()
-  // Under a hat, or on a bald head, nothing would change.
-  if (hair.reduce((sum, value) => sum + value, 0) < face.size ** 2 * 0.12)
-    throw new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
+  return hair.reduce((sum, value) => sum + value, 0) >= person.face.size ** 2 * 0.12
+}
+
+export const noHair = () => new GenerationError(422, 'no_hair', 'Hardly any hair can be seen in this photo.')
+
+export async function hairByWords(person: KnownPerson, wish: Wish): Promise<Edited> {
+  const { study } = person
+  if (!(await showsHair(person))) throw noHair()
   const [colour, ends] = wish.colours
   const hasEnds = wish.has('ombre', 'balayage', 'ends', 'tips', 'dip')
   const cuts = haircutsIn(wish)

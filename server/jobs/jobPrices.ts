@@ -1,10 +1,12 @@
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { priceListFor } from '@server/functions/prices'
-import { type Step, stepsOf } from '@server/generator/request'
+import { inputOf, type Step, stepsOf } from '@server/generator/request'
 import { type Looker, longestSeconds, lookOnce, type SecondsOf } from '@server/jobs/clipSeconds'
 import { GenerationError } from '@server/jobs/generator'
-import { offers } from '@server/jobs/making'
+import { itemsOf, offers } from '@server/jobs/making'
 import type { JobRequest } from '@server/jobs/requests'
 import { textOf } from '@server/values'
 import type { JobKind } from '@/app/jobKind'
@@ -35,6 +37,8 @@ export interface JobPrice {
   price: number
   /** The least that the person may have read beside the button. */
   least: number
+  /** Parts of both that are paid once: whoever has the receipt owes them no more. */
+  once?: readonly { receipt: string; price: number }[]
 }
 
 export type PriceOfJob = (
@@ -62,6 +66,8 @@ export function jobPrices(
     items ??= readPricedItems(contentFolder)
     const named = items.get(textOf(parameters.item)) ?? items.get(textOf(parameters.flow_id))
     const item = named && isRequestFor(named, request) ? named : undefined
+    const tried = itemsOf(parameters)
+    if (makings.some(({ what }) => what === 'triedOn')) return priceOfLook(tried, items, inputOf({ inputs }, 'image'))
     const orders: Order[] = []
     for (const making of makings) {
       const { resolution, audio } = making.step.output
@@ -82,6 +88,22 @@ export function jobPrices(
         .reduce((one, other) => one + other, 0)
     return { price: sum(0), least: sum(sameSeconds) }
   }
+}
+
+/** A look costs what its entries do, each paid once for the same photo. */
+async function priceOfLook(
+  entries: readonly string[],
+  items: ReadonlyMap<string, PricedItem>,
+  photo: string,
+): Promise<JobPrice> {
+  const bytes = await readFile(photo)
+  const once = [...new Set(entries)].map((entry) => {
+    const price = items.get(entry)?.credit
+    if (price === undefined) throw new GenerationError(400, 'bad_request', `Nobody can try on "${entry}"`)
+    return { receipt: createHash('sha256').update(entry).update(bytes).digest('hex'), price }
+  })
+  const price = once.reduce((sum, one) => sum + one.price, 0)
+  return { price, least: price, once: once.filter((one) => one.price > 0) }
 }
 
 /** Whether a request asks for the item that it names, and not for something else at its price. */

@@ -14,7 +14,7 @@ import type { Payment, Wallet } from '@server/functions/wallet'
 import { randomId } from '@server/ids'
 import { Gate } from '@server/jobs/gate'
 import { type EstimateSeconds, type Generate, GenerationError, type GenerationResult } from '@server/jobs/generator'
-import type { PriceOfJob } from '@server/jobs/jobPrices'
+import type { JobPrice, PriceOfJob } from '@server/jobs/jobPrices'
 import { inputPaths, type JobRequest, readJobRequest } from '@server/jobs/requests'
 import { inTurns, mayBegin, type Waiting } from '@server/jobs/turns'
 import { bytesOfWorker, type Settings } from '@server/settings'
@@ -67,6 +67,8 @@ interface Running {
   stuck?: ReturnType<typeof setTimeout>
   /** Its result is there and only has to be stored: its worker is free. */
   isMade: boolean
+  /** What is paid for good once the result is there. */
+  bought: NonNullable<JobPrice['once']>
 }
 
 interface Needs {
@@ -318,7 +320,7 @@ export class Jobs {
     const expectedEndMs = takenMs + (seconds + settings.jobDelaySeconds) * 1000
     const abort = new AbortController()
     const running: Running = {
-      ...{ uid, seconds, startMs, takenMs, share: 0, expectedEndMs, abort, isMade: false },
+      ...{ uid, seconds, startMs, takenMs, share: 0, expectedEndMs, abort, isMade: false, bought: [] },
       ...{ isFilm: false, gate: new Gate(), turnMs: takenMs },
     }
     const outputFolder = this.#emptyFolders.pop() ?? join(this.#folder, randomId())
@@ -328,10 +330,10 @@ export class Jobs {
       const inputs = this.#inputs(id)
       for (const name of Object.keys(inputPaths(document)))
         if (!inputs[name]) throw new GenerationError(404, 'missing_input', `Nothing was uploaded for "${name}"`)
-      const { price, least } = await this.#needs.priceOf(request, inputs, { uid, signal: abort.signal })
+      const price = await this.#needs.priceOf(request, inputs, { uid, signal: abort.signal })
       if (this.#closed || !this.#row(id)) return
       const refusal = database.transact(() => {
-        const refused = this.#charge(id, request, price, least)
+        const refused = this.#charge(id, request, price)
         if (refused) return refused
         database.run("UPDATE jobs SET state = 'running' WHERE id = ?", id)
         documents.patch(`jobs/${id}`, {
@@ -347,6 +349,7 @@ export class Jobs {
       if (forced) return this.#fail(id, forced.status, forced.errorCode)
       mkdirSync(outputFolder, { recursive: true })
       running.isFilm = worksOnFilm(request)
+      running.bought = price.once ?? []
       await this.#generate(id, request, inputs, running, outputFolder)
     } catch (error) {
       await this.#failStored(id, error)
@@ -398,7 +401,7 @@ export class Jobs {
       this.#takeNext()
       const name = `out${extname(file) || `.${request.extension}`}`
       const bytes = await files.adopt(file)
-      this.#finish(id, request, bytes, name, notes)
+      this.#finish(id, request, bytes, name, notes, running.bought)
     } finally {
       clearTimeout(running.stuck)
     }
@@ -410,6 +413,7 @@ export class Jobs {
     bytes: { blob: string; size: number },
     name: string,
     { standIn, missing = [], drawing }: Omit<GenerationResult, 'file'>,
+    bought: Running['bought'],
   ): void {
     const { database, documents, files, addresses, notify } = this.#needs
     database.transact(() => {
@@ -429,6 +433,7 @@ export class Jobs {
           ...(drawing ? { drawing: true } : {}),
         },
       })
+      for (const { receipt, price } of bought) documents.write(receiptPath(job.uid, receipt), { spent: price })
       this.#forget(id)
       if (request.notice) notify(job.uid, { ...request.notice, jobId: id })
     })
@@ -474,10 +479,13 @@ export class Jobs {
   }
 
   /** Takes the price once for each job, however often it is taken. Answers why not. */
-  #charge(id: string, { readPrice, mayBeFree }: JobRequest, price: number, least: number): string | null {
-    const { database, wallet } = this.#needs
+  #charge(id: string, { readPrice, mayBeFree }: JobRequest, { once = [], ...whole }: JobPrice): string | null {
+    const { database, documents, wallet } = this.#needs
     const job = this.#row(id)
     if (!job || job.charged !== null) return null
+    const before = once.filter(({ receipt }) => documents.read(receiptPath(job.uid, receipt)))
+    const paid = before.reduce((sum, one) => sum + one.price, 0)
+    const [price, least] = [whole.price - paid, whole.least - paid]
     // The button of a free photo may name its price or none.
     const isFree = mayBeFree && wallet.hasFreePhoto(job.uid)
     // Nobody pays more than they agreed to.
@@ -548,6 +556,8 @@ export class Jobs {
     return nowMs
   }
 }
+
+const receiptPath = (uid: string, receipt: string): string => `userCredit/${uid}/receipts/${receipt}`
 
 const worksOnFilm = ({ makings }: JobRequest): boolean => makings.some(({ clips }) => clips.length > 0)
 

@@ -31,6 +31,8 @@ const works = {
   beautified: { sells: 'beautify' },
   // As a sentence asks; a film also in a template.
   edited: { sells: 'aiChatEdit' },
+  // Entries of the try-on's catalogues: each has a price of its own.
+  triedOn: { sells: 'hairVariant', seconds: 9 },
   clip: { sells: 'aiVideoEdit', pace: 5 },
 } as const satisfies { readonly [work: string]: Offer }
 
@@ -78,6 +80,7 @@ export function makingsOf(request: Asked): Making[] {
     const prompt = steps.map((step) => step.prompt).join(' ') || textOf(parameters.prompt) || wordsOf(flow)
     return whole(inputs.image || !prompt ? 'portrait' : 'newPicture', { ...steps.at(-1), prompt })
   }
+  if (itemsOf(parameters).length) return whole('triedOn')
   if (!steps.length) {
     if (isFlow(flow)) return whole(flow)
     if (inputs.video) return whole('clip')
@@ -103,6 +106,9 @@ export function makingsOf(request: Asked): Making[] {
   }
   return made
 }
+
+/** The catalogue paths of all that somebody tries on at once. */
+export const itemsOf = ({ items }: Asked['parameters']): string[] => (Array.isArray(items) ? items.map(textOf) : [])
 
 /** The films that somebody sent to have them changed. */
 export const clipFilesOf = ({ origins }: Making, inputs: Readonly<Record<string, string>>): string[] =>

@@ -25,6 +25,8 @@ export const jobRoutes = {
   '/image/inpaint': { sells: 'eraser', ending: 'png', seconds: 9 },
   '/image/variations': { sells: 'variations', ending: 'zip', seconds: 9 },
   '/image/parallax': { sells: 'parallax', ending: 'mp4', seconds: 13 },
+  // What a photo suits, before anybody pays.
+  '/image/check': { sells: 'aiEditCommon', ending: 'json', seconds: 8 },
   // Somebody is told within seconds what a clip suits, however long it is.
   '/video/check': { sells: 'aiEditCommon', ending: 'json', seconds: 3 },
   '/video/convert': { sells: 'convert', ending: 'mp4', pace: 0.5, isQuick: true },

@@ -1,6 +1,6 @@
 import type { Tool } from '@/app/tools'
 
 export const stylmoTools: readonly Tool[] = [
-  { kind: 'cosmeticLook', route: '/flow/run' },
-  { kind: 'nail', route: '/flow/run' },
+  { kind: 'cosmeticLook', name: 'common.makeup', route: '/flow/run' },
+  { kind: 'nail', name: 'stylmo.nails', route: '/flow/run' },
 ]

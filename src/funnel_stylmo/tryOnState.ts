@@ -1,4 +1,5 @@
 import { service } from '@/app/environment'
+import type { Measured } from '@/funnel_stylmo/analysis/measured'
 import type { FaceShapeProfile, SeasonProfile } from '@/funnel_stylmo/analysis/profiles'
 import type { LookGender } from '@/funnel_stylmo/looks/look'
 import { ValueNotifier } from '@/platform/notifier'
@@ -16,7 +17,8 @@ export interface TryOn {
   /** The photo of a single run, or the photos of a batch: never both. */
   readonly photo: string | null
   readonly photos: readonly string[]
-  /** What was measured on the photo. It goes with it. */
+  /** What was measured on the photo, and what the person made of it. It goes with the photo. */
+  readonly measured: Measured | null
   readonly faceShape: FaceShapeProfile | null
   readonly season: SeasonProfile | null
   /** Recommendations that were tapped, by area. */
@@ -25,7 +27,7 @@ export interface TryOn {
   readonly pendingEntry: string | null
 }
 
-const nothingMeasured = { faceShape: null, season: null, chosen: {} } as const
+const nothingMeasured = { measured: null, faceShape: null, season: null, chosen: {} } as const
 
 export class TryOnState extends ValueNotifier<TryOn> {
   constructor() {
@@ -65,9 +67,14 @@ export class TryOnState extends ValueNotifier<TryOn> {
     return pendingEntry
   }
 
+  /** The photo that is measured: of several the first. */
+  get measuredPhoto(): string | null {
+    return this.value.photo ?? this.value.photos[0] ?? null
+  }
+
   /** What a photo was measured as. Late news of a photo that was exchanged meanwhile is dropped. */
-  setProfile(photo: string, profile: Pick<TryOn, 'faceShape' | 'season'>): void {
-    if (photo === this.value.photo) this.#set({ ...profile, chosen: {} })
+  setProfile(photo: string, profile: Partial<Pick<TryOn, 'measured' | 'faceShape' | 'season'>>): void {
+    if (photo === this.measuredPhoto) this.#set({ ...profile, chosen: {} })
   }
 
   toggleRecommendation(area: RecommendationArea, id: string): void {
@@ -83,3 +90,6 @@ export class TryOnState extends ValueNotifier<TryOn> {
 }
 
 export const tryOnState = service(() => new TryOnState())
+
+/** A name that means nothing stands for everything. */
+export const intentNamed = (name: unknown): TryOnIntent => tryOnIntents.find((one) => one === name) ?? 'full'

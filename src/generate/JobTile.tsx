@@ -7,7 +7,7 @@ import { runWithBusyIndicator } from '@/gui_widgets/popups/runWithBusyIndicator'
 import { type Argb, contrastingInk, ensureContrast, withAlpha } from '@/gui_widgets/theme/color'
 import type { AppPalette } from '@/gui_widgets/theme/palette'
 import { useColorScheme } from '@/gui_widgets/theme/theme'
-import { backgroundJobs, type JobRecord } from '@/jobs/backgroundJobs'
+import { backgroundJobs, type JobRecord, pictureOfJob } from '@/jobs/backgroundJobs'
 import { isWorthAnotherTry, jobFailureText } from '@/jobs/jobFailure'
 import { useJobProgress } from '@/jobs/jobProgress'
 import { isPaidFor } from '@/jobs/lateResults'
@@ -64,6 +64,11 @@ function JobPendingTile({ job, aspectRatio, ground, onCancel = giveUp }: JobTile
   const colors = useColorScheme()
   const { share: progress, late } = useJobProgress(job)
   const isVideo = mediaKindOf(job.outputPath) === 'video'
+  const work = isVideo
+    ? texts.workingOnYourVideo
+    : pictureOfJob(job)
+      ? texts.workingOnYourPhoto
+      : texts.makingYourPicture
   return (
     <RemoteSurfaceView
       package="results"
@@ -73,7 +78,7 @@ function JobPendingTile({ job, aspectRatio, ground, onCancel = giveUp }: JobTile
           aspectRatio,
           progress,
           percent: `${Math.trunc(progress * 100)}%`,
-          message: late ? texts.aLittleLonger : isVideo ? texts.workingOnYourVideo : texts.workingOnYourPhoto,
+          message: late ? texts.aLittleLonger : work,
           ...pendingColors(colors, ground),
         },
       }}

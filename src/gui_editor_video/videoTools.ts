@@ -8,7 +8,7 @@ export const videoTools: readonly Tool[] = [
   { kind: 'addSticker', name: 'editor.stickers' },
   { kind: 'adjustEffect', icon: 'groupAdjust' },
   { kind: 'adjustFilter', name: 'common.adjust', icon: 'groupAdjust' },
-  { kind: 'aiEditCommon', name: 'video.aiLooks', videoRoute: '/video/check' },
+  { kind: 'aiEditCommon', name: 'video.aiLooks', route: '/image/check', videoRoute: '/video/check' },
   { kind: 'aiEditDress', icon: 'clothes' },
   { kind: 'aiEditEmotion', icon: 'emotion' },
   { kind: 'aiEditFloating', icon: 'floating' },

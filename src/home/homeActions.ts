@@ -32,7 +32,7 @@ const doors = {
     { isVideo: false, imagePathsIn: null, collageInitConfig: { margin: 0.95, spacing: 0.36, corner: 0.3 } },
   ],
   vintagecam: 'vintageCamera',
-  stylmo: ['page_stylmo_home'],
+  stylmo: ['page_stylmo_home', { isFull: true }],
   autoEnhance: 'autoEnhance',
   restoreOld: 'restoreOld',
   autoBackground: 'autoBackground',

@@ -24,6 +24,8 @@ const generationErrors = {
   crowded_hair: 'common.hairIsCrowded',
   curly_hair: 'common.hairIsTooCurly',
   no_clothes: 'common.noClothesSeen',
+  no_nails: 'common.noNailsSeen',
+  no_teeth: 'common.noTeethSeen',
   no_beard: 'common.noBeardSeen',
   long_beard: 'common.beardIsTooLong',
   eyes_hidden: 'common.eyesAreHidden',

@@ -108,10 +108,10 @@ describe('a job in the background', () => {
     for (const job of jobs) expect(await textOf(job.outputPath)).toBe(`result of ${job.id}`)
   })
 
-  it('sends a video once for all that is asked about it, until it changes or another device has sent its own', async () => {
+  it('sends a video or a large photo once for all that is asked about it, until it changes or another device has sent its own', async () => {
     const http = vi.spyOn(platform, 'http')
-    const sent = async () => {
-      await runTrackedJob('enhance', { uploads: { 'video.mp4': 'projects/1/clip.mp4' } })
+    const sent = async (uploads: Record<string, string> = { 'video.mp4': 'projects/1/clip.mp4' }) => {
+      await runTrackedJob('enhance', { uploads })
       const puts = http.mock.calls.filter(([, request]) => request?.method === 'PUT').length
       http.mockClear()
       return puts
@@ -124,6 +124,9 @@ describe('a job in the background', () => {
     http.mockClear()
     expect(await sent()).toBe(1)
     expect(await server.file(`${uid()}/remote/video.mp4`)!.text()).toBe('walk, cut')
+    await platform.files.write('projects/1/large.jpg', 'x'.repeat(400_000))
+    const photo = { 'image.png': 'projects/1/large.jpg' }
+    expect([await sent(photo), await sent(photo)]).toEqual([1, 0])
   })
 
   it('is found again after a restart, whatever has become of it', async () => {

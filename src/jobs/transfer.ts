@@ -61,8 +61,10 @@ export async function uploadJobInputs(uploads: ReadonlyMap<string, string>): Pro
 /** What the last upload left at the backend, by its remote path: which file that was, and how it lies there. */
 const sent = service(() => new Map<string, { file: string; there: string }>())
 
-/** Only videos are worth asking for. */
-const isLarge = (path: string): boolean => mediaKindOf(path) === 'video'
+/** Smaller pictures are sent sooner than asked for. */
+const worthAsking = 300_000
+const isLarge = (path: string): boolean =>
+  mediaKindOf(path) === 'video' || (platform().files.entry(path)?.size ?? 0) > worthAsking
 
 /** Names a file as it is now; null for one that is not among the device's own. */
 function stateOf(path: string): string | null {
@@ -77,7 +79,7 @@ const stateThere = (remote: string): Promise<string | null> =>
     () => null,
   )
 
-/** Several jobs ask about the same video, one after the other. Another device may have sent its own meanwhile. */
+/** Several jobs ask about the same video or photo, one after the other. Another device may have sent its own meanwhile. */
 async function isThere(local: string, remote: string): Promise<boolean> {
   const known = sent().get(remote)
   return known !== undefined && known.file === stateOf(local) && known.there === (await stateThere(remote))

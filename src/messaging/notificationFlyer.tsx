@@ -4,7 +4,7 @@ import { runtimeStore } from '@/app/storage/timedPrefsCache'
 import { Button } from '@/gui_widgets/controls/Button'
 import { AppIcon } from '@/gui_widgets/images/AppIcon'
 import { dismissCurrentNotice, overlayNotices, showBanner } from '@/gui_widgets/popups/notices'
-import { backgroundJobs, isActive } from '@/jobs/backgroundJobs'
+import { backgroundJobs, isActive, isQuestion } from '@/jobs/backgroundJobs'
 import { useTexts } from '@/l10n/useTexts'
 import styles from '@/messaging/notificationFlyer.module.css'
 import { askNotifications } from '@/messaging/notificationPermission'
@@ -25,7 +25,7 @@ const wasOfferedLately = (): boolean => {
 /** Somebody looks at a page that shows how far a job is. */
 const isWaiting = (): boolean => {
   const jobs = backgroundJobs()
-  return jobs.jobs.some((job) => !job.onDevice && isActive(job) && jobs.isShown(job))
+  return jobs.jobs.some((job) => !job.onDevice && !isQuestion(job) && isActive(job) && jobs.isShown(job))
 }
 const isFlyerShown = (): boolean =>
   overlayNotices().notices.value.some((one) => one.kind === 'banner' && one.banner.content.key === flyerKey)

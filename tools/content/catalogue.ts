@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import ideas from '@server/generator/words/ideas.json'
+import { withFurther } from './furtherTitles'
 import titles from './titles.json'
 
 const languages = ['en', 'de', 'fr', 'es', 'it', 'pt', 'ar', 'hi', 'ja', 'ko', 'ru', 'tr', 'zh', 'zh-Hant'] as const
@@ -17,7 +18,7 @@ export function texts(all: string): Record<string, string> {
   const parts = [name.replace(/ \(.*\)$/, ''), ...own, ...others]
   if (parts.length !== languages.length)
     throw new Error(`titles.json must have "${name}" in ${languages.length - 1 - own.length} languages`)
-  return Object.fromEntries(parts.map((part, index) => [languages[index]!, part]))
+  return withFurther(Object.fromEntries(parts.map((part, index) => [languages[index]!, part])))
 }
 
 export interface Section {

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { clipTemplates } from '@server/generator/templates/templates'
+import { outfitOf } from '@server/generator/tryOnStyles'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { JsonObject } from '@/app/json'
@@ -7,6 +8,10 @@ import { pageIds } from '@/app/routing/pageId'
 import { type ContentData, parseContentFile, parseContentSections } from '@/content/catalogue'
 import { voiceEffects } from '@/engine/audio/voiceEffects'
 import type { Engine } from '@/engine/engine'
+import { readFaceShapeProfile, readSeasonProfile } from '@/funnel_stylmo/analysis/profiles'
+import { catalogueFile, parseStyleCatalogue, selectionsIn } from '@/funnel_stylmo/looks/catalogue'
+import { changeKindOf, type LookCategory, lookCategories } from '@/funnel_stylmo/looks/look'
+import { changeLine, lookSteps } from '@/funnel_stylmo/looks/lookSteps'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 import { completeLanguages } from '../languages'
 
@@ -31,7 +36,10 @@ const catalogues = (): [string, ContentData][] => [
   ...['video_transitions', 'animations', 'effects', 'audio_filters', 'music', 'stickers', 'ai_video_editing'].map(
     (name) => older(`packages/gui_editor_video/assets/${name}/config.json`),
   ),
+  ...lookCategories.map((category) => older(catalogueFile(category))),
 ]
+
+type Table<Root extends string> = { [root in Root]: { data: Record<string, JsonObject> } }
 
 describe('the bundled catalogues', () => {
   it('name only pictures, clips and pages that exist, each once in its section', () => {
@@ -79,6 +87,55 @@ describe('the bundled catalogues', () => {
     const [, { sections }] = older('packages/gui_editor_video/assets/ai_video_editing/config.json')
     const offered = sections.flatMap(({ mediaItems }) => mediaItems.map(({ metadata }) => metadata.flowId))
     expect(offered.sort()).toEqual(Object.keys(clipTemplates).sort())
+  })
+
+  it('offer to try on what the generator knows, in prompts that a combined look is told from', () => {
+    const offered = lookCategories.flatMap((category) => {
+      const path = catalogueFile(category)
+      return selectionsIn(category, parseStyleCatalogue(path, read(path)))
+    })
+    for (const { entry } of offered) expect(() => outfitOf([entry.item.filePath])).not.toThrow()
+    expect(offered.filter((one) => changeLine(one) === null).map(({ entry }) => entry.id)).toEqual([])
+    const longest = offered.filter(({ category }) => category === 'retouch')
+    const kinds = new Map(offered.map((one) => [changeKindOf(one.category, one.section), one]))
+    expect(lookSteps([...kinds.values(), ...longest])).toHaveLength(1)
+
+    const idsOf = (area: LookCategory) => offered.flatMap(({ category, entry }) => (category === area ? entry.id : []))
+    const { seasons } = read('packages/funnel_stylmo/assets/seasons/config.json') as Table<'seasons'>
+    const { shapes } = read('packages/funnel_stylmo/assets/faceshapes/config.json') as Table<'shapes'>
+    const profiles = Object.entries(seasons.data).map(([id, record]) => readSeasonProfile(id, record))
+    const faces = Object.entries(shapes.data).map(([id, record]) => readFaceShapeProfile(id, record))
+    const named = (ids: string[][], area: LookCategory) => ids.flat().filter((id) => !idsOf(area).includes(id))
+    expect(
+      named(
+        profiles.map(({ recommendedColorIds: ids }) => [...ids]),
+        'hair',
+      ),
+    ).toEqual([])
+    expect(
+      named(
+        profiles.map(({ recommendedMakeupIds: ids }) => [...ids]),
+        'makeup',
+      ),
+    ).toEqual([])
+    expect(
+      named(
+        profiles.map(({ recommendedNailIds: ids }) => [...ids]),
+        'nails',
+      ),
+    ).toEqual([])
+    expect(
+      named(
+        profiles.map(({ recommendedClothesIds: ids }) => [...ids]),
+        'clothes',
+      ),
+    ).toEqual([])
+    expect(
+      named(
+        faces.map(({ recommendedStyleIds: ids }) => [...ids]),
+        'hair',
+      ),
+    ).toEqual([])
   })
 
   it('give every avatar the category of its section, which links and result pages look for', () => {

@@ -10,9 +10,11 @@ import { faceAt, noFace } from '@server/generator/faces/chosen'
 import { type HairLight, hairLight } from '@server/generator/faces/hairLight'
 import { type HairMask, hairMask } from '@server/generator/faces/hairMask'
 import { type Impression, impressionOf } from '@server/generator/faces/impression'
+import { measuredWith, type SeenFace } from '@server/generator/faces/measured'
 import { Findings, Memories } from '@server/generator/faces/memory'
 import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
 import { partsFrom, partsLook, type SeenParts, withLooseHair } from '@server/generator/faces/seenParts'
+import { peopleSeen } from '@server/generator/faces/seenPeople'
 import {
   type FaceStudy,
   faceStudy,
@@ -25,11 +27,13 @@ import {
 import { type BehindHair, behindHair } from '@server/generator/hair/behind'
 import { headOf } from '@server/generator/hair/head'
 import {
+  copyOf,
   cropped,
   openPicture,
   type Picture,
   planesOf,
   resized,
+  toPixels,
   type Values,
   within,
 } from '@server/generator/pixels/picture'
@@ -39,7 +43,9 @@ import { type CutOut, cutOut, type Sitter } from '@server/generator/portraits/si
 import type { Turn } from '@server/generator/render/vector'
 import { enlargedPortrait } from '@server/generator/repair/enhance'
 import type { Edited } from '@server/generator/workshop'
+import type { MeasuredFace } from '@/engine/vision/face/geometry'
 import type { Box } from '@/engine/vision/seen'
+import type { Pixels } from '@/platform/codec'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 /*
@@ -111,6 +117,15 @@ export class KnownPerson {
 
   #look() {
     return this.#findings.get('look', () => partsLook(this.study, this.face))
+  }
+
+  /** The face as the editor's tools want it. */
+  async measured(): Promise<MeasuredFace> {
+    const seen = await this.#findings.get('seen', async (): Promise<SeenFace> => {
+      const { face, things } = await peopleSeen(this.study)
+      return { face, things }
+    })
+    return measuredWith(this.study, this.face, seen)
   }
 
   /** The parts without the beard; glasses and hat. */
@@ -255,6 +270,48 @@ export async function closeUp<Made extends Edited>(
   const { person, box } = await placedPerson(photo, point, frame)
   const made = await make(person)
   return { ...made, picture: laidBack(onto, box, person, made.picture) }
+}
+
+/** A head cut out of its photo in all its detail, for the editor's own tools; `onto` is the photo as it has become. */
+export async function sharpHead(
+  photo: Picture,
+  point?: Point,
+  onto = photo,
+): Promise<{ part: Pixels; face: MeasuredFace; box: Box }> {
+  const { person, box } = await placedPerson(photo, point, 'head')
+  const scale = box.width / person.study.picture.width
+  const { surface, ...face } = await person.measured()
+  return {
+    box,
+    part: toPixels(cropped({ ...onto, alpha: undefined }, box.x, box.y, box.width, box.height)),
+    face: {
+      ...face,
+      landmarks: face.landmarks.map((value) => value * scale),
+      box: scaledBox(face.box, scale),
+      surface: surface && {
+        bareAt: (x, y) => surface.bareAt(x / scale, y / scale),
+        wornAt: (x, y) => surface.wornAt(x / scale, y / scale),
+      },
+    },
+  }
+}
+
+/** Lets one of these tools paint on a face. */
+export async function paintedOn(
+  photo: Picture,
+  point: Point | undefined,
+  paint: (part: Pixels, face: MeasuredFace) => Promise<Pixels>,
+  onto = photo,
+): Promise<Picture> {
+  const { part: before, face, box } = await sharpHead(photo, point, onto)
+  const { data } = await paint(before, face)
+  const result = copyOf(onto)
+  // The rest keeps its finer steps.
+  for (const [channel, plane] of planesOf(result).entries())
+    for (let row = 0, from = channel; row < box.height; row++)
+      for (let at = (box.y + row) * onto.width + box.x, end = at + box.width; at < end; at++, from += 4)
+        if (data[from] !== before.data[from]) plane[at] = data[from]! / 255
+  return result
 }
 
 interface PlacedPerson {

@@ -58,7 +58,12 @@ const leastDrawn = 0.55
 export type Refusal = 'short' | 'hidden' | 'same' | 'curly' | 'crowded'
 
 /** Why this photo cannot carry the cut, if so; told before anything is paid. */
-export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): Refusal | null {
+export function refusalOf(
+  head: Head,
+  cut: Haircut,
+  fall: Fall = fallOf(head),
+  isStraight = (least: number) => straightness(head) >= least,
+): Refusal | null {
   const line = head.chin + (cut.below ?? 0)
   const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
   const longest = isCutOff ? 3 : Math.max(...fall.ends)
@@ -66,7 +71,7 @@ export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): 
   if (fall.beside > 1 || (cut.below !== undefined && !cut.longer && line > head.down.at(-1)! - 0.03)) return 'hidden'
   if (cut.volume && !cut.wave) return null
   if (fall.hanging < leastHanging) return 'short'
-  if (straightness(head) < (cut.longer ? leastDrawn : leastStraight)) return 'curly'
+  if (!isStraight(cut.longer ? leastDrawn : leastStraight)) return 'curly'
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
   if (cut.below !== undefined) return longest < line + 0.12 ? 'same' : null
   return longest < head.chin - 0.2 ? 'short' : null

@@ -1,7 +1,7 @@
 import { closeUp, type KnownPerson, personIn } from '@server/generator/faces/knownPerson'
 import { carriesFringe, withFringe } from '@server/generator/hair/fringe'
 import { haircuts, type Refusal, refusalOf, withHaircut } from '@server/generator/hair/haircut'
-import { headOf } from '@server/generator/hair/head'
+import { fallOf, type Head, headOf, straightness } from '@server/generator/hair/head'
 import type { Picture } from '@server/generator/pixels/picture'
 import { luminanceOf } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
@@ -23,6 +23,18 @@ export async function withHaircutIn(photo: Picture, cut: HaircutName, point?: Po
 export const canWearHaircut = async (photo: string | Picture, cut: HaircutName, point?: Point): Promise<boolean> =>
   (await whyNot(await personIn(photo, point, 'figure'), cut)) === null
 
+/** Whoever asks about one cut often asks about all. */
+const heads = new WeakMap<KnownPerson, ReturnType<typeof seenOn>>()
+
+function seenOn(head: Head) {
+  let straight: number | null = null
+  const isStraight = (least: number) => {
+    straight ??= straightness(head)
+    return straight >= least
+  }
+  return { head, fall: fallOf(head), isStraight }
+}
+
 export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Refusal | null> {
   // What a hat hides would have to be invented.
   if ((await person.appearance()).hat) return 'hidden'
@@ -30,9 +42,10 @@ export async function whyNot(person: KnownPerson, cut: HaircutName): Promise<Ref
   // Behind hair that others stand beside or under, too much of them would have to be thought up.
   const isCrowded = study.faces.some((other) => other !== face && other.size > face.size * 0.35)
   if (isCrowded && cut !== 'blowout' && cut !== 'fringe') return 'crowded'
-  const head = headOf(study, face, await person.looseParts())
-  if (cut !== 'fringe') return refusalOf(head, haircuts[cut])
-  return refusalOf(head, haircuts.sleek) ?? (carriesFringe(head) ? null : 'same')
+  const seen = heads.get(person) ?? seenOn(headOf(study, face, await person.looseParts()))
+  heads.set(person, seen)
+  const reason = refusalOf(seen.head, haircuts[cut === 'fringe' ? 'sleek' : cut], seen.fall, seen.isStraight)
+  return reason ?? (cut !== 'fringe' || carriesFringe(seen.head) ? null : 'same')
 }
 
 /** `picture` can have got other colours since the study; cuts go together as long as the fringe comes first. */

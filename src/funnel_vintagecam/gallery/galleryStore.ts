@@ -3,7 +3,6 @@ import { UserFacingError } from '@/app/errors'
 import { isJsonObject } from '@/app/json'
 import { logError, logWarning } from '@/app/logging/log'
 import { mediaKindOf, pathExtension } from '@/app/storage/mediaKind'
-import { JsonStore } from '@/funnel_vintagecam/gallery/jsonStore'
 import {
   type EditRecordStack,
   editStack,
@@ -14,6 +13,7 @@ import {
 import { textsOf } from '@/l10n/useTexts'
 import { PlatformError } from '@/platform/errors'
 import { nextTimeMs } from '@/platform/files'
+import { JsonStore } from '@/storage/jsonStore'
 
 /** The vintage camera's own gallery: captures, their rendered versions and their edits. */
 export const galleryFolder = 'projects/gallery/'

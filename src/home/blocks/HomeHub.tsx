@@ -20,6 +20,7 @@ export function HomeHub() {
   // Some buttons are switched on from afar.
   useValue(remoteConfig().ready)
   const { oldCam } = useTexts('vintagecam')
+  const { styleTryOn } = useTexts('stylmo')
   const labels: Readonly<Record<HubButton, string>> = {
     edit: common.editPhoto,
     cutVideo: common.cutVideo,
@@ -29,7 +30,7 @@ export function HomeHub() {
     motion: common.motion,
     collage: common.collage,
     vintagecam: oldCam,
-    stylmo: 'Stylmo',
+    stylmo: styleTryOn,
   }
   const buttons = hubOrder(readHomeOnboardingVariant()).map((name) => {
     const { icons, action, ...rest } = hubButtons[name]

@@ -119,27 +119,32 @@ export async function shareFiles(files: string[]): Promise<Awaited<ReturnType<Ha
   return result
 }
 
-/** Hands a file to another app. True when it was taken; a person who closes the sheet has not shared. */
-export async function shareMedia(feature: FeatureKind, path: string): Promise<boolean> {
-  let file = ''
+/** Hands files to another app, all at once. True when they were taken; a person who closes the sheet has not shared. */
+export async function shareMedia(feature: FeatureKind, given: string | readonly string[]): Promise<boolean> {
+  const paths = [given].flat()
+  const files: string[] = []
   const isMade = await whileSaving(async (signal, tell) => {
-    if (!(await mediaFileExists(path))) {
-      logError(`Share failed - file does not exist: ${path}`)
-      throw new ShareFailed('The file does not exist')
-    }
+    for (const path of paths)
+      if (!(await mediaFileExists(path))) {
+        logError(`Share failed - file does not exist: ${path}`)
+        throw new ShareFailed('The file does not exist')
+      }
     for (const step of exportSteps().before) await step(feature)
-    logInfo(`Sharing file with absolute path: ${path}`)
+    logInfo(`Sharing with absolute paths: ${paths.join(', ')}`)
     try {
-      file = await handedOut(feature, path, tell)
+      for (const [at, path] of paths.entries()) {
+        files.push(await handedOut(feature, path, (share) => tell((at + share) / paths.length)))
+        signal.throwIfAborted()
+      }
     } catch (error) {
       signal.throwIfAborted()
-      logError(`Share failed for ${path}`, error)
+      logError(`Share failed for ${paths.join(', ')}`, error)
       throw new ShareFailed('The file could not be made')
     }
   })
   if (!isMade) return false
-  const result = await shareFiles([file])
-  if (result === 'dismissed') logInfo(`Share sheet dismissed by user: ${path}`)
+  const result = await shareFiles(files)
+  if (result === 'dismissed') logInfo(`Share sheet dismissed by user: ${paths.join(', ')}`)
   if (result !== 'completed') return false
   logInfo('Share operation completed successfully')
   logAnalyticsEvent('media_file_share')

@@ -14,7 +14,10 @@ export function younger(sitter: Ageing, young: number): Picture {
 }
 
 /** Folds and spots go, pores stay: only what is between the two in size is evened out. */
-function youngSkin({ study, face, parts, beard }: Ageing, young: number): Picture {
+export function youngSkin(
+  { study, face, parts, beard }: Pick<Ageing, 'study' | 'face' | 'parts' | 'beard'>,
+  young: number,
+): Picture {
   const { picture, light } = study
   const { width, height } = picture
   const { size } = face

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { AppEnvironment, setEnvironment } from '@/app/environment'
 import type { Engine } from '@/engine/engine'
-import { JsonStore } from '@/funnel_vintagecam/gallery/jsonStore'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
+import { JsonStore } from '@/storage/jsonStore'
 
 test('two tabs that change a file at once do not write over each other', async () => {
   setEnvironment(new AppEnvironment(fakePlatform(), {} as Engine))

@@ -1,0 +1,87 @@
+import { visionModels } from '@server/generator/models/visionModels'
+import type { Hand } from '@server/generator/nails/hands'
+import type { Nail } from '@server/generator/nails/shape'
+import { bodyKindsSide as side } from '@/engine/vision/bodyKinds'
+import { modelInput } from '@/engine/vision/sampling'
+import type { Pixels } from '@/platform/codec'
+import { clamp } from '@/platform/numbers'
+
+export type Tone = readonly [red: number, green: number, blue: number]
+
+/** The finger behind a nail, from so many halves of its length behind its middle. */
+export function skinBehind(picture: Pixels, { x, y, long, wide, angle }: Nail, from = 1.5): Tone {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const places = [-0.4, 0, 0.4].flatMap((across) =>
+    [from, from + 0.4].map((back) => [
+      x + across * wide * cos - back * long * sin,
+      y + across * wide * sin + back * long * cos,
+    ]),
+  )
+  return medianAt(picture, places as [number, number][])
+}
+
+export function medianAt({ width, height, data }: Pixels, places: readonly (readonly [x: number, y: number])[]): Tone {
+  const tones = places.map(([x, y]) => {
+    const at = (clamp(Math.round(y), 0, height - 1) * width + clamp(Math.round(x), 0, width - 1)) * 4
+    return [data[at]! / 255, data[at + 1]! / 255, data[at + 2]! / 255]
+  })
+  return [0, 1, 2].map(
+    (channel) => tones.map((tone) => tone[channel]!).sort((a, b) => a - b)[tones.length >> 1]!,
+  ) as unknown as Tone
+}
+
+/** So many lengths of a nail around it show the hand, and somebody's body or face. */
+const [reach, near] = [36, 3]
+/** The share of it that has to be skin: around the nail, and of a photo that shows nothing but a hand. */
+const [leastSkin, leastHand] = [0.2, 0.08]
+
+/** Shoes, badges and noses can be as smooth and round as a nail: there is no hand around them. */
+export async function isOnHand(picture: Pixels, nail: Nail): Promise<boolean> {
+  const [red, green, blue] = skinBehind(picture, nail)
+  const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) < 0.02
+  const isSkin = red - green > 0.035 * (red + green + blue) && green > blue * 0.85
+  if (!isSkin && !isGrey) return false
+  const whole = Math.max(picture.width, picture.height)
+  // Where the nail is that large, the hand fills the photo.
+  const isClose = nail.long * reach > whole * 1.2
+  const region = isClose
+    ? { x: picture.width / 2, y: picture.height / 2, size: whole, angle: 0 }
+    : { x: nail.x, y: nail.y, size: nail.long * reach, angle: 0 }
+  const { body, face } = await visionModels.bodyKinds(modelInput(picture, region, side, 0, 1))
+  const half = isClose ? side / 2 : Math.round((side * near) / reach)
+  const [from, until] = [side / 2 - half, side / 2 + half]
+  let [onBody, onFace] = [0, 0]
+  for (let row = from; row < until; row++)
+    for (let at = row * side + from; at < row * side + until; at++) {
+      onBody += body[at]!
+      onFace += face[at]!
+    }
+  return onBody > onFace && onBody > (isClose ? leastHand : leastSkin) * (until - from) ** 2
+}
+
+/** Below this the models, which learned from light hands, are less sure. */
+const darkSkin = 0.36
+
+/** The picture as if its dark hands were light; null when they are. */
+export function lifted(picture: Pixels, hands: readonly Hand[], nails: readonly Nail[]): Pixels | null {
+  const palms = hands.map(({ joints }) =>
+    medianAt(
+      picture,
+      [0, 5, 9, 13, 17].map((joint) => [joints[joint]!.x, joints[joint]!.y] as const),
+    ),
+  )
+  const tones = [...palms, ...nails.map((nail) => skinBehind(picture, nail))]
+  if (!tones.length) return null
+  const usual = [0, 1, 2].map(
+    (channel) => tones.map((tone) => tone[channel]!).sort((a, b) => a - b)[tones.length >> 1]!,
+  )
+  if (0.3 * usual[0]! + 0.59 * usual[1]! + 0.11 * usual[2]! > darkSkin) return null
+  const curves = usual.map((value, channel) => {
+    const power = clamp(Math.log([0.68, 0.5, 0.42][channel]!) / Math.log(clamp(value, 0.03, 0.95)), 0.35, 1)
+    return Uint8ClampedArray.from({ length: 256 }, (_, at) => 255 * (at / 255) ** power)
+  })
+  const data = picture.data.slice()
+  for (let at = 0; at < data.length; at += 4)
+    for (let channel = 0; channel < 3; channel++) data[at + channel] = curves[channel]![data[at + channel]!]!
+  return { ...picture, data }
+}

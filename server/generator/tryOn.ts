@@ -1,0 +1,87 @@
+import { youngSkin } from '@server/generator/faces/ages/younger'
+import { noFace } from '@server/generator/faces/chosen'
+import { withHair } from '@server/generator/faces/hair'
+import { closeUp, findingsOn, type KnownPerson, paintedOn } from '@server/generator/faces/knownPerson'
+import { mainFace, studied } from '@server/generator/faces/study'
+import { withHaircutIn } from '@server/generator/hair/haircuts'
+import { nailsOn } from '@server/generator/nails/nails'
+import { polished } from '@server/generator/nails/polish'
+import { dressed } from '@server/generator/people/cloth'
+import { type Garment, garmentOf } from '@server/generator/people/garment'
+import { openPicture, type Picture } from '@server/generator/pixels/picture'
+import { inputOf, type Order } from '@server/generator/request'
+import { type Outfit, outfitOf } from '@server/generator/tryOnStyles'
+import type { Edited } from '@server/generator/workshop'
+import { noClothes, noHair, showsHair } from '@server/generator/wornByWords'
+import { GenerationError } from '@server/jobs/generator'
+import { itemsOf } from '@server/jobs/making'
+import { madeUp } from '@/engine/vision/face/makeUp'
+import { withWhiterEyes, withWhiterTeeth } from '@/engine/vision/face/whitening'
+
+/** The person in a photo with all that they try on, in an order of its own: whoever taps in another gets the same. */
+export async function triedOn({ request }: Order): Promise<Edited> {
+  const photo = await openPicture(inputOf(request, 'image'))
+  return { picture: await wearing(photo, outfitOf(itemsOf(request.parameters))) }
+}
+
+/**
+ * Each change is worked out on the photo itself, or on the new cut, and laid over those before it. What was found there
+ * lasts for the next look: another lipstick cuts no hair.
+ */
+async function wearing(
+  photo: Picture,
+  { haircut, hairColour, cloth, polish, retouch, makeUp }: Outfit,
+): Promise<Picture> {
+  const cut = haircut ? await findingsOn(photo, 'haircut').get(haircut, () => withHaircutIn(photo, haircut)) : photo
+  // Only a fringe changes what is seen of the face.
+  const face = haircut === 'fringe' ? cut : photo
+  let picture = cut
+  if (hairColour) {
+    const dye = async (person: KnownPerson) => {
+      if (!(await showsHair(person))) throw noHair()
+      return { picture: await withHair(person, hairColour) }
+    }
+    picture = (await closeUp(cut, undefined, 'figure', dye, picture)).picture
+  }
+  if (cloth) {
+    const garment = await garmentIn(cut)
+    if (!garment) throw noClothes()
+    picture = await dressed(picture, garment, cloth)
+  }
+  if (polish) {
+    const nails = await nailsOn(photo)
+    if (!nails.length) throw noNails()
+    picture = await polished(picture, nails, polish)
+  }
+  const { skin, teeth, eyes } = retouch
+  if (skin) picture = (await closeUp(face, undefined, 'head', (person) => freshened(person, skin), picture)).picture
+  if (teeth || eyes || makeUp)
+    picture = await paintedOn(
+      face,
+      undefined,
+      async (part, measured) => {
+        const whiter = teeth ? withWhiterTeeth(part, measured, teeth) : part
+        const brighter = eyes ? withWhiterEyes(whiter, measured, eyes) : whiter
+        return makeUp ? madeUp(brighter, measured, makeUp, async () => {}) : brighter
+      },
+      picture,
+    )
+  return picture
+}
+
+async function freshened(person: KnownPerson, strength: number): Promise<Edited> {
+  const beard = (await person.isMan()) ? await person.beard() : null
+  const { study, face } = person
+  return { picture: youngSkin({ study, face, parts: await person.looseParts(), beard }, strength) }
+}
+
+const noNails = () => new GenerationError(422, 'no_nails', 'No nails can be seen in this photo.')
+
+/** What the largest person of a photo wears. */
+const garmentIn = (photo: Picture): Promise<Garment | null> =>
+  findingsOn(photo, 'worn').get('garment', async () => {
+    const study = await studied(photo)
+    const wearer = mainFace(study)
+    if (!wearer) throw noFace()
+    return garmentOf(study, wearer)
+  })
