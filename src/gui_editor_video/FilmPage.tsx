@@ -16,6 +16,7 @@ import { ControlBar } from '@/gui_editor_video/controlBar/ControlBar'
 import { followExport, showExport } from '@/gui_editor_video/export/showExport'
 import styles from '@/gui_editor_video/FilmPage.module.css'
 import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
+import { SearchingFaces } from '@/gui_editor_video/faces/SearchingFaces'
 import { useFilmKeys } from '@/gui_editor_video/filmKeys'
 import { type FilmTool, filmMenu, filmTool, itemMenus, menuNameOf } from '@/gui_editor_video/filmMenu'
 import { movingKeys } from '@/gui_editor_video/items/itemKeyframes'
@@ -193,14 +194,16 @@ function Waiting() {
   const arriving = useValue(session.media.arriving)
   const { tool } = useValue(session.state)
   const unfinished = useUnfinished(session)
-  const followed = useValue(faceKeeper(session).progress)
+  const search = useValue(faceKeeper(session).search)
   if (arriving.length) return <Arriving clips={arriving} />
   // The tool itself tells how far it is.
-  if (tool || (!unfinished && followed === null)) return null
+  if (tool) return null
+  if (search) return <SearchingFaces label={texts.followingFaces} ringSize={20} className={styles.arriving} />
+  if (!unfinished) return null
   return (
     <p role="status" className={styles.arriving}>
-      <ProgressRing size={16} share={followed ?? undefined} />
-      {followed === null ? unfinished?.name : texts.followingFaces}
+      <ProgressRing size={16} />
+      {unfinished.name}
     </p>
   )
 }

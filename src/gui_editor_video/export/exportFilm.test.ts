@@ -3,9 +3,9 @@ import { AppEnvironment, platform, setEnvironment } from '@/app/environment'
 import { Deferred } from '@/app/logging/runner'
 import type { Engine } from '@/engine/engine'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { expectedEnd } from '@/gui_editor_video/expectedEnd'
 import { hasChangedSince } from '@/gui_editor_video/export/exportedFilm'
 import {
-  expectedEnd,
   exportFilm,
   exportOf,
   filmInWriting,

@@ -1,6 +1,7 @@
 import { engine, platform, service } from '@/app/environment'
 import { logError } from '@/app/logging/log'
 import type { VideoProjectDocument } from '@/engine/film/film'
+import { expectedEnd, type Reached } from '@/gui_editor_video/expectedEnd'
 import { noteExported } from '@/gui_editor_video/export/exportedFilm'
 import { type ExportChoice, exportSettingsFor } from '@/gui_editor_video/export/exportSettings'
 import { backgroundJobs, isActive, type JobRecord, newJobRecord } from '@/jobs/backgroundJobs'
@@ -134,21 +135,4 @@ function progressOf(id: string): (share: number) => void {
     end = expectedEnd(first, now, end)
     backgroundJobs().update(id, { progress: share, expectedEnd: end })
   }
-}
-
-interface Reached {
-  /** From 0 to 1. */
-  readonly share: number
-  readonly atMs: number
-}
-
-/** Until then nobody can say how fast it goes: files and decoders are opened first. */
-const enough = { ms: 500, share: 0.03 }
-
-/** When something ends that goes on as it went between two moments. What was `expected` only comes nearer. */
-export function expectedEnd(first: Reached, now: Reached, expected?: Date): Date | undefined {
-  const [done, tookMs] = [now.share - first.share, now.atMs - first.atMs]
-  if (done < enough.share || tookMs < enough.ms) return expected
-  const end = new Date(now.atMs + Math.round(((1 - now.share) * tookMs) / done))
-  return expected && expected < end ? expected : end
 }

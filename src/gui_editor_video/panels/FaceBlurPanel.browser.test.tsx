@@ -5,6 +5,7 @@ import { AppEnvironment, setEnvironment } from '@/app/environment'
 import { StageContext } from '@/editing/canvas/stage'
 import type { Engine } from '@/engine/engine'
 import type { FilmFaces } from '@/engine/film/faces/filmFaces'
+import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
@@ -12,6 +13,7 @@ import { Panel } from '@/gui_editor_video/panels/FaceBlurPanel'
 import type { FilmSession } from '@/gui_editor_video/session/FilmSession'
 import { FilmContext } from '@/gui_editor_video/session/useFilm'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
+import { PlatformError } from '@/platform/errors'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
 const seen = (x: number) => Array.from({ length: 9 }, () => ({ x, y: 50, size: 20, angle: 0, score: 0.9 }))
@@ -35,14 +37,17 @@ beforeEach(async () => {
   session.begin('faceBlur', { alone: 'clip_0', hasRange: true })
 })
 
-test('it begins with what is stored; another face joins in, and no blur shows all again', async () => {
-  await render(
+const show = () =>
+  render(
     <StageContext value={{ overlay: document.body } as never}>
       <FilmContext value={session}>
         <Panel />
       </FilmContext>
     </StageContext>,
   )
+
+test('it begins with what is stored; another face joins in, and no blur shows all again', async () => {
+  await show()
   const slider = page.getByRole('slider')
   await expect.element(slider).toHaveValue('40')
   expect(session.range.value).toEqual({ from: 0.25, to: 1 })
@@ -60,4 +65,21 @@ test('it begins with what is stored; another face joins in, and no blur shows al
   expect(config()).toMatchObject({ blurRadius: 100, targetFaces: [{}, {}] })
   session.step(-1)
   await expect.element(slider).toHaveValue('40')
+})
+
+test('whoever waits no longer leaves the tool at once, and the next search begins anew', async () => {
+  session.preview((film) => setFaceBlur(film, 'clip_0', { blurRadius: 0, targetFaces: [] }))
+  const given = new Promise<never>((_, reject) => {
+    findFilmFaces.mockImplementationOnce((_job, { signal, onProgress } = {}) => {
+      onProgress?.(0.4)
+      signal!.onabort = () => reject(new PlatformError('cancelled', 'Stopped'))
+      return given
+    })
+  })
+  await show()
+  await expect.element(page.getByText('40 %')).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => session.state.value.tool).toBeNull()
+  const [clip] = session.shown.value.videoClips
+  expect(await faceKeeper(session).find(clip!)).toBe(faces)
 })

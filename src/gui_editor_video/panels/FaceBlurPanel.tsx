@@ -9,16 +9,15 @@ import { faceKeeper } from '@/gui_editor_video/faces/FaceKeeper'
 import { FaceTile } from '@/gui_editor_video/faces/FaceTile'
 import styles from '@/gui_editor_video/faces/faces.module.css'
 import { facesAt, isChosen, type Person, peopleIn, toggled, withEverybody } from '@/gui_editor_video/faces/people'
+import { SearchingFaces } from '@/gui_editor_video/faces/SearchingFaces'
 import { setFaceBlur } from '@/gui_editor_video/film/edits/faceBlur'
 import { partOf, rangeInFile } from '@/gui_editor_video/range/fileRange'
 import { useFilmSession, useOf, useSelectedItem } from '@/gui_editor_video/session/useFilm'
 import { useLatest } from '@/gui_widgets/animated/onScreen'
-import { ProgressRing } from '@/gui_widgets/controls/ProgressRing'
 import { showMessageBar } from '@/gui_widgets/popups/messages'
 import { useLoaded } from '@/gui_widgets/useLoaded'
 import { useTexts } from '@/l10n/useTexts'
 import { mediaFailureText } from '@/media/pick/mediaPicker'
-import { useValue } from '@/platform/notifier'
 
 const none: FaceBlurConfig = { blurRadius: 0, targetFaces: [] }
 
@@ -34,7 +33,6 @@ function FacesOf({ item }: { item: TimelineItem }) {
   const common = useTexts('common')
   const { faceNumber } = useTexts('editor')
   const keeper = faceKeeper(session)
-  const progress = useValue(keeper.progress)
   const second = useOf(({ playhead }) => fileSecond(item, playhead.value - item.startSec))
   const faces = useLoaded(() => keeper.find(item), [keeper, item.activeVersion], {
     failed(error) {
@@ -74,10 +72,12 @@ function FacesOf({ item }: { item: TimelineItem }) {
 
   if (!faces || !people?.length)
     return (
-      <p role="status" className={styles.status}>
-        <ProgressRing size={24} share={progress ?? undefined} />
-        {texts.lookingForFaces}
-      </p>
+      <SearchingFaces
+        label={texts.lookingForFaces}
+        ringSize={32}
+        className={styles.status}
+        onGivenUp={() => void session.abort()}
+      />
     )
   const chosen = new Set(config.targetFaces.map((target) => trackOf(faces, target)))
   const choose = (targetFaces: ChosenFace[]) =>
@@ -120,7 +120,7 @@ function FacesOf({ item }: { item: TimelineItem }) {
         )}
         {people.map((one, at) => (
           <FaceTile
-            key={one.face.t}
+            key={one.tracks[0]}
             item={item}
             face={one.face}
             label={faceNumber({ number: at + 1 })}

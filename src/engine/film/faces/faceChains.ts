@@ -98,12 +98,17 @@ function isLikely({ seen }: Chain): boolean {
   return best > (scores.length > 3 ? starts : scores.length > 1 ? 0.5 : 0.6)
 }
 
-/** Whether one chain goes on where the other ends, before or after it: then both show the same head. */
+/** Whether one chain goes on where the other ends, before or after it: then both show the same head. Their ends can overlap. */
 export function goesOnFrom(one: Chain, other: Chain): boolean {
   const [early, late] = one.from < other.from ? [one, other] : [other, one]
   const [last, first] = [early.seen.at(-1)!, late.seen[0]!]
   const frames = late.from - endOf(early)
-  return frames >= 0 && frames < patience && apart(last, first) < 1.5 + frames / 4 && sizeChange(last, first) < 0.5
+  return (
+    frames >= -2 &&
+    frames < patience &&
+    apart(last, first) < 2.5 + Math.max(0, frames) / 4 &&
+    sizeChange(last, first) < 0.7
+  )
 }
 
 /** Heads known by bodies were looked for on every so many frames; nobody is known by one of them. */

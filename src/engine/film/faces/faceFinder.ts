@@ -71,7 +71,7 @@ const [closeShare, smallFace] = [0.35, 0.035]
 /** One of these squares is looked at on each frame, in turn; where a face was, for so many frames more. */
 const staying = 14
 
-/** Finds every face of the frames of a film, also faint ones. Nothing that it finds depends on who was seen before. */
+/** Finds every face of the frames of a film, also faint ones. */
 export class FaceSearch {
   /** Until when the squares with small faces are looked at on every frame. */
   readonly #until = new Map<number, number>()
@@ -81,11 +81,12 @@ export class FaceSearch {
     readonly least: number,
   ) {}
 
-  async find(picture: Pixels, frame: number): Promise<Seen[]> {
+  /** In a scene that is new, small faces are looked for everywhere at once. */
+  async find(picture: Pixels, frame: number, isNew: boolean): Promise<Seen[]> {
     const longer = Math.max(picture.width, picture.height)
     const middle = Math.min(1, Math.min(picture.width, picture.height) / longer + 2 * margin)
     // The closer look at a face tells better where it is.
-    const levels = [await this.#findSmall(picture, frame)]
+    const levels = [await this.#findSmall(picture, frame, isNew)]
     for (const share of [Math.min(0.7, middle), 1 + 2 * margin])
       levels.push(await this.#look(picture, squaresOf(picture, share)))
     const all: Seen[] = []
@@ -107,14 +108,14 @@ export class FaceSearch {
     return found
   }
 
-  async #findSmall(picture: Pixels, frame: number): Promise<Seen[]> {
+  async #findSmall(picture: Pixels, frame: number, isNew: boolean): Promise<Seen[]> {
     const squares = squaresOf(picture, closeShare)
     const warm = [...this.#until].flatMap(([at, until]) => (until > frame ? at : []))
     const found: Seen[] = []
-    for (const at of new Set([frame % squares.length, ...warm])) {
+    for (const at of isNew ? squares.keys() : new Set([frame % squares.length, ...warm])) {
       const seen = await this.#look(picture, [squares[at]!])
       const small = seen.filter(({ size }) => size < smallFace * Math.max(picture.width, picture.height))
-      if (small.some(({ score }) => score > 0.5)) this.#until.set(at, frame + staying)
+      if (small.some(({ score }) => score > 0.4)) this.#until.set(at, frame + staying)
       found.push(...small)
     }
     return found

@@ -20,15 +20,16 @@ const [leastSkin, skinShare] = [0.4, 0.035]
 const leastScore = 0.4
 
 /**
- * A face below this share of the longer side is too small for a second look. What is found so clearly, and on so many frames,
- * is hardly a ball or a knee.
+ * A face below this share of the longer side, or of so few pixels, is too small for a second look. What is found so clearly,
+ * and on so many frames, is hardly a ball or a knee.
  */
-const [smallFace, steadyScore, steadySights] = [0.07, 0.62, 8]
+const [smallFace, fewPixels, steadyScore, steadySights] = [0.07, 40, 0.57, 8]
 /** So near to the middle of a face, in its size, a body has its head. */
-const headReach = 0.35
+const headReach = 0.3
 
 export function isSmallAndSteady({ seen }: Chain, { width, height }: { width: number; height: number }): boolean {
-  const small = seen.flatMap((one) => (one && one.size < smallFace * Math.max(width, height) ? one.score : []))
+  const most = Math.max(fewPixels, smallFace * Math.max(width, height))
+  const small = seen.flatMap((one) => (one && one.size < most ? one.score : []))
   return small.length >= steadySights && Math.max(...small) > steadyScore
 }
 
@@ -84,8 +85,13 @@ async function hasFaceSkin(picture: Pixels, seen: Seen, { parts }: FilmModels): 
   return skin / (to - from) ** 2 > leastSkin
 }
 
+/** Between two people who stand close, a body can be seen that is nobody's. A small head cannot be looked at more closely. */
+const isHeadOn = async (picture: Pixels, seen: Seen, { people }: FilmModels): Promise<boolean> =>
+  seen.size < fewPixels || (await personAround(picture, { ...seen, angle: 0 }, people)) > somebody
+
 /** Whether a face is one, by several questions: one yes is enough. Only the best sights are worth the last one. */
 export const isFaceOn = async (picture: Pixels, seen: Seen, models: FilmModels, isBest: boolean): Promise<boolean> =>
+  (!seen.score && (await isHeadOn(picture, seen, models))) ||
   (await looksLikeFace(picture, seen, models)) ||
   (await sitsOnBody(picture, seen, models)) ||
   (isBest && (await hasFaceSkin(picture, seen, models)))

@@ -5,21 +5,22 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import type { Cover } from '@/engine/film/faces/cover'
 import { hidingAt } from '@/engine/film/faces/covers'
 import { headChains } from '@/engine/film/faces/faceChains'
+import { lookerAt } from '@/engine/film/faces/faceLooker'
 import { coversAt, type FilmFaces } from '@/engine/film/faces/filmFaces'
 import type { FilmFrames } from '@/engine/film/faces/filmFrames'
-import { type FilmModels, openFilmModels } from '@/engine/film/faces/filmModels'
-import { type Searched, searchFilm } from '@/engine/film/faces/searchFilm'
+import { openFilmModels } from '@/engine/film/faces/filmModels'
+import { greyOf, pictureShift } from '@/engine/film/faces/headMotion'
+import { type Finding, type Searched, searchFilm } from '@/engine/film/faces/searchFilm'
 import { visionFilesIn } from '@/engine/vision/nodeFiles'
 import type { Pixels } from '@/platform/codec'
 
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo')
 const [width, height] = [480, 270]
 const side = 150
-let models: FilmModels
+const models = openFilmModels(visionFilesIn('public'))
 let head: Buffer
 
 beforeAll(async () => {
-  models = await openFilmModels(visionFilesIn('public'))
   const photo = sharp(join(photos, 'sample1.jpg')).extract({ left: 1400, top: 130, width: 360, height: 420 })
   const shape = Buffer.from('<svg width="360" height="420"><ellipse cx="180" cy="210" rx="170" ry="205"/></svg>')
   const round = await photo
@@ -48,6 +49,9 @@ const filmOf = (pictures: readonly Pixels[]): FilmFrames => ({
   },
 })
 
+const search = (film: FilmFrames, finding?: Finding) =>
+  searchFilm(film, [lookerAt(film, models), lookerAt(film, models)], finding)
+
 const hides = ({ x, y, across, down, angle }: Cover, place: { x: number; y: number }): boolean => {
   const [dx, dy] = [place.x - x * width, place.y - y * height]
   const [u, v] = [dx * Math.cos(angle) + dy * Math.sin(angle), dy * Math.cos(angle) - dx * Math.sin(angle)]
@@ -72,19 +76,19 @@ test('a face is hidden on every frame: at the edge, beside a post, and after a k
   const keep = async (searched: Searched) => {
     half ??= structuredClone(searched)
   }
-  const faces = await searchFilm(film, models, { keep })
+  const faces = await search(film, { keep })
   expect(openFrames(faces, places, 190)).toEqual([])
 
-  const read = vi.spyOn(film, 'from')
-  const known = half!.found.length
-  expect(await searchFilm(film, models, { known: half })).toEqual(faces)
-  expect([known > 0, read.mock.calls[0]]).toEqual([true, [known - 1]])
+  const looker = lookerAt(film, models)
+  const look = vi.spyOn(looker, 'look')
+  expect(await searchFilm(film, [looker], { known: half })).toEqual(faces)
+  expect(look).toHaveBeenCalledTimes(half!.length - 1)
 })
 
 test('two who pass each other are both hidden all the time', async () => {
   const ways = [1, -1].map((way) => Array.from({ length: 30 }, (_, at) => 240 + way * (at * 12 - 180)))
   const film = filmOf(await Promise.all(ways[0]!.map((x, at) => frame([x, ways[1]![at]!]))))
-  const faces = await searchFilm(film, models)
+  const faces = await search(film)
   // Whoever is behind shows in part only.
   const isApart = (at: number) => Math.abs(ways[0]![at]! - ways[1]![at]!) > 90
   expect(ways.flatMap((places) => openFrames(faces, places)).filter(isApart)).toEqual([])
@@ -109,8 +113,31 @@ test('a ball is not taken for somebody', async () => {
       .raw()
       .toBuffer(),
   )
-  const { tracks } = await searchFilm(filmOf(Array(9).fill({ width, height, data })), models)
+  const { tracks } = await search(filmOf(Array(9).fill({ width, height, data })))
   expect(tracks.map(({ seen }) => Math.round(seen[0]!.x / 40))).toEqual([3])
+})
+
+test.each([
+  [31, -12],
+  [-64, 5],
+  [0, 0],
+])('a camera that turns carries everything %i to the right and %i down', async (x, y) => {
+  const seenFrom = async (left: number, top: number) => {
+    const part = sharp(join(photos, 'sample1.jpg')).resize(960).extract({ left, top, width, height }).ensureAlpha()
+    return greyOf({ width, height, data: new Uint8ClampedArray(await part.raw().toBuffer()) })
+  }
+  const shift = pictureShift(await seenFrom(200, 100), await seenFrom(200 - x, 100 - y))
+  expect(Math.hypot(shift.x - x, shift.y - y)).toBeLessThan(3)
+})
+
+test('at a cut between two frames that were looked at, both heads are hidden', () => {
+  const frames = [
+    [0.5, 0.5, 0.1, 0.12, 0],
+    [0.6, 0.5, 0.1, 0.12, 0],
+  ]
+  const track = { from: 0, seen: [], colours: [], covers: { from: 0, frames } }
+  const places = coversAt({ seconds: [0, 0.07] }, track, 0.034).map(({ x }) => x)
+  expect(places).toEqual(expect.arrayContaining([0.5, 0.6]))
 })
 
 test('a head known by its body counts from the second time on, and where no face is', () => {

@@ -64,6 +64,8 @@ export function trackAt({ tracks }: FilmFaces, frame: number, x: number, y: numb
 
 /** Two covers so near to each other, in their own width, are of one head that moves. */
 const sameHead = 1.5
+/** What moves farther than this in its own width, or changes its size by more, can be two heads with a cut between them. */
+const [quietWay, quietChange] = [0.4, 0.25]
 /** How much larger the cover is in the middle between two frames that were looked at. */
 const betweenRoom = 0.05
 
@@ -76,18 +78,22 @@ export function coversAt({ seconds }: Pick<FilmFaces, 'seconds'>, { covers }: Tr
   ]
   const share = clamp((second - seconds[at]!) / (seconds[at + 1]! - seconds[at]!) || 0)
   if (share < 0.05) return before
-  const joined = before.map((one) => {
+  const joined = before.flatMap((one) => {
     const next = after.find((two) => Math.hypot(one.x - two.x, one.y - two.y) < sameHead * one.across)
-    if (!next) return one
+    if (!next) return [one]
     after.splice(after.indexOf(next), 1)
     const room = 1 + betweenRoom * 4 * share * (1 - share)
-    return {
+    const middle = {
       x: mix(one.x, next.x, share),
       y: mix(one.y, next.y, share),
       across: mix(one.across, next.across, share) * room,
       down: mix(one.down, next.down, share) * room,
       angle: mix(one.angle, next.angle, share),
     }
+    const isQuiet =
+      Math.hypot(one.x - next.x, one.y - next.y) < quietWay * one.across &&
+      Math.abs(Math.log(one.across / next.across)) < quietChange
+    return isQuiet ? [middle] : [one, middle, next]
   })
   return [...joined, ...after]
 }

@@ -14,13 +14,20 @@ export interface FilmModels {
   readonly bodies: BodyModels
 }
 
-export async function openFilmModels(load: LoadFile): Promise<FilmModels> {
-  const model = async (name: string) => compileModel(await load(name), load)
+/** Each is loaded when it is first asked: many films never need all of them. */
+export function openFilmModels(load: LoadFile): FilmModels {
+  const model = (name: string): Model => {
+    let compiled: Promise<Model> | undefined
+    return async (input, shape) => {
+      compiled ??= load(name).then((bytes) => compileModel(bytes, load))
+      return (await compiled)(input, shape)
+    }
+  }
   return {
-    finder: await model('face_finder.tflite'),
-    mesh: await model('face_mesh.onnx'),
-    parts: await model('body_parts.tflite'),
-    people: await model('selfie_segmenter.onnx'),
-    bodies: { people: await model('people_finder.tflite'), joints: await model('body_joints.tflite') },
+    finder: model('face_finder.tflite'),
+    mesh: model('face_mesh.onnx'),
+    parts: model('body_parts.tflite'),
+    people: model('selfie_segmenter.onnx'),
+    bodies: { people: model('people_finder.tflite'), joints: model('body_joints.tflite') },
   }
 }

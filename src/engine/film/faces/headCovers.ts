@@ -6,22 +6,21 @@ import { apart, type Place, type Seen } from '@/engine/film/faces/faceLooks'
 import { type StoredCovers, seenOn, storedCovers } from '@/engine/film/faces/filmFaces'
 import type { FrameStore } from '@/engine/film/faces/filmFrames'
 import type { FilmModels } from '@/engine/film/faces/filmModels'
-import { moved, type Speed } from '@/engine/film/faces/headMotion'
+import { moved, pictureShift, type Speed } from '@/engine/film/faces/headMotion'
 import type { Pixels } from '@/platform/codec'
 import { clamp } from '@/platform/numbers'
 
 /** Where a head is on one frame. */
-interface Spot extends Seen {
+export interface Spot extends Seen {
   readonly by: 'face' | 'body' | 'motion'
   /** How much larger than the head the cover has to be. */
   readonly room: number
   /** Where it can be as well. */
-  readonly orThere?: Spot
+  readonly orThere: readonly Spot[]
 }
 
-interface Film {
-  readonly store: FrameStore
-  readonly models: FilmModels
+/** What is known of the whole film. */
+export interface Clues {
   /** What the search has found on each frame, also the faint ones. */
   readonly found: readonly (readonly Seen[])[]
   readonly chains: readonly Chain[]
@@ -29,9 +28,15 @@ interface Film {
   readonly cuts: ReadonlySet<number>
 }
 
+interface Film extends Clues {
+  readonly store: FrameStore
+  readonly models: FilmModels
+}
+
 /** From one sight of a face up to the next one, back to the one before, or as far as the face can be followed. */
-interface Way {
-  readonly chain: Chain
+export interface Way {
+  /** Its place in the list of chains. */
+  readonly chain: number
   readonly from: number
   readonly to: number
   readonly isOpen: boolean
@@ -56,23 +61,30 @@ const bodyEvery = 4
 const [sameFace, sureScore] = [0.5, 0.55]
 /** Where a faint face is so far from where the picture moved the head, that place stays covered for so many frames, too. */
 const [doubtful, doubtFrames] = [0.4, 10]
+/** While the face is not seen clearly, whatever looks a little like one is hidden, too: so surely, and so near, in its size. */
+const [maybeScore, maybeReach] = [0.3, 3]
+/** So far from where the whole picture would have carried it, in its size, a head can be lost. */
+const astray = 0.6
 /** So near to where the head is expected, in its size, a body has its own. Its cover grows less. */
 const [bodyReach, bodyRoom] = [0.6, 1.35]
 /** The cover of a face that is seen, how much it grows with each frame without, and how much at most. */
 const [usualRoom, growth, mostRoom] = [1.1, 0.07, 1.6]
 
 /** Where a head is from a sight on, frame by frame. */
-async function follow(film: Film, { chain, from, to, isOpen }: Way): Promise<Spot[]> {
+export async function follow(film: Film, { chain: own, from, to, isOpen }: Way): Promise<Spot[]> {
   const { store, models } = film
+  const chain = film.chains[own]!
   const others = film.chains.filter((one) => one !== chain)
   const step = Math.sign(to - from)
   const start = seenOn(chain, from)!
   const before = seenOn(chain, from - step)
   let speed = before ? { x: start.x - before.x, y: start.y - before.y } : { x: 0, y: 0 }
-  let spot: Spot = { ...start, by: 'face', room: 1 }
+  let spot: Spot = { ...start, by: 'face', room: 1, orThere: [] }
   let body: Body | null = null
   let [blind, faint] = [0, 0]
   let other: { spot: Spot; frames: number } | null = null
+  let carried: Spot | null = null
+  let elsewhere = 0
   const spots: Spot[] = []
   // What was seen only briefly is not followed for ever.
   const most = isOpen ? faintFrames + 2 * chain.seen.length : Number.POSITIVE_INFINITY
@@ -88,7 +100,26 @@ async function follow(film: Film, { chain, from, to, isOpen }: Way): Promise<Spo
     if (isOpen && taken.some((other) => apart(other, place) < sameFace && other.size > 0.8 * place.size)) break
     const isFree = (one: Place) => !taken.some((other) => apart(other, one) < 0.6)
     const pace = Math.hypot(speed.x, speed.y) / spot.size
-    let seen = await faceNear(film, { frame, picture, spot, speed, place, isFree })
+    let [seen, ...maybe] = await facesNear(film, { frame, picture, spot, speed, place, isFree })
+    const isClearlySeen = () => seen !== undefined && seen.score > clearScore
+    if (carried || !isClearlySeen()) {
+      // What hides a head can lead astray. Where a camera turns, the head goes with the whole picture.
+      const shift = pictureShift(last.grey, grey)
+      const before: Spot = carried ?? spot
+      const room = Math.min(mostRoom, before.room + growth)
+      carried = { ...before, x: before.x + shift.x, y: before.y + shift.y, by: 'motion', room, orThere: [] }
+      if (!isClearlySeen() && apart(carried, place) > astray) {
+        const around = { frame, picture, spot: carried, speed: shift, place: carried, isFree }
+        const [back, ...others] = await facesNear(film, around)
+        if (back && back.score > clearScore) seen = back
+        maybe.push(...others)
+      }
+      // Far from there, what is seen can still be a hand.
+      if (seen && (apart(seen, carried) < astray || (isClearlySeen() && ++elsewhere > doubtFrames))) {
+        carried = null
+        elsewhere = 0
+      }
+    }
     if (seen && seen.score > clearScore) body = null
     else if (body) body = await followBody(picture, body.region, models.bodies)
     else if (spots.length % bodyEvery === 0) body = await findBody(picture, place, models.bodies)
@@ -101,7 +132,7 @@ async function follow(film: Film, { chain, from, to, isOpen }: Way): Promise<Spo
     const doubt = isAtEdge ? edgePatience : likeness > still ? 0.2 : likeness > changed ? 1 : 2
     blind = seen || body ? 0 : blind + doubt
     const next: Spot = seen
-      ? { ...seen, by: 'face', room: usualRoom }
+      ? { ...seen, by: 'face', room: usualRoom, orThere: [] }
       : body
         ? { ...spot, ...body.head, by: 'body', room: Math.min(bodyRoom, spot.room + growth) }
         : { ...spot, ...place, by: 'motion', room: Math.min(mostRoom, spot.room + growth) }
@@ -116,11 +147,23 @@ async function follow(film: Film, { chain, from, to, isOpen }: Way): Promise<Spo
     const beyond = next.size / 2
     const [x, y] = [clamp(next.x, -beyond, picture.width + beyond), clamp(next.y, -beyond, picture.height + beyond)]
     spot = { ...next, x, y }
-    spots.push(other ? { ...spot, orThere: other.spot } : spot)
+    const isClear = seen && seen.score > clearScore
+    const orThere = isClear ? [] : maybe.filter((one) => isMaybe(one, spot) && isFree(one)).map(spotAt)
+    if (other) orThere.push(other.spot)
+    if (carried && apart(carried, spot) > astray) orThere.push(carried)
+    spots.push({ ...spot, orThere })
     if (blind >= blindFrames || faint >= faintFrames) break
   }
   return spots
 }
+
+/** Whether it could be the face as well, and is not hidden with it anyway. */
+function isMaybe(one: Seen, spot: Spot): boolean {
+  const far = apart(one, spot)
+  return one.score > maybeScore && far > 0.3 && far < maybeReach && Math.abs(Math.log(one.size / spot.size)) < 0.6
+}
+
+const spotAt = (seen: Seen): Spot => ({ ...seen, by: 'face', room: usualRoom, orThere: [] })
 
 interface Around {
   readonly frame: number
@@ -133,73 +176,92 @@ interface Around {
   readonly isFree: (place: Place) => boolean
 }
 
-/** A faint face near the place where one must be. */
-async function faceNear(
+/** The face near the place where one must be, if there is any, and all others around it. */
+async function facesNear(
   { found, models }: Film,
   { frame, picture, spot, speed, place, isFree }: Around,
-): Promise<Seen | undefined> {
+): Promise<[Seen | undefined, ...Seen[]]> {
   const gone = { ...spot, x: spot.x + speed.x, y: spot.y + speed.y }
   const isLike = (one: Seen) => Math.abs(Math.log(one.size / spot.size)) < 0.35 && isFree(one)
   // What the search has found counts in a wider reach than what is seen only from near.
   const known = found[frame]!.filter((one) => isLike(one) && Math.min(apart(one, gone), apart(one, spot)) < 1.3)
   const worth = (one: Seen) => one.score - apart(one, place)
   const best = (all: readonly Seen[]): Seen | undefined => [...all].sort((one, two) => worth(two) - worth(one))[0]
-  const clear = best(known.filter(({ score }) => score > clearScore))
-  if (clear) return clear
+  const isClear = ({ score }: Seen) => score > clearScore
+  const clear = best(known.filter(isClear))
+  if (clear) return [clear]
   const pace = Math.hypot(speed.x, speed.y) / spot.size
+  const looked: Seen[] = []
+  const isNear = (one: Seen) => apart(one, place) < 0.2 + one.score + 0.5 * pace && isLike(one)
   for (const room of rooms) {
-    const looked = await facesIn(picture, { ...place, size: place.size * room }, models.finder, faintScore)
-    const near = looked.filter((one) => apart(one, place) < 0.2 + one.score + 0.5 * pace && isLike(one))
-    if (near.length) return best([...near, ...known])
+    looked.push(...(await facesIn(picture, { ...place, size: place.size * room }, models.finder, faintScore)))
+    if (looked.some((one) => one.score > fairScore && isNear(one))) break
   }
-  return best(known)
+  // A head that was behind a hand can come out at its other side.
+  const back = best(looked.filter((one) => isClear(one) && isLike(one) && apart(one, place) < maybeReach))
+  const near = looked.filter(isNear)
+  return [back ?? best([...near, ...known]), ...found[frame]!, ...looked]
 }
 
 const sightsOf = ({ from, seen }: Chain): number[] => seen.flatMap((one, at) => (one ? from + at : []))
 
-/** What hides each of the faces, frame by frame. */
-export async function coversOf(film: Film, onProgress: (share: number) => void): Promise<StoredCovers[]> {
-  const ways = film.chains.map((chain): Way[] => {
-    const sights = sightsOf(chain)
+/** Small and blurred faces are now and then seen smaller than they are. */
+const sizeFrames = 4
+
+/** The middle one of a face's sizes around a frame. */
+function usualSize({ from, seen }: Chain, frame: number): number {
+  const near = seen.slice(Math.max(0, frame - from - sizeFrames), frame - from + sizeFrames + 1)
+  const sizes = near.flatMap((one) => one?.size ?? []).sort((one, other) => one - other)
+  return sizes[sizes.length >> 1]!
+}
+
+/** All ways on which a head has to be followed. */
+export function waysOf(chains: readonly Chain[], frames: number): Way[] {
+  return chains.flatMap((one, chain): Way[] => {
+    const sights = sightsOf(one)
     const gaps = sights.flatMap((from, at) => (sights[at + 1]! > from + 1 ? [[from, sights[at + 1]!] as const] : []))
     return [
       { chain, from: sights[0]!, to: -1, isOpen: true },
-      { chain, from: sights.at(-1)!, to: film.found.length, isOpen: true },
+      { chain, from: sights.at(-1)!, to: frames, isOpen: true },
       ...gaps.flatMap(([from, to]) => [
         { chain, from, to, isOpen: false },
         { chain, from: to, to: from, isOpen: false },
       ]),
     ]
   })
-  const spots = new Map<Way, Spot[]>()
-  // The film is read on from one to the next.
-  const inTurn = ways.flat().sort((one, other) => one.from - other.from)
-  for (const way of inTurn) {
-    spots.set(way, await follow(film, way))
-    onProgress(spots.size / inTurn.length)
-  }
-  return film.chains.map((chain, at) => {
+}
+
+/** What hides each of the faces, frame by frame. `spots` are those of each way. */
+export function coversOf(
+  chains: readonly Chain[],
+  ways: readonly Way[],
+  spots: readonly (readonly Spot[])[],
+  size: { width: number; height: number },
+): StoredCovers[] {
+  return chains.map((chain, at) => {
     const covers = new Map<number, Cover[]>()
     const put = (frame: number, spot: Spot) => {
-      const both = spot.orThere ? [spot, spot.orThere] : [spot]
-      const more = both.map((one) => coverOf({ ...one, room: one.room * usualRoom }))
+      const more = [spot, ...spot.orThere].map((one) => coverOf({ ...one, room: one.room * usualRoom }))
       covers.set(frame, [...(covers.get(frame) ?? []), ...more])
     }
-    for (const frame of sightsOf(chain)) put(frame, { ...seenOn(chain, frame)!, by: 'face', room: 1 })
-    const [earlier, later, ...gaps] = ways[at]!
-    for (const [step, spot] of spots.get(earlier!)!.entries()) put(earlier!.from - 1 - step, spot)
-    for (const [step, spot] of spots.get(later!)!.entries()) put(later!.from + 1 + step, spot)
-    for (let gap = 0; gap < gaps.length; gap += 2) {
-      const [ahead, back] = [spots.get(gaps[gap]!)!, spots.get(gaps[gap + 1]!)!]
-      const { from, to } = gaps[gap]!
+    for (const frame of sightsOf(chain)) {
+      const seen = seenOn(chain, frame)!
+      put(frame, { ...seen, size: Math.max(seen.size, usualSize(chain, frame)), by: 'face', room: 1, orThere: [] })
+    }
+    const own = ways.flatMap((way, index) => (way.chain === at ? { ...way, spots: spots[index]! } : []))
+    for (const { from, to, isOpen, spots } of own) {
+      const step = Math.sign(to - from)
+      if (isOpen) for (const [index, spot] of spots.entries()) put(from + step * (index + 1), spot)
+      if (isOpen || step < 0) continue
+      const back = own.find((other) => other.from === to && other.to === from)!.spots
       for (let frame = from + 1; frame < to; frame++) {
-        const [one, two] = [ahead[frame - from - 1], back[to - frame - 1]]
+        const [one, two] = [spots[frame - from - 1], back[to - frame - 1]]
         // Each way is right near its own end. Where they differ, both places are covered.
         if (one && two && apart(one, two) < 0.5) put(frame, between(one, two, (frame - from) / (to - from)))
         else for (const spot of [one, two]) if (spot) put(frame, spot)
       }
     }
-    return storedCovers(covers, film.store.film)
+    return storedCovers(covers, size)
   })
 }
 
@@ -211,6 +273,7 @@ function between(one: Spot, two: Spot, share: number): Spot {
   const mix = (of: (spot: Spot) => number) => (of(one) * a + of(two) * b) / (a + b)
   return {
     ...one,
+    orThere: [...one.orThere, ...two.orThere],
     x: mix(({ x }) => x),
     y: mix(({ y }) => y),
     size: Math.max(one.size, two.size),

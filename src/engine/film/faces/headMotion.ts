@@ -131,3 +131,53 @@ function readTones({ width, height, data }: Grey): { means: Float32Array; tones:
     }
   return { means, tones }
 }
+
+/** So many pixels of a grey frame become one where the way of the whole picture is looked for, and so far it goes at most. */
+const [coarse, farthest] = [8, 0.22]
+
+/** How far the whole picture goes from one frame to another, as it does where a camera turns; in pixels of the frames. */
+export function pictureShift(before: Grey, after: Grey): Speed {
+  const [one, other] = [coarsely(before), coarsely(after)]
+  const reach = Math.round(farthest * one.width)
+  const rough = leastDifference(one, other, { x: 0, y: 0 }, { reach, pace: 1, step: 1 })
+  const start = { x: rough.x * coarse, y: rough.y * coarse }
+  const { x, y } = leastDifference(before, after, start, { reach: coarse / 2, pace: 2, step: 5 })
+  return { x: x * before.zoom, y: y * before.zoom }
+}
+
+type Plane = Pick<Grey, 'width' | 'height' | 'data'>
+
+function coarsely({ width, height, data }: Grey): Plane {
+  const [columns, rows] = [Math.floor(width / coarse), Math.floor(height / coarse)]
+  const means = new Uint8Array(columns * rows)
+  for (let row = 0; row < rows; row++)
+    for (let column = 0; column < columns; column++) {
+      let sum = 0
+      for (let part = 0; part < coarse ** 2; part++)
+        sum += data[(row * coarse + Math.floor(part / coarse)) * width + column * coarse + (part % coarse)]!
+      means[row * columns + column] = sum / coarse ** 2
+    }
+  return { width: columns, height: rows, data: means }
+}
+
+/** The way around a first guess on which two planes differ least. Only every so many pixels are compared. */
+function leastDifference(
+  before: Plane,
+  after: Plane,
+  start: Speed,
+  { reach, pace, step }: { reach: number; pace: number; step: number },
+): Speed {
+  const { width, height } = before
+  let best = { ...start, value: Number.POSITIVE_INFINITY }
+  for (let y = start.y - reach; y <= start.y + reach; y += pace)
+    for (let x = start.x - reach; x <= start.x + reach; x += pace) {
+      let [sum, count] = [0, 0]
+      for (let row = Math.max(0, -y); row < Math.min(height, height - y); row += step)
+        for (let column = Math.max(0, -x); column < Math.min(width, width - x); column += step, count++)
+          sum += Math.abs(before.data[row * width + column]! - after.data[(row + y) * width + column + x]!)
+      // Where nothing tells them apart, the shortest way is the likeliest.
+      const value = sum / count + (0.3 * Math.hypot(x, y)) / width
+      if (count > 20 && value < best.value) best = { x, y, value }
+    }
+  return best
+}

@@ -1,126 +1,136 @@
-import { findHeads } from '@/engine/film/faces/bodyLooks'
-import {
-  bodiesEvery,
-  type Chain,
-  chainsIn,
-  goesOnFrom,
-  headChains,
-  partedWhereMet,
-} from '@/engine/film/faces/faceChains'
-import { FaceSearch } from '@/engine/film/faces/faceFinder'
-import type { Seen } from '@/engine/film/faces/faceLooks'
-import { framesToJudge, isFaceOn, isSmallAndSteady } from '@/engine/film/faces/faceTrust'
+import { type Chain, chainsIn, goesOnFrom, headChains, partedWhereMet } from '@/engine/film/faces/faceChains'
+import type { FaceLooker, Judged, Looked, Part, Progress } from '@/engine/film/faces/faceLooker'
 import type { FilmFaces, Track } from '@/engine/film/faces/filmFaces'
-import { type FilmFrames, FrameStore } from '@/engine/film/faces/filmFrames'
-import type { FilmModels } from '@/engine/film/faces/filmModels'
-import { coversOf } from '@/engine/film/faces/headCovers'
-import { changeBetween, type Grey, greyOf } from '@/engine/film/faces/headMotion'
-import { coloursAt, meanColours } from '@/engine/film/faces/lookOf'
+import type { FilmFrames } from '@/engine/film/faces/filmFrames'
+import { coversOf, type Way, waysOf } from '@/engine/film/faces/headCovers'
 
-/** What the search has found so far, frame by frame. */
-export interface Searched {
-  readonly found: (readonly Seen[])[]
-  /** Frames that begin another scene. */
-  readonly cuts: number[]
-  /** Heads that are known by bodies, each list with its frame. */
-  readonly heads: (readonly [number, readonly Seen[]])[]
-}
+/** What is known so far, part by part; null where nobody has looked yet. */
+export type Searched = readonly (Looked | null)[]
 
 export interface Finding {
-  /** Where an earlier search has stopped. */
+  /** What an earlier search has left. */
   readonly known?: Searched | null
-  /** Told now and then what is known by now, so that nothing has to be looked at twice. */
+  /** Told after each part, so that nothing has to be looked at twice. */
   readonly keep?: (searched: Searched) => Promise<unknown>
-  readonly onProgress?: (share: number) => void
+  readonly onProgress?: Progress
 }
 
-/** Fainter faces say nothing. */
-const leastScore = 0.2
-const keepEvery = 45
-/** Looking at every frame takes so much of the time. */
-const searchShare = 0.6
+/** Looking at every frame takes about so much of the time, doubting what was found so much. */
+const [lookingShare, judgingShare] = [0.5, 0.05]
+/**
+ * Frames of a part: enough that its beginning costs little, and few enough that a short film has some for everybody, and that
+ * a closed page loses little.
+ */
+const [shortestPart, longestPart, fewestParts] = [12, 18, 4]
 /** Refused chains that are no longer than this can be a face on its way. */
 const briefly = 8
 
 /** Finds every face of a film, and what hides it on each frame. */
-export async function searchFilm(film: FilmFrames, models: FilmModels, finding: Finding = {}): Promise<FilmFaces> {
-  const { onProgress = () => {} } = finding
-  const { found, cuts, heads } = await searched(film, models, finding)
-  const store = new FrameStore(film)
-  try {
-    const scenes = new Set(cuts)
-    const faces = await realFaces(chainsIn(found, scenes), new Map(heads), store, models)
-    const chains = faces.map(({ chain }) => chain)
-    const covers = await coversOf({ store, models, found, chains, cuts: scenes }, (share) =>
-      onProgress(searchShare + (1 - searchShare) * share),
-    )
-    const tracks = faces.map(({ chain, colours }, at): Track => ({ ...chain, colours, covers: covers[at]! }))
-    const { width, height, seconds } = film
-    return { width, height, seconds, tracks }
-  } finally {
-    await store.close()
-  }
-}
-
-async function searched(film: FilmFrames, models: FilmModels, { known, keep, onProgress }: Finding): Promise<Searched> {
+export async function searchFilm(
+  film: Pick<FilmFrames, 'width' | 'height' | 'seconds'>,
+  lookers: readonly FaceLooker[],
+  { known, keep, onProgress = () => {} }: Finding = {},
+): Promise<FilmFaces> {
   const frames = film.seconds.length
-  const searched = known && known.found.length <= frames ? known : { found: [], cuts: [], heads: [] }
-  const { found, cuts, heads } = searched
-  const search = new FaceSearch(models.finder, leastScore)
-  let before: Grey | null = null
-  if (found.length === frames) return searched
-  // The last frame that is known tells whether the next one begins a scene.
-  let isKnown = found.length > 0
-  for await (const picture of film.from(Math.max(0, found.length - 1))) {
-    const frame = found.length
-    const grey = greyOf(picture)
-    if (before && changeBetween(before, grey) === 'cut') cuts.push(frame)
-    before = grey
-    if (isKnown) {
-      isKnown = false
-      continue
+  const parts = partsOf(frames)
+  const searched: (Looked | null)[] = known?.length === parts.length ? [...known] : parts.map(() => null)
+  const left = parts.flatMap((part, at) => (searched[at] ? [] : { part, at }))
+  const looking = (share: number) => onProgress(lookingShare * (1 - (left.length / parts.length) * (1 - share)))
+  await shared(lookers, left, looking, async (looker, { part, at }, onShare) => {
+    searched[at] = await looker.look(part, onShare)
+    await keep?.(searched)
+  })
+
+  const looked = searched.flatMap((one) => one ?? [])
+  const found = looked.flatMap((one) => one.found)
+  const cuts = new Set(looked.flatMap((one) => one.cuts))
+  const heads = new Map(looked.flatMap((one) => one.heads))
+
+  const judge = async (chains: readonly Chain[], from: number): Promise<Judged[]> => {
+    const judging = (share: number) => onProgress(lookingShare + judgingShare * (from + share / 2))
+    const answers = await shared(lookers, inBlocks(chains, lookers.length), judging, (looker, block) =>
+      looker.judge(block),
+    )
+    return answers.flat()
+  }
+  const seen = inOrder(partedWhereMet(chainsIn(found, cuts)), ({ from }) => from)
+  const judged = new Map<Chain, Judged>()
+  const facesAmong = async (all: readonly Chain[], from: number) => {
+    for (const [at, answer] of (await judge(all, from)).entries()) judged.set(all[at]!, answer)
+    return all.filter((chain) => judged.get(chain)!.isFace)
+  }
+  const faces = withPieces(seen, await facesAmong(seen, 0))
+  const bodies = inOrder(headChains(heads, faces), ({ from }) => from)
+  const chains = [...faces, ...(await facesAmong(bodies, 0.5))]
+
+  const clues = { found, chains, cuts }
+  const ways = inOrder(waysOf(chains, frames), ({ from }) => from)
+  const following = (share: number) => {
+    const before = lookingShare + judgingShare
+    onProgress(before + (1 - before) * share)
+  }
+  const blocks = inBlocks<Way>(ways, 3 * lookers.length)
+  const spots = await shared(lookers, blocks, following, (looker, block, onShare) =>
+    looker.follow(clues, block, onShare),
+  )
+  const covers = coversOf(chains, ways, spots.flat(), film)
+  const tracks = chains.map((chain, at): Track => {
+    const { colours } = judged.get(chain)!
+    return { ...chain, colours, covers: covers[at]! }
+  })
+  const { width, height, seconds } = film
+  return { width, height, seconds, tracks }
+}
+
+/** The same parts each time, since what is known of them is kept. */
+function partsOf(frames: number): Part[] {
+  const length = Math.min(longestPart, Math.max(shortestPart, Math.ceil(frames / fewestParts)))
+  return Array.from({ length: Math.ceil(frames / length) }, (_, at) => ({
+    from: at * length,
+    to: Math.min(frames, (at + 1) * length),
+  }))
+}
+
+/** Whoever is free takes the next piece of work. The answers stand in the order of the pieces. */
+async function shared<W, A>(
+  lookers: readonly FaceLooker[],
+  work: readonly W[],
+  onProgress: Progress,
+  run: (looker: FaceLooker, piece: W, onShare: Progress) => Promise<A>,
+): Promise<A[]> {
+  const answers: A[] = []
+  const shares = work.map(() => 0)
+  let next = 0
+  const tell = (at: number, share: number) => {
+    shares[at] = share
+    onProgress(shares.reduce((sum, one) => sum + one, 0) / work.length)
+  }
+  const help = async (looker: FaceLooker) => {
+    while (next < work.length) {
+      const at = next++
+      answers[at] = await run(looker, work[at]!, (share) => tell(at, share))
+      tell(at, 1)
     }
-    if (frame % bodiesEvery === 0) heads.push([frame, await findHeads(picture, models.bodies)])
-    found.push(await search.find(picture, frame))
-    onProgress?.((searchShare * found.length) / frames)
-    if (found.length % keepEvery === 0) await keep?.(searched)
   }
-  await keep?.(searched)
-  return searched
+  await Promise.all(lookers.map(help))
+  return answers
 }
 
-interface Face {
-  readonly chain: Chain
-  /** Of hair, face and clothes. */
-  readonly colours: readonly number[]
+const inOrder = <T>(all: readonly T[], of: (one: T) => number): T[] =>
+  [...all].sort((one, other) => of(one) - of(other))
+
+/** Neighbours stay together: they are looked for in the same frames. */
+function inBlocks<T>(all: readonly T[], count: number): T[][] {
+  const length = Math.ceil(all.length / count)
+  return Array.from({ length: length ? Math.ceil(all.length / length) : 0 }, (_, at) =>
+    all.slice(at * length, (at + 1) * length),
+  )
 }
 
-/** The chains that show faces. The film is read once for it. */
-async function realFaces(
-  all: readonly Chain[],
-  heads: ReadonlyMap<number, readonly Seen[]>,
-  store: FrameStore,
-  models: FilmModels,
-): Promise<Face[]> {
-  const chains = partedWhereMet(all)
-  const real = new Set(chains.filter((chain) => isSmallAndSteady(chain, store.film)))
-  const colours = new Map(chains.map((chain): [Chain, number[][]] => [chain, []]))
-  const looks = chains
-    .flatMap((chain) => framesToJudge(chain).map((frame, at) => ({ chain, frame, isBest: at < 2 })))
-    .sort((one, two) => one.frame - two.frame)
-  for (const { chain, frame, isBest } of looks) {
-    const { picture } = await store.at(frame)
-    const seen = chain.seen[frame - chain.from]!
-    colours.get(chain)!.push(coloursAt(picture, seen))
-    if (!real.has(chain) && (await isFaceOn(picture, seen, models, isBest))) real.add(chain)
-  }
-  // A few faint sights right before or after a face are that face, on its way.
-  const pieces = chains.filter((chain) => !real.has(chain) && chain.seen.length <= briefly)
-  for (const face of [...real]) for (const piece of pieces) if (goesOnFrom(piece, face)) real.add(piece)
-  const faces = chains.flatMap((chain) => (real.has(chain) ? { chain, colours: meanColours(colours.get(chain)!) } : []))
-  for (const chain of headChains(heads, [...real])) {
-    const { picture } = await store.at(chain.from)
-    faces.push({ chain, colours: coloursAt(picture, chain.seen[0]!) })
-  }
-  return faces
+/** A few faint sights right before or after a face are that face, on its way. */
+function withPieces(all: readonly Chain[], faces: readonly Chain[]): Chain[] {
+  const real = new Set(faces)
+  const pieces = all.filter((chain) => !real.has(chain) && chain.seen.length <= briefly)
+  for (const face of faces) for (const piece of pieces) if (goesOnFrom(piece, face)) real.add(piece)
+  return all.filter((chain) => real.has(chain))
 }
