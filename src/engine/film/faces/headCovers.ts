@@ -4,7 +4,7 @@ import type { Chain } from '@/engine/film/faces/faceChains'
 import { facesIn } from '@/engine/film/faces/faceFinder'
 import { apart, type Place, type Seen } from '@/engine/film/faces/faceLooks'
 import { type StoredCovers, seenOn, storedCovers } from '@/engine/film/faces/filmFaces'
-import type { FrameStore } from '@/engine/film/faces/filmFrames'
+import type { Frame, FrameStore } from '@/engine/film/faces/filmFrames'
 import type { FilmModels } from '@/engine/film/faces/filmModels'
 import { moved, pictureShift, type Speed } from '@/engine/film/faces/headMotion'
 import type { Pixels } from '@/platform/codec'
@@ -71,91 +71,155 @@ const [bodyReach, bodyRoom] = [0.6, 1.35]
 const [usualRoom, growth, mostRoom] = [1.1, 0.07, 1.6]
 
 /** Where a head is from a sight on, frame by frame. */
-export async function follow(film: Film, { chain: own, from, to, isOpen }: Way): Promise<Spot[]> {
-  const { store, models } = film
-  const chain = film.chains[own]!
-  const others = film.chains.filter((one) => one !== chain)
-  const step = Math.sign(to - from)
-  const start = seenOn(chain, from)!
-  const before = seenOn(chain, from - step)
-  let speed = before ? { x: start.x - before.x, y: start.y - before.y } : { x: 0, y: 0 }
-  let spot: Spot = { ...start, by: 'face', room: 1, orThere: [] }
-  let body: Body | null = null
-  let [blind, faint] = [0, 0]
-  let other: { spot: Spot; frames: number } | null = null
-  let carried: Spot | null = null
-  let elsewhere = 0
-  const spots: Spot[] = []
-  // What was seen only briefly is not followed for ever.
-  const most = isOpen ? faintFrames + 2 * chain.seen.length : Number.POSITIVE_INFINITY
-  for (let frame = from + step; frame !== to && spots.length < most; frame += step) {
+export async function follow(film: Film, way: Way): Promise<Spot[]> {
+  const trail = new Trail(film, way)
+  const step = Math.sign(way.to - way.from)
+  for (let frame = way.from + step; frame !== way.to && !trail.isLost; frame += step) await trail.goOn(frame, step)
+  return trail.spots
+}
+
+/** What one frame shows, and where the picture moved the head. */
+interface Sight extends Around {
+  readonly last: Frame
+  readonly now: Frame
+  /** How alike the picture stayed at that place. */
+  readonly likeness: number
+}
+
+/** The way of one head through the film. */
+class Trail {
+  readonly spots: Spot[] = []
+  isLost = false
+  readonly #others: readonly Chain[]
+  /** What was seen only briefly is not followed for ever. */
+  readonly #most: number
+  #spot: Spot
+  #speed: Speed
+  #body: Body | null = null
+  /** Frames in a row without any sight, and without a fair one. */
+  #blind = 0
+  #faint = 0
+  /** Where the head was before a faint face drew it aside. */
+  #other: { spot: Spot; frames: number } | null = null
+  /** Where the whole picture would have carried it since it was last seen clearly. */
+  #carried: Spot | null = null
+  #elsewhere = 0
+
+  constructor(
+    readonly film: Film,
+    readonly way: Way,
+  ) {
+    const { chain: own, from, to, isOpen } = way
+    const chain = film.chains[own]!
+    this.#others = film.chains.filter((one) => one !== chain)
+    this.#most = isOpen ? faintFrames + 2 * chain.seen.length : Number.POSITIVE_INFINITY
+    const start = seenOn(chain, from)!
+    const before = seenOn(chain, from - Math.sign(to - from))
+    this.#speed = before ? { x: start.x - before.x, y: start.y - before.y } : { x: 0, y: 0 }
+    this.#spot = { ...start, by: 'face', room: 1, orThere: [] }
+  }
+
+  async goOn(frame: number, step: number): Promise<void> {
+    const { store, cuts } = this.film
     // What is seen faintly can be a hand before this very face.
-    const taken = others.flatMap((one) => seenOn(one, frame) ?? []).filter(({ score }) => score > sureScore)
+    const taken = this.#others.flatMap((one) => seenOn(one, frame) ?? []).filter(({ score }) => score > sureScore)
     const last = await store.at(frame - step)
-    const { picture, grey } = await store.at(frame)
-    const { likeness, ...place } = moved(last.grey, grey, spot, speed)
-    // Behind a real cut nothing is left of the head.
-    if (isOpen && likeness < changed && film.cuts.has(Math.max(frame, frame - step))) break
-    // From here on another chain hides the same place.
-    if (isOpen && taken.some((other) => apart(other, place) < sameFace && other.size > 0.8 * place.size)) break
-    const isFree = (one: Place) => !taken.some((other) => apart(other, one) < 0.6)
-    const pace = Math.hypot(speed.x, speed.y) / spot.size
-    let [seen, ...maybe] = await facesNear(film, { frame, picture, spot, speed, place, isFree })
-    const isClearlySeen = () => seen !== undefined && seen.score > clearScore
-    if (carried || !isClearlySeen()) {
-      // What hides a head can lead astray. Where a camera turns, the head goes with the whole picture.
-      const shift = pictureShift(last.grey, grey)
-      const before: Spot = carried ?? spot
-      const room = Math.min(mostRoom, before.room + growth)
-      carried = { ...before, x: before.x + shift.x, y: before.y + shift.y, by: 'motion', room, orThere: [] }
-      if (!isClearlySeen() && apart(carried, place) > astray) {
-        const around = { frame, picture, spot: carried, speed: shift, place: carried, isFree }
-        const [back, ...others] = await facesNear(film, around)
-        if (back && back.score > clearScore) seen = back
-        maybe.push(...others)
-      }
-      // Far from there, what is seen can still be a hand.
-      if (seen && (apart(seen, carried) < astray || (isClearlySeen() && ++elsewhere > doubtFrames))) {
-        carried = null
-        elsewhere = 0
-      }
+    const now = await store.at(frame)
+    const { likeness, ...place } = moved(last.grey, now.grey, this.#spot, this.#speed)
+    // Behind a real cut nothing is left of the head, and where another chain hides the same place, this one ends.
+    const isCut = likeness < changed && cuts.has(Math.max(frame, frame - step))
+    const isTaken = taken.some((other) => apart(other, place) < sameFace && other.size > 0.8 * place.size)
+    if (this.way.isOpen && (isCut || isTaken)) {
+      this.isLost = true
+      return
     }
-    if (seen && seen.score > clearScore) body = null
-    else if (body) body = await followBody(picture, body.region, models.bodies)
-    else if (spots.length % bodyEvery === 0) body = await findBody(picture, place, models.bodies)
-    const head = body && { ...spot, ...body.head }
-    if (head && !(apart(head, place) < bodyReach + 0.5 * pace && isFree(head))) body = null
+    const isFree = (one: Place) => !taken.some((other) => apart(other, one) < 0.6)
+    const { picture } = now
+    const sight: Sight = { frame, picture, spot: this.#spot, speed: this.#speed, place, isFree, last, now, likeness }
+    const { seen: found, maybe } = await this.#seenFace(sight)
+    await this.#findBody(sight, found)
     // A faint face beside the head of the body is a hand.
-    if (seen && body && head && apart(seen, head) > bodyReach) seen = undefined
-    faint = seen && seen.score > fairScore ? 0 : faint + 1
+    const isHand = found && this.#body && apart(found, { ...this.#spot, ...this.#body.head }) > bodyReach
+    const seen = isHand ? undefined : found
+    this.#countMisses(sight, seen)
+    const next = this.#nextSpot(sight, seen)
+    this.#keepOther(sight, seen)
+    this.#arrive(sight, next, isClear(seen) ? [] : maybe)
+    this.isLost = this.#blind >= blindFrames || this.#faint >= faintFrames || this.spots.length >= this.#most
+  }
+
+  /** The face on this frame, if there is any, and what else could be it. */
+  async #seenFace(sight: Sight): Promise<{ seen: Seen | undefined; maybe: Seen[] }> {
+    const { last, now, place } = sight
+    let [seen, ...maybe] = await facesNear(this.film, sight)
+    if (!this.#carried && isClear(seen)) return { seen, maybe }
+    // What hides a head can lead astray. Where a camera turns, the head goes with the whole picture.
+    const shift = pictureShift(last.grey, now.grey)
+    const before: Spot = this.#carried ?? this.#spot
+    const room = Math.min(mostRoom, before.room + growth)
+    const carried: Spot = { ...before, x: before.x + shift.x, y: before.y + shift.y, by: 'motion', room, orThere: [] }
+    if (!isClear(seen) && apart(carried, place) > astray) {
+      const around = { ...sight, spot: carried, speed: shift, place: carried }
+      const [back, ...others] = await facesNear(this.film, around)
+      if (isClear(back)) seen = back
+      maybe = [...maybe, ...others]
+    }
+    // Far from there, what is seen can still be a hand.
+    const isBack = seen && (apart(seen, carried) < astray || (isClear(seen) && ++this.#elsewhere > doubtFrames))
+    this.#carried = isBack ? null : carried
+    if (isBack) this.#elsewhere = 0
+    return { seen, maybe }
+  }
+
+  /** The body tells where the head is while the face is not seen clearly. */
+  async #findBody({ picture, place, speed, spot, isFree }: Sight, seen: Seen | undefined): Promise<void> {
+    const { bodies } = this.film.models
+    if (isClear(seen)) this.#body = null
+    else if (this.#body) this.#body = await followBody(picture, this.#body.region, bodies)
+    else if (this.spots.length % bodyEvery === 0) this.#body = await findBody(picture, place, bodies)
+    const head = this.#body && { ...spot, ...this.#body.head }
+    const pace = Math.hypot(speed.x, speed.y) / spot.size
+    if (head && !(apart(head, place) < bodyReach + 0.5 * pace && isFree(head))) this.#body = null
+  }
+
+  #countMisses({ picture, place, likeness }: Sight, seen: Seen | undefined): void {
+    this.#faint = seen && seen.score > fairScore ? 0 : this.#faint + 1
     const isAtEdge = Math.min(place.x, place.y, picture.width - place.x, picture.height - place.y) < 0.6 * place.size
     const doubt = isAtEdge ? edgePatience : likeness > still ? 0.2 : likeness > changed ? 1 : 2
-    blind = seen || body ? 0 : blind + doubt
-    const next: Spot = seen
-      ? { ...seen, by: 'face', room: usualRoom, orThere: [] }
-      : body
-        ? { ...spot, ...body.head, by: 'body', room: Math.min(bodyRoom, spot.room + growth) }
-        : { ...spot, ...place, by: 'motion', room: Math.min(mostRoom, spot.room + growth) }
+    this.#blind = seen || this.#body ? 0 : this.#blind + doubt
+  }
+
+  #nextSpot({ place, spot }: Sight, seen: Seen | undefined): Spot {
+    if (seen) return spotAt(seen)
+    if (this.#body) return { ...spot, ...this.#body.head, by: 'body', room: Math.min(bodyRoom, spot.room + growth) }
+    return { ...spot, ...place, by: 'motion', room: Math.min(mostRoom, spot.room + growth) }
+  }
+
+  /** Where a faint face leads away from the place that the picture shows, that stays covered for a while. */
+  #keepOther({ last, now, place, spot, speed }: Sight, seen: Seen | undefined): void {
     if (seen && seen.score < clearScore && apart(seen, place) > doubtful)
-      other ??= { spot: { ...spot, by: 'motion', room: 1 }, frames: doubtFrames }
-    if (other) {
-      const there = moved(last.grey, grey, other.spot, speed)
-      const moving: Spot = { ...other.spot, x: there.x, y: there.y, room: Math.min(mostRoom, other.spot.room + growth) }
-      other = other.frames > 1 ? { spot: moving, frames: other.frames - 1 } : null
-    }
-    speed = { x: (speed.x + next.x - spot.x) / 2, y: (speed.y + next.y - spot.y) / 2 }
+      this.#other ??= { spot: { ...spot, by: 'motion', room: 1 }, frames: doubtFrames }
+    if (!this.#other) return
+    const { spot: old, frames } = this.#other
+    const there = moved(last.grey, now.grey, old, speed)
+    const moving: Spot = { ...old, x: there.x, y: there.y, room: Math.min(mostRoom, old.room + growth) }
+    this.#other = frames > 1 ? { spot: moving, frames: frames - 1 } : null
+  }
+
+  #arrive({ picture, spot, isFree }: Sight, next: Spot, maybe: readonly Seen[]): void {
+    this.#speed = { x: (this.#speed.x + next.x - spot.x) / 2, y: (this.#speed.y + next.y - spot.y) / 2 }
     const beyond = next.size / 2
     const [x, y] = [clamp(next.x, -beyond, picture.width + beyond), clamp(next.y, -beyond, picture.height + beyond)]
-    spot = { ...next, x, y }
-    const isClear = seen && seen.score > clearScore
-    const orThere = isClear ? [] : maybe.filter((one) => isMaybe(one, spot) && isFree(one)).map(spotAt)
-    if (other) orThere.push(other.spot)
-    if (carried && apart(carried, spot) > astray) orThere.push(carried)
-    spots.push({ ...spot, orThere })
-    if (blind >= blindFrames || faint >= faintFrames) break
+    const here = { ...next, x, y }
+    const orThere = maybe.filter((one) => isMaybe(one, here) && isFree(one)).map(spotAt)
+    if (this.#other) orThere.push(this.#other.spot)
+    if (this.#carried && apart(this.#carried, here) > astray) orThere.push(this.#carried)
+    this.#spot = here
+    this.spots.push({ ...here, orThere })
   }
-  return spots
 }
+
+const isClear = (seen: Seen | undefined): seen is Seen => seen !== undefined && seen.score > clearScore
 
 /** Whether it could be the face as well, and is not hidden with it anyway. */
 function isMaybe(one: Seen, spot: Spot): boolean {
@@ -187,7 +251,6 @@ async function facesNear(
   const known = found[frame]!.filter((one) => isLike(one) && Math.min(apart(one, gone), apart(one, spot)) < 1.3)
   const worth = (one: Seen) => one.score - apart(one, place)
   const best = (all: readonly Seen[]): Seen | undefined => [...all].sort((one, two) => worth(two) - worth(one))[0]
-  const isClear = ({ score }: Seen) => score > clearScore
   const clear = best(known.filter(isClear))
   if (clear) return [clear]
   const pace = Math.hypot(speed.x, speed.y) / spot.size
