@@ -59,6 +59,9 @@ import {
 } from '@server/generator/wornByWords'
 import { GenerationError, unknownWish } from '@server/jobs/generator'
 
+/** Of hair in a larger picture, in pixels, only the person's part is looked at: all of it would take two gigabytes. */
+const mostDyed = 6_000_000
+
 /** A photo while a sentence changes it, taken apart as far as somebody asked. */
 class Bench {
   study: Study
@@ -94,10 +97,12 @@ class Bench {
     const isCut = haircutsIn(wish).length > 0
     const change = async (face: FaceStudy) => {
       const { picture } = this.study
-      // A cut needs more of small people than the photo as a whole shows.
-      const { picture: changed, missing = [] } = isCut
-        ? await closeUp(picture, this.shareOf(face), 'figure', (person) => hairByWords(person, wish))
-        : await hairByWords(personOf(this.study, face), wish)
+      // A cut needs more of small people than the photo as a whole shows, and a dye looks at more than memory has of a large one.
+      const isLarge = picture.width * picture.height > mostDyed
+      const { picture: changed, missing = [] } =
+        isCut || isLarge
+          ? await closeUp(picture, this.shareOf(face), 'figure', (person) => hairByWords(person, wish))
+          : await hairByWords(personOf(this.study, face), wish)
       this.unmet.push(...missing)
       return changed
     }

@@ -32,11 +32,11 @@ export class Operations {
    * The same for what a person waits for: they see how far it is and may give it up, and it answers null then, too. What goes
    * wrong is for the caller to tell.
    */
-  async waitFor<T>(work: (watch: Watch) => Promise<T>): Promise<T | null> {
+  async waitFor<T>(work: (watch: Watch) => Promise<T>, label = textsOf('io').workingOnYourVideo): Promise<T | null> {
     const wait = () =>
       answerUnlessGivenUp(
         (given, onProgress) => this.run((over) => work({ signal: AbortSignal.any([given, over]), onProgress })),
-        textsOf('io').workingOnYourVideo,
+        label,
       )
     return (await runWithBusyIndicator(wait, { rethrow: true })) ?? null
   }

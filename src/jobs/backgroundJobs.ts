@@ -7,7 +7,7 @@ import { FutureStreamer } from '@/app/logging/serialQueue'
 import { throughLostConnections } from '@/app/logging/waits'
 import { mediaKindOf } from '@/app/storage/mediaKind'
 import { refreshCreditPrices } from '@/credits/prices'
-import { isInClip } from '@/engine/film/filmFiles'
+import { isInFilm } from '@/engine/film/filmFiles'
 import { currentUserId, endedBefore, fetchOwnJob, waitForSignedInUser, watchJobDocument } from '@/jobs/documents'
 import {
   downloadUrlOf,
@@ -98,7 +98,7 @@ export const pictureOfJob = ({ wish }: JobRecord): string | undefined =>
 
 /** Whether a person works on a video: what is painted around a clip is a picture, but becomes a part of that. */
 export const isForVideo = ({ outputPath }: JobRecord): boolean =>
-  mediaKindOf(outputPath) === 'video' || isInClip(outputPath)
+  mediaKindOf(outputPath) === 'video' || isInFilm(outputPath)
 
 export const isActive = (job: JobRecord): boolean => job.status !== 'completed' && job.status !== 'failed'
 

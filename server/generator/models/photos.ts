@@ -56,7 +56,7 @@ export async function objectMasks(picture: Picture, points: TapPoint[], box?: Bo
 export async function cutOutOf(picture: Picture, mask: Values, reach: number, hair?: CoarseMask): Promise<Picture> {
   const pixels = toPixels(picture)
   const cut = cutOut(pixels, await matted(pixels, toMask(mask), reach, undefined, hair), reach)
-  return { ...fromPixels(cut), alpha: Float32Array.from(mask, (_, at) => cut.data[at * 4 + 3]! / 255) }
+  return { ...fromPixels(cut), alpha: mask.map((_, at) => cut.data[at * 4 + 3]! / 255) }
 }
 
 /** The mask with the soft edge and the loose hair that the photo shows there. */

@@ -2,7 +2,7 @@ import { peopleSeen } from '@server/generator/faces/seenPeople'
 import type { Study } from '@server/generator/faces/study'
 import { smallCopy } from '@server/generator/found'
 import { cutOutOf, objectMasks } from '@server/generator/models/photos'
-import { blended, over } from '@server/generator/pixels/blend'
+import { stamp } from '@server/generator/pixels/blend'
 import { graded } from '@server/generator/pixels/colour'
 import { type Colour, emptyPicture, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
 import { blurred, combine, luminanceOf, reducedValues, stretchedValues } from '@server/generator/pixels/values'
@@ -180,6 +180,10 @@ export async function withSky(study: Study, daylight: Daylight, seed: number): P
     for (let x = 0; x < width; x += 4) row += mask[y * width + x]!
     if (row > width / 4 / 5) horizon = y
   }
+  // Hair, leaves and ropes keep nothing of the old sky's colour.
+  const reach = Math.max(Math.max(width, height) / 90, ...faces.map(({ size }) => size * 0.13))
+  const ground = mask.map((value) => 1 - value)
+  const land = inLightOf(await cutOutOf(picture, ground, reach), daylight, person)
   const sky = emptyPicture(width, height)
   paintSky(
     sky,
@@ -187,14 +191,8 @@ export async function withSky(study: Study, daylight: Daylight, seed: number): P
     daylight,
     seed,
   )
-  // Hair, leaves and ropes keep nothing of the old sky's colour.
-  const reach = Math.max(Math.max(width, height) / 90, ...faces.map(({ size }) => size * 0.13))
-  const land = await cutOutOf(
-    picture,
-    mask.map((value) => 1 - value),
-    reach,
-  )
-  return over(sky, inLightOf(land, daylight, person))
+  stamp(sky, land, 0, 0)
+  return sky
 }
 
 /** What lies under a sky, in its light. */
@@ -215,7 +213,9 @@ export function inLightOf(land: Picture, daylight: Daylight, person: Values): Pi
       lights: towards(daylight.sun),
     })
   // People are what the photo is of: the new light only touches them.
-  return blended(lit(1), lit(0.5), person)
+  const result = lit(1)
+  stamp({ ...result, alpha: undefined }, { ...lit(0.5), alpha: person }, 0, 0)
+  return result
 }
 
 export const noSky = () =>

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { type Segment, segmentsOf } from '@server/generator/speech/lines'
+import { repeats } from '@server/generator/speech/passages'
 import { spansOf, stepSeconds, windowsOf } from '@server/generator/speech/voice'
 import { betweenPauses, type Word } from '@server/generator/speech/words'
+import { bytesOf } from '@server/generator/speech/writer'
 import { generatorTrials } from '@server/test/generatorTrials'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 
@@ -55,13 +57,32 @@ it('moves the border of two words into the pause between them', () => {
   ])
 })
 
+it('tells a network that has lost its way from people who say something twice', () => {
+  const letters = new Map(
+    Array.from({ length: 400 }, (_, code) => String.fromCodePoint(code + 33)).map((letter) => [
+      bytesOf(letter)[0]!,
+      letter,
+    ]),
+  )
+  const isLost = (pieces: string[]) => {
+    const texts = [...new Set(pieces)]
+    return repeats({ texts }, { pieces: pieces.map((text) => ({ id: texts.indexOf(text), score: 0, looks: [] })) })
+  }
+  const sentence = 'Today I want to show you how I bake bread at home without any machine'.split(' ')
+  expect([2, 5].map((times) => isLost(Array<string[]>(times).fill(sentence).flat()))).toEqual([false, true])
+  // Each Thai letter is three pieces, of which the first two are nearly always the same.
+  const thai = (text: string) => Array.from(new TextEncoder().encode(text), (byte) => letters.get(byte)!)
+  expect(isLost(thai('สวัสดีค่ะขณะนี้เป็นเวลาเก้านาฬิกาสามสิบห้านาทีเจ็ดวินาทีขอบคุณค่ะ'))).toBe(false)
+  expect(isLost(thai('ขอบคุณค่ะ'.repeat(7)))).toBe(true)
+})
+
 describe('captions', () => {
   const wordsOf = (text: string, space = ' '): Word[] =>
     text.split(space).map((text, at) => ({ text, from: at * 0.4, to: at * 0.4 + 0.35 }))
-  const captions = (language: string, words: Word[]) => {
+  const captions = (language: string, words: Word[], space = ' ') => {
     const segments = segmentsOf([{ language, words }])
     return [...new Set(segments.map(({ cueId }) => cueId))].map((id) =>
-      segments.flatMap(({ cueId, text }) => (cueId === id ? text : [])).join(' '),
+      segments.flatMap(({ cueId, text }) => (cueId === id ? text : [])).join(space),
     )
   }
 
@@ -71,8 +92,21 @@ describe('captions', () => {
     ).toEqual(['Hello there.', 'When we came home, the cat was asleep', 'on the sofa in the kitchen.'])
   })
 
-  it('are one piece where nothing parts the words', () => {
-    const [first, ...others] = captions('ja', wordsOf('今日は家でパンを作ります。まず粉と水と塩がいります。', ''))
-    expect([first, others.length > 0]).toEqual(['今日は家でパンを作ります。', true])
+  it('break between words also where no spaces part them, and tell the time of each', () => {
+    const spoken = '今日は家でパンを作ります。まず粉と水と塩がいります。'
+    expect(captions('ja', wordsOf(spoken, ''), '')).toEqual([
+      '今日は家でパンを作ります。',
+      'まず粉と水と塩がいります。',
+    ])
+    const words = segmentsOf([{ language: 'ja', words: wordsOf(spoken, '') }])
+    expect(words.slice(0, 2)).toMatchObject([
+      { text: '今日', startMs: 0 },
+      { text: 'は', startMs: 800 },
+    ])
+    const foreign = ['私', 'は', 'Anna', 'Lee', 'で', 'す'].map((text, at) => ({ text, from: at, to: at + 1 }))
+    const heard = segmentsOf([{ language: 'ja', words: foreign }])
+    expect(heard.map(({ text }) => text)).toEqual(['私', 'は', 'Anna', 'Lee', 'です'])
+    const [first] = captions('th', wordsOf('วันนี้ฉันอยากให้คุณดูว่าฉันทำขนมปังที่บ้านอย่างไรและต้องใช้อะไรบ้าง', ''), '')
+    expect(first).toBe('วันนี้ฉันอยาก')
   })
 })

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { brightTable } from '@server/generator/video/brightLight'
+import { hasEndlessHeader } from '@server/generator/video/packedHeader'
 import { workGate } from '@server/jobs/gate'
 import { GenerationError } from '@server/jobs/generator'
 import { Codec, Decoder, Demuxer, type IRational, Log, Packet, type Stream } from 'node-av'
@@ -44,7 +45,8 @@ export interface ClipFile extends Size {
   fps: number
 }
 
-const openInput = (file: string): Promise<Demuxer> => {
+const openInput = async (file: string): Promise<Demuxer> => {
+  if (await hasEndlessHeader(file)) throw new Error('Its header would fill the memory')
   Log.setLevel(AV_LOG_FATAL)
   return Demuxer.open(file, { options: { format_whitelist: containers, protocol_whitelist: 'file' } })
 }

@@ -245,6 +245,15 @@ export interface CaptionOverlayRef {
   readonly offsetStartSec: number
   readonly offsetEndSec: number
   readonly text: string
+  /** Absent where only the whole line has its times. */
+  readonly words?: readonly CaptionWord[]
+}
+
+/** A spoken word, counted from the start of its line. What parts it from the next one belongs to it: joined they are the text. */
+export interface CaptionWord {
+  readonly text: string
+  readonly startSec: number
+  readonly endSec: number
 }
 
 /** What of an item can change over time. */

@@ -8,8 +8,8 @@ const own = /^(clips|audio|audio_filtered)\//
 
 export const isFilmFile = (path: string): boolean => own.test(path)
 
-/** Whether a file of the app belongs to a clip of a film. */
-export const isInClip = (path: string): boolean => path.includes('/proc/clips/')
+/** Whether a file of the app belongs to the clips or captions of a film. */
+export const isInFilm = (path: string): boolean => /\/proc\/(clips|captions)\//.test(path)
 
 /** Where a file that the film names lies; `folder` is the project's "proc/". */
 export const filmFilePath = (folder: string, path: string): string => (isFilmFile(path) ? folder + path : path)

@@ -20,7 +20,8 @@ describe('a text in its box', () => {
     ['breaks a word that nobody could read', 'x'.repeat(30), 150, 100, ['x'.repeat(15), 'x'.repeat(15)]],
     ['keeps the lines a person made', 'a\n\nb', 100, 100, ['a', '', 'b']],
     ['keeps the point with its word', 'stop. go.', 60, 120, ['stop.', 'go.']],
-    ['breaks where no spaces are written', '新年快乐', 50, 110, ['新年', '快乐']],
+    ['breaks Chinese between words', '我们明天见面', 50, 180, ['我们', '明天', '见面']],
+    ['keeps a Japanese particle with its word', '家でパンを', 70, 120, ['家で', 'パンを']],
     ['starts no line with a closing mark', '新年好。', 100, 120, ['新年', '好。']],
     ['breaks Thai between words', 'สวัสดีปีใหม่', 36, 120, ['สวัสดี', 'ปีใหม่']],
   ])('%s', (_, text, width, height, lines) => {

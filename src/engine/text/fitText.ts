@@ -1,23 +1,24 @@
 export const lineHeight = 1.1
 
-/** Letters between which a line may break without a space. */
-const ideographs = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
+/** Japanese particles and endings belong to the word before them. */
+const bound = /^\p{Script=Hiragana}{1,2}$/u
 const opening = /[\p{Ps}\p{Pi}]$/u
 const closing = /^[\p{Pe}\p{Pf}\p{Po}ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ]/u
 
 /** The parts of a paragraph that a line cannot break, each with the spaces that follow it. */
 export function unbreakable(paragraph: string): string[] {
-  const words = [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(paragraph)].flatMap(({ segment }) =>
-    ideographs.test(segment) ? [...segment] : segment,
-  )
+  const words = [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(paragraph)]
   const parts: string[] = []
-  for (const word of words) {
+  for (const { segment: word } of words) {
     const before = parts.at(-1)
     const breaks =
       before !== undefined &&
       !/^\s/.test(word) &&
       (/[\s-]$/.test(before) ||
-        (!closing.test(word) && !opening.test(before) && [before, word].some((part) => endless.test(part))))
+        (!closing.test(word) &&
+          !(bound.test(word) && /\p{L}$/u.test(before)) &&
+          !opening.test(before) &&
+          [before, word].some((part) => endless.test(part))))
     if (before === undefined || breaks) parts.push(word)
     else parts[parts.length - 1] = before + word
   }

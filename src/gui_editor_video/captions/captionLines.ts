@@ -31,17 +31,30 @@ export function parseCaptionCues(text: string): CaptionCue[] {
   return segments.map(readCue).sort((one, other) => one.startMs - other.startMs)
 }
 
+/** These letters stand without spaces between words. */
+const spaceless = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}ー、。，！？]/u
+
+/** Words with what parts them in their script. */
+const parted = (words: readonly CaptionCue[]): string[] =>
+  words.map(({ text }, at) => {
+    const next = words[at + 1]?.text
+    return next === undefined || spaceless.test(text.slice(-1)) || spaceless.test(next.slice(0, 1)) ? text : `${text} `
+  })
+
 /** What is read at once, in the order in which it is said. */
 export function groupCaptionLines(cues: readonly CaptionCue[]): CaptionLine[] {
   const groups = new Map<number, CaptionCue[]>()
   for (const cue of cues) groups.set(cue.cueId, [...(groups.get(cue.cueId) ?? []), cue])
   const lines = Array.from(groups.values(), (group) => {
-    const words = group.sort((one, other) => one.startMs - other.startMs)
-    return {
-      startSec: words[0]!.startMs / 1000,
-      endSec: words.at(-1)!.endMs / 1000,
-      text: words.map(({ text }) => text).join(' '),
-    }
+    const spoken = group.sort((one, other) => one.startMs - other.startMs)
+    const startSec = spoken[0]!.startMs / 1000
+    const texts = parted(spoken)
+    const words = spoken.map(({ startMs, endMs }, at) => ({
+      text: texts[at]!,
+      startSec: startMs / 1000 - startSec,
+      endSec: endMs / 1000 - startSec,
+    }))
+    return { startSec, endSec: spoken.at(-1)!.endMs / 1000, text: texts.join(''), words }
   })
   return lines.sort((one, other) => one.startSec - other.startSec)
 }

@@ -17,6 +17,9 @@ export interface CaptionsNote extends ResultNote {
   readonly ratio: number
 }
 
+/** So long a line stays after its last word, in seconds, if the next one isn't due. */
+const after = 0.4
+
 /** What is said in the film, line by line. */
 export const captionResults: ResultKind<CaptionsNote> = {
   jobs: ['captions'],
@@ -36,7 +39,7 @@ export const captionResults: ResultKind<CaptionsNote> = {
 
   async open({ procFolder }, { heard, look, ratio }, result) {
     const text = new TextDecoder().decode(await platform().files.read(procFolder + result))
-    const lines = groupCaptionLines(parseCaptionCues(text))
+    const lines = groupCaptionLines(parseCaptionCues(text)).map((line) => ({ ...line, endSec: line.endSec + after }))
     return (film) => addCaptions(film, heard, lines, look, ratio)
   },
 

@@ -22,11 +22,19 @@ const answer = (...segments: object[]) => JSON.stringify({ segments })
 
 test('words become lines in the order in which they are said', () => {
   const cues = parseCaptionCues(answer(word('b', 500, 900, 2), word('a', 0, 400, 1), word('c', 1500, 1800, 2), {}))
-  expect(groupCaptionLines(cues)).toEqual([
+  expect(groupCaptionLines(cues)).toMatchObject([
     { startSec: 0, endSec: 0.4, text: 'a' },
     { startSec: 0, endSec: 0, text: '' },
     { startSec: 0.5, endSec: 1.8, text: 'b c' },
   ])
+  expect(groupCaptionLines(cues)[2]!.words).toEqual([
+    { text: 'b ', startSec: 0, endSec: 0.4 },
+    { text: 'c', startSec: 1, endSec: expect.closeTo(1.3) },
+  ])
+  const mixed = parseCaptionCues(
+    answer(...['私は', 'Anna Lee', 'です。', 'Hi', 'you'].map((text, at) => word(text, at, at, 0))),
+  )
+  expect(groupCaptionLines(mixed)[0]!.text, 'spaces only where the script has them').toBe('私はAnna Leeです。Hi you')
   for (const empty of ['[]', '{}', '{"segments":null}']) expect(parseCaptionCues(empty)).toEqual([])
   for (const damaged of ['{"segments":{}}', answer({ startMs: '1' }), answer({ text: 1 }), '{"segments":["a"]}'])
     expect(() => parseCaptionCues(damaged)).toThrow(SyntaxError)
@@ -59,7 +67,7 @@ const job = () =>
     .slice('jobs/'.length)
 const finish = (text: string) => platform.cloud.server.finishJob(job(), new Blob([text]), 'json')
 const shown = ({ kept }: FilmSession) =>
-  kept.textClips.flatMap(linesOf).map(({ line, from, to }) => `${line.text} ${from}-${to}`)
+  kept.textClips.flatMap(linesOf).map(({ line, from, to }) => `${line.text} ${from}-${+to.toFixed(3)}`)
 const spoken = answer(word('one', 1000, 2000, 0), word('two', 9000, 10_000, 1))
 
 test('captions come into the film that is there by then, and the tool that waited for them closes', async () => {
@@ -68,7 +76,7 @@ test('captions come into the film that is there by then, and the tool that waite
   expect(writeFilmSpeech.mock.calls[0]![0].audioClips, 'music says nothing').toEqual([])
   session.change((film) => moveClip(film, 'clip_1', 0))
   finish(spoken)
-  await vi.waitFor(() => expect(shown(session)).toEqual(['two 1-2', 'one 9-10']))
+  await vi.waitFor(() => expect(shown(session)).toEqual(['two 1-2.4', 'one 9-10.4']))
   await vi.waitFor(() => expect(session.state.value.tool).toBeNull())
   expect(platform.files.list(`${session.procFolder}captions`, true).filter(({ folder }) => !folder)).toEqual([])
 })
@@ -84,7 +92,7 @@ test('they also come when the film was closed meanwhile', async () => {
     async (project) => new FilmSession(project, steps, fakePlayer()),
   )
   openResults(again, resultKinds)
-  await vi.waitFor(() => expect(shown(again)).toEqual(['one 1-2', 'two 9-10']))
+  await vi.waitFor(() => expect(shown(again)).toEqual(['one 1-2.4', 'two 9-10.4']))
 })
 
 test('where nobody speaks, the person reads so, and the film stays as it is', async () => {

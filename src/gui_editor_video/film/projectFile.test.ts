@@ -74,6 +74,13 @@ function fullFilm(): Film {
     offsetStartSec: at,
     offsetEndSec: at + 1,
     text: overlayId,
+    // Captions of older films know only their lines.
+    ...(at && {
+      words: [
+        { text: 'overlay', startSec: 0, endSec: 0.45 },
+        { text: '_9', startSec: 0.5, endSec: 0.957 },
+      ],
+    }),
   }))
   film = addItem(film, 'textClips', { ...base, ...keyed, place, text })
   film = addItem(film, 'textClips', { ...base, place, stickerAssetPath: 'stickers/cat.webp', stickerGiphyId: 'cat' })

@@ -1,4 +1,12 @@
-import { type ItemList, isMedia, itemLists, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
+import {
+  counterOf,
+  type ItemList,
+  idStarts,
+  isMedia,
+  itemLists,
+  type TimelineItem,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 import { endOf, isAt, overlapsOf } from '@/engine/film/times'
 import { oneFrame } from '@/gui_editor_video/items/itemKeyframes'
 
@@ -21,6 +29,12 @@ export function find(film: Film, id: string | null): Found | null {
     if (item) return { list, item }
   }
   return null
+}
+
+/** The id that a new item of this list gets, and the film that gives it to nobody else. */
+export function withNextId(film: Film, list: ItemList): [id: string, film: Film] {
+  const counter = counterOf(list)
+  return [idStarts[counter] + film[counter], { ...film, [counter]: film[counter] + 1 }]
 }
 
 /** The id of the item that a film has and an earlier form of it had not. */

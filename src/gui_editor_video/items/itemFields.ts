@@ -3,6 +3,7 @@ import {
   type AnimationSettings,
   type CanvasTransform,
   type CaptionOverlayRef,
+  type CaptionWord,
   type Crop,
   type CutOut,
   type ItemList,
@@ -82,15 +83,34 @@ const readSpeeds = (value: unknown, key: string): readonly SpeedSegment[] =>
   }))
 
 const readCues = (value: unknown, key: string): readonly CaptionOverlayRef[] =>
-  readList(value, key).map(({ overlayId, offsetStartSec, offsetEndSec, text }) => ({
+  readList(value, key).map(({ overlayId, offsetStartSec, offsetEndSec, text, words }) => ({
     overlayId: readText(overlayId, key),
     offsetStartSec: readNumber(offsetStartSec, key),
     offsetEndSec: readNumber(offsetEndSec, key),
     text: readText(text, key),
+    ...(words !== undefined && { words: readWords(words, readText(text, key), key) }),
   }))
 
+/** Three numbers tell a word: its letters in the line, its start and its end in milliseconds. */
+function readWords(value: unknown, line: string, key: string): readonly CaptionWord[] {
+  const numbers = Array.isArray(value) ? value.map((one) => readNumber(one, key)) : wrong(key)
+  const words: CaptionWord[] = []
+  for (let [at, from] = [0, 0]; at + 2 < numbers.length; at += 3) {
+    const [length, start, end] = numbers.slice(at, at + 3) as [number, number, number]
+    words.push({ text: line.slice(from, from + length), startSec: start / 1000, endSec: end / 1000 })
+    from += length
+  }
+  return words
+}
+
+const writeWords = (words: readonly CaptionWord[]) =>
+  words.flatMap(({ text, startSec, endSec }) => [text.length, Math.round(startSec * 1000), Math.round(endSec * 1000)])
+
 const writeCues = (cues: readonly CaptionOverlayRef[]) =>
-  cues.map(({ overlayId, offsetStartSec, offsetEndSec, text }) => ({ overlayId, offsetStartSec, offsetEndSec, text }))
+  cues.map(({ overlayId, offsetStartSec, offsetEndSec, text, words }) => ({
+    ...{ overlayId, offsetStartSec, offsetEndSec, text },
+    ...(words && { words: writeWords(words) }),
+  }))
 
 const readTimes = (value: unknown, key: string): readonly number[] =>
   Array.isArray(value) ? value.map((time) => readNumber(time, key)).sort((a, b) => a - b) : wrong(key)

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { type ItemList, idStarts, itemLists, newItem, plainTransform, type TimelineItem } from '@/engine/film/film'
 import { sceneOf } from '@/engine/film/filmScene'
-import { withGrownCounters, withNextId } from '@/gui_editor_video/film/edits/edited'
+import { withGrownCounters } from '@/gui_editor_video/film/edits/edited'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { emptyFilm, filesNamedBy, readProjectHistory, writeProjectHistory } from '@/gui_editor_video/film/projectFile'
 import { withClips } from '@/gui_editor_video/film/testing'
+import { withNextId } from '@/gui_editor_video/film/timeline'
 import { writeItem } from '@/gui_editor_video/items/itemFields'
 import { itemKinds } from '@/gui_editor_video/items/itemKinds'
 

@@ -1,7 +1,7 @@
 import { type ItemList, isOnPicture, newItem, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { filmEnd } from '@/engine/film/times'
-import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
-import { freeRow } from '@/gui_editor_video/film/timeline'
+import { edited, withItems } from '@/gui_editor_video/film/edits/edited'
+import { freeRow, withNextId } from '@/gui_editor_video/film/timeline'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument

@@ -12,7 +12,7 @@ import { split } from '@/gui_editor_video/film/edits/split'
 import { trimEnd, trimStart } from '@/gui_editor_video/film/edits/trim'
 import { setLinkMode } from '@/gui_editor_video/film/edits/values'
 import { emptyFilm } from '@/gui_editor_video/film/projectFile'
-import { linesOf } from '@/gui_editor_video/film/spokenWords'
+import { heardOnce, linesOf } from '@/gui_editor_video/film/spokenWords'
 import { withClips } from '@/gui_editor_video/film/testing'
 
 type Film = VideoProjectDocument
@@ -37,7 +37,11 @@ test.each<[string, (film: Film) => Film, string[]]>([
   ['a word that is nearly gone goes', (film) => trimStart(film, 'clip_0', 1.8), ['two 2.2-4.2', 'three 10.2-12.2']],
   ['another order', (film) => moveClip(film, 'clip_1', 0), ['three 2-4', 'one 11-12', 'two 14-16']],
   ['another speed', (film) => setSpeed(film, 'clip_0', 2), ['one 0.5-1', 'two 2-3', 'three 7-9']],
-  ['a copy says nothing new', (film) => duplicate(film, 'clip_0'), ['one 1-2', 'two 4-6', 'three 22-24']],
+  [
+    'a copy brings its lines',
+    (film) => duplicate(film, 'clip_0'),
+    ['one 1-2', 'two 4-6', 'one 11-12', 'two 14-16', 'three 22-24'],
+  ],
   [
     'another film in the place of a clip',
     (film) => replaceMedium(film, 'clip_0', { ...source, version: 1, durationSec: 3 }),
@@ -45,6 +49,61 @@ test.each<[string, (film: Film) => Film, string[]]>([
   ],
 ])('captions stay with their words, linked or not: %s', (_, edit, lines) => {
   for (const isLinked of [true, false]) expect(shown(edit(setLinkMode(captioned, isLinked)))).toEqual(lines)
+})
+
+const word = (text: string, startSec: number, endSec: number) => ({ text, startSec, endSec })
+const sentence = {
+  ...line('We went, to the sea', 2, 6.4),
+  words: [word('We ', 0, 0.5), word('went, ', 0.5, 1), word('to ', 2, 2.5), word('the ', 2.5, 3), word('sea', 3, 4)],
+}
+const worded = addCaptions(twoClips, twoClips, [sentence], look, 4)
+
+test.each<[string, (film: Film) => Film, string[]]>([
+  ['the end', (film) => trimEnd(film, 'clip_0', 3.3), ['We went, 2-3.3']],
+  ['the end, after its last word', (film) => trimEnd(film, 'clip_0', 6.2), ['We went, to the sea 2-6.2']],
+  ['the start', (film) => trimStart(film, 'clip_0', 2.6), ['went, to the sea 0-3.8']],
+  [
+    'a part within',
+    (film) => remove(split(split(film, 'clip_0', 2.5), 'clip_2', 4), 'clip_2'),
+    ['We to the sea 2-4.9'],
+  ],
+  [
+    'another clip within',
+    (film) => moveClip(split(film, 'clip_0', 3.5), 'clip_1', 1),
+    ['We went, 2-3.4', 'to the sea 14-16.4'],
+  ],
+  [
+    'a part twice',
+    (film) => duplicate(split(split(film, 'clip_0', 3.5), 'clip_2', 5), 'clip_2'),
+    ['We went, to the 2-5', 'to the sea 5.5-7.9'],
+  ],
+  ['half the speed', (film) => trimEnd(setSpeed(film, 'clip_0', 0.5), 'clip_0', 7), ['We went, 4-6.4']],
+  [
+    'the slowest speed after the fastest',
+    (film) => setSpeed(setSpeed(film, 'clip_0', 4), 'clip_0', 0.25),
+    ['We went, to the sea 8-24.4'],
+  ],
+])('a line keeps the words that are still heard: %s', (_, edit, lines) => {
+  expect(shown(edit(worded))).toEqual(lines)
+  // Words that the person has put right are cut the same way.
+  const { clipId, captionCues } = worded.textClips[0]!
+  const corrected = setCaption(worded, clipId, captionCues![0]!.overlayId, { customText: 'We swam, to the sea' })
+  expect(shown(edit(corrected))).toEqual(lines.map((one) => one.replace('went', 'swam')))
+})
+
+test('a film that says something twice is heard once, and gets its lines twice', () => {
+  const film = duplicate(twoClips, 'clip_0')
+  const heard = heardOnce(film)
+  expect(heard.videoClips).toHaveLength(2)
+  expect(shown(addCaptions(film, heard, said, look, 4))).toEqual([
+    'one 1-2',
+    'two 4-6',
+    'one 11-12',
+    'two 14-16',
+    'three 22-24',
+  ])
+  const voiced = addVoice(film, { path: 'audio/voice.m4a', durationSec: 4 }, 3, 0)
+  expect([heardOnce(voiced), heardOnce(twoClips)]).toEqual([voiced, twoClips])
 })
 
 test('who talks over the film keeps their words when clips change, and takes them along', () => {
@@ -62,7 +121,7 @@ test('captions of an earlier form of the film find their words; new ones take th
   expect(shown(film)).toEqual(['three 2-4', 'two 11-13'])
   const moved = { ...film, textClips: film.textClips.map((item) => ({ ...item, place: { ...item.place, posY: 0.1 } })) }
   const again = addCaptions(moved, moved, [line('new', 0, 30)], { assetPath: 'neon.json' }, 4)
-  expect(shown(again)).toEqual(['new 0-17'])
+  expect(shown(again)).toEqual(['new 0-10'])
   expect(again.textClips[0]).toMatchObject({ text: { assetPath: 'neon.json' }, place: { posY: 0.1 } })
   expect(addCaptions(film, film, [line(' ', 0, 1), line('late', 40, 41)], look, 4)).toBe(film)
 })

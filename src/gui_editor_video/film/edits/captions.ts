@@ -1,10 +1,17 @@
-import { newItem, type Placement, type TextOverlayStyle, type VideoProjectDocument } from '@/engine/film/film'
+import {
+  type CaptionWord,
+  newItem,
+  type Placement,
+  type TextOverlayStyle,
+  type VideoProjectDocument,
+} from '@/engine/film/film'
 import { filmEnd } from '@/engine/film/times'
 import { longestPicture } from '@/gui_editor_video/film/edits/add'
-import { edited, withItem, withNextId } from '@/gui_editor_video/film/edits/edited'
+import { edited, withItem } from '@/gui_editor_video/film/edits/edited'
 import { remove } from '@/gui_editor_video/film/edits/remove'
+import { rewritten, wordsOf } from '@/gui_editor_video/film/lineWords'
 import { type Heard, withLines, withWordsFollowed } from '@/gui_editor_video/film/spokenWords'
-import { freeRow, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
+import { freeRow, withNextId, withoutEmptyRows } from '@/gui_editor_video/film/timeline'
 import { clamp } from '@/platform/numbers'
 
 type Film = VideoProjectDocument
@@ -14,6 +21,8 @@ export interface CaptionLine {
   readonly startSec: number
   readonly endSec: number
   readonly text: string
+  /** Its words with the spaces behind them, where their times are known. */
+  readonly words?: readonly CaptionWord[]
 }
 
 /** What captions look like: a text without words of its own. */
@@ -44,12 +53,18 @@ export function addCaptions(
   const old = film.textClips.find(({ captionCues }) => captionCues)
   const end = filmEnd(heard)
   let next: Film = { ...film, textClips: film.textClips.filter(({ captionCues }) => !captionCues) }
-  const shown = lines.flatMap(({ startSec, endSec, text }) => {
+  const shown = lines.flatMap(({ startSec, endSec, text, words }) => {
     const [from, to] = [Math.max(0, startSec), Math.min(endSec, end)]
     if (from >= to || !text.trim()) return []
     const [overlayId, numbered] = withNextId(next, 'textClips')
     next = numbered
-    return { line: { overlayId, offsetStartSec: 0, offsetEndSec: 0, text }, from, to }
+    const line = { overlayId, offsetStartSec: 0, offsetEndSec: to - from, text, words }
+    return {
+      line,
+      from,
+      to,
+      words: wordsOf(line).map((word) => ({ text: word.text, from: from + word.startSec, to: from + word.endSec })),
+    }
   })
   const [clipId, numbered] = withNextId(next, 'textClips')
   const plain = newItem({
@@ -85,7 +100,8 @@ export function setCaption(film: Film, id: string, lineId: string, changes: Part
   const next = withItem(setCaptionLook(film, id, changes), id, (item) => {
     const line = item.captionCues?.find(({ overlayId }) => overlayId === lineId)
     if (!line || words === undefined || words === line.text) return item
-    const said = words.trim() ? [{ ...line, text: words }] : []
+    const spoken = line.words && { words: rewritten(line.words, words) }
+    const said = words.trim() ? [{ ...line, text: words, ...spoken }] : []
     return { ...item, captionCues: item.captionCues!.flatMap((one) => (one === line ? said : one)) }
   })
   const isEmpty = next.textClips.some(({ clipId, captionCues }) => clipId === id && captionCues?.length === 0)

@@ -1,7 +1,7 @@
 import type { TimelineItem, VideoProjectDocument } from '@/engine/film/film'
-import { edited, withItems, withNextId } from '@/gui_editor_video/film/edits/edited'
+import { edited, withItems } from '@/gui_editor_video/film/edits/edited'
 import { asCopy } from '@/gui_editor_video/film/edits/split'
-import { find, freeRow } from '@/gui_editor_video/film/timeline'
+import { find, freeRow, withNextId } from '@/gui_editor_video/film/timeline'
 
 /**
  * A second item that is the same: a clip comes right behind its own, and becomes the next one as that did; anything else lies

@@ -1,12 +1,4 @@
-import {
-  counterOf,
-  counters,
-  type ItemList,
-  idStarts,
-  perCounter,
-  type TimelineItem,
-  type VideoProjectDocument,
-} from '@/engine/film/film'
+import { counters, type ItemList, perCounter, type TimelineItem, type VideoProjectDocument } from '@/engine/film/film'
 import { isSame } from '@/gui_editor_video/film/isSame'
 import { withMainClips } from '@/gui_editor_video/film/mainClips'
 import { speaks, withWordsFollowed } from '@/gui_editor_video/film/spokenWords'
@@ -41,12 +33,6 @@ export function withItem(film: Film, id: string, change: (item: TimelineItem, fo
     found.list,
     film[found.list].map((item) => (item === found.item ? next : item)),
   )
-}
-
-/** The id that a new item of this list gets, and the film that gives it to nobody else. */
-export function withNextId(film: Film, list: ItemList): [id: string, film: Film] {
-  const counter = counterOf(list)
-  return [idStarts[counter] + film[counter], { ...film, [counter]: film[counter] + 1 }]
 }
 
 /**
