@@ -8,11 +8,13 @@ import { expressed } from '@server/generator/faces/expressions'
 import { closeUp, personIn, personOf } from '@server/generator/faces/knownPerson'
 import { type FaceStudy, headsIn, type Study, studied, type Wearer } from '@server/generator/faces/study'
 import { swapped } from '@server/generator/faces/swap/swap'
-import { cutSubject, needSubject, paintOf, subjectOf, vehicleIn, wearerOf, wholly } from '@server/generator/found'
+import { cutSubject, needSubject, subjectOf, vehicleIn, wearerOf, wholly } from '@server/generator/found'
 import { looked } from '@server/generator/looks/looks'
 import { inSeason } from '@server/generator/looks/season'
+import { withThings } from '@server/generator/marked'
 import { groupIn, personWith, type Somebody } from '@server/generator/models/people'
 import { cleaned, lightened } from '@server/generator/models/photos'
+import { paintIn } from '@server/generator/paint'
 import { joined, movedPerson, type Way, withoutPeople } from '@server/generator/people/arranged'
 import { type Cloth, dressed, repainted } from '@server/generator/people/cloth'
 import { garmentOf } from '@server/generator/people/garment'
@@ -42,6 +44,7 @@ import {
   parts,
   places,
   removing,
+  subjects,
   times,
   weathers,
 } from '@server/generator/words/vocabulary'
@@ -69,6 +72,8 @@ class Bench {
   readonly seed: number
   /** The person's own words of which only something near could be done. */
   readonly unmet: string[] = []
+  /** Something in it is drawn, and no photo. */
+  drawing = false
   #people: Promise<Somebody[]> | null = null
 
   constructor(study: Study, shop: Workshop, seed: number) {
@@ -170,7 +175,7 @@ export async function editedByWords(picture: Picture, prompt: string, shop: Work
   if (!done && missing.length) throw unknownWish(eachOnce(missing))
   // "Make it nicer" names nothing: then it is the light that makes a photo nicer.
   if (!done) await bench.put(await lightened(bench.study.picture))
-  return { picture: bench.study.picture, missing: eachOnce(missing) }
+  return { picture: bench.study.picture, missing: eachOnce(missing), drawing: bench.drawing || undefined }
 }
 
 /** "Bob" is told with "bob haircut" already. */
@@ -182,6 +187,7 @@ async function changed(bench: Bench, wish: Wish): Promise<boolean> {
   // "Add the text happy birthday" is about letters, not about a mood.
   if (wish.has(...orders.text)) return false
   if (wish.has(...removing)) return removed(bench, wish)
+  if (await exchanged(bench, wish)) return true
   const isMoved = wish.has(...orders.move) && (await moved(bench, wish))
   const words = wish.all(parts)
   // "Make her a redhead" is about the hair, too.
@@ -231,6 +237,32 @@ async function removed(bench: Bench, wish: Wish): Promise<boolean> {
   // What can't be taken away is no wish for a nicer photo.
   if (!done) wish.unmet(...removing)
   return done
+}
+
+/** "Replace the car by a horse": what is there makes room for what the words name last. */
+async function exchanged(bench: Bench, wish: Wish): Promise<boolean> {
+  const [, old, fresh] =
+    wish.text.match(
+      /\b(?:replace|exchange|swap|turn|change)\b(.+?)\b(?:by|with|for|into|to|on|through|please)\b(.+)/,
+    ) ?? []
+  if (!old || !fresh) return false
+  const named = readWish(old)
+  const animal = named.find(subjects)
+  const isThing = named.all(parts).includes('thing') || (animal && animal !== 'person')
+  // A dog that is to become a painting stays that dog.
+  if (!isThing || named.find(places) || readWish(fresh).find(looks)) return false
+  const { picture } = bench.study
+  const isVehicle = named.has(...orders.vehicle)
+  const found = await (isVehicle ? subjectOf(picture) : bench.thing())
+  if (!found) return false
+  const thing = isVehicle ? await vehicleIn(picture, found) : found
+  const result = await withThings(picture, wholly(thing, picture.width, picture.height), fresh, bench.seed)
+  if (!result) return false
+  // All of it was understood; what could not be drawn is told by name.
+  wish.has(...wish.text.split(' ').filter(Boolean))
+  bench.unmet.push(...(result.missing ?? []))
+  bench.drawing = true
+  return bench.put(result.picture, true)
 }
 
 /** Whom a wish to remove somebody names, of people from left to right. Whoever is not clearly meant stays. */
@@ -286,7 +318,8 @@ async function colouredPart(bench: Bench, wish: Wish, named: Part[]): Promise<Pa
       const thing = found && isVehicle ? await vehicleIn(bench.study.picture, found) : found
       // A red sofa asks for no living room.
       wish.spend({ thing: parts.thing })
-      return bench.put(thing && repainted(bench.study.picture, paintOf(bench.study.picture, thing), colour))
+      const { picture } = bench.study
+      return bench.put(thing && repainted(picture, await paintIn(picture, thing), colour))
     },
     hair: () => bench.hair(wish),
     lips: () => bench.makeUp(wish),

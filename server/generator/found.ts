@@ -1,10 +1,9 @@
 import { place } from '@server/generator/faces/landmarks'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { peopleOf } from '@server/generator/models/people'
+import { groupIn, peopleOf, wholePeople } from '@server/generator/models/people'
 import { objectMasks } from '@server/generator/models/photos'
 import { sessions } from '@server/generator/models/sessions'
 import { visionModels } from '@server/generator/models/visionModels'
-import { brightness } from '@server/generator/pixels/colour'
 import {
   type Colour,
   fromMask,
@@ -20,10 +19,12 @@ import { blurred, reducedValues, stretchedValues } from '@server/generator/pixel
 import { GenerationError } from '@server/jobs/generator'
 import { subjectEdge, subjectIn } from '@/engine/vision/subject/subject'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
-import { piecesOf } from '@/engine/vision/trained/pieces'
-import { smoothStep } from '@/platform/numbers'
+import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
+import { smoothStep, sumOf } from '@/platform/numbers'
 
 const known = new WeakMap<Picture, Promise<Values | null>>()
+/** So many heights of a face below its brow are the knees. */
+const toKnees = 5
 
 /**
  * What a photo is of, with its loose hair and soft edges: what touches belongs together, such as a sailor and the boat.
@@ -34,11 +35,29 @@ export function subjectOf(picture: Picture): Promise<Values | null> {
   if (!subject) {
     const finder = { sessions, size: 'large' } as const
     subject = subjectIn(toPixels(picture), peopleOf(picture), visionModels, finder).then(
-      (mask) => mask && fromMask(mask),
+      (mask) => mask && withShoes(picture, fromMask(mask)),
     )
     known.set(picture, subject)
   }
   return subject
+}
+
+/** Shoes are lost on ground of their colour. What is missing of somebody alone from the knees down is added. */
+async function withShoes(picture: Picture, subject: Values): Promise<Values> {
+  const { width, height } = picture
+  const [face, ...others] = await peopleOf(picture).faces()
+  const low = subject.findLastIndex((value) => value > 0.5) / width
+  // Who is cut off at the hips shows no shoes.
+  if (!face || others.length || low > height * 0.98 || low < face.box.y + toKnees * face.box.height) return subject
+  const { people } = await groupIn(picture)
+  const [whole] = await wholePeople(picture, people.slice(0, 1), people)
+  const knees = (face.box.y + toKnees * face.box.height) * width
+  const missing = Uint8Array.from(whole!.mask, (value, at) => (at > knees && value > 0.6 && subject[at]! < 0.4 ? 1 : 0))
+  const deep = blurred(Float32Array.from(missing), width, height, face.box.height * 0.05)
+  const core = Uint8Array.from(deep, (value) => (value > 0.85 ? 1 : 0))
+  const added = piecesOn(missing, core, width, height)
+  const near = blurred(Float32Array.from(added), width, height, 1.5)
+  return subject.map((value, at) => Math.max(value, Math.min(whole!.mask[at]!, near[at]! * 2)))
 }
 
 /** The same for whoever can do nothing without it. */
@@ -55,77 +74,13 @@ export async function markedThing(picture: Picture, mask: Values): Promise<Value
   const middle = (place: (at: number) => number) => mask.reduce((sum, value, at) => sum + value * place(at), 0) / total
   const [x, y] = [middle((at) => at % width), middle((at) => Math.floor(at / width))]
   if (mask[Math.floor(y) * width + Math.floor(x)]! < 0.5) return mask
-  const likeness = (one: Values) => {
-    const both = one.reduce((sum, value, at) => sum + Math.min(value, mask[at]!), 0)
-    return both / (total + one.reduce((sum, value) => sum + value, 0) - both)
-  }
   const things = await objectMasks(picture, [{ x, y, inside: true }])
-  const [best] = things.map((thing) => ({ thing, like: likeness(thing) })).sort((one, other) => other.like - one.like)
+  const [best] = things
+    .map((thing) => ({ thing, like: likeness(thing, mask) }))
+    .sort((one, other) => other.like - one.like)
   // Beyond the brush nothing changes, whatever belongs to the thing.
   const near = blurred(mask, width, height, Math.max(width, height) / 120)
   return best && best.like > 0.3 ? best.thing.map((value, at) => value * smoothStep(near[at]!, 0.02, 0.3)) : mask
-}
-
-/**
- * The paint of a thing, without windows, lamps and tyres. Coloured paint is told by its hue; white and silver have none,
- * and there it is the lightness that tells paint from glass.
- */
-export function paintOf(picture: Picture, mask: Values): Values {
-  const { width, height } = picture
-  const inside = Array.from({ length: Math.ceil(mask.length / 5) }, (_, index) => index * 5).filter(
-    (at) => mask[at]! > 0.9,
-  )
-  const colourAt = (at: number): Colour => [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
-  const strong = inside.filter((at) => strengthOf(colourAt(at)) > 0.3)
-  let like: (colour: Colour) => number
-  if (strong.length > inside.length * 0.25) {
-    const hues = new Float64Array(24)
-    for (const at of strong) hues[Math.floor(hueOf(colourAt(at)) * 24) % 24]! += strengthOf(colourAt(at))
-    const near = hues.map((count, at) => count + 0.5 * (hues[(at + 1) % 24]! + hues[(at + 23) % 24]!))
-    const own = (near.indexOf(Math.max(...near)) + 0.5) / 24
-    like = (colour) => {
-      const away = Math.abs(((hueOf(colour) - own + 1.5) % 1) - 0.5)
-      return smoothStep(away, 0.095, 0.06) * smoothStep(strengthOf(colour), 0.12, 0.28)
-    }
-  } else {
-    const edge = between(inside.map((at) => brightness(colourAt(at))))
-    like = (colour) =>
-      smoothStep(brightness(colour), edge - 0.1, edge + 0.02) * smoothStep(strengthOf(colour), 0.5, 0.35)
-  }
-  const paint = mask.map((value, at) => (value > 0.02 ? value * like(colourAt(at)) : 0))
-  // Shine and small letters belong to the paint around them, single bright spots on glass do not.
-  const side = Math.max(width, height)
-  const calm = blurred(paint, width, height, side / 300)
-  return calm.map((value, at) => smoothStep(value, 0.3, 0.6) * mask[at]!)
-}
-
-/** From grey to a pure colour. */
-const strengthOf = (colour: Colour): number => {
-  const most = Math.max(...colour)
-  return (most - Math.min(...colour)) / (most + 0.08)
-}
-
-function hueOf([red, green, blue]: Colour): number {
-  const hue = Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) / (2 * Math.PI)
-  return (hue + 1) % 1
-}
-
-/** The lightness that parts a set best into a dark and a bright half. */
-function between(values: readonly number[]): number {
-  const counts = new Float64Array(64)
-  for (const value of values) counts[Math.min(63, Math.floor(value * 64))]!++
-  const total = values.length
-  const all = counts.reduce((sum, count, step) => sum + count * step, 0)
-  let [best, edge, dark, darkSum] = [0, 0, 0, 0]
-  for (let step = 0; step < 63; step++) {
-    dark += counts[step]!
-    darkSum += counts[step]! * step
-    if (!dark || dark === total) continue
-    const apart = darkSum / dark - (all - darkSum) / (total - dark)
-    const parted = dark * (total - dark) * apart * apart
-    if (parted > best) [best, edge] = [parted, step + 1]
-  }
-  return edge / 64
 }
 
 /** A car before a house: both stand out together, but only the car stands on the ground and ends well below the top. */
@@ -134,17 +89,28 @@ export async function vehicleIn(picture: Picture, subject: Values): Promise<Valu
   if (isVehicle(shapeOf(subject, width, height))) return subject
   const small = await smallCopy(picture)
   const near = reducedValues(subject, width, height, small.width, small.height)
-  let [best, largest]: [Values | undefined, number] = [undefined, 0]
+  const found: Values[] = []
   for (const down of [0.6, 0.75, 0.88])
     for (const across of [0.15, 0.35, 0.5, 0.65, 0.85]) {
       const [x, y] = [Math.floor(small.width * across), Math.floor(small.height * down)]
-      if (near[y * small.width + x]! < 0.5 || (best && best[y * small.width + x]! > 0.5)) continue
-      for (const thing of await objectMasks(small, [{ x, y, inside: true }])) {
-        const shape = shapeOf(thing, small.width, small.height)
-        if (isVehicle(shape) && shape.share > largest) [best, largest] = [thing, shape.share]
-      }
+      if (near[y * small.width + x]! < 0.5) continue
+      const things = await objectMasks(small, [{ x, y, inside: true }])
+      found.push(...things.filter((thing) => isVehicle(shapeOf(thing, small.width, small.height))))
     }
-  return best ? stretchedValues(best, small.width, small.height, width, height) : subject
+  // Some answers have holes; what most of them agree on has none.
+  const alike = (one: Values) => found.filter((other) => likeness(one, other) > 0.7)
+  const [best] = found.map(alike).sort((one, other) => sumOf(other.map(sumOf)) - sumOf(one.map(sumOf)))
+  if (!best) return subject
+  const whole = best[0]!.map((_, at) =>
+    smoothStep(best.reduce((sum, one) => sum + one[at]!, 0) / best.length, 0.1, 0.35),
+  )
+  return stretchedValues(whole, small.width, small.height, width, height)
+}
+
+/** How much two shapes share of what both of them cover. */
+function likeness(one: Values, other: Values): number {
+  const both = one.reduce((sum, value, at) => sum + Math.min(value, other[at]!), 0)
+  return both / (sumOf(one) + sumOf(other) - both + 1e-6)
 }
 
 interface Shape {

@@ -43,8 +43,25 @@ describe('who and what a sentence asks for', () => {
     ['kırmızı elbiseli bir kız ve beyaz at', 'girl, and horse @ farm'],
     ['een konijn dat piano speelt in het bos', 'rabbit, with piano @ forest'],
     ['en älg i skogen', 'moose @ forest'],
+    ['my husband fishing from a small boat', 'man, with fishing-pole, in canoe @ mountains'],
+    ['ein Junge schaukelt im Garten', 'boy, on swing @ garden'],
+    ['un gatto che suona la chitarra sulla luna', 'cat, with guitar @ moon'],
+    ['бабушка кормит кур во дворе', 'old-woman, with rooster @ garden'],
+    ['a violinist on the roof', 'woman, on house @ meadow'],
+    ['a nurse holding a newborn baby', 'health-worker, lap baby @ hospital'],
+    ['a crocodile brushing his teeth', 'crocodile, with toothbrush @ savannah'],
     ['γάτα με γυαλιά ηλίου στην παραλία', 'cat, with sunglasses @ beach'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
+})
+
+it('puts a driver behind the window, and a player in front of the keys', () => {
+  const drawn = (text: string) => {
+    const wish = asked(text)
+    return actorsOf({ wish, place: 'city', random: randomFrom(3), lit: false }).actors
+  }
+  const [truck, piano] = [drawn('a mouse driving a fire truck'), drawn('a cat playing the piano')]
+  expect([truck.length, piano.length]).toEqual([1, 1])
+  expect(truck[0]!.svg).toContain('clip-path="url(#cab')
 })
 
 describe('what is not in the picture', () => {

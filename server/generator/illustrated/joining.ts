@@ -2,7 +2,7 @@
 import { drawings } from '@server/generator/illustrated/drawings'
 import { wateringCan } from '@server/generator/illustrated/figures'
 import { groups, heads, isCreature, isFar } from '@server/generator/illustrated/kinds'
-import { filled, hulls, mounted } from '@server/generator/illustrated/mounts'
+import { atTheWheel, filled, hulls, mounted } from '@server/generator/illustrated/mounts'
 import { own } from '@server/generator/illustrated/own'
 import { put, times } from '@server/generator/illustrated/pen'
 import type { Relation } from '@server/generator/illustrated/sceneWords'
@@ -78,8 +78,8 @@ export function joined(actor: Actor, noun: Noun, stage: Stage, before?: Noun): O
 const joiners: Partial<Record<Relation, readonly ((joining: Joining) => Outcome)[]>> = {
   as: [inCostume],
   wearing: [worn, inHand],
-  with: [worn, printed, within, inHand],
-  in: [worn, seated],
+  with: [worn, playing, printed, within, inHand],
+  in: [worn, driving, seated],
   on: [seated],
   lap: [carried],
   shoulder: [carried],
@@ -107,8 +107,34 @@ function worn({ actor, noun: { name, colour } }: Joining): Outcome {
   return svg ? 'joined' : 'missing'
 }
 
+function driving({ actor, noun, stage }: Joining): Outcome {
+  return atTheWheel(actor, noun, stage)
+}
+
 function seated({ actor, noun, stage }: Joining): Outcome {
   return mounted(actor, noun, stage)
+}
+
+/** At a piano one sits, turned to the keys. */
+function playing({ actor, noun, stage }: Joining): Outcome {
+  if (noun.name !== 'piano' || actor.isFull) return undefined
+  const usual = spriteOf(noun, stage)
+  const size = Math.max(1, (actor.height * 0.95) / usual.height)
+  const [width, height] = [usual.width * size, usual.height * size]
+  const stool = actor.isPerson ? 0 : height * 0.3
+  const x = -width * 0.36
+  const wide = Math.min(actor.width * 0.42, width * 0.24)
+  const legs = [-0.8, 0.8].map((side) => `<path d="M${x + side * wide} ${-stool}v${stool}" stroke-width="5"/>`).join('')
+  const seat = stool
+    ? `<g stroke="#5b3a29">${legs}</g><rect x="${x - wide}" y="${-stool - 4}" width="${2 * wide}" height="9" rx="4" fill="#8a5a3c"/>`
+    : ''
+  // Animals are drawn looking to the left.
+  const player = `<g transform="translate(${x} ${-stool}) scale(${actor.isPerson ? 1 : -1} 1)">${actor.svg}</g>`
+  Object.assign(actor, {
+    ...{ svg: at(0, 0, usual.svg, size) + seat + player, width, height: Math.max(height, actor.height + stool) },
+    ...{ isFull: true, hand: undefined, worn: undefined },
+  })
+  return 'joined'
 }
 
 /** On a lap or a shoulder. */

@@ -220,6 +220,11 @@ function readCount(reading: Reading, phrase: Phrase): boolean {
 
 function readPlace(reading: Reading, phrase: Phrase): boolean {
   const { asked: result, next } = reading
+  // Whoever is on a roof needs a house below it.
+  if (/^(roof|rooftop)$/.test(phrase.english) && next.relation === 'on' && result.nouns.length) {
+    add(reading, english().words.get('house')!, phrase, { relation: 'on' })
+    return done(reading)
+  }
   const place = places.get(phrase.english)
   const leadsThere = next.relation === 'in' || next.relation === 'on' || ways.test(wayTo(reading))
   // A party can be anywhere.
@@ -271,8 +276,17 @@ function isMaterial(reading: Reading, { name, kind }: Named, isListed: boolean):
 function readThing(reading: Reading, phrase: Phrase): boolean {
   if (!isThing(reading, phrase)) return false
   const noun = nounOf(phrase)!
-  const { next, phrases, at } = reading
+  const { phrases, at } = reading
   const [one, last] = [before(reading), lastOf(reading)]
+  // Who fishes from a boat is in it.
+  const isAboard = last !== undefined && /^(from|off)$/.test(wayTo(reading)) && /canoe|boat|ship/.test(noun.name)
+  // Babies are held in both arms.
+  const isCradled = last?.kind === 'person' && noun.name === 'baby' && reading.next.relation === 'with'
+  const next: Pending = isAboard
+    ? { ...reading.next, relation: 'in' }
+    : isCradled
+      ? { ...reading.next, relation: 'lap' }
+      : reading.next
   if (next.relation === 'without' || isMaterial(reading, noun, phrase.noun !== undefined)) {
     if (next.relation === 'without') done(reading)
     return true
@@ -280,6 +294,8 @@ function readThing(reading: Reading, phrase: Phrase): boolean {
   // A field of lavender is full of it.
   if (plants.test(noun.name) && next.relation === 'of' && !last && reading.asked.place) return done(reading)
   const isBeside = one !== undefined && !one.ends && nounOf(one) !== undefined && last?.relation === 'and'
+  // So is a newborn baby.
+  if (one && !one.ends && last?.name === noun.name && nounOf(one)?.name === noun.name) return done(reading)
   // A golden retriever puppy is said twice.
   if (isBeside && isAnimal(last.name) && generic.test(phrase.english) && !generic.test(one.english)) {
     last.size *= /puppy|kitten|cub|baby|foal/.test(phrase.english) ? 0.8 : 1
@@ -292,6 +308,11 @@ function readThing(reading: Reading, phrase: Phrase): boolean {
     return true
   }
   if (isBeside && noun.kind === 'person' && last.kind === 'person' && !costumeOf(last.name, last.brings)) return true
+  // "The boy swings" needs both.
+  if (isBeside && noun.name === 'swing' && (last.kind === 'person' || isAnimal(last.name))) {
+    add(reading, noun, phrase, { ...next, relation: 'on' })
+    return done(reading)
+  }
   // The family dog is no family, and a viking ship no viking.
   const isOnlyKind = !isAnimal(noun.name) || !costumeOf(last?.name ?? '', last?.brings)
   if (isBeside && last.kind === 'person' && noun.kind === 'thing' && isOnlyKind && !partFor(noun.name)) {
@@ -310,7 +331,7 @@ function readThing(reading: Reading, phrase: Phrase): boolean {
     reading.asked.nouns.push({ ...last, relation: 'as' })
   } else {
     // "A kangaroo boxing" has the gloves.
-    const isOwn = phrase.english.endsWith('ing') || (partFor(noun.name) !== undefined && !next.many)
+    const isOwn = /ing( \w+ teeth)?$/.test(phrase.english) || (partFor(noun.name) !== undefined && !next.many)
     add(reading, noun, phrase, isBeside && isOwn && next.relation === 'and' ? { ...next, relation: 'with' } : next)
   }
   return done(reading)

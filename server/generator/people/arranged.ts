@@ -15,10 +15,13 @@ export type Way = keyof typeof steps
 /** Fills the places where people stood; the others stay whole. */
 export async function withoutPeople(picture: Picture, going: Somebody[], all: Somebody[]): Promise<Picture> {
   const { width, height } = picture
-  const whole = await wholePeople(picture, going, all)
-  const others = all.filter((one) => !going.includes(one))
-  const staying = others.length ? merged(...others.map(({ mask }) => mask)) : undefined
-  const gone = merged(...whole.map(({ mask }) => wholly(mask, width, height)))
+  // Those who stay need their shoes as well, or these pass for a shadow.
+  const whole = await wholePeople(picture, all, all)
+  const masksOf = (isGoing: boolean) =>
+    whole.filter((_, index) => going.includes(all[index]!) === isGoing).map(({ mask }) => mask)
+  const others = masksOf(false)
+  const staying = others.length ? merged(...others) : undefined
+  const gone = merged(...masksOf(true).map((mask) => wholly(mask, width, height)))
   return without(picture, gone, { staying })
 }
 

@@ -164,9 +164,9 @@ export function looksOf(picture: Picture, region: Values, person: Values) {
   }
 }
 
-const brightness = { day: 0, dawn: -0.15, sunset: -0.4, dusk: -0.55, night: -0.8 }
+const brightness = { day: 0, dawn: -0.2, sunset: -0.7, dusk: -0.55, night: -0.8 }
 /** How much of the hour's colour lies on the ground: a low sun colours all that it reaches. */
-const colouring = { day: 0.3, dawn: 0.5, sunset: 0.75, dusk: 0.5, night: 0.45 }
+const colouring = { day: 0.3, dawn: 0.5, sunset: 0.9, dusk: 0.5, night: 0.45 }
 
 /** Another sky, and a land that lies a little in its light. */
 export async function withSky(study: Study, daylight: Daylight, seed: number): Promise<Picture | null> {
@@ -207,7 +207,7 @@ export function inLightOf(land: Picture, daylight: Daylight, person: Values): Pi
       exposure: exposure * share,
       // Green is the last thing that a red sun shows.
       saturation:
-        (daylight.weather === 'clear' ? 1 : 1 - 0.18 * share) * (daylight.time === 'sunset' ? 1 - 0.25 * share : 1),
+        (daylight.weather === 'clear' ? 1 : 1 - 0.18 * share) * (daylight.time === 'sunset' ? 1 - 0.4 * share : 1),
       tint: colouring[daylight.time] * share,
       shadows: towards(daylight.ambient),
       lights: towards(daylight.sun),

@@ -36,7 +36,8 @@ export function washFrom(likely: Likely, { width, height, things }: Apart, grey:
   const wash = byPlace(logs, room, width, height)
   for (const thing of things) colourThing(wash, thing, logs, room)
   trueSurfaces(wash, things, grey)
-  for (const plane of [wash.red, wash.blue]) evenOut(behindPeople(plane, small(person), width, height))
+  const free = freeOf(small(person), wash.skin, width, height)
+  for (const plane of [wash.red, wash.blue]) evenOut(behindPeople(plane, free, width, height))
   withoutPurple(wash)
   return wash
 }
@@ -72,10 +73,24 @@ function colourThing({ red, blue, skin }: Wash, thing: Values, logs: Values[], r
   }
 }
 
-/** The network's cells are coarse: skin would glow around heads. There the colours of the background go on. */
-function behindPeople(plane: Values, person: Values, width: number, height: number): Values {
-  const spread = Math.max(width, height) * 0.03
-  const free = blurred(person, width, height, spread * 0.6).map((value) => smoothStep(value, 0.12, 0.02))
+const spreadOf = (width: number, height: number): number => Math.max(width, height) * 0.03
+
+/**
+ * Where the colours are the background's own, from 0 to 1. The network's cells are coarse: skin would glow around heads, and
+ * a piece of sky between loose hair pass for some.
+ */
+function freeOf(person: Values, skin: Values, width: number, height: number): Values {
+  const spread = spreadOf(width, height)
+  const [close, near] = [0.6, 3].map((reach) => blurred(person, width, height, spread * reach)) as [Values, Values]
+  return close.map((value, at) => {
+    const isGlow = smoothStep(near[at]!, 0.01, 0.06) * smoothStep(skin[at]!, 0.25, 0.5)
+    return smoothStep(value, 0.12, 0.02) * (1 - isGlow)
+  })
+}
+
+/** Elsewhere the colours of the background go on. */
+function behindPeople(plane: Values, free: Values, width: number, height: number): Values {
+  const spread = spreadOf(width, height)
   const around = (values: Values) => {
     const [near, far] = [blurred(values, width, height, spread), blurred(values, width, height, spread * 4)]
     return near.map((value, at) => value + far[at]! * 0.02)

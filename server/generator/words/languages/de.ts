@@ -197,6 +197,7 @@ export const de: Language = {
     big: 'groß',
     beautiful: 'schön',
     sitting: 'sitzt sitzend',
+    replace: 'ersetze ersetz ersetzen',
     make: 'mach mache macht',
     portrait: 'porträt',
     picture: 'bild foto',

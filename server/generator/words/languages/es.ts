@@ -193,6 +193,7 @@ export const es: Language = {
     portrait: 'retrato',
     picture: 'foto imagen',
     add: 'añade agrega pon ponme',
+    replace: 'reemplaza reemplazar sustituye sustituir',
     make: 'haz hazme',
     change: 'cambia cambiar',
     me: 'mi',

@@ -191,6 +191,7 @@ export const it: Language = {
     portrait: 'ritratto',
     picture: 'foto immagine',
     add: 'aggiungi metti',
+    replace: 'sostituisci sostituire',
     make: 'fai rendi rendimi',
     change: 'cambia',
     me: 'mi',

@@ -196,6 +196,7 @@ export const ru: Language = {
     portrait: 'портрет',
     picture: 'фото картинк',
     add: 'добавь добавить',
+    replace: 'замени заменить',
     make: 'сделай',
     change: 'измени поменяй',
     me: 'меня мне',

@@ -2,7 +2,7 @@ import { endsOf } from '@/engine/vision/fill/ends'
 import type { MarkedPart } from '@/engine/vision/fill/material'
 import { reflectionOf } from '@/engine/vision/fill/reflection'
 import { shadowOf } from '@/engine/vision/fill/shadow'
-import { stretchedRows, windowMeans } from '@/engine/vision/trained/colourFit'
+import { reducedMask, stretchedRows, wholeOf, windowMeans } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
 import { sumOf } from '@/platform/numbers'
 
@@ -12,6 +12,8 @@ const leastMark = 0.3
 const rim = 0.003
 /** And so much more around large things, in shares of their own size: a trace that is left would be continued. */
 const widerRim = 0.03
+/** So far around whoever stays nothing counts as a shadow, in shares of the longer side. */
+const shoes = 0.03
 /** Over so much the filled part fades into the photo. */
 const fade = 0.0015
 
@@ -40,21 +42,19 @@ export function holeOf(
   if (!size) return hole
   const longer = Math.max(width, height)
   const cast = shadow ? [shadowOf(picture, marked), reflectionOf(picture, marked)] : []
-  const isCast = (at: number) => cast.some((part) => part && part[at]! > 0.3)
   const means = (part: Float32Array, reach: number) => windowMeans(part, width, height, reach)
+  const others = staying && reducedMask(staying, picture.width, wholeOf(picture), width, height)
+  // Dark shoes of whoever stays are no shadow.
+  const besideOthers = others && means(others, Math.round(shoes * longer))
+  const isCast = (at: number) =>
+    !(besideOthers && besideOthers[at]! > 0) && cast.some((part) => part && part[at]! > 0.3)
   const reach = Math.max(1, Math.round((rim * longer + (closely ? 0 : widerRim * Math.sqrt(size))) / 1.5))
   const grown = exactly ? hard : means(means(hard, reach), reach)
   const united = grown.map((value, at) => (value > 0.08 || isCast(at) ? 1 : 0))
   // Between a thing and its shadow, or between two legs, a trace of it is left.
   const around = exactly ? united : means(united, 2 * reach)
   const whole = united.map((value, at) => (value || around[at]! > 0.5 ? 1 : 0))
-  if (staying) {
-    for (let y = 0, at = 0; y < height; y++) {
-      const row = Math.floor(((y + 0.5) * picture.height) / height) * picture.width
-      for (let x = 0; x < width; x++, at++)
-        if (!hard[at] && staying[row + Math.floor(((x + 0.5) * picture.width) / width)]! > 127) whole[at] = 0
-    }
-  }
+  if (others) for (let at = 0; at < whole.length; at++) if (!hard[at] && others[at]! > 0.5) whole[at] = 0
   const soft = means(whole, Math.max(1, Math.round(fade * longer)))
   stretchedRows(soft, width, height, picture.width, picture.height, (row, y) => {
     for (let x = 0, at = y * picture.width; x < picture.width; x++, at++) hole[at] = row[x]! * 382

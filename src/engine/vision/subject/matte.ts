@@ -34,6 +34,8 @@ const even = 0.006
 export interface Told {
   hair?: CoarseMask
   nobody?: CoarseMask
+  /** What shows somebody's face, and nothing behind them. */
+  shown?: CoarseMask
 }
 
 /** Fine edges for a coarse shape: strands of hair and fur, the gaps between them, and firm edges where things are firm. */
@@ -64,6 +66,8 @@ export async function matteOf(
   if (nobody && locks) dropLights(guide, share, { locks, nobody }, side)
   if (locks) openGaps(guide, share, locks, peace, side)
   const known = knownPlaces(share, peace, locks, width, height)
+  const shown = told.shown && coarsePart(told.shown, picture, part, width, height)
+  if (shown) for (let at = 0; at < known.length; at++) if (shown[at]! > 0.9) known[at] = 1
   const { wanted, weights } = mixturesIn(guide, known, share, peace, Math.round(farthest * side))
   const { solved, fitted } = await solvedByColours(guide, wanted, weights, rounds, breathe)
   dropLoose(solved, known, width, height)

@@ -1,6 +1,6 @@
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import { resized } from '@/engine/vision/sampling'
-import type { Box } from '@/engine/vision/seen'
+import type { Box, Face } from '@/engine/vision/seen'
 import { stretched, windowMeans } from '@/engine/vision/trained/colourFit'
 import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
@@ -120,6 +120,32 @@ export function withWholePeople(shape: CoarseMask, people: Float32Array): Coarse
   const near = windowMeans(people, width, height, Math.round(aroundPeople * Math.sqrt(width * height)))
   for (let at = 0; at < result.length; at++) if (near[at]! < 0.01 && result[at]! < 0.9) result[at] = 0
   return { width, height, data: result }
+}
+
+/** The outline of a face in its mesh. */
+const oval = [10, 297, 284, 389, 454, 361, 397, 378, 152, 149, 172, 132, 234, 162, 54, 67]
+/** So much of the way from its middle to its outline a face is surely one. */
+const surely = 0.92
+
+/** Places that show a face: a bright cheek before a bright sky is no gap in somebody. `scale` leads to the picture. */
+export function facesOn({ width, height, data }: CoarseMask, faces: readonly Face[], scale: number): Uint8Array {
+  const shown = new Uint8Array(data.length)
+  for (const { landmarks, box } of faces) {
+    if (!landmarks) continue
+    const middle = [box.x + box.width / 2, box.y + box.height / 2]
+    const line = oval.map((index) =>
+      [0, 1].map((axis) => (middle[axis]! + (landmarks[index * 3 + axis]! - middle[axis]!) * surely) / scale),
+    ) as [number, number][]
+    for (let y = Math.max(0, Math.floor(box.y / scale)); y < Math.min(height, (box.y + box.height) / scale); y++) {
+      const crossings = line.flatMap(([x, top], index) => {
+        const [other, bottom] = line[(index + 1) % line.length]!
+        return top > y !== bottom > y ? x + ((y - top) / (bottom - top)) * (other - x) : []
+      })
+      const [from, to] = [Math.max(0, Math.ceil(Math.min(...crossings))), Math.min(width - 1, Math.max(...crossings))]
+      for (let x = from; x <= to; x++) shown[y * width + x] = 1
+    }
+  }
+  return shown
 }
 
 const arePeople = ({ data }: CoarseMask, people: Float32Array): boolean =>

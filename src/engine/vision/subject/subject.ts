@@ -4,9 +4,17 @@ import { hairOf } from '@/engine/vision/person'
 import type { CoarseMask } from '@/engine/vision/refinedMask'
 import type { Breathe } from '@/engine/vision/seen'
 import { matteOf, type Told } from '@/engine/vision/subject/matte'
-import { fineShape, firstShape, nobodyIn, type SubjectFinder, withWholePeople } from '@/engine/vision/subject/shape'
+import {
+  facesOn,
+  fineShape,
+  firstShape,
+  nobodyIn,
+  type SubjectFinder,
+  withWholePeople,
+} from '@/engine/vision/subject/shape'
 import { reducedMask, wholeOf } from '@/engine/vision/trained/colourFit'
 import type { Pixels } from '@/platform/codec'
+import { sumOf } from '@/platform/numbers'
 
 /** The softest edge of a subject, in shares of the picture's longer side. */
 export const subjectEdge = 0.02
@@ -35,6 +43,12 @@ export async function subjectIn(
     shape = withWholePeople(shape, small)
     told.hair = await hairOf(picture, faces, models)
     told.nobody = nobodyIn(shape, small, heads, picture.width / shape.width)
+    const shown = facesOn(shape, faces, picture.width / shape.width)
+    // Only of those who belong to the subject.
+    const known = shape.data
+    const isMeant = sumOf(known.map((value, at) => value * shown[at]!)) > sumOf(shown) / 2
+    if (isMeant) shape = { ...shape, data: known.map((value, at) => Math.max(value, shown[at]!)) }
+    if (isMeant) told.shown = { ...shape, data: Float32Array.from(shown) }
   }
   return isEmpty(shape) ? null : matteOf(picture, shape, told, breathe)
 }

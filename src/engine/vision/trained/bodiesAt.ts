@@ -4,7 +4,7 @@ import { piecesOf, piecesOn } from '@/engine/vision/trained/pieces'
 import type { Sessions } from '@/engine/vision/trained/session'
 import type { Studied } from '@/engine/vision/trained/studied'
 import { answersTo, edgesOf } from '@/engine/vision/trained/tapModel'
-import { sumOf } from '@/platform/numbers'
+import { clamp, sumOf } from '@/platform/numbers'
 
 /** Bodies are put together at this size. */
 const side = 640
@@ -13,12 +13,16 @@ const rooms = [1.2, 0.4]
 const leastShare = 0.4
 /** What adds more than this to somebody is somebody else, or what they sit on. */
 const mostAdded = 0.5
+/** In shares of their size. */
+const thin = 0.012
 /** What the tap model adds it has to be sure of: shoes and hats are, rocks beside a head are not. */
 const claimed = 3
 /** Where the tap model is so sure that nobody is, a face would have to tell otherwise. */
 const denied = 1
 /** What it denies by this much belongs to a neighbour whose face is not seen. */
 const neighbours = -5
+/** Of somebody alone so small a part, in shares of them, is theirs whatever the tap model says. */
+const limb = 0.1
 /** Whoever is marked by less was only brushed. */
 const leastMarked = 0.2
 /** What takes up less of a mark than this is a gap between people, and nobody. */
@@ -62,8 +66,9 @@ export async function bodiesAt(
     const beside = Uint8Array.from(near, (value) => (value > 0 ? 1 : 0))
     const rest = shape.map((value, at) => (body[at] ? 0 : value))
     const touching = piecesOn(rest, beside, width, height)
-    // What is thin all over only fills the gap to a neighbour.
-    const depth = windowMeans(Float32Array.from(touching), width, height, 4)
+    // What is thin all over only fills the gap to a neighbour; of somebody small a hand is thin, too.
+    const reach = clamp(Math.round(Math.sqrt(sumOf(body)) * thin), 1, 4)
+    const depth = windowMeans(Float32Array.from(touching), width, height, reach)
     const thick = Uint8Array.from(depth, (value) => (value > 0.95 ? 1 : 0))
     const added = piecesOn(touching, thick, width, height)
     return sumOf(added) > mostAdded * sumOf(body) ? body : body.map((value, at) => value | added[at]!)
@@ -99,7 +104,8 @@ export async function bodiesAt(
     const kept = own.slice()
     for (const piece of piecesOf(rest, width, height)) {
       const sum = piece.reduce((total, place) => total + values[place]!, 0)
-      if (sum > neighbours * piece.length) for (const place of piece) kept[place] = 1
+      const isLimb = people.length === 1 && piece.length < limb * sumOf(own)
+      if (isLimb || sum > neighbours * piece.length) for (const place of piece) kept[place] = 1
     }
     return kept
   }

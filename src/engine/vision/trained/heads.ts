@@ -1,7 +1,7 @@
 import type { VisionModels } from '@/engine/vision/models'
 import type { Box, Face } from '@/engine/vision/seen'
 import { partOf, windowMeans } from '@/engine/vision/trained/colourFit'
-import { chestBelow, type Head } from '@/engine/vision/trained/people'
+import { chestBelow, type Head, middleOf } from '@/engine/vision/trained/people'
 import { piecesOf } from '@/engine/vision/trained/pieces'
 import type { Pixels } from '@/platform/codec'
 
@@ -11,6 +11,8 @@ const own = 0.25
 const leastHead = 0.6
 /** Where the body model sees less of somebody, something stands before their chest. */
 const leastChest = 0.65
+/** So far from the middle of a face its hair is in the way, in sizes of the face. */
+const headReach = 1.1
 
 /**
  * The faces, and heads beside them that show none, such as those seen from behind: their hair tells where they are. `person`
@@ -52,7 +54,16 @@ export async function headsOf(
     const isRound = Math.min(box.width, box.height) > least && piece.length > (found.width * found.height) / 2
     if (isRound && !piece.some(isOwned)) others.push({ box, faceless: true })
   }
-  if (!others.length) return [...faces]
+  const all = [...faces, ...others]
+  /** Whoever looks over a shoulder has somebody's hair before the chest. */
+  const isBehind = (head: Head) => {
+    const chest = chestBelow(head, picture.height)
+    return all.some((one) => {
+      const { x, y, size } = middleOf(one)
+      return one !== head && Math.hypot(chest.x - x, chest.y - y) < headReach * size
+    })
+  }
+  if (!others.length) return all.map((head) => (isBehind(head) ? { ...head, hiddenChest: true } : head))
 
   // People who turn to each other sit behind chairs, too.
   const near = windowMeans(data, width, height, 3)
@@ -61,7 +72,7 @@ export async function headsOf(
     const [column, row] = [Math.floor((x - part.x) / across), Math.floor((y - part.y) / down)]
     return near[Math.min(height - 1, row) * width + Math.min(width - 1, column)]! < leastChest
   }
-  return [...faces, ...others].map((head) => ({ ...head, hiddenChest: isHidden(head) }))
+  return all.map((head) => ({ ...head, hiddenChest: isBehind(head) || isHidden(head) }))
 }
 
 const sizeOf = ({ width, height }: Box): number => Math.max(width, height)

@@ -59,10 +59,12 @@ test('in a group everybody keeps their legs, and nobody gets the table or somebo
   ]
   const table: Place = [70, 130, 130, 150]
   const stranger: Place = [200, 20, 235, 200]
-  // The segmenter sees no legs. The first person claims the table, the second one the stranger beside them.
-  const claims = [values(6, -8, chests[0]!, table), values(6, -8, chests[1]!, stranger)]
+  const bag: Place = [136, 160, 149, 185]
+  // The segmenter sees no legs. The first person claims the table and the bag that the second one carries, who claims the
+  // stranger beside them.
+  const claims = [values(6, -8, chests[0]!, table, bag), values(6, -8, chests[1]!, stranger)]
   const whole = [...chests.keys()].map((index) => values(8, -8, chests[index]!, legs[index]!))
-  const things = [...whole, values(8, -8, table), values(8, -8, stranger)]
+  const things = [...whole, values(8, -8, table), values(8, -8, stranger), values(8, -8, bag)]
   const sessions: Sessions = async () => async (inputs) => {
     const { point_coords: points, point_labels: labels } = inputs
     const [x, y] = [points!.data[0]! / 4, points!.data[1]! / 4]
@@ -78,16 +80,16 @@ test('in a group everybody keeps their legs, and nobody gets the table or somebo
   }
   const faces = chests.map(([x, y]) => ({ box: { x: x + 7, y: y + 4, width: 16, height: 16 } }) as Face)
   const { people } = await peopleApart(
-    pictureOf(...chests, ...legs, table, stranger),
+    pictureOf(...chests, ...legs, table, stranger, bag),
     seenPicture,
     faces,
     personIn(...chests, stranger),
     sessions,
-    bodiesIn(...chests, ...legs, stranger),
+    bodiesIn(...chests, ...legs, stranger, bag),
   )
-  const parts = [...chests, ...legs, table, stranger]
+  const parts = [...chests, ...legs, table, stranger, bag]
   expect(people.map((mask) => parts.map((part) => covers(mask, part)))).toEqual([
-    [true, false, true, false, false, false],
-    [false, true, false, true, false, false],
+    [true, false, true, false, false, false, false],
+    [false, true, false, true, false, false, true],
   ])
 })

@@ -13,7 +13,7 @@ import {
   shareOf,
   type TapPoint,
 } from '@/engine/vision/trained/tapModel'
-import { leadOf, voted } from '@/engine/vision/trained/votes'
+import { leadOf, type Middle, voted } from '@/engine/vision/trained/votes'
 import type { Pixels } from '@/platform/codec'
 import { smoothStep, sumOf } from '@/platform/numbers'
 
@@ -45,6 +45,10 @@ const leastPiece = 0.004
 const sure = 4
 /** People behind somebody alone take up at least so much of what the segmenter sees; a hand can be less. */
 const leastPasser = 0.05
+/** How far hair and chest reach around a face, in its sizes; downwards farther. And how much that speaks against all others. */
+const bust = { from: 0.7, until: 1.3, tall: 0.45, worth: 6 }
+/** What is farther from all else of somebody, in sizes of their face, can be a neighbour's. */
+const strayed = 0.7
 /** What the tap model denies by this much is not part of a person. */
 const denied = -5
 
@@ -98,11 +102,13 @@ export async function peopleApart(
     claims = next
   }
   const shown = segmented.map((value, at) => Math.max(value, bodies[at]!))
+  claims = aroundFaces(claims, faces.map(middleOf), width / picture.width)
   claims = await voted(claims, against, shown, seenPicture, faces.map(middleOf), sessions)
 
   const edges = edgesOf(picture)
-  const people = claims.map((_, index) => {
-    const lead = windowMeans(leadOf(claims, index, against), width, height, 1)
+  const leads = claims.map((_, index) => windowMeans(leadOf(claims, index, against), width, height, 1))
+  giveBack(leads, faces.map(middleOf), width / picture.width, width, height)
+  const people = leads.map((lead) => {
     const inside = Uint8Array.from(lead, (value) => (value > 0 ? 1 : 0))
     const pieces = withoutCrumbs(inside, lead, width, height)
     // A gap under an arm stays open, since the segmenter sees the room there.
@@ -165,6 +171,53 @@ async function allOf(faces: Head[], seenPicture: SeenPicture, sessions: Sessions
   return widest!
 }
 
+/** In doubt the hair around a face and the chest below it are that person's, and not of somebody who looks over the shoulder. */
+function aroundFaces(claims: Answer[], heads: readonly Middle[], scale: number): Answer[] {
+  const result = claims.map((claim) => ({ ...claim, values: claim.values.slice() }))
+  const { width, values: places } = claims[0]!
+  for (let at = 0; at < places.length; at++) {
+    const [x, y] = [(at % width) / scale, Math.floor(at / width) / scale]
+    let [owner, nearest] = [-1, bust.until]
+    for (const [index, head] of heads.entries()) {
+      const down = (y - head.y) / head.size
+      const away = Math.hypot((x - head.x) / head.size, down * bust.tall)
+      if (down > -1 && away < nearest) [owner, nearest] = [index, away]
+    }
+    if (owner < 0) continue
+    const worth = bust.worth * smoothStep(nearest, bust.until, bust.from)
+    for (const [index, { values }] of result.entries()) if (index !== owner) values[at]! -= worth
+  }
+  return result
+}
+
+/**
+ * A bag or an arm that is apart from its owner, but lies on a neighbour, is the neighbour's: cut out or taken away, one of
+ * the two would show it floating in the air.
+ */
+function giveBack(leads: Float32Array[], heads: Middle[], scale: number, width: number, height: number): void {
+  const shapes = leads.map((lead) => Uint8Array.from(lead, (value) => (value > 0 ? 1 : 0)))
+  const near = shapes.map((shape) => windowMeans(Float32Array.from(shape), width, height, 3))
+  for (const [index, shape] of shapes.entries()) {
+    const { x, y, size } = heads[index]!
+    const head = Math.floor(y * scale) * width + Math.floor(x * scale)
+    const [largest, ...others] = piecesOf(shape, width, height).sort((one, other) => other.length - one.length)
+    const own = new Float32Array(shape.length)
+    for (const at of largest ?? []) own[at] = 1
+    const around = windowMeans(own, width, height, Math.max(2, Math.round(strayed * size * scale)))
+    for (const piece of others) {
+      if (piece.includes(head) || piece.some((at) => around[at]! > 0)) continue
+      const touched = near.map((one, other) => (other === index ? 0 : piece.filter((at) => one[at]! > 0).length))
+      const owner = touched.indexOf(Math.max(...touched))
+      if (!touched[owner]) continue
+      for (const at of piece) {
+        const claim = leads[index]![at]!
+        leads[owner]![at] = Math.max(claim, leads[owner]![at]!)
+        leads[index]![at] = -claim
+      }
+    }
+  }
+}
+
 /** Small pieces go, unless they are surely this person's: a hand on a shoulder, shoes below a table. */
 function withoutCrumbs(inside: Uint8Array, lead: Float32Array, width: number, height: number): Uint8Array {
   const kept = mainPieces(inside, width, height)
@@ -219,6 +272,6 @@ function bodyOf(face: Head, { width, height }: { width: number; height: number }
   }
 }
 
-function middleOf({ box }: Head): { x: number; y: number; size: number } {
+export function middleOf({ box }: Pick<Head, 'box'>): Middle {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2, size: Math.max(box.width, box.height) }
 }

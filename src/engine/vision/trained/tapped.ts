@@ -55,9 +55,11 @@ export async function thingAt(
     if (another) return drawn(another)
   }
   if (heads[index]!.faceless) return person
-  if (!shown.length || isAnother(meant)) return (await bodiesAt(person, people.people, all, sessions))[index]!
+  // With what was missed of them, such as an outstretched hand.
+  const whole = (await bodiesAt(person, people.people, all, sessions))[index]!
+  if (!shown.length || isAnother(meant)) return whole
   const more = drawn(meant)
-  return person.map((value, to) => Math.max(value, more[to]!))
+  return whole.map((value, to) => Math.max(value, more[to]!))
 }
 
 /** Whether a reading can be a whole person. */

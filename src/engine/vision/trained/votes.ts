@@ -4,7 +4,7 @@ import { type Answer, answersTo, type SeenPicture, worthOf } from '@/engine/visi
 import { sumOf } from '@/platform/numbers'
 
 /** The middle of a head and its size, in pixels of the picture. */
-interface Middle {
+export interface Middle {
   x: number
   y: number
   size: number

@@ -1,0 +1,113 @@
+// The paint of a thing, such as a car: without its windows, lamps and tyres.
+import { smallCopy } from '@server/generator/found'
+import { fitted, probeOf } from '@server/generator/models/photos'
+import { type Colour, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { blurred, luminanceOf, reducedValues } from '@server/generator/pixels/values'
+import { smoothStep, sumOf } from '@/platform/numbers'
+
+/** Taps lie so close together on a thing, in shares of its width. */
+const tapDistance = 1 / 13
+/** So large parts of a thing can be a window or a lamp. */
+const [leastPart, mostPart] = [0.003, 0.5]
+/** A window can mirror the sky, but not all over. */
+const mostlyOther = 0.45
+/** What is darker than this share of the lit paint is none, or lies in shade. */
+const shaded = 0.62
+
+/** Coloured paint is told by its hue. White and silver have none, and there it is the shapes that tell it from glass. */
+export async function paintIn(picture: Picture, thing: Values): Promise<Values> {
+  const coloured = colouredPaint(picture, thing)
+  if (coloured) return coloured
+  const fittings = await fittingsOf(picture, thing)
+  const light = luminanceOf(picture)
+  const lit = percentile(light, thing, 0.8)
+  const calm = blurred(light, picture.width, picture.height, Math.max(picture.width, picture.height) / 500)
+  const strength = strengthsOf(planesOf(picture))
+  return thing.map((value, at) => {
+    const own = smoothStep(calm[at]!, lit * 0.3, lit * 0.42) * smoothStep(strength[at]!, 0.6, 0.45)
+    return value * own * smoothStep(fittings[at]!, 0.7, 0.3)
+  })
+}
+
+/** Nothing when a thing has no colour of its own. */
+function colouredPaint(picture: Picture, mask: Values): Values | undefined {
+  const { width, height } = picture
+  const inside = Array.from({ length: Math.ceil(mask.length / 5) }, (_, index) => index * 5).filter(
+    (at) => mask[at]! > 0.9,
+  )
+  const colourAt = (at: number): Colour => [picture.red[at]!, picture.green[at]!, picture.blue[at]!]
+  const strong = inside.filter((at) => strengthOf(colourAt(at)) > 0.3)
+  if (strong.length <= inside.length * 0.25) return undefined
+  const hues = new Float64Array(24)
+  for (const at of strong) hues[Math.floor(hueOf(colourAt(at)) * 24) % 24]! += strengthOf(colourAt(at))
+  const near = hues.map((count, at) => count + 0.5 * (hues[(at + 1) % 24]! + hues[(at + 23) % 24]!))
+  const own = (near.indexOf(Math.max(...near)) + 0.5) / 24
+  const like = (colour: Colour) => {
+    const away = Math.abs(((hueOf(colour) - own + 1.5) % 1) - 0.5)
+    return smoothStep(away, 0.095, 0.06) * smoothStep(strengthOf(colour), 0.12, 0.28)
+  }
+  const paint = mask.map((value, at) => (value > 0.02 ? value * like(colourAt(at)) : 0))
+  // Shine and small letters belong to the paint around them, single bright spots on glass do not.
+  const calm = blurred(paint, width, height, Math.max(width, height) / 300)
+  return calm.map((value, at) => smoothStep(value, 0.3, 0.6) * mask[at]!)
+}
+
+/** Windows, lamps and wheels: parts of a thing that mostly are darker than its paint, or coloured. */
+async function fittingsOf(picture: Picture, thing: Values): Promise<Values> {
+  const small = await smallCopy(picture)
+  const { width, height, ask } = await probeOf(small)
+  const coarse = (values: Values) => reducedValues(values, picture.width, picture.height, width, height)
+  const body = coarse(thing)
+  const light = coarse(luminanceOf(picture))
+  const strength = strengthsOf(planesOf(picture).map(coarse))
+  const lit = percentile(light, body, 0.8)
+  /** Shade comes over a door from one side; around a window all is brighter. */
+  const isSunk = (part: Values) => {
+    const near = blurred(part, width, height, 1.5)
+    const around = light.filter((_, at) => !part[at] && near[at]! > 0.1 && body[at]! > 0.6).sort()
+    const own = light.filter((_, at) => near[at]! > 0.95).sort()
+    return around.length > 8 && around[around.length >> 2]! > own[own.length >> 1]! + lit * 0.07
+  }
+  const isFitting = (part: Values) => {
+    const places = Array.from(part.keys()).filter((at) => part[at])
+    const count = (isMeant: (at: number) => boolean) => places.filter(isMeant).length / places.length
+    const share = places.length / sumOf(body)
+    if (share < leastPart || share > mostPart || count((at) => body[at]! > 0.5) < 0.8) return false
+    return count((at) => light[at]! < lit * shaded || strength[at]! > 0.42) > mostlyOther || isSunk(part)
+  }
+  const columns = Array.from(body.keys()).flatMap((at) => (body[at]! > 0.6 ? at % width : []))
+  const across =
+    columns.reduce((most, x) => Math.max(most, x), 0) - columns.reduce((least, x) => Math.min(least, x), width)
+  const step = Math.max(3, Math.round(across * tapDistance))
+  const found = new Float32Array(body.length)
+  for (let y = step >> 1; y < height; y += step)
+    for (let x = step >> 1; x < width; x += step) {
+      const tapped = y * width + x
+      if (body[tapped]! < 0.6 || found[tapped]) continue
+      // The likeliest reading alone: the others are ragged, or hold paint as well.
+      const place = { x: (x * small.width) / width, y: (y * small.height) / height, inside: true }
+      const [reading] = await ask([place])
+      const part = reading!.map((value) => (value > 0 ? 1 : 0))
+      if (isFitting(part)) for (let at = 0; at < found.length; at++) if (part[at]) found[at] = 1
+    }
+  return fitted(picture, found, width, height)
+}
+
+/** The value that this share of a shape stays below. */
+function percentile(values: Values, shape: Values, share: number): number {
+  const inside = values.filter((_, at) => shape[at]! > 0.8).sort()
+  return inside[Math.floor(inside.length * share)] ?? 1
+}
+
+/** From grey to a pure colour. */
+const strengthOf = (colour: Colour): number => {
+  const most = Math.max(...colour)
+  return (most - Math.min(...colour)) / (most + 0.08)
+}
+const strengthsOf = ([red, green, blue]: Values[]): Values =>
+  red!.map((value, at) => strengthOf([value, green![at]!, blue![at]!]))
+
+function hueOf([red, green, blue]: Colour): number {
+  const hue = Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) / (2 * Math.PI)
+  return (hue + 1) % 1
+}
