@@ -28,6 +28,9 @@ const ensureChosenPhoto = async (): Promise<boolean> =>
 
 /** Looks that were asked for from a list, until the editor has taken them. */
 const lookToOpen = service(() => ({ look: null as SavedLook | null }))
+export function setLookToOpen(look: SavedLook | null): void {
+  lookToOpen().look = look
+}
 export function takeLookToOpen(): SavedLook | null {
   const state = lookToOpen()
   const { look } = state
@@ -59,7 +62,7 @@ export async function openLookInTryOn(look: SavedLook): Promise<void> {
   // What can't be worn any more is said before a photo is asked for.
   if (!(await runWithBusyIndicator(() => resolveLook(look.operations))) || !(await ensureChosenPhoto())) return
   tryOnState().setPickedPhotos([])
-  lookToOpen().look = look
+  setLookToOpen(look)
   await openTryOnEditor('hair')
 }
 
@@ -69,7 +72,7 @@ export async function openLookOnSeveral(look: SavedLook, most: number): Promise<
   const photos = await getImages(most)
   if (!photos.length) return
   tryOnState().setPickedPhotos(photos)
-  lookToOpen().look = look
+  setLookToOpen(look)
   await openTryOnEditor('hair')
 }
 

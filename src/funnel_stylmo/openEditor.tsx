@@ -3,7 +3,8 @@ import type { RouteArguments } from '@/app/routing/pages'
 import { BatchEditorPage } from '@/funnel_stylmo/batch/BatchEditorPage'
 import { EditorPage } from '@/funnel_stylmo/editor/EditorPage'
 import { TryOnEditorModel } from '@/funnel_stylmo/editor/TryOnEditorModel'
-import { pickPhotoAndStart } from '@/funnel_stylmo/navigation'
+import { savedLookNamed } from '@/funnel_stylmo/looks/savedLooks'
+import { pickPhotoAndStart, setLookToOpen } from '@/funnel_stylmo/navigation'
 import { projectOfPhoto } from '@/funnel_stylmo/photoProjects'
 import { intentNamed, tryOnState } from '@/funnel_stylmo/tryOnState'
 import { projectNamed } from '@/projects/projectFolder'
@@ -14,6 +15,7 @@ export async function openEditor(args: RouteArguments): Promise<ReactNode | null
   const state = tryOnState()
   const intent = 'intent' in args ? intentNamed(args.intent) : state.value.intent
   const given = projectNamed(args.projectDir)
+  if (typeof args.lookId === 'string') setLookToOpen(await savedLookNamed(args.lookId))
   if (!given && state.hasBatchPhotos) return <BatchEditorPage intent={intent} />
   const photo = given ? null : (state.value.photo ?? (await pickPhotoAndStart('gallery')))
   if (!given && !photo) return null

@@ -85,7 +85,7 @@ function Editor({ model, catalogues, intent, runs }: Required<EditorPageProps> &
   const texts = useTexts('stylmo')
   const common = useTexts('common')
   const [picker] = useState(() => new Picker(panelForIntent(intent)))
-  const [savedLook, setSavedLook] = useState<SavedLook | null>(null)
+  const [savedLook, setSavedLook] = useState<SavedLook | null>(takeLookToOpen)
   const { panel, selection } = useValue(picker)
   useValue(model.shown)
   useProjectResults(model.folder)
@@ -105,12 +105,7 @@ function Editor({ model, catalogues, intent, runs }: Required<EditorPageProps> &
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, with what was chosen before the page opened
   useEffect(() => {
-    const saved = takeLookToOpen()
-    if (saved) {
-      setSavedLook(saved)
-      picker.turn({ panel: 'myLooks' })
-      return
-    }
+    if (savedLook) return picker.turn({ panel: 'myLooks' })
     const { chosen } = tryOnState().value
     const id = tryOnState().takePendingEntry() ?? Object.values(chosen)[0]
     const entry = entriesIn(catalogues).find((one) => one.entry.id === id)

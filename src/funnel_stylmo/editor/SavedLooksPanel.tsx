@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import styles from '@/funnel_stylmo/editor/editor.module.css'
 import { type SavedLook, useSavedLooks } from '@/funnel_stylmo/looks/savedLooks'
 import { TileRow } from '@/gui_widgets/controls/TileRow'
+import { MediaImage } from '@/gui_widgets/video/MediaImage'
 import { useTexts } from '@/l10n/useTexts'
 import { Thumbnail } from '@/media/views/Thumbnail'
 
@@ -13,8 +14,11 @@ interface SavedLooksPanelProps {
 
 /** Looks that were kept, to be worn on this photo too. */
 export function SavedLooksPanel({ chosen, onPick, action }: SavedLooksPanelProps) {
-  const looks = useSavedLooks()
+  const saved = useSavedLooks()
   const { noSavedLooksYet } = useTexts('stylmo')
+  // One that was recommended is not kept yet.
+  const [opened] = useState(chosen)
+  const looks = saved && opened && !saved.some(({ id }) => id === opened.id) ? [opened, ...saved] : saved
   return (
     <section className={styles.panel}>
       {looks?.length ? (
@@ -28,7 +32,7 @@ export function SavedLooksPanel({ chosen, onPick, action }: SavedLooksPanelProps
                 className={styles.choice}
                 onClick={() => onPick(look.id === chosen?.id ? null : look)}
               >
-                <span className={styles.shown}>{look.thumbnailPath && <Thumbnail src={look.thumbnailPath} />}</span>
+                <LookPicture path={look.thumbnailPath} />
                 <span className={styles.choiceName}>{look.name}</span>
               </button>
             ))}
@@ -41,3 +45,14 @@ export function SavedLooksPanel({ chosen, onPick, action }: SavedLooksPanelProps
     </section>
   )
 }
+
+/** A picture of the person, or that of an entry. */
+const LookPicture = ({ path }: { path: string }) => (
+  <span className={styles.shown}>
+    {path.startsWith('packages/') ? (
+      <MediaImage src={path} fit="cover" width="100%" height="100%" />
+    ) : (
+      path && <Thumbnail src={path} />
+    )}
+  </span>
+)

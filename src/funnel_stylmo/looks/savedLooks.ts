@@ -99,6 +99,9 @@ export function useSavedLooks(): readonly SavedLook[] | null {
   return useValue(known())
 }
 
+export const savedLookNamed = async (id: string): Promise<SavedLook | null> =>
+  (await store().load()).find((look) => look.id === id) ?? null
+
 /** Keeps what is worn on this picture. The same look is kept once: then false comes back with the one that is there. */
 export async function saveLook(
   operations: readonly LookOperation[],
