@@ -5,7 +5,7 @@ import { type FaceStudy, medianOf, type Study } from '@server/generator/faces/st
 import { brightness } from '@server/generator/pixels/colour'
 import { type Colour, planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown } from '@server/generator/pixels/shapes'
-import { blurred, combine, statisticsOf } from '@server/generator/pixels/values'
+import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, smoothStep } from '@/platform/numbers'
 
 /** Places of the lower face in shares of its size, from the middle of the head, along its own right and down. */
@@ -99,6 +99,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
   )
   const zone = new Float32Array(width * height)
   const clean = new Float32Array(width * height)
+  const front = new Float32Array(width * height)
   const eachPlace = (work: (at: number, u: number, v: number) => void) => aroundFace(face, width, height, work)
   eachPlace((at, u, v) => {
     if (flesh[at]! < 0.02) return
@@ -111,6 +112,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     )
     const grows = beardZone(away, v, lower)
     zone[at] = grows * inside * flesh[at]! * (1 - parts.lips[at]!) * (1 - parts.things[at]!)
+    if (v < lower.chin - 0.02) front[at] = zone[at]! * smoothStep(Math.abs(away), lower.half * 1.5, lower.half * 1.2)
     clean[at] = grows === 0 ? smoothStep(parts.skin[at]!, 0.9, 1) * smoothStep(v, -0.42, -0.3) : 0
   })
   const usual = statisticsOf(rough, clean).mean + 0.004
@@ -128,6 +130,7 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
   const hairs = new Float32Array(width * height)
   const differs = new Float32Array(width * height)
   let skin = bareSkin(study, face, parts, clean)
+  const mouth = face.at(13)
   for (let round = 0; round < 2; round++) {
     if (round) {
       // What turned out to be bare tells the light between cheeks and beard.
@@ -149,20 +152,26 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
         const shaded = smoothStep(rough[at]! / usual, 3, 1.2) * 0.26 + (1 - parts.facial[at]!) * 0.15
         // A throat lies in the shade; only what is rough there are hairs.
         const throat = Math.max(parts.facial[at]!, smoothStep(rough[at]! / usual, 1.3, 2.2))
-        hairs[at] = smoothStep(differ - shaded, 0.08, 0.3) * zone[at]! * throat
+        // Beside the mouth half of a face can lie in the dark: black hair there has lost the skin's own tint.
+        const colourless = smoothStep(tintAway(at, parts.skinColour), 0.03, 0.09)
+        const low = smoothStep(
+          ((at % width) - mouth.x) * face.down.x + (box.y + row - mouth.y) * face.down.y,
+          -0.06 * size,
+          0.03 * size,
+        )
+        const sure = Math.max(colourless * low, smoothStep(rough[at]! / usual, 0.8, 1.3), front[at]!)
+        hairs[at] = smoothStep(differ - shaded, 0.08, 0.3) * zone[at]! * throat * sure
         if (!round) differs[at] = differ
       }
     }
   }
 
-  const front = new Float32Array(width * height)
   const found: Colour[] = []
   let [inside, hairy, roughness, below] = [1, 1e-6, 0, 0]
   const rows = new Map<number, number>()
-  eachPlace((at, u, v) => {
+  eachPlace((at, _, v) => {
     if (zone[at]! < 0.02) return
     if (v < lower.chin - 0.02) {
-      front[at] = zone[at]! * smoothStep(Math.abs(lower.across(u)), lower.half * 1.5, lower.half * 1.2)
       inside += front[at]!
       hairy += front[at]! * hairs[at]!
       roughness += front[at]! * hairs[at]! * rough[at]!
@@ -173,11 +182,24 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
     }
   })
   for (const [step, count] of rows) if (count > size * size * 0.002) below = Math.max(below, step / 50)
-  // All of it smooth: that is the shade of a hat or of the head itself.
-  const cover = clamp(hairy / inside) * (size < 60 ? 1 : smoothStep(roughness / hairy / usual, 1, 1.35))
+  // All of it smooth: that is the shade of a hat or of the head itself, unless the lips between are lit. Black hair on
+  // dark skin often shows no single hairs, but it covers more than the folds of an old face.
+  const hairLight = statisticsOf(light, product(front, hairs)).mean
+  const lips = statisticsOf(
+    light,
+    combine(parts.lips, parts.mouth, (value, open) => value * (1 - open)),
+  ).mean
+  const isHair = Math.max(
+    smoothStep(roughness / hairy / usual, 1, 1.35),
+    smoothStep(lips / (hairLight + 0.01), 1.1, 1.4) * smoothStep(hairy / inside, 0.15, 0.3),
+  )
+  const cover = clamp(hairy / inside) * (size < 60 ? 1 : isHair)
   return {
     hairs,
-    mask: cover > leastSeen ? thickHair(study, face, parts, { hairs, zone, skin }) : hairs,
+    mask:
+      cover > leastSeen
+        ? thickHair(study, face, parts, { hairs, zone, skin, rough: rough.map((value) => value / usual) })
+        : hairs,
     zone,
     front,
     colour: found.length > 30 ? hairTone(found, parts.skinColour) : parts.hairColour,
@@ -190,9 +212,9 @@ export function ownBeard(study: Study, face: FaceStudy, parts: SeenParts): OwnBe
 /** By how much the photo is darker than the bare skin there would be. */
 function thickHair(
   { light, picture: { width, height } }: Study,
-  { size }: FaceStudy,
+  { size, chin, down }: FaceStudy,
   { lips }: SeenParts,
-  { hairs, zone, skin }: Pick<OwnBeard, 'hairs' | 'zone' | 'skin'>,
+  { hairs, zone, skin, rough }: Pick<OwnBeard, 'hairs' | 'zone' | 'skin'> & { rough: Values },
 ): Values {
   const soft = (values: Values, spread: number) => blurred(values, width, height, size * spread)
   const near = soft(hairs, 0.03)
@@ -208,10 +230,24 @@ function thickHair(
         clamp((bare - light[at]!) / Math.max(0.1, bare - dark)) * smoothStep(near[at]!, 0.01, 0.08) * zone[at]!
     }
   }
-  const sure = soft(hairs, 0.011)
-  return soft(covered, 0.011).map(
-    (value, at) => Math.max(smoothStep(value, 0.06, 0.7), 0.8 * smoothStep(sure[at]!, 0.3, 0.9)) * (1 - lips[at]!),
+  const [sure, around] = [soft(hairs, 0.011), soft(hairs, 0.05)]
+  // Brown hair in full light is as bright as skin, but never as smooth.
+  const furry = soft(
+    rough.map((value, at) => smoothStep(value, 1.15, 1.8) * smoothStep(around[at]!, 0.1, 0.3) * zone[at]!),
+    0.011,
   )
+  const thick = soft(covered, 0.011).map((value, at) =>
+    Math.max(smoothStep(value, 0.06, 0.7), 0.8 * smoothStep(sure[at]!, 0.3, 0.9), furry[at]!),
+  )
+  const below = (at: number) => ((at % width) - chin.x) * down.x + (Math.floor(at / width) - chin.y) * down.y
+  const broad = soft(thick, 0.05)
+  return soft(thick, 0.03).map((value, at) => {
+    // Narrow dark strips on a throat are the shade of a collar.
+    const throat = smoothStep(below(at) / size, 0.03, 0.1)
+    // Between hairs on all sides there are more of them.
+    const hairy = Math.max(thick[at]!, smoothStep(value, 0.45, 0.75) * zone[at]!)
+    return hairy * (1 - lips[at]!) * (1 - throat * smoothStep(broad[at]!, 0.5, 0.3))
+  })
 }
 
 /** Of dark hair the tones that differ most from the skin: the rest is hair with skin between. */

@@ -3,11 +3,11 @@ import { older } from '@server/generator/faces/ages/older'
 import { younger } from '@server/generator/faces/ages/younger'
 import { type Hair, hairOf } from '@server/generator/faces/dye'
 import { closeUp, type KnownPerson } from '@server/generator/faces/knownPerson'
-import type { OwnBeard } from '@server/generator/faces/ownBeard'
+import { leastSeen, type OwnBeard } from '@server/generator/faces/ownBeard'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
 import type { Picture, Values } from '@server/generator/pixels/picture'
 import { GenerationError } from '@server/jobs/generator'
-import { clamp } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** All that ages in a person. */
 export interface Ageing extends Hair {
@@ -29,7 +29,9 @@ export async function aged(person: KnownPerson, years: number): Promise<Picture>
   if (person.photoSize < smallestFace)
     throw new GenerationError(422, 'face_small', 'This face is too small to be aged.')
   if (Math.abs(person.turn) > mostTurned) throw new GenerationError(422, 'turned_face', 'This face looks aside.')
-  const beard = (await person.isMan()) ? await person.beard() : null
+  const own = (await person.isMan()) ? await person.beard() : null
+  // The folds of an old face can look like a thin beard, and old women are often taken for men.
+  const beard = own && own.cover > mix(leastSeen, 0.3, smoothStep(age, 50, 65)) ? own : null
   const sitter = { ...(await hairOf(person)), beard, age, creases: await person.creases() }
   // Today's age is only guessed: near it, older is the safer way.
   if (years < 30 || years < age - 8) return younger(sitter, clamp(0.55 + (age - years) / 40))

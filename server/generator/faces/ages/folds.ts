@@ -169,10 +169,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
     )
     // The cheek hangs over the lip, and beside the mouth on down to the jaw.
     add(
-      0.42 * cheek,
-      0.014,
+      0.46 * cheek,
+      0.012,
       side,
-      0.034,
+      0.022,
       face.from(wing, side * -0.004, -0.045),
       face.from(wing, side * 0.014, -0.012),
       face.at(of(206, 426)),
@@ -180,10 +180,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       face.from(of(216, 436), side * 0.008, 0.055),
     )
     add(
-      0.34 * mouth,
-      0.012,
+      0.36 * mouth,
+      0.01,
       side,
-      0.026,
+      0.02,
       face.from(corner, side * 0.002, -0.006),
       face.from(corner, side * 0.016, 0.03),
       face.from(corner, side * 0.024, 0.075),
@@ -195,10 +195,10 @@ export function foldsOf(face: FaceStudy, old: number, seed: number): Fold[] {
       lid.map((index, at) =>
         face.from(index, side * 0.004 * at, down * (0.5 + 0.5 * Math.sin(((at + 0.6) / 7) * Math.PI))),
       )
-    add(0.3 * bags, 0.012, side, 0.024, ...under(0.1))
-    add(0.12, 0.006, side, 0.01, ...under(0.05))
+    add(0.34 * bags, 0.01, side, 0.02, ...under(0.1))
+    add(0.2, 0.006, side, 0.012, ...under(0.05))
     const upper = side < 0 ? [173, 157, 158, 159, 160, 161, 246] : [398, 384, 385, 386, 387, 388, 466]
-    add(0.25, 0.008, side, 0.014, ...upper.map((index, at) => face.from(index, side * at * 0.002, -0.03 + at * 0.002)))
+    add(0.4, 0.009, side, 0.022, ...upper.map((index, at) => face.from(index, side * at * 0.002, -0.03 + at * 0.002)))
   }
   add(0.14, 0.014, 0, 0, face.from(91, 0.02, 0.045), face.from(17, 0, 0.05), face.from(321, -0.02, 0.045))
   return folds

@@ -22,8 +22,8 @@ export function older(sitter: Ageing, years: number): Picture {
   return warped(greyed(sitter, picture, smoothStep(years, 30, 82)), oldShape(study, face, old))
 }
 
-/** Skin ages evenly from 28 on. */
-const oldness = (years: number): number => Math.max(0, (years - 28) / 57) ** 0.95
+/** From 28 on, and most of it is seen by 65. */
+const oldness = (years: number): number => Math.max(0, (years - 28) / 57) ** 0.8
 
 function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): Picture {
   const { picture, light } = study
@@ -35,9 +35,11 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
   const valley = middle.map((value, at) => (value / (coarse[at]! + 0.02) - 1) * smoothStep(sure[at]!, 0.93, 0.995))
   const folds = soft(foldShade(face, width, height, foldsOf(face, old, seed), valley, seed), 0.0035)
   const skinLight = statisticsOf(light, parts.skin).mean
-  // On dark skin the same shade is hardly seen; its lines show by their shine.
-  const clear = 1 + 1.5 * smoothStep(skinLight, 0.6, 0.33)
-  const deep = (0.3 + 1.05 * old * old) * smoothStep(old, 0.05, 0.3) * clear
+  // Dark skin gets few fine lines: it ages by folds, by sagging and by uneven colour.
+  const dark = smoothStep(skinLight, 0.6, 0.35)
+  const deep = (0.5 + 1.25 * old ** 1.5) * smoothStep(old, 0.05, 0.3) * (1 - 0.5 * dark)
+  // What sags goes on sagging.
+  const ripe = 1 + 0.2 * smoothStep(old, 0.72, 1)
   const heights = soft(
     creases.map((value) => value * deep),
     0.0018,
@@ -59,24 +61,27 @@ function agedSkin({ study, face, parts, beard, creases }: Ageing, old: number): 
       size
     // Light wraps around skin, so steep slopes saturate; a crease shines less than it shades.
     const crease =
-      Math.tanh(slope * 1.1) * (slope < 0 ? 0.48 : 0.26 * clear) + Math.min(0, heights[at]! - around[at]!) * 14
-    const relief = clamp(crease * smoothStep(light[at]!, 1.08, 0.82), -0.5, 0.2 * clear)
+      Math.tanh(slope * 1.1) * (slope < 0 ? 0.48 : 0.26 * (1 - 0.6 * dark)) +
+      Math.min(0, heights[at]! - around[at]!) * 14
+    const relief = clamp(crease * smoothStep(light[at]!, 1.08, 0.82), -0.5, 0.2)
     const shade =
-      (1 + relief * bare) * (1 - Math.min(0.6, folds[at]! * clear) * bare) * (1 - hollow[at]! * 0.15 * old * bare)
+      (1 + relief * bare) *
+      (1 - Math.min(0.65, folds[at]! * ripe * (1.3 + 0.5 * dark)) * bare) *
+      (1 - hollow[at]! * (0.18 + 0.2 * dark) * old * bare)
     // What this skin has of its own, pores, spots, lines, gets deeper.
     const own = (light[at]! - small[at]!) * 0.5 + (small[at]! - middle[at]!) * 0.9 + (middle[at]! - coarse[at]!) * 0.15
-    const factor = Math.max(0.2, shade * (1 + (own / (light[at]! + 0.12)) * old * 0.7))
+    const factor = Math.max(0.2, shade * (1 + (own / (light[at]! + 0.12)) * old))
     const [u, v] = [((at % width) / size) * 22, (Math.floor(at / width) / size) * 22]
-    const mottled = (layered(noise, u, v, 4, 0.6) - 0.5) * old
+    const mottled = (layered(noise, u, v, 4, 0.6) - 0.5) * old * (1 + 1.4 * dark)
     const spot = spots[at]! * parts.skin[at]! * 0.3 * smoothStep(skinLight, 0.25, 0.6) * bare
     const aged = (plane: Values, tint: number, power: number, blotch: number, stain: number) => {
       const pale = mix(plane[at]!, light[at]! * tint, old * 0.14)
       return clamp(mix(plane[at]!, pale * factor ** power * (1 + mottled * blotch) * (1 - spot * stain), share))
     }
     // Light in a fold has gone through skin: it loses less red than blue.
-    result.red[at] = aged(picture.red, 1.1, 0.86, 0.05, 0.3)
-    result.green[at] = aged(picture.green, 0.99, 1.05, -0.1, 0.5)
-    result.blue[at] = aged(picture.blue, 0.88, 1.12, -0.12, 0.62)
+    result.red[at] = aged(picture.red, 1.1, 0.8, 0.05, 0.3)
+    result.green[at] = aged(picture.green, 0.99, 1.07, -0.1, 0.5)
+    result.blue[at] = aged(picture.blue, 0.88, 1.22, -0.12, 0.62)
   }
   return result
 }
@@ -94,8 +99,8 @@ function withDullEyes({ study: { light }, face: { size }, parts }: Ageing, pictu
       smoothStep(light[at]! / skinLight, 0.5, 0.15) *
       old *
       0.5
-    const eye = parts.eyes[at]! * old * 0.42
-    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.6
+    const eye = parts.eyes[at]! * old * 0.5
+    const lip = parts.lips[at]! * (1 - parts.mouth[at]!) * old * 0.75
     if (lash + eye + lip < 0.01) continue
     const [dull, pale] = [mix(light[at]!, 0.42 * skinLight + 0.08, 0.2), mix(light[at]!, skinLight * 0.8, 0.25)]
     for (const [index, plane] of planesOf(picture).entries()) {
@@ -123,12 +128,13 @@ function oldShape({ picture }: Study, face: FaceStudy, old: number): Warp {
   const sides = [-1, 1].flatMap((side) => {
     const of = (one: number, other: number) => (side < 0 ? one : other)
     return [
-      pull(face, of(150, 379), 0.13, side * 0.045 * old, 0.046 * old),
+      pull(face, of(150, 379), 0.13, side * 0.05 * old, 0.054 * old),
       pull(face, of(172, 397), 0.1, side * 0.02 * old, 0.02 * old),
       pull(face, of(205, 425), 0.14, -side * 0.012 * old, 0.026 * old),
       pull(face, of(234, 454), 0.12, -side * 0.01 * old, 0),
-      pull(face, of(70, 300), 0.11, 0, 0.034 * old),
-      pull(face, of(159, 386), 0.045, 0, 0.016 * old),
+      pull(face, of(70, 300), 0.11, 0, 0.042 * old),
+      pull(face, of(159, 386), 0.05, 0, 0.036 * old),
+      pull(face, of(132, 361), 0.07, side * 0.008 * old, 0.026 * old),
       pull(face, of(33, 263), 0.05, 0, 0.018 * old),
       pull(face, of(61, 291), 0.06, 0, 0.02 * old),
       pull(face, of(129, 358), 0.06, side * 0.014 * old, 0.01 * old),

@@ -1,48 +1,199 @@
-import { dyed, type Hair } from '@server/generator/faces/dye'
-import { softOn } from '@server/generator/faces/hairMask'
+import type { Ageing } from '@server/generator/faces/ages/ages'
+import { inside } from '@server/generator/faces/hairLight'
+import { type Soft, softOn } from '@server/generator/faces/hairMask'
+import { drawnNoise } from '@server/generator/faces/strands'
 import type { FaceStudy } from '@server/generator/faces/study'
-import { tintOf } from '@server/generator/pixels/colour'
-import { type Colour, type Picture, planesOf } from '@server/generator/pixels/picture'
-import { statisticsOf } from '@server/generator/pixels/values'
+import { brightness, tintOf } from '@server/generator/pixels/colour'
+import { type Colour, copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { product, statisticsOf } from '@server/generator/pixels/values'
 import { endsOf } from '@server/generator/repair/levels'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** Hair, beard and brows turn grey strand by strand; `grey` from 0 to 1. */
-export function greyed(hair: Hair, picture: Picture, grey: number): Picture {
-  const { study, face, parts } = hair
-  const skinLight = statisticsOf(study.light, parts.skin).mean
-  const bright = clamp(0.46 + 0.36 * skinLight, 0.56, 0.76) + 0.05 * smoothStep(grey, 0.7, 1)
-  // In a dim room white hair is dim as well.
-  const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.95))
-  // White hair is never quite neutral.
-  const tone: Colour = [white * 1.008, white * 0.996, white * 0.98]
-  const { width } = picture
-  const amount = (at: number) => greyAt(face, at % width, Math.floor(at / width), grey)
-  return withGreyBrows(hair, dyed(hair, picture, { colour: () => tone, amount }), skinLight, grey)
+interface Greying extends Ageing {
+  soft: Soft
+  /** From 0 to 1. */
+  grey: number
+  skinLight: number
+  /** A white hair in full light. */
+  white: number
 }
 
-/** The temples turn first, the crown last. */
-function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, grey: number): number {
+/**
+ * Hair, beard and brows turn grey strand by strand; `grey` from 0 to 1. Each pixel keeps what it shows and only gets the
+ * difference between a white strand and its own, by the share of it that is hair: so edges stay as soft as in the photo.
+ */
+export function greyed(sitter: Ageing, picture: Picture, grey: number): Picture {
+  const { study, face, parts } = sitter
+  const skinLight = statisticsOf(study.light, parts.skin).mean
+  // In a dim room white hair is dim as well.
+  const bright = (0.34 + 0.58 * skinLight) * mix(1.02, 1.22, smoothStep(grey, 0.75, 1))
+  const white = Math.min(bright, Math.max(0.3, endsOf(study.light).high * 0.98))
+  const greying = { ...sitter, soft: softOn(picture.width, picture.height, face.size), grey, skinLight, white }
+  const result = copyOf(picture)
+  greyHair(greying, result)
+  greyBeard(greying, result)
+  greyBrows(greying, result)
+  return result
+}
+
+/** White hair is never quite neutral: it keeps a trace of its old colour, and of the lamp's. */
+function whiteTint(own: Colour): Colour {
+  const [red, , blue] = tintOf(own)
+  const warm = clamp(red - blue, -0.2, 0.5)
+  return tintOf([1.03 + 0.06 * warm, 0.995, 0.965 - 0.08 * warm])
+}
+
+function greyHair(greying: Greying, picture: Picture): void {
+  const { study, face, parts, mask, light: hairLight, soft, grey, skinLight, white } = greying
+  const { light } = study
+  const { core, strands, drawn } = hairLight
+  const head = mask.beard ? mask.hair.map((value, at) => value * (1 - mask.beard![at]!)) : mask.hair
+  const broad = inside(
+    light.map((value) => Math.log(value + 0.02)),
+    core,
+    soft,
+    0.035,
+  )
+  const all = statisticsOf(broad, core)
+  const lit = all.mean + 0.7 * all.spread
+  // Differences in black hair are mostly shine; in brown and fair hair they are light and shadow.
+  const contrast = mix(0.5, 0.8, smoothStep(Math.exp(lit) / skinLight, 0.12, 0.4))
+  const own = planesOf(picture).map((plane) => inside(plane, core, soft, 0.03))
+  const share = hairShare(greying, picture, head, own)
+  const planes = planesOf(picture)
+  const front = soft(parts.allSkin, 0.08)
+  const beside = soft(product(light, parts.allSkin), 0.08)
+  const tint = whiteTint(parts.hairColour)
+  for (let at = 0; at < light.length; at++) {
+    const cover = share[at]!
+    if (cover < 0.004) continue
+    const full = core[at]!
+    const amount = greyAt(face, at % picture.width, Math.floor(at / picture.width), front[at]!, grey)
+    // Bright strands turn first: the dark ones between them give hair its depth.
+    const rank = Math.tanh(strands[at]! * 0.5) * 0.55 * full + drawn[at]! * 0.12
+    const turned = clamp(amount + rank * 2.4 * amount * (1 - amount))
+    // Hair beside a cheek in the shade lies there as well.
+    const near = clamp(beside[at]! / (front[at]! + 1e-3) / skinLight, 0.2, 1)
+    const shine = Math.tanh(strands[at]! * 0.6) * full
+    const seam = 1 - 0.2 * smoothStep(front[at]!, 0.05, 0.4) - 0.1 * (1 - full)
+    const whole =
+      Math.exp(clamp(broad[at]! - lit, -4, 0.4) * contrast) * mix(1, near, smoothStep(front[at]!, 0.03, 0.25) * 0.9)
+    // The brightest locks are nearly white, and each strand is still seen.
+    const shade = 1.12 * Math.tanh(whole / 1.05) * seam * (1 + shine * (shine < 0 ? 0.46 : 0.32) + drawn[at]! * 0.035)
+    const plain = mix(brightness([own[0]![at]!, own[1]![at]!, own[2]![at]!]), light[at]!, full)
+    // Fair hair only loses its colour.
+    const pale = Math.max(white * shade, light[at]! * mix(0.94, 1.04, grey) * full)
+    for (const [index, plane] of planes.entries()) {
+      const before = mix(own[index]![at]!, plane[at]!, full)
+      const after = mix(mix(before, plain, grey * 0.5), pale * tint[index]!, turned)
+      // What shines through between the hairs adds no light of its own.
+      const most = full > 0.5 ? 1 : Math.max(plane[at]!, white * 1.1 * tint[index]!)
+      plane[at] = clamp(plane[at]! + (after - before) * cover, 0, most)
+    }
+  }
+}
+
+/** Temples and the hair around the face turn first, the back of the head and long ends last. */
+function greyAt({ centre, right, down, size }: FaceStudy, x: number, y: number, front: number, grey: number): number {
   const [dx, dy] = [x - centre.x, y - centre.y]
   const across = Math.abs(dx * right.x + dy * right.y) / size
   const below = (dx * down.x + dy * down.y) / size
-  const temple = smoothStep(across, 0.3, 0.5) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.5, 0.1)
-  return clamp(grey * 1.02 + temple * 0.25 * smoothStep(grey, 0, 0.3) * (1 - grey))
+  const temple = smoothStep(across, 0.25, 0.45) * smoothStep(below, -0.75, -0.4) * smoothStep(below, 0.4, 0)
+  const first = clamp(smoothStep(front, 0, 0.4) * 0.45 + temple * 0.5) * smoothStep(below, 1, 0.3)
+  return mix(grey ** 1.4, grey ** 0.6, first)
 }
 
-/** The hairs of the brows pale, the skin between them stays. */
-function withGreyBrows({ study, face, parts, mask }: Hair, picture: Picture, skinLight: number, grey: number): Picture {
+/**
+ * How much of each pixel is hair: where it lies between the hair's colour and that of what is beside it, its place on the
+ * way tells. The mask alone decides where the two are alike.
+ */
+function hairShare({ mask: { kept }, soft }: Greying, picture: Picture, head: Values, own: Values[]): Values {
+  const [near, edge] = [soft(head, 0.03), soft(head, 0.008)]
+  const free = near.map((value, at) => smoothStep(value, 0.08, 0.01) * (1 - kept[at]!) + 1e-5)
+  const weight = soft(free, 0.06)
+  const planes = planesOf(picture)
+  const ground = planes.map((plane) => soft(product(plane, free), 0.06))
+  return head.map((value, at) => {
+    if (near[at]! < 0.004) return 0
+    const plain = Math.min(value, smoothStep(edge[at]!, 0.2, 0.9))
+    if (weight[at]! < 0.004) return plain
+    let [along, long, all] = [0, 1e-4, 0]
+    for (const [index, plane] of planes.entries()) {
+      const hair = own[index]![at]!
+      const way = ground[index]![at]! / weight[at]! - hair
+      const here = plane[at]! - hair
+      along += here * way
+      long += way * way
+      all += here * here
+    }
+    const other = clamp(along / long)
+    const beside = Math.max(0, all - (along * along) / long) / long
+    const sure = smoothStep(weight[at]!, 0.004, 0.05) * smoothStep(long, 0.02, 0.08) * smoothStep(beside, 0.25, 0.08)
+    const seen = smoothStep(1 - other, 0.2, 0.95) * smoothStep(near[at]!, 0.004, 0.07) * (1 - kept[at]!)
+    return mix(plain, seen, sure)
+  })
+}
+
+/** Between white hairs dark ones stay, and the beard lies in the light that falls on the skin below it. */
+function greyBeard({ study, face, beard, mask, soft, grey, skinLight, white: full }: Greying, picture: Picture): void {
+  if (!beard || !mask.beard) return
   const { light } = study
-  const soft = softOn(picture.width, picture.height, face.size)
-  const tint = tintOf(parts.skinColour)
-  const even = soft(light, 0.012)
-  for (let at = 0; at < light.length; at++) {
-    const dark = mask.brows[at]!
-    const share = Math.max(dark, parts.brows[at]! * 0.4) * grey
-    if (share < 0.01) continue
-    const pale = light[at]! + (skinLight * 0.78 - even[at]!) * dark * (0.25 + 0.35 * grey)
-    for (const [index, plane] of planesOf(picture).entries())
-      plane[at] = clamp(mix(plane[at]!, pale * mix(1, tint[index]!, 0.6), share))
+  const { box, planes: bare } = beard.skin
+  const dark = statisticsOf(light, product(mask.beard, beard.hairs)).mean * 0.85
+  const even = soft(light, 0.01)
+  const planes = planesOf(picture)
+  const amount = grey ** 0.8
+  const tint = whiteTint(beard.colour)
+  const grain = bristles(picture, face, mask.beard)
+  for (let row = 0, from = 0; row < box.height; row++) {
+    for (let column = 0; column < box.width; column++, from++) {
+      const at = (box.y + row) * picture.width + box.x + column
+      const thick = mask.beard[at]!
+      if (thick < 0.01) continue
+      const skin = brightness([bare[0][from]!, bare[1][from]!, bare[2][from]!])
+      const cover = smoothStep((skin - even[at]!) / Math.max(0.08, skin - dark), 0.05, 0.7) * thick
+      const turned = clamp(amount * 0.85 + grain[at]! * 0.15 * (0.4 + amount * 0.6))
+      const bright = full * 0.88 * clamp(skin / skinLight, 0.35, 1.15)
+      // Locks keep their shades, and each hair its own light.
+      const lock = clamp((even[at]! + 0.03) / (dark + 0.06), 0.45, 1.4) ** 0.5
+      const hair = clamp((light[at]! + 0.08) / (even[at]! + 0.08), 0.6, 1.35) * (1 + 0.1 * grain[at]!)
+      const white = Math.max(light[at]!, bright * lock * hair)
+      for (const [index, plane] of planes.entries()) {
+        const faded = mix(plane[at]!, light[at]! * tint[index]!, thick * amount * 0.8)
+        plane[at] = clamp(mix(faded, white * tint[index]!, cover * turned * 0.85))
+      }
+    }
   }
-  return picture
+}
+
+/** Single hairs, of which a dark photo or a painted brow often shows none. They grow away from the nose. */
+function bristles({ width, height }: Picture, { size, at }: FaceStudy, mask: Values): Values {
+  const nose = at(4)
+  const flow = { across: new Float32Array(mask.length), down: new Float32Array(mask.length) }
+  for (let place = 0; place < mask.length; place++) {
+    const [dx, dy] = [(place % width) - nose.x, Math.floor(place / width) - nose.y]
+    const away = Math.hypot(dx, dy) || 1
+    flow.across[place] = dx / away
+    flow.down[place] = dy / away
+  }
+  return drawnNoise(flow, width, height, mask, { thick: size * 0.0016, long: size * 0.02, seed: 9 })
+}
+
+/** Brows pale and get thin: more of the skin between their hairs is seen. */
+function greyBrows({ study: { light }, face, parts, mask, soft, skinLight, grey }: Greying, picture: Picture): void {
+  const fine = soft(mask.brows, 0.003)
+  const [lit, cover] = [soft(product(light, parts.skin), 0.05), soft(parts.skin, 0.05)]
+  const tint = whiteTint(parts.hairColour)
+  const skinTint = tintOf(parts.skinColour)
+  const pale = smoothStep(grey, 0, 0.85)
+  const grain = bristles(picture, face, fine)
+  for (let at = 0; at < light.length; at++) {
+    const hairy = fine[at]! * pale
+    if (hairy < 0.01) continue
+    const skin = (lit[at]! + 0.02 * skinLight) / (cover[at]! + 0.02)
+    const thin = (0.4 + 0.3 * grey) * (1 + 0.16 * grain[at]!)
+    const plain = mix(light[at]!, Math.max(light[at]!, skin * 0.88), clamp(thin))
+    for (const [index, plane] of planesOf(picture).entries())
+      plane[at] = clamp(mix(plane[at]!, plain * mix(tint[index]!, skinTint[index]!, 0.35), hairy))
+  }
 }
