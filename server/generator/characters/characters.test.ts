@@ -1,4 +1,5 @@
 import { formOf } from '@server/generator/characters/face'
+import { look } from '@server/generator/characters/ownHair'
 import { hairs, type Person, someone } from '@server/generator/characters/person'
 import { characterPicture } from '@server/generator/characters/scene'
 import { characterOf } from '@server/generator/characters/sitter'
@@ -19,6 +20,13 @@ const coloured = (name: keyof typeof hairs, style: Person['hair']['style']): Per
 })
 const ofBlue = (colour: string): number => hex(colour)[2] / (hex(colour)[0] + 0.001)
 const light = (colour: string): number => hex(colour).reduce((sum, value) => sum + value, 0)
+
+/** How far the hat from the picture reaches beside the head. */
+function capOf({ own }: Person): 'wide' | 'close' | null {
+  if (!own?.hat) return null
+  const { cover } = own.hat
+  return [-12.5, 12.5].some((x) => [4, 6, 8, 10].some((y) => look(cover, x, y) > 0.5)) ? 'wide' : 'close'
+}
 
 describe('a character like somebody in a picture', () => {
   const man = person(0.9, {
@@ -48,9 +56,9 @@ describe('a character like somebody in a picture', () => {
         headwear: { kind: 'hat', colours: ['#17151c', '#3a3338'] },
         turn: { yaw: 0, pitch: 9, roll: 0 },
       } as Person,
-      { ...shaven, glasses: false, cap: 'hat', dark: false },
+      { ...shaven, glasses: false, cap: 'wide', dark: false },
     ],
-    ['a dark man with a yellow cap', capped, { ...bearded, glasses: false, cap: 'beanie', dark: true }],
+    ['a dark man with a yellow cap', capped, { ...bearded, glasses: false, cap: 'close', dark: true }],
   ])('reads %s', async (_, drawn, expected) => {
     const study = await studied(
       await characterPicture([drawn], { width: 480, height: 600, colours: ['#e6f2ea', '#9cc3ae'] }),
@@ -62,7 +70,7 @@ describe('a character like somebody in a picture', () => {
       strong: read.shape.strong > 0.5,
       long: ['long', 'wavy', 'curly'].includes(read.hair.style),
       blue: ofBlue(read.clothes[0]) > 1,
-      cap: read.headwear?.kind ?? null,
+      cap: capOf(read),
       dark: light(read.skin) < 0.6,
     }).toEqual(expected)
     expect(light(read.hair.light) > 0.5).toBe(drawn.hair === woman.hair)

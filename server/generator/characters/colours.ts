@@ -57,7 +57,13 @@ export async function skinTone(
   const lamp = lightOn(study, face, skinColour)
   const rose = lamp ? skinColour[2] / skinColour[1] / lamp[2] : 0
   const pale = 0.14 * smoothStep(rose, 0.83, 0.95) * smoothStep(brightness(skinColour), 0.32, 0.42)
-  const own = brightness(seen) + warmth + fair + Math.max(ruddy, pale)
+  // Beside brown skin, hair is nearly black in any light.
+  const beside = hairColour
+    ? 0.13 *
+      smoothStep(brightness(hairColour) / brightness(skinColour), 0.42, 0.56) *
+      smoothStep(brightness(skinColour), 0.38, 0.46)
+    : 0
+  const own = brightness(seen) + warmth + fair + Math.max(ruddy, pale, beside)
   // Many faces lie in the shade: between light and dark the middle is the smallest mistake.
   const shade = 0.1 * smoothStep(own, 0.2, 0.4) * smoothStep(own, 0.62, 0.42)
   const tone = clamp(mix(own * 0.95 + shade, 0.8, smoothStep(own, 0.58, 0.72)), 0.24, 0.8)

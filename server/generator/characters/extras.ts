@@ -12,14 +12,16 @@ import { clamp, mix, smoothStep } from '@/platform/numbers'
 export type GlassesShape = 'round' | 'square' | 'cat' | 'shades'
 
 /** Frames that rest on the nose; the glass itself only shows where it is dark. */
-export function glasses(form: FaceForm, shape: GlassesShape, colour: Light): Mesh[] {
+export function glasses(
+  form: FaceForm,
+  shape: GlassesShape,
+  colour: Light,
+  size?: readonly [wide: number, tall: number],
+): Mesh[] {
   const frame = solid(colour, 0.5, 40)
   const meshes: Mesh[] = []
   const front = Math.max(form.points[6]![2], form.eyes[0].centre[2] + form.eyes[0].radius) + 0.75
-  const [wide, high] = { round: [2.75, 2.6], square: [3, 2.2], cat: [3.05, 2.2], shades: [3.1, 2.5] }[shape] as [
-    number,
-    number,
-  ]
+  const [wide, high] = size ?? { round: [2.75, 2.6], square: [3, 2.2], cat: [3.05, 2.2], shades: [3.1, 2.5] }[shape]!
   const rim = (side: number, size = 1): Vec[] =>
     Array.from({ length: 49 }, (_, index) => {
       const turn = (index / 48) * 2 * Math.PI

@@ -91,9 +91,15 @@ export function earMesh(side: number, size: number, tone: Light): Mesh {
 interface EyeColours {
   iris: Light
   white: Light
+  /** How much the white shines by itself, as painted eyes do. */
+  bright?: number
 }
 
-export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iris, white }: EyeColours): Mesh[] {
+export function eyeMeshes(
+  form: FaceForm,
+  look: readonly [number, number],
+  { iris, white, bright = 0 }: EyeColours,
+): Mesh[] {
   return form.eyes.map((eye, index) => {
     const away = index === 0 ? -1 : 1
     // Both eyes meet a little in front of the face: parallel ones seem to stare through the viewer.
@@ -109,7 +115,7 @@ export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iri
           const apart = Math.acos(clamp(facing, -1, 1)) / size
           const high = (spot.ny - gaze[1]) / size
           let colour = white
-          let glow = 0
+          let glow = bright
           if (apart < 1.06) {
             const edge = smoothStep(apart, 0.82, 1)
             const pupil = smoothStep(apart, 0.46, 0.4)
@@ -123,7 +129,7 @@ export function eyeMeshes(form: FaceForm, look: readonly [number, number], { iri
               const lit = iris[channel]! * lightness * fibre * (1 - edge * 0.75) * (1 - pupil) + 0.004
               return mix(white[channel]!, lit, base)
             }) as unknown as Light
-            glow = 0.35 * base
+            glow = mix(bright, 0.35, base)
           }
           // A window in the eye: without it nobody looks alive.
           const window = Math.hypot((spot.nx - gaze[0] + 0.17) / 0.13, (spot.ny - gaze[1] - 0.19) / 0.13)
@@ -233,6 +239,8 @@ export function mouthMeshes(form: FaceForm, teeth: Light): Mesh[] {
         },
       },
     )
+  // Between closed lips they would be a white line.
+  if (top[1] - bottom[1] < 0.15) return [hole]
   return [
     hole,
     row(top[1] + 0.5, top[1] - 0.62, 0.55, 1),

@@ -32,7 +32,8 @@ export interface Person {
   clothes: readonly [main: string, second: string]
   /** Painted on the face, on the skin's map of 1000 by 1000. */
   paint: FacePaint | null
-  glasses: { shape: GlassesShape; colour: string } | null
+  /** `size` is half that of a lens, where it is no usual one. */
+  glasses: { shape: GlassesShape; colour: string; size?: readonly [wide: number, tall: number] } | null
   earrings: { kind: 'stud' | 'hoop' | 'drop'; colour: string } | null
   headwear: { kind: Headwear; colours: readonly [string, string] } | null
   mimic: Mimic

@@ -4,10 +4,11 @@ import type { OwnBeard } from '@server/generator/faces/ownBeard'
 import type { SeenParts } from '@server/generator/faces/seenParts'
 import { type FaceStudy, isOnHead, medianOf, type Study } from '@server/generator/faces/study'
 import type { Colour, Picture, Values } from '@server/generator/pixels/picture'
-import { blurred, combine } from '@server/generator/pixels/values'
+import { blurred, combine, merged } from '@server/generator/pixels/values'
 import { smoothStep } from '@/platform/numbers'
 
 export interface Hat {
+  mask: Values
   colour: Colour
   /** Stands out beside the head. */
   hasBrim: boolean
@@ -63,11 +64,9 @@ function clothesOf({ picture, person }: Study, face: FaceStudy, { clothes, hair,
 }
 
 /** Whatever belongs to the person above the brows and is neither hair nor skin: dark brims are hardly seen as things. */
-function hatOf(
-  { picture, person, faces }: Study,
-  face: FaceStudy,
-  { things, hair, allSkin, face: inner }: SeenParts,
-): Hat | null {
+function hatOf(study: Study, face: FaceStudy, parts: SeenParts): Hat | null {
+  const { picture, person, faces } = study
+  const { things, hair, allSkin, face: inner } = parts
   const neighbours = faces.filter((other) => other !== face)
   const hat = new Float32Array(person.length)
   const top = face.at(place.top)
@@ -89,7 +88,22 @@ function hatOf(
   if (whole < area * 0.3) return null
   // Of a brim before a dark wall one side can be lost.
   const hasBrim = Math.min(left, right) > area * 0.012 || Math.max(left, right) > area * 0.05
-  return { colour: colourIn(picture, hat)!, hasBrim }
+  const colour = colourIn(picture, hat)!
+  return { mask: merged(hat, brimOf(study, face, parts, colour)), colour, hasBrim }
+}
+
+/** Beside the face a brim hangs lower than the rest of its hat. */
+function brimOf({ picture, person }: Study, face: FaceStudy, { hair, allSkin }: SeenParts, colour: Colour): Values {
+  const top = face.at(place.top)
+  const { red, green, blue } = picture
+  return person.map((value, at) => {
+    const [dx, dy] = [(at % picture.width) - top.x, Math.floor(at / picture.width) - top.y]
+    const aside = Math.abs(dx * face.right.x + dy * face.right.y) / face.size
+    const below = (dx * face.down.x + dy * face.down.y) / face.size
+    if (aside < 0.5 || aside > 1.2 || below < 0.25 || below > 1.15) return 0
+    const away = Math.hypot(red[at]! - colour[0], green[at]! - colour[1], blue[at]! - colour[2])
+    return smoothStep(value - hair[at]! - allSkin[at]!, 0.5, 0.8) * smoothStep(away, 0.16, 0.1)
+  })
 }
 
 /** How much hair runs in one direction wherever one looks closely: 0.9 is smooth, 0.4 is curly, 0 is no hair at all. */

@@ -5,7 +5,7 @@ import type { FaceStudy, Study } from '@server/generator/faces/study'
 import { planesOf, type Values } from '@server/generator/pixels/picture'
 import { filled, grown, spot } from '@server/generator/pixels/shapes'
 import { blurred, combine, product, statisticsOf } from '@server/generator/pixels/values'
-import { smoothStep } from '@/platform/numbers'
+import { clamp, smoothStep } from '@/platform/numbers'
 
 export type Soft = (values: Values, spread: number) => Values
 
@@ -38,7 +38,8 @@ export function hairMask(study: Study, face: FaceStudy, parts: SeenParts, own: O
   const mask = beard ? combine(head, beard, Math.max) : head
   // Dark holes between hair and face are hair too.
   const [hairy, flesh] = [soft(mask, 0.045), soft(parts.allSkin, 0.045)]
-  const dark = Math.min(0.16, statisticsOf(light, mask).mean)
+  // Without any hair there would be no step between dark and light.
+  const dark = clamp(statisticsOf(light, mask).mean, 0.01, 0.16)
   const hair = mask.map((value, at) => {
     const hole =
       smoothStep(hairy[at]! / (1.02 - flesh[at]!), 0.45, 0.65) * smoothStep(light[at]!, dark * 1.7, dark * 1.1)

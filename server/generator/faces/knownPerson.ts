@@ -19,6 +19,7 @@ import {
   type FaceStudy,
   faceStudy,
   headsIn,
+  isOnHead,
   mainFace,
   type Study,
   studied,
@@ -205,21 +206,35 @@ export class KnownPerson {
   /** Hair, beard, brows and glasses as a sculptor would copy them; null where they can't be told from a neighbour's. */
   ownHair(): Promise<OwnHair | null> {
     return this.#findings.get('ownHair', async () => {
-      const { skin, skinColour, beard: looksBearded, eyeWear, hat, things } = await this.appearance()
+      const looks = await this.appearance()
+      const { skin, allSkin, skinColour, hairColour, beard: looksBearded, eyeWear, hat, things } = looks
       const { age } = await this.impression()
       const { hair, beard } = await this.hair()
       if (isCrowded(hair, this.study.picture.width, this.face)) return null
       const head = beard ? combine(hair, beard, (value, hairs) => value * (1 - hairs)) : hair
+      const { picture, person } = this.study
+      const near = blurred(head, picture.width, picture.height, this.face.size * 0.14)
+      const { red, green, blue } = picture
+      const unlike = (at: number) =>
+        Math.hypot(red[at]! - hairColour[0], green[at]! - hairColour[1], blue[at]! - hairColour[2])
+      // Without a hat, what lies on the hair is a clip or a lock that looks like one. What else is no skin is hair that
+      // was missed: thin and near the rest, or of the same colour.
+      const missed = (at: number) =>
+        isOnHead(this.face, at % picture.width, Math.floor(at / picture.width))
+          ? smoothStep(person[at]! - allSkin[at]!, 0.6, 0.9) *
+            Math.max(smoothStep(near[at]!, 0.06, 0.2), smoothStep(unlike(at), 0.2, 0.12))
+          : 0
+      const asHair = (at: number) => Math.max(things[at]!, missed(at))
       const seen = {
-        // Without a hat, what lies on the hair is a clip or a lock that looks like one.
-        hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? things[at]! : 0)),
-        ...{ skin, skinColour, age, person: this.study.person },
+        hair: hat ? head : head.map((value, at) => Math.max(value, this.#isAboveBrows(at) ? asHair(at) : 0)),
+        ...{ skin, skinColour, age, person },
         beard: looksBearded && age > 17 ? beard : null,
         // Clear glasses mirror the room: drawn ones look better.
         glasses: eyeWear?.isDark ? eyeWear.mask : null,
+        hat: hat?.mask,
         neighbours: this.study.faces.filter((other) => other !== this.face),
       }
-      return ownHairOf(this.study.picture, seen, this.face.landmarks)
+      return ownHairOf(picture, seen, this.face.landmarks)
     })
   }
 
