@@ -576,6 +576,7 @@ export const en = {
       'No face can be seen clearly enough in this photo, so nothing was charged. Try one that shows the face from the front.',
     onlyGrownUps: 'This works with faces of grown-ups only, so nothing was charged. Please choose another photo.',
     faceLooksAside: 'This face looks aside, so nothing was charged. Choose a photo in which it looks into the camera.',
+    faceIsCovered: 'Something covers this face, so nothing was charged. Choose a photo that shows all of it.',
     newFaceIsHidden:
       'The new face is hard to see, so nothing was charged. Choose a photo taken from the front that shows both eyes.',
     faceIsSmall: 'The face is too small in its photo, so nothing was charged. Choose one taken from closer.',
@@ -1113,14 +1114,15 @@ export const en = {
     // Portraits
     littleFigureWillBeHere: 'Your little figure will be here',
     uploadFaceToSwap: 'Upload the photo with the face you want to swap',
-    childPhotoWillAppearHere: 'The Photo of your child will appear here',
+    kidPaintingWillAppearHere: 'A painting of you as a kid will appear here',
+    childPhotoWillAppearHere: 'A painting of your child will appear here',
     emotionsPhotoWillBeHere: 'Your emotions photo will be here',
     male: 'Male',
     female: 'Female',
     girl: 'Girl',
     boy: 'Boy',
     littleFigures: 'Little Figures',
-    futureChild: 'Future Child',
+    futureChild: 'Future Child Art',
     ageChanger: 'Age Changer',
     faceEmotions: 'Face Emotions',
     addFilter: 'Add filter',
@@ -1132,7 +1134,7 @@ export const en = {
 
     // Age groups
     selectAgeGroup: 'Select an age group',
-    kid: 'Kid',
+    kid: 'Painted kid',
     young: 'Young',
     adult: 'Adult',
     old: 'Old',

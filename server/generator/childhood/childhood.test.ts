@@ -23,7 +23,16 @@ describe('a child like its parents', () => {
     const heights = rows.map((index) => up(index!))
     expect(heights).toEqual([...heights].sort((one, other) => other - one))
     // An adult has 12 centimetres there and more.
-    expect(-up(place.chin)).toBeLessThan(10.8)
+    expect(-up(place.chin)).toBeLessThan(11)
+  })
+
+  it.each([
+    ['a long nose', face((index) => (index === 2 ? [0, -1] : [0, 0])), place.noseBase, 1],
+    ['a wide mouth', face((index) => (index === place.rightCorner ? [0.8, 0] : [0, 0])), place.rightCorner, 0],
+    ['high brows', face((index) => (leftBrow.includes(index) ? [0, 0.6] : [0, 0])), leftBrow[2]!, 1],
+  ] as const)('keeps more than half of %s', (_, features, index, axis) => {
+    const [own, plain] = [features, face()].map((one) => childPlaces(one)[index]![axis]) as [number, number]
+    expect((own - plain) / features[index]![axis]).toBeGreaterThan(0.5)
   })
 
   it.each([
