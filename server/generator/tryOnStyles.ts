@@ -15,7 +15,6 @@ import type { MakeUp, MakeUpArea } from '@/engine/vision/face/makeUp'
 export const haircuts: { readonly [id: string]: HaircutName } = {
   'classic-bob': 'classic-bob',
   'long-bob': 'long-bob',
-  'french-bob': 'french-bob',
   'shoulder-length': 'shoulder-length',
   'beach-waves': 'beach-waves',
   blowout: 'blowout',

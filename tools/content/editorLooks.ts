@@ -128,6 +128,15 @@ export const hairs: Looks = {
       ),
     },
   },
+  cut: {
+    title: 'Haircut|Schnitt|Coupe|Corte|Taglio|Corte',
+    looks: {
+      bob: look('Bob|Bob|Carré|Bob|Caschetto|Chanel', 'bob haircut', 'ines'),
+      longBob: look('Long bob', 'long bob haircut', 'lena'),
+      shoulder: look('Shoulder length', 'shoulder-length haircut', 'ines'),
+      fringe: look('Fringe', 'hair with a fringe', 'ines'),
+    },
+  },
   shape: {
     title: 'Shape|Form|Forme|Forma|Forma|Forma',
     looks: {

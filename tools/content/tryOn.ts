@@ -33,7 +33,6 @@ export const wardrobe: Readonly<Record<LookCategory, Shelves>> = {
     style: {
       'classic-bob': cut('Classic bob', 'ines'),
       'long-bob': cut('Long bob', 'priya'),
-      'french-bob': cut('French bob', 'ines'),
       'shoulder-length': cut('Shoulder length', 'priya'),
       'beach-waves': cut('Beach waves', 'ines'),
       blowout: worn('Blowout', 'lena'),
@@ -244,6 +243,6 @@ export const faceShapes = {
     name: 'Long (face)',
     trait: 'Clearly longer than wide',
     reasoning: 'A fringe shortens, and fullness at the sides widens.',
-    recommendedStyleIds: ['fringe', 'french-bob', 'beach-waves', 'blowout'],
+    recommendedStyleIds: ['fringe', 'classic-bob', 'beach-waves', 'blowout'],
   },
 }

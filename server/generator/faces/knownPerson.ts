@@ -13,7 +13,7 @@ import { type Impression, impressionOf } from '@server/generator/faces/impressio
 import { measuredWith, type SeenFace } from '@server/generator/faces/measured'
 import { Findings, Memories } from '@server/generator/faces/memory'
 import { type OwnBeard, ownBeard } from '@server/generator/faces/ownBeard'
-import { partsFrom, partsLook, type SeenParts, withLooseHair } from '@server/generator/faces/seenParts'
+import { type LooseParts, partsFrom, partsLook, type SeenParts, withLooseHair } from '@server/generator/faces/seenParts'
 import { peopleSeen } from '@server/generator/faces/seenPeople'
 import {
   type FaceStudy,
@@ -110,7 +110,7 @@ export class KnownPerson {
   }
 
   /** The same with each loose end of the hair, which takes longer: for whoever changes the hair. */
-  looseParts(): Promise<SeenParts> {
+  looseParts(): Promise<LooseParts> {
     return this.#findings.get('looseParts', async () =>
       withLooseHair(this.study, this.face, await this.#look(), await this.parts()),
     )

@@ -26,6 +26,11 @@ export interface SeenParts extends FaceParts {
   facial: Values
 }
 
+export interface LooseParts extends SeenParts {
+  /** With thin locks that hardly touch this head, some of which can be somebody else's. */
+  allHair: Values
+}
+
 /** What the model sees of one person, before anybody asks how fine the hair has to be. */
 export interface PartsLook {
   area: Box
@@ -93,13 +98,13 @@ export async function withLooseHair(
   face: FaceStudy,
   look: PartsLook,
   parts: SeenParts,
-): Promise<SeenParts> {
+): Promise<LooseParts> {
   const { area, own } = look
   const part = cropped(picture, area.x, area.y, area.width, area.height)
   // What is left of a haze around the hair would show as a rim in its new colour.
   const loose = (await softened(part, look.hair, face.size * 0.085)).map((value) => smoothStep(value, 0.08, 0.97))
-  const hair = laidOut(loose, area, own, picture)
-  return { ...parts, ...besideHair(picture, face, look, parts, hair) }
+  const allHair = laidOut(loose, area, own, picture)
+  return { ...parts, ...besideHair(picture, face, look, parts, allHair), allHair }
 }
 
 /** Somebody whose face the photo leaves out still has hair in it, which hardly touches this head. */

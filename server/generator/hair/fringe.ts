@@ -1,19 +1,29 @@
-import { type Head, hairOf, leastStraight, straightness } from '@server/generator/hair/head'
-import { inLocks, type Lock, painted, type Strand, shadesOf } from '@server/generator/hair/strands'
+import { place } from '@server/generator/faces/landmarks'
+import { type Head, hairOf } from '@server/generator/hair/head'
+import { inLocks, painted, type Strand, shadesOf } from '@server/generator/hair/strands'
 import { blended } from '@server/generator/pixels/blend'
-import { copyOf, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
+import { spanned } from '@server/generator/pixels/spanned'
+import { blurred, statisticsOf } from '@server/generator/pixels/values'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
 
-/** Straight strands on frizz or curls look glued on; without a free forehead there is nothing to change. */
-export const carriesFringe = (head: Head): boolean => {
-  const line = hairlineOf(head)
-  return straightness(head) > leastStraight && head.brows - line > 0.2 && line > -1.2
+/** Only a free forehead has room for one. */
+export const hasFreeForehead = (head: Head): boolean => {
+  const tops = hairTops(head)
+  const line = middleOf(tops)
+  // Hair that falls across the forehead would lie under the fringe.
+  const covered = tops.filter((top) => head.brows - top < 0.14).length
+  return head.brows - line > 0.2 && line > -1.2 && covered < 5
 }
 
+const middleOf = (tops: number[]) => tops.toSorted((one, other) => one - other)[tops.length >> 1]!
+
 /** How high the forehead reaches in its middle. */
-function hairlineOf({ picture: { width }, parts, brows, at }: Head): number {
-  const tops = Array.from({ length: 21 }, (_, index) => {
+const hairlineOf = (head: Head) => middleOf(hairTops(head))
+
+/** Where the hair begins above the brows, from the left to the right. */
+const hairTops = ({ picture: { width }, parts, brows, at }: Head): number[] =>
+  Array.from({ length: 21 }, (_, index) => {
     let down = brows - 0.1
     for (; down > -1.3; down -= 0.01) {
       const { x, y } = at((index - 10) / 50, down)
@@ -21,8 +31,6 @@ function hairlineOf({ picture: { width }, parts, brows, at }: Head): number {
     }
     return down
   })
-  return tops.sort((one, other) => one - other)[tops.length >> 1]!
-}
 
 /** A fringe painted strand by strand in the colours of the person's own hair. */
 export function withFringe(head: Head): Picture {
@@ -31,13 +39,18 @@ export function withFringe(head: Head): Picture {
   const hair = hairOf(head)
   const line = hairlineOf(head)
   const { shades, usual } = shadesOf(head, hair, (at) => Math.abs(across[at]!) < 0.45 && down[at]! < line + 0.1)
-  const tone = mix(0.5, usual, 0.35)
-  const light = ({ deep, across: beside, random }: Lock) => ({
-    tone: clamp(tone - 0.18 + 0.3 * deep + (random() - 0.5) * 0.6 - 0.12 * beside * beside),
-    shine: 0.1 + 0.35 * random(),
-  })
-  const fringe = painted(width, height, full(head, line, light), shades, (face.size / 260) * 0.85)
-  matched(fringe, hair, (at) => Math.abs(across[at]!) < 0.6 && down[at]! < line + 0.25)
+  const strands = full(head, line, clamp(mix(0.5, usual, 0.5), 0.3, 0.7))
+  const fringe = painted(width, height, strands, shades, (face.size / 300) * 0.8)
+  // It comes out from under the hair at the hairline, and hair beside the face lies over it.
+  const bare = parts.facial.map((value, at) => (down[at]! < head.brows + 0.3 ? value * (1 - parts.hair[at]!) : 0))
+  const forehead = blurred(bare, width, height, face.size * 0.045)
+  fringe.alpha = fringe.alpha.map((value, at) => (1 - (1 - value) ** 2) * smoothStep(forehead[at]!, 0.01, 0.3))
+  matched(
+    fringe,
+    hair,
+    (at) => Math.abs(across[at]!) < 0.6 && down[at]! < line + 0.25,
+    (at) => down[at]! < 0.6,
+  )
 
   const cast = blurred(fringe.alpha, width, height, face.size * 0.025)
   const shift = Math.round(face.size * 0.02) * width
@@ -45,34 +58,70 @@ export function withFringe(head: Head): Picture {
   for (const [channel, plane] of planesOf(shaded).entries())
     for (let at = shift; at < plane.length; at++)
       plane[at]! *= 1 - (0.34 + 0.06 * channel) * cast[at - shift]! * (1 - parts.hair[at]!)
-  return blended(shaded, fringe, fringe.alpha)
+  return blended(shaded, lit(head, line, fringe), fringe.alpha)
 }
 
-type Light = (lock: Lock) => Pick<Strand, 'tone' | 'shine'>
+/** Along the brows from temple to temple, on whatever side the head shows. */
+const browLine = [127, 70, 63, 105, 66, 107, 336, 296, 334, 293, 300, 356]
 
-const full = ({ at, brows }: Head, line: number, light: Light): Strand[] =>
-  inLocks(90, 70, 7, (lock) => {
-    const { deep, across, random } = lock
-    const place = lock.place * 2 - 1
-    const [root, tip] = [place + across * 0.08, place + across * 0.04]
-    const long = (deep - 0.5) * 0.07 + (random() - 0.5) * 0.06 - random() ** 5 * 0.16
+/** Locks come over the hairline from the crown, follow the forehead's round, and each runs out into a point of its own. */
+function full({ at, face, brows }: Head, line: number, usual: number): Strand[] {
+  // The middle of a turned forehead lies beside that of the face.
+  const [top, { centre, right, size }] = [face.at(place.top), face]
+  const middle = ((top.x - centre.x) * right.x + (top.y - centre.y) * right.y) / size
+  const overBrows = (beside: number) => {
+    const share = clamp((beside + 1) / 2, 0, 0.999) * (browLine.length - 1)
+    const [one, other] = [face.at(browLine[Math.floor(share)]!), face.at(browLine[Math.floor(share) + 1]!)]
+    return { x: mix(one.x, other.x, share % 1), y: mix(one.y, other.y, share % 1) }
+  }
+  return inLocks(64, 100, 7, ({ place: lock, deep, across, random }) => {
+    // What all strands of a lock have in common.
+    const own = (kind: number) => (lock * 7919.7 * kind) % 1
+    const beside = lock * 2.3 - 1.15
+    const slim = mix(0.4, 1.1, own(1))
+    // Some strands go their own way, and through them locks hang together.
+    const lean = (own(2) - 0.5) * 0.1 + (random() < 0.2 ? (random() - 0.5) * 0.22 : 0)
+    const [root, middleOf, tip] = [beside + across * 0.07, beside + across * 0.1, beside + lean + across * 0.1 * slim]
+    const long = 0.02 + 0.05 * beside * beside + (own(3) - 0.5) * 0.07 - 0.04 * Math.abs(across) - random() ** 2 * 0.12
+    const end = overBrows(tip)
     return {
       path: [
-        at(root * 0.28, line - 0.24 + 0.1 * place * place),
-        at(root * 0.36, line - 0.12),
-        at(root * 0.47, line + 0.08),
-        at(tip * 0.47, brows + 0.04 + 0.13 * place * place + long),
+        at(middle + root * 0.24, line - 0.3 + 0.1 * beside * beside),
+        at(middle + middleOf * 0.4, line - 0.17 + 0.05 * beside * beside),
+        at(middle + middleOf * 0.52, mix(line, brows, 0.3) + 0.08 * beside * beside),
+        { x: end.x + face.down.x * long * face.size, y: end.y + face.down.y * long * face.size },
       ],
-      from: random() ** 0.7 * 0.45,
-      ...light(lock),
+      from: random() ** 0.7 * 0.42,
+      tone: clamp(
+        usual + 0.24 * (deep - 0.6) + (own(5) - 0.5) * 0.34 - 0.14 * across * across + (random() - 0.5) * 0.22,
+      ),
+      shine: 0.08 + 0.3 * own(4) * deep,
     }
   })
+}
+
+/** A fringe lies in the light that falls on the forehead: dark on the side that is. */
+function lit({ picture: { width, height }, light, parts, brows, down }: Head, line: number, fringe: Picture): Picture {
+  const skin = parts.facial.map((value, at) =>
+    down[at]! < brows + 0.35 ? smoothStep(value - parts.hair[at]!, 0.8, 1) : 0,
+  )
+  const [around] = spanned([light], skin, width, height)
+  const { mean } = statisticsOf(light, skin)
+  return mapPlanes(fringe, (plane) =>
+    plane.map((value, at) => {
+      // Its roots lie in the shade of the hair above.
+      const root = mix(0.72, 1, smoothStep(down[at]!, line - 0.05, line + 0.2))
+      return clamp(value * root * clamp(Math.sqrt(around![at]! / (mean + 0.01)), 0.65, 1.15))
+    }),
+  )
+}
 
 /** As warm as the hair that it grows from, and with more difference between the strands, as each covers its neighbours. */
 function matched(
   fringe: Picture & { alpha: Values },
   hair: Picture & { alpha: Values },
   isNear: (at: number) => boolean,
+  isLit: (at: number) => boolean,
 ): void {
   const meanOf = (picture: Picture & { alpha: Values }, counts: (at: number) => boolean) => {
     const sum = [0, 0, 0]
@@ -84,14 +133,15 @@ function matched(
     }
     return sum.map((value) => value / count + 1e-4)
   }
-  const [own, drawn] = [meanOf(hair, isNear), meanOf(fringe, () => true)]
+  const [near, all, drawn] = [meanOf(hair, isNear), meanOf(hair, isLit), meanOf(fringe, () => true)]
   const total = (colour: number[]) => colour[0]! + colour[1]! + colour[2]!
-  const lighter = total(own) / total(drawn)
+  // The crown tells how light it is there; what colour it has is seen better in the lengths.
+  const own = all.map((value) => (value * total(near)) / total(all))
   // Fair strands differ less; more would be stripes.
-  const contrast = mix(1.35, 1.05, smoothStep(total(own), 0.6, 1.3))
+  const contrast = mix(1.35, 1.1, smoothStep(total(own), 0.6, 1.3))
   for (const [channel, plane] of planesOf(fringe).entries()) {
     const mean = drawn[channel]!
-    const gain = (mix(1, lighter, 0.5) / lighter) * (own[channel]! / mean)
+    const gain = own[channel]! / mean
     for (let at = 0; at < plane.length; at++)
       if (fringe.alpha[at]! > 0) plane[at] = clamp(mean * gain * (plane[at]! / mean) ** contrast)
   }

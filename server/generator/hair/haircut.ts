@@ -1,18 +1,20 @@
 import type { BehindHair } from '@server/generator/hair/behind'
+import { withEnds, withoutCrumbs, withStrays } from '@server/generator/hair/ends'
+import { hasFreeForehead, withFringe } from '@server/generator/hair/fringe'
 import {
   type Fall,
   fallOf,
   flowOf,
   type Head,
   hairOf,
-  isBesideFace,
+  leastCutOff,
   leastStraight,
   premultiplied,
   straightness,
 } from '@server/generator/hair/head'
 import { blended } from '@server/generator/pixels/blend'
 import { copyOf, mapPlanes, type Picture, planesOf, type Values } from '@server/generator/pixels/picture'
-import { noiseFrom, randomFrom } from '@server/generator/pixels/random'
+import { noiseFrom } from '@server/generator/pixels/random'
 import { blurred, combine, product } from '@server/generator/pixels/values'
 import { warped, warpFrom } from '@server/generator/pixels/warp'
 import { clamp, mix, smoothStep } from '@/platform/numbers'
@@ -34,50 +36,58 @@ export interface Haircut {
   wave?: { by: number; long: number }
   volume?: number
   sleek?: boolean
+  /** Strands of its own over the forehead. */
+  fringe?: boolean
 }
 
+/** Every cut by the id that chat, editor and try-on know it by. */
 export const haircuts = {
-  'french-bob': { below: -0.2, ends: 0.6, body: 0.76, ragged: 0.05 },
-  'classic-bob': { below: -0.06, ends: 0.62, body: 0.8, ragged: 0.05 },
+  'french-bob': { below: -0.1, ends: 0.62, body: 0.78, ragged: 0.05 },
+  'classic-bob': { below: 0.03, ends: 0.62, body: 0.8, ragged: 0.05 },
   'long-bob': { below: 0.25, ends: 0.72, body: 0.85, ragged: 0.07 },
   'shoulder-length': { below: 0.55, ends: 0.8, body: 0.92, ragged: 0.1 },
   longer: { below: 0.75, longer: true },
   blowout: { volume: 0.2 },
   'beach-waves': { wave: { by: 0.023, long: 0.48 }, volume: 0.06 },
   sleek: { sleek: true },
+  fringe: { fringe: true },
 } satisfies Record<string, Haircut>
-
-/** Less than this share of a side's hair may leave the frame, or its ends are unknown. */
-const leastCutOff = 0.12
 
 const leastHanging = 0.4
 
 /** Drawn out, curls become strings. */
-const leastDrawn = 0.55
+const leastDrawn = 0.6
+
+/** Of shoulders that hair hides more of, nothing is left to go on from. */
+const mostHidden = 0.6
 
 export type Refusal = 'short' | 'hidden' | 'same' | 'curly' | 'crowded'
 
 /** Why this photo cannot carry the cut, if so; told before anything is paid. */
-export function refusalOf(
-  head: Head,
-  cut: Haircut,
-  fall: Fall = fallOf(head),
-  isStraight = (least: number) => straightness(head) >= least,
-): Refusal | null {
+export function refusalOf(head: Head, cut: Haircut, fall: Fall = fallOf(head)): Refusal | null {
+  if (fall.hanging < leastHanging && (!cut.volume || cut.wave)) return 'short'
+  if (cut.fringe) return straightness(head) < leastStraight ? 'curly' : hasFreeForehead(head) ? null : 'same'
   const line = head.chin + (cut.below ?? 0)
   const isCutOff = fall.cutOff.some((share) => share > leastCutOff)
   const longest = isCutOff ? 3 : Math.max(...fall.ends)
   // Hair that leaves the picture sideways has no outline to go by; below the frame no cut is seen.
-  if (fall.beside > 1 || (cut.below !== undefined && !cut.longer && line > head.down.at(-1)! - 0.03)) return 'hidden'
+  if (
+    fall.beside(cut.below === undefined || cut.longer ? 3 : line) > 1 ||
+    (cut.below !== undefined && !cut.longer && line > head.down.at(-1)! - 0.03)
+  )
+    return 'hidden'
   if (cut.volume && !cut.wave) return null
-  if (fall.hanging < leastHanging) return 'short'
-  if (!isStraight(cut.longer ? leastDrawn : leastStraight)) return 'curly'
+  if (straightness(head) < (cut.longer ? leastDrawn : leastStraight)) return 'curly'
   if (cut.longer) return Math.min(...fall.ends) < head.chin - 0.15 ? 'short' : longest > line - 0.15 ? 'same' : null
-  if (cut.below !== undefined) return longest < line + 0.12 ? 'same' : null
+  if (cut.below !== undefined) {
+    if (longest < line + 0.12) return 'same'
+    return fall.hiding(line) > mostHidden ? 'hidden' : null
+  }
   return longest < head.chin - 0.2 ? 'short' : null
 }
 
 export async function withHaircut(head: Head, cut: Haircut, behind: () => Promise<BehindHair>): Promise<Picture> {
+  if (cut.fringe) return withFringe(head)
   const { picture, face, across, down } = head
   const { width, height } = picture
   const { size } = face
@@ -87,25 +97,25 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   /** Above this height nothing moves. */
   const from = cut.volume || cut.sleek ? -2 : cut.longer ? -0.3 : Math.min(line - 0.95, -0.3)
 
-  // Fuller hair covers the old one; for all else what was behind the hair has to be there.
   const isFuller = cut.volume && !cut.wave
-  const thought = isFuller ? null : await behind()
-  // Hair that keeps its length uncovers only what it lay on: the dark between it and the neck stays.
-  const hole =
-    thought &&
-    (isCut && !cut.longer
-      ? thought.hole
-      : combine(thought.hole, head.parts.hair, (open, hair) => open * smoothStep(hair, 0.15, 0.5)))
-  // The rest can have got another colour since.
-  const bare = thought && hole ? blended(picture, thought.picture, hole) : picture
-
   const ears = earsOf(head)
   const own = isFuller ? hairOf(head) : behindEars(head, hairOf(head), ears)
   const moved = cut.sleek ? combed(head, own) : own
   const hair = shaped(head, moved, cut, fall, line)
-  const ended = isCut && !cut.longer ? withoutSpikes(head, withEnds(head, hair, cut, fall, line), line) : hair.alpha
-  const alpha = isFuller ? ended : combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear))
+  const ended = isCut && !cut.longer ? withEnds(head, hair, { line, ragged: cut.ragged ?? 0.05, fall }) : hair.alpha
+  const alpha = isFuller
+    ? ended
+    : withoutCrumbs(
+        head,
+        combine(besideFace(head, ended), ears, (value, ear) => value * (1 - ear)),
+      )
   const top = cut.wave ? shaded(head, hair, cut.wave) : hair
+
+  // Fuller hair covers the old one; for all else what was behind the hair has to be there.
+  const thought = isFuller ? null : await behind()
+  const hole = thought && (isCut && !cut.longer ? thought.hole : leftBehind(head, thought.hole, alpha))
+  // The rest can have got another colour since.
+  const bare = thought && hole ? blended(picture, thought.picture, hole) : picture
 
   // Hair throws a soft shade on neck and clothes, and its own ends lie in it.
   const cast = blurred(alpha, width, height, size * 0.06)
@@ -117,7 +127,8 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   const ends = mapPlanes(top, (plane) =>
     plane.map((value, at) => value * (1 - 0.25 * smoothStep(down[at]!, line - 0.3, line))),
   )
-  const result = blended(below, ends, alpha)
+  const laid = blended(below, ends, alpha)
+  const result = isCut && !cut.longer ? withStrays(head, laid, { ...ends, alpha }, line) : laid
   return blended(
     picture,
     result,
@@ -125,26 +136,32 @@ export async function withHaircut(head: Head, cut: Haircut, behind: () => Promis
   )
 }
 
-/** Drawn in, the outermost lock ends in a thorn. */
-function withoutSpikes(
-  { picture: { width, height }, face: { size }, down }: Head,
-  alpha: Values,
-  line: number,
-): Values {
-  const around = blurred(alpha, width, height, size * 0.045)
-  return alpha.map((value, at) => (down[at]! > line - 0.3 ? value * smoothStep(around[at]!, 0.15, 0.42) : value))
+/**
+ * Hair that keeps its length uncovers only what it lay on and has wholly left: the dark between it and the neck stays, and
+ * no pale rim shows where a strand has moved by its own width.
+ */
+function leftBehind({ picture: { width, height }, face: { size }, parts }: Head, hole: Values, alpha: Values): Values {
+  const near = blurred(alpha, width, height, size * 0.02)
+  return hole.map((open, at) => open * smoothStep(parts.hair[at]!, 0.15, 0.5) * smoothStep(near[at]!, 0.25, 0.03))
 }
 
-/** Ears stand before the hair. */
-const earsOf = ({ parts, across, down }: Head): Values =>
-  parts.allSkin.map((value, at) => (isBesideFace(across[at]!, down[at]!) ? value * (1 - parts.hair[at]!) : 0))
+/** Ears stand before the hair, and cheeks at their height: what is bare there stays so. */
+const earsOf = ({ parts, down }: Head): Values =>
+  parts.allSkin.map(
+    (value, at) => value * (1 - parts.hair[at]!) * (down[at]! > -0.35 ? smoothStep(down[at]!, 0.4, 0.28) : 0),
+  )
 
 /** Their gap would move with the hair: behind them it goes on. */
-function behindEars({ picture: { width, height }, face: { size }, parts }: Head, hair: Hair, ears: Values): Hair {
+function behindEars({ picture: { width, height }, face: { size }, parts, down }: Head, hair: Hair, ears: Values): Hair {
   const near = blurred(hair.alpha, width, height, size * 0.07)
   const beside = blurred(ears, width, height, size * 0.04)
   const gap = hair.alpha.map((value, at) =>
-    parts.face[at]! < 0.5 ? (1 - value) * smoothStep(near[at]!, 0.12, 0.35) * smoothStep(beside[at]!, 0.03, 0.15) : 0,
+    parts.face[at]! < 0.5
+      ? (1 - value) *
+        smoothStep(near[at]!, 0.12, 0.35) *
+        smoothStep(beside[at]!, 0.03, 0.15) *
+        smoothStep(down[at]!, 0.3, 0.18)
+      : 0,
   )
   const filled = mapPlanes(copyOf(hair), (plane) => {
     const around = blurred(product(plane, hair.alpha), width, height, size * 0.07)
@@ -158,7 +175,7 @@ function besideFace({ picture: { width, height }, face: { size }, parts }: Head,
   const inner = blurred(parts.face, width, height, size * 0.05)
   const near = blurred(parts.hair, width, height, size * 0.012)
   return alpha.map((value, at) =>
-    Math.min(value, mix(1, smoothStep(near[at]!, 0.1, 0.6), smoothStep(inner[at]!, 0.75, 0.98))),
+    Math.min(value, mix(1, smoothStep(near[at]!, 0.1, 0.6), smoothStep(inner[at]!, 0.45, 0.7))),
   )
 }
 
@@ -253,51 +270,9 @@ function shaded({ across, down }: Head, hair: Hair, wave: NonNullable<Haircut['w
   const light = hair.alpha.map((share, at) => {
     if (share < 0.02) return 1
     const { angle, free } = swing(across[at]!, down[at]!)
-    return 1 + 0.2 * free * Math.cos(angle + 0.4)
+    return 1 + 0.13 * free * Math.cos(angle + 0.4)
   })
   return { ...mapPlanes(hair, (plane) => plane.map((value, at) => clamp(value * light[at]!))), alpha: hair.alpha }
-}
-
-/** New ends: thousands of thin lines run down the hair, each as far as its lock and its own length let it. */
-function withEnds(head: Head, hair: Hair, cut: Haircut, fall: Fall, line: number): Values {
-  const { width, height } = hair
-  const { face, across, down } = head
-  const { size } = face
-  const ragged = cut.ragged ?? 0.05
-  // Sides whose own ends were moved up need no new ones.
-  const spare = fall.ends.map((end, side) => (fall.cutOff[side]! > leastCutOff || end - line > 0.59 ? 0 : 0.25))
-  const endAt = (toSide: number) =>
-    line + mix(spare[0]!, spare[1]!, smoothStep(toSide, -0.3, 0.3)) - 0.07 * smoothStep(Math.abs(toSide), 0.45, 1)
-  const flow = flowOf(head, hair)
-  const [random, noise] = [randomFrom(7), noiseFrom(7)]
-  const open = new Float32Array(hair.alpha.length).fill(1)
-  for (let strand = size * 110; strand > 0; strand--) {
-    const place = (random() * 2 - 1) * 1.7
-    const lock = noise(place * 7 + 50, 3) * 0.5 + noise(place * 26 + 9, 7) * 0.5 - 0.5
-    const last = endAt(place) + ragged * (lock * 1.6 + (random() - 0.5) * 0.7 - random() ** 5 * 2)
-    let { x, y } = head.at(place, endAt(place) - 0.25 * (0.9 + random() * 0.6))
-    for (let step = 0; step < size; step++) {
-      if (!(x > 1 && y > 1 && x < width - 2 && y < height - 2)) break
-      const at = Math.round(y) * width + Math.round(x)
-      const left = last - down[at]!
-      if (left < 0) break
-      const [dx, dy] = [mix(flow.x[at]!, face.down.x, 0.45), mix(flow.y[at]!, face.down.y, 0.45)]
-      const way = 0.8 / (Math.hypot(dx, dy) || 1)
-      x += dx * way
-      y += dy * way
-      const cover = 0.3 * smoothStep(left, 0, ragged * 0.8)
-      const [leftmost, top] = [Math.floor(x), Math.floor(y)]
-      const [u, v, to] = [x - leftmost, y - top, top * width + leftmost]
-      open[to]! *= 1 - cover * (1 - u) * (1 - v)
-      open[to + 1]! *= 1 - cover * u * (1 - v)
-      open[to + width]! *= 1 - cover * (1 - u) * v
-      open[to + width + 1]! *= 1 - cover * u * v
-    }
-  }
-  return hair.alpha.map((value, at) => {
-    const end = endAt(across[at]!)
-    return value * Math.max(smoothStep(down[at]!, end - 0.12, end - 0.24), smoothStep(1 - open[at]!, 0.05, 0.85))
-  })
 }
 
 /** Evened along the strands: frizz goes, locks and shine stay. */

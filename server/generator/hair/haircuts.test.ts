@@ -38,6 +38,16 @@ test('a bob takes away the hair that hangs below it, and leaves the face alone',
   expect(await hanging(shorter)).toBeLessThan((await hanging(picture)) * 0.8)
 })
 
+test('a fringe covers the forehead in the colour of the hair, and the rest of the face stays as it is', async () => {
+  const picture = await photo('sample6.jpg')
+  const fringe = await withHaircutIn(picture, 'fringe')
+  const face = mainFace(await studied(picture))!
+  const lightAt = ({ green }: Picture, { x, y }: Point) => green[Math.round(y) * picture.width + Math.round(x)]!
+  const forehead = face.at(151)
+  expect(lightAt(fringe, forehead)).toBeLessThan(lightAt(picture, forehead) * 0.6)
+  for (const index of [1, 13, 145, 374, 152]) expect(changeAt(picture, fringe, face.at(index))).toBeLessThan(0.02)
+})
+
 test('short hair gets fuller, but neither a bob nor longer', async () => {
   const picture = await photo('sample3.jpg')
   expect(await canWearHaircut(picture, 'blowout')).toBe(true)

@@ -1,16 +1,16 @@
 import { place } from '@server/generator/faces/landmarks'
-import type { SeenParts } from '@server/generator/faces/seenParts'
+import type { LooseParts } from '@server/generator/faces/seenParts'
 import type { FaceStudy, Study } from '@server/generator/faces/study'
-import { fromPixels, type Picture, planesOf, toPixels, type Values } from '@server/generator/pixels/picture'
-import { blurred } from '@server/generator/pixels/values'
+import { fromPixels, type Picture, planesOf, toMask, toPixels, type Values } from '@server/generator/pixels/picture'
+import { blurred, combine } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
 import { cutOut } from '@/engine/vision/trained/edgeColours'
-import { clamp, mix } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 /** One person in a close-up, with what all haircuts measure by. Lengths are shares of the face's size. */
 export interface Head extends Pick<Study, 'picture' | 'light'> {
   face: FaceStudy
-  parts: Pick<SeenParts, 'hair' | 'face' | 'facial' | 'allSkin' | 'clothes'>
+  parts: Pick<LooseParts, 'hair' | 'allHair' | 'face' | 'facial' | 'allSkin' | 'clothes'>
   /** For each pixel its way from the middle of the face, to the head's right and down. */
   across: Values
   down: Values
@@ -18,6 +18,8 @@ export interface Head extends Pick<Study, 'picture' | 'light'> {
   chin: number
   brows: number
   eyes: number
+  /** How far the face itself reaches to the left and to the right. */
+  sides: [number, number]
 }
 
 export function headOf(
@@ -48,16 +50,21 @@ export function headOf(
     chin: heightOf(place.chin),
     brows: heightOf(105, 334),
     eyes: heightOf(place.leftEyeOuter, place.rightEyeOuter),
+    sides: [-way(face.at(place.leftSide), right), way(face.at(place.rightSide), right)],
   }
   return { ...head, parts: { ...parts, hair: ownHair(head) } }
 }
 
-/** Where ears are, whichever way the head looks. */
-export const isBesideFace = (across: number, down: number): boolean =>
-  Math.abs(across) > 0.42 && Math.abs(across) < 0.85 && down > -0.35 && down < 0.32
+/** Where ears are: beside the face, whichever way the head looks. */
+export function isBesideFace({ across, down, sides }: Pick<Head, 'across' | 'down' | 'sides'>, at: number): boolean {
+  const away = Math.abs(across[at]!)
+  return down[at]! > -0.35 && down[at]! < 0.32 && away < 0.85 && away > Math.max(0.42, sides[across[at]! < 0 ? 0 : 1])
+}
 
-/** Only what hangs together with this head: a neighbour's hair stays as it is. */
-function ownHair({ picture: { width, height }, face, parts: { hair }, across, down }: Head): Values {
+/** Only what hangs together with this head, up to the last thin lock: a neighbour's hair stays as it is. */
+function ownHair({ picture: { width, height }, face, parts, across, down }: Head): Values {
+  const beside = blurred(parts.hair, width, height, face.size * 0.15)
+  const hair = parts.allHair.map((value, at) => Math.max(parts.hair[at]!, value * smoothStep(beside[at]!, 0.005, 0.03)))
   const near = blurred(hair, width, height, face.size * 0.03)
   const own = new Uint8Array(hair.length)
   const open: number[] = []
@@ -75,38 +82,61 @@ function ownHair({ picture: { width, height }, face, parts: { hair }, across, do
   return hair.map((value, at) => (own[at] ? value : 0))
 }
 
+const layers = new WeakMap<Head, Picture & { alpha: Values }>()
+
 /** The hair alone, in its own colours up to the last loose end. */
-export const hairOf = ({ picture, face, parts }: Head): Picture & { alpha: Values } => {
-  const mask = Uint8ClampedArray.from(parts.hair, (value) => value * 255)
-  return fromPixels(cutOut(toPixels(picture), mask, face.size * 0.1)) as Picture & { alpha: Values }
+export function hairOf(head: Head): Picture & { alpha: Values } {
+  const { picture, face, parts } = head
+  const layer = layers.get(head) ?? fromPixels(cutOut(toPixels(picture), toMask(parts.hair), face.size * 0.1))
+  layers.set(head, layer as Picture & { alpha: Values })
+  return layer as Picture & { alpha: Values }
 }
 
 const steps = 40
 const rows = 240
 
+/** Less than this share of a side's hair may leave the frame, or its ends are unknown. */
+export const leastCutOff = 0.12
+
 export interface Fall {
   /** Where the hair ends on the left and on the right. */
   ends: [number, number]
-  /** How much of each side's lower hair the picture's frame cuts off, and how much its left or right border. */
+  /** How much of each side's lower hair the picture's frame cuts off. */
   cutOff: [number, number]
-  beside: number
+  /** How much of it, down to a height, leaves the picture on the left or right. */
+  beside(until: number): number
+  /** How much of the body below a height it hides. */
+  hiding(from: number): number
   /** How much there is of it below the eyes, in squares of the face's size: hair that is tied up leaves a few strands. */
   hanging: number
   /** How far it reaches sideways at a height. */
   reach(across: number, down: number): number
 }
 
-export function fallOf({
+/** Whether hair can be cut is mostly asked for all cuts in a row, and measured once. */
+function once<T extends object | number>(measure: (head: Head) => T): (head: Head) => T {
+  const known = new WeakMap<Head, { value: T }>()
+  return (head) => {
+    const found = known.get(head) ?? { value: measure(head) }
+    known.set(head, found)
+    return found.value
+  }
+}
+
+export const fallOf = once(measuredFall)
+
+function measuredFall({
   picture: { width, height, red, green, blue },
   face,
-  parts: { hair },
+  parts: { hair, clothes, allSkin },
   across,
   down,
 }: Head): Fall {
   const reach = [0, 1].map(() => new Float32Array(rows))
   const amount = [0, 1].map(() => new Float32Array(rows))
   const cutOff: [number, number] = [0, 0]
-  let [beside, hanging] = [0, 0]
+  const leaving = new Float32Array(rows)
+  let hanging = 0
   for (let at = 0; at < hair.length; at++) {
     if (hair[at]! < 0.45) continue
     if (down[at]! > 0.1) hanging += 1 / face.size ** 2
@@ -117,7 +147,7 @@ export function fallOf({
     if (away > 0.2) amount[side]![row]!++
     const [x, y] = [at % width, Math.floor(at / width)]
     const isBeside = x < 2 || x > width - 3
-    if (isBeside) beside += 1 / (2 * face.size)
+    if (isBeside) leaving[row]! += 1 / (2 * face.size)
     // A white margin, straight or slanted, ends the photo as its frame does.
     const next = Math.min(hair.length - 1, at + 3 * width)
     const isMargin = red[next]! + green[next]! + blue[next]! > 2.985
@@ -130,8 +160,17 @@ export function fallOf({
   return {
     ends,
     cutOff,
-    beside,
     hanging,
+    beside: (until) => leaving.reduce((sum, count, row) => (row / steps - 2 < until ? sum + count : sum), 0),
+    hiding: (from) => {
+      let [hidden, seen] = [0, 1]
+      for (let at = 0; at < hair.length; at++) {
+        if (down[at]! < from || down[at]! > from + 1.3 || Math.abs(across[at]!) > 1.3) continue
+        hidden += hair[at]!
+        seen += clothes[at]! + allSkin[at]!
+      }
+      return hidden / (hidden + seen)
+    },
     reach: (toSide, toDown) => {
       const row = clamp((toDown + 2) * steps, 0, rows - 1.01)
       const side = soft[toSide < 0 ? 0 : 1]!
@@ -144,7 +183,7 @@ export function fallOf({
 export function flowOf(
   { face: { down, size } }: Head,
   hair: Picture & { alpha: Values },
-): { x: Values; y: Values; even: Values } {
+): { x: Values; y: Values; even: Values; strength: Values } {
   const { width, height, alpha } = hair
   const light = hair.green
   const [xx, yy, xy] = [0, 1, 2].map(() => new Float32Array(light.length)) as [Values, Values, Values]
@@ -164,23 +203,28 @@ export function flowOf(
     y[at] = Math.sin(angle) * way
     even[at] = Math.hypot(a[at]! - b[at]!, 2 * c[at]!) / (a[at]! + b[at]! + 1e-6)
   }
-  return { x, y, even }
+  return { x, y, even, strength: combine(a, b, (one, other) => one + other) }
 }
 
 /** Below this hair is frizzy or curly: straight strands and cut ends look glued on. */
-export const leastStraight = 0.38
+export const leastStraight = 0.52
 
 /** 0 for frizz and curls, towards 1 the straighter the hair. */
-export function straightness(head: Head, hair = hairOf(head)): number {
-  const { even } = flowOf(head, hair)
-  let [sum, count] = [0, 1]
+export const straightness = once((head) => {
+  const hair = hairOf(head)
+  const { width, height } = hair
+  // In black hair the grain of the photo runs in all directions.
+  const green = blurred(hair.green, width, height, head.face.size * 0.007)
+  const { even, strength } = flowOf(head, { ...hair, green })
+  let [sum, total] = [0, 1e-9]
   for (let at = 0; at < even.length; at += 3) {
     if (hair.alpha[at]! < 0.97) continue
-    sum += even[at]!
-    count++
+    const weight = Math.sqrt(strength[at]!)
+    sum += even[at]! * weight
+    total += weight
   }
-  return sum / count
-}
+  return sum / total
+})
 
 export function premultiplied(picture: Picture & { alpha: Values }): Picture & { alpha: Values } {
   const [red, green, blue] = planesOf(picture).map((plane) => plane.map((value, at) => value * picture.alpha[at]!)) as [

@@ -4,7 +4,7 @@ import { type Picture, planesOf, type Values } from '@server/generator/pixels/pi
 import { type Random, randomFrom } from '@server/generator/pixels/random'
 import { blurred } from '@server/generator/pixels/values'
 import type { Point } from '@server/generator/pixels/warp'
-import { clamp, smoothStep } from '@/platform/numbers'
+import { clamp, mix, smoothStep } from '@/platform/numbers'
 
 const steps = 64
 /** Neighbouring strands differ in colour too, not only in light: each step of light keeps several. */
@@ -31,7 +31,14 @@ export function shadesOf(
       (plane) => (plane[at]! + plane[at - 1]! + plane[at + 1]! + plane[at - width]! + plane[at + width]!) / 5,
     )
   })
-  return { shades, usual: near.length > 40 ? near[near.length >> 1]! / places.length : 0.5 }
+  // Of what lies around the hair a little is in its colours, too: neighbours differ less than single pixels do.
+  const evened = shades.map((shade, index) => {
+    const alike = shades.slice(index - (index % kinds), index - (index % kinds) + kinds)
+    return shade.map((value, channel) =>
+      mix(value, alike.reduce((sum, other) => sum + other[channel]!, 0) / alike.length, 0.75),
+    )
+  })
+  return { shades: evened, usual: near.length > 40 ? near[near.length >> 1]! / places.length : 0.5 }
 }
 
 export interface Strand {
