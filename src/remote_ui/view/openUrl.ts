@@ -4,7 +4,7 @@ import { logAnalyticsEvent } from '@/app/logging/analytics'
 import { logWarning } from '@/app/logging/log'
 import { pushPage } from '@/app/routing/pages'
 import { themeMode } from '@/gui_widgets/theme/theme'
-import { activeLanguage, languageOf } from '@/l10n/languages'
+import { activeLanguage, languageOf, supportedLanguageCodes } from '@/l10n/languages'
 import { textsOf } from '@/l10n/useTexts'
 
 /** The web address that a layout or a link gives; nothing for any other kind of value. */
@@ -27,7 +27,7 @@ export type LegalPage = keyof typeof legalPages
 const isLegalPage = (value: unknown): value is LegalPage => value === 'terms' || value === 'privacy'
 
 /** The languages of the app's own legal pages beside English, by the names of their folders. */
-const legalLanguages = ['ar', 'de', 'es', 'fr', 'hi', 'it', 'ja', 'ko', 'pt', 'ru', 'tr', 'zh', 'zh_Hant']
+const legalLanguages: readonly string[] = [...supportedLanguageCodes.filter((code) => code !== 'en'), 'zh_Hant']
 
 /** Where a legal page stands: on the maker's site, else among the files of the app. */
 export function legalAddress(page: LegalPage): string {
