@@ -1,6 +1,8 @@
-// Puts the titles of further languages into the bundled content: `node tools/run.mjs tools/contentTexts.ts`. With the code
-// of a language it prints what that one still lacks, as a file to fill in.
+// Puts the titles of further languages into the bundled content, and the ideas among them where the generator knows them
+// again: `node tools/run.mjs tools/contentTexts.ts`. With the code of a language it prints what that one still lacks, as a
+// file to fill in.
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import ideas from '../server/generator/words/ideas.json'
 import { wholeKey, withFurther } from './content/furtherTitles'
 
 type Texts = Record<string, string>
@@ -26,6 +28,12 @@ for (const file of files) {
   const indent = /^[{[]\n( +)/.exec(text)?.[1]?.length
   const printed = (value: unknown) => JSON.stringify(value, null, indent) + (text.endsWith('\n') ? '\n' : '')
   if (!code && printed(json) !== printed(JSON.parse(text))) writeFileSync(file, printed(json))
+}
+
+if (!code) {
+  const further = Object.keys(ideas).map((english) => [english, Object.values(withFurther({ en: english })).slice(1)])
+  const listed = further.map(([english, others]) => [english, [...new Set(others)].join('|')])
+  writeFileSync('server/generator/words/furtherIdeas.json', `${JSON.stringify(Object.fromEntries(listed), null, 2)}\n`)
 }
 
 if (code) {

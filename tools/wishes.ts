@@ -3,23 +3,10 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { brotliCompressSync, constants } from 'node:zlib'
 import { folded } from '../server/generator/words/folded'
-import { ar } from '../server/generator/words/languages/ar'
-import { de } from '../server/generator/words/languages/de'
-import { es } from '../server/generator/words/languages/es'
-import { fr } from '../server/generator/words/languages/fr'
-import { hi } from '../server/generator/words/languages/hi'
-import { it } from '../server/generator/words/languages/it'
-import { ja } from '../server/generator/words/languages/ja'
-import { ko } from '../server/generator/words/languages/ko'
-import { pt } from '../server/generator/words/languages/pt'
-import { ru } from '../server/generator/words/languages/ru'
-import { tr } from '../server/generator/words/languages/tr'
-import { zh } from '../server/generator/words/languages/zh'
+import type { Language } from '../server/generator/words/language'
+import { lists } from '../server/generator/words/lists'
 import { deeds } from '../server/generator/words/meaning/deeds'
 import { asShares, fineness, piecesOf, weighed } from '../server/generator/words/meaning/pieces'
-
-/** Languages whose words the painter knows in lists; the others have `scenes.txt`. */
-const listed = [ar, de, es, fr, hi, it, ja, ko, pt, ru, tr, zh]
 
 interface Example {
   ability: string
@@ -94,19 +81,13 @@ const scenes: Readonly<Record<string, string>> = {
   'cannot thing': 'cat dog horse bird car house balloon unicorn robot dragon tree',
 }
 
-function sceneExamples(): Example[] {
-  const [order = '', ...languages] = linesOf('scenes').map((line) => line.split(' = ')[1]!)
-  const lists = [
-    ...languages.map((list) => list.split('|').map((words, at) => [order.split('|')[at]!, words.split('/')] as const)),
-    ...listed.map(({ words }) => Object.entries(words).map(([english, list]) => [english, list.split(' ')] as const)),
-  ]
-  return lists.flatMap((list) =>
-    list.flatMap(([english, words]) => {
+const sceneExamples = (): Example[] =>
+  Object.values(lists).flatMap(({ words }: Language) =>
+    Object.entries(words).flatMap(([english, list]) => {
       const ability = Object.keys(scenes).find((one) => scenes[one]!.split(' ').includes(english))
-      return ability ? words.map((word) => ({ ability, sentence: word.replaceAll('-', ' ') })) : []
+      return ability ? list.split(' ').map((word) => ({ ability, sentence: word.replaceAll('-', ' ') })) : []
     }),
   )
-}
 
 const examples = [...englishExamples(), ...otherExamples(), ...sceneExamples()]
 const abilities = [...new Set(examples.map(({ ability }) => ability))].sort()

@@ -51,6 +51,9 @@ describe('who and what a sentence asks for', () => {
     ['a nurse holding a newborn baby', 'health-worker, lap baby @ hospital'],
     ['a crocodile brushing his teeth', 'crocodile, with toothbrush @ savannah'],
     ['γάτα με γυαλιά ηλίου στην παραλία', 'cat, with sunglasses @ beach'],
+    ['egy macska kalappal a fa alatt', 'cat, with top-hat, under deciduous-tree @ garden'],
+    ['isoäiti juo kahvia keittiössä', 'old-woman, with hot-beverage @ kitchen'],
+    ['ילדה עם בלון אדום בפארק', 'girl, with balloon @ meadow'],
   ])('%s', (text, found) => expect(read(text)).toBe(found))
 })
 

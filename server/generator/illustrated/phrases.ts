@@ -8,24 +8,14 @@ import {
   colours,
   isSceneWord,
   places,
+  type Relation,
   relations,
   sizes,
   times,
   weathers,
 } from '@server/generator/illustrated/sceneWords'
 import type { Language } from '@server/generator/words/language'
-import { ar } from '@server/generator/words/languages/ar'
-import { de } from '@server/generator/words/languages/de'
-import { es } from '@server/generator/words/languages/es'
-import { fr } from '@server/generator/words/languages/fr'
-import { hi } from '@server/generator/words/languages/hi'
-import { it } from '@server/generator/words/languages/it'
-import { ja } from '@server/generator/words/languages/ja'
-import { ko } from '@server/generator/words/languages/ko'
-import { pt } from '@server/generator/words/languages/pt'
-import { ru } from '@server/generator/words/languages/ru'
-import { tr } from '@server/generator/words/languages/tr'
-import { zh } from '@server/generator/words/languages/zh'
+import { lists } from '@server/generator/words/lists'
 
 export interface Phrase {
   /** Small letters, and a thing in the singular; words without an English one stay as they are. */
@@ -116,7 +106,7 @@ interface Dictionary {
   unspaced?: boolean
 }
 
-const structured: Record<string, Language> = { ar, de, es, fr, hi, it, ja, ko, pt, ru, tr, zh }
+const structured: Readonly<Record<string, Language>> = lists
 const latin = 'de es fr it pt tr ca hr cs sk da no sv nl fi hu id ms pl ro vi'.split(' ')
 const scripts: [RegExp, string[]][] = [
   [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, ['ja']],
@@ -181,7 +171,7 @@ function dictionaryOf(code: string): Dictionary {
     ...{ code, meanings, exceptions: exceptionsOf(code), longest: /^(ja|zh|th)$/.test(code) ? 8 : 4 },
     ...{ endings: rules.endings, beginnings: code === 'he' ? /^ו?[הבלמשכ]?/ : rules.beginnings },
     coloursFollow: rules.coloursFollow ?? /^(ca|ro|he|id|ms|vi|th)$/.test(code),
-    ...{ behind: /^(ja|ko|tr|hi)$/.test(code), unspaced: /^(ja|zh|th)$/.test(code) },
+    ...{ behind: /^(ja|ko|tr|hi|hu|fi)$/.test(code), unspaced: /^(ja|zh|th)$/.test(code) },
   }
   dictionaries.set(code, dictionary)
   return dictionary
@@ -250,7 +240,11 @@ function foreignPhrases(text: string, dictionary: Dictionary): Phrase[] {
     at += size
   }
   if (!dictionary.behind && !unspaced) markThings(phrases)
-  return dictionary.behind ? relationsFirst(phrases, code) : dictionary.coloursFollow ? coloursFirst(phrases) : phrases
+  return dictionary.behind
+    ? relationsFirst(phrases, dictionary)
+    : dictionary.coloursFollow
+      ? coloursFirst(phrases)
+      : phrases
 }
 
 /** "La mia sorella con …": behind an article or at the start, and before a relation or the end, only a thing can stand. */
@@ -285,17 +279,34 @@ function coloursFirst(phrases: Phrase[]): Phrase[] {
   return result
 }
 
+/** Endings that say what others put before a noun: "şapkalı" and "kalappal" are with a hat, "sohvalla" is on a sofa. */
+const cases: Readonly<Record<string, readonly (readonly [RegExp, Relation])[]>> = {
+  tr: [[/l[ıiuü]$/, 'with']],
+  hu: [
+    [/[ae]l$/, 'with'],
+    [/b[ae]n$/, 'in'],
+    [/[aeéioö]n$/, 'on'],
+  ],
+  fi: [
+    [/ll[aä]$/, 'on'],
+    [/ss[aä]$/, 'in'],
+  ],
+}
+
 /** "Moon on cat" becomes "on moon cat": from there on the sentence is read as an English one. */
-function relationsFirst(phrases: Phrase[], code: string): Phrase[] {
+function relationsFirst(phrases: Phrase[], { code, meanings }: Dictionary): Phrase[] {
   const result: Phrase[] = []
   // Where the group of the last thing, place or hour begins.
   let [start, isClosed] = [0, false]
   const isContent = ({ english, noun }: Phrase) =>
     noun !== undefined || places.has(english) || times.has(english) || weathers.has(english)
+  // "Juo kahvia", but "teát iszik": who drinks stands before it, and in Hungarian often the tea as well.
+  const isVerb = ({ english }: Phrase) =>
+    english.endsWith('ing') && (code === 'fi' || (code === 'hu' && !result.at(-1)?.written.endsWith('t')))
   for (const phrase of phrases) {
     const relation = relations.get(phrase.english)
     if (relation && relation !== 'and') {
-      if (isClosed) result.splice(start, 0, phrase)
+      if (isClosed && !isVerb(phrase)) result.splice(start, 0, phrase)
       else result.push(phrase)
       ;[start, isClosed] = [result.length, false]
       continue
@@ -304,9 +315,10 @@ function relationsFirst(phrases: Phrase[], code: string): Phrase[] {
     if (relation === 'and' || (isClosed && (isContent(phrase) || isDescription(phrase) || phrase.english === 'a'))) {
       ;[start, isClosed] = [result.length + (relation === 'and' ? 1 : 0), false]
     }
-    // "Şapkalı": with a hat.
-    if (code === 'tr' && phrase.noun && /l[ıiuü]$/.test(phrase.written)) {
-      result.splice(start, 0, { english: 'with', written: '' })
+    // "Asztal" is a table, not with one.
+    const told = phrase.noun && cases[code]?.find(([ending]) => ending.test(phrase.written))?.[1]
+    if (told && (code === 'tr' || !meanings.has(folded(phrase.written)))) {
+      result.splice(start, 0, { english: told, written: '' })
       result.push(phrase)
       start = result.length
       continue

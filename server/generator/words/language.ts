@@ -11,4 +11,6 @@ export interface Language {
   lookalikes?: string
   /** "Chat noir": colours stand behind their noun and have to change places with it. */
   coloursFollow?: boolean
+  /** Words that differ by their accents alone. */
+  accents?: boolean
 }

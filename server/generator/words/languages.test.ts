@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { planScene } from '@server/generator/scenes/scene'
 import { inEnglish } from '@server/generator/words/languages'
-import { readWish } from '@server/generator/words/wish'
+import { askedFor } from '@server/generator/words/meaning/asked'
+import { orders, parts, removing } from '@server/generator/words/vocabulary'
+import { ageIn, readWish } from '@server/generator/words/wish'
 import { describe, expect, it } from 'vitest'
 
 const sceneOf = (prompt: string) => {
@@ -45,7 +47,201 @@ describe('the same scene in every language', () => {
   })
 })
 
+describe('six everyday wishes', () => {
+  const asked = (prompt: string) =>
+    askedFor(prompt).parts.map(({ english }) => {
+      const wish = readWish(english)
+      return [wish.all(parts), wish.colours, wish.has(...removing), wish.has(...orders.grey), ageIn(english)]
+    })
+
+  it.each([
+    [
+      'ca',
+      'un gat a la lluna',
+      'un cotxe vermell a la ciutat de nit',
+      'fes-me més gran, si us plau',
+      'treu el fons',
+      'posa la foto en blanc i negre',
+      'vull el vestit blau',
+    ],
+    [
+      'hr',
+      'mačka na Mjesecu',
+      'crveni auto u gradu noću',
+      'napravi me starijom',
+      'ukloni pozadinu, molim te',
+      'želim crno-bijelu fotografiju',
+      'neka haljina bude plava',
+    ],
+    [
+      'cs',
+      'kočka na Měsíci',
+      'červené auto v noci ve městě',
+      'chci vypadat starší',
+      'odstraň prosím pozadí',
+      'udělej z toho černobílou fotku',
+      'změň šaty na modré',
+    ],
+    [
+      'da',
+      'en kat på månen',
+      'en rød bil i byen om natten',
+      'gør mig ældre',
+      'fjern baggrunden, tak',
+      'gør billedet sort-hvidt',
+      'lav kjolen blå',
+    ],
+    [
+      'nl',
+      'een kat op de maan',
+      'een rode auto in de stad bij nacht',
+      'maak me ouder',
+      'haal de achtergrond weg alsjeblieft',
+      'maak de foto zwart-wit',
+      'maak de jurk blauw',
+    ],
+    [
+      'fi',
+      'kissa kuussa',
+      'punainen auto kaupungissa yöllä',
+      'tee minusta vanhempi',
+      'poista tausta kiitos',
+      'tee kuvasta mustavalkoinen',
+      'vaihda mekko siniseksi',
+    ],
+    [
+      'el',
+      'μια γάτα στο φεγγάρι',
+      'ένα κόκκινο αυτοκίνητο στην πόλη τη νύχτα',
+      'κάνε με μεγαλύτερο',
+      'βγάλε το φόντο σε παρακαλώ',
+      'κάνε τη φωτογραφία ασπρόμαυρη',
+      'κάνε το φόρεμα μπλε',
+    ],
+    [
+      'he',
+      'חתול על הירח',
+      'מכונית אדומה בעיר בלילה',
+      'תעשה אותי מבוגר יותר',
+      'תמחק בבקשה את הרקע',
+      'תהפוך את התמונה לשחור לבן',
+      'תעשה את השמלה כחולה',
+    ],
+    [
+      'hu',
+      'egy macska a holdon',
+      'piros autó a városban éjszaka',
+      'öregíts meg',
+      'távolítsd el a hátteret',
+      'legyen fekete-fehér a kép',
+      'legyen kék a ruha',
+    ],
+    [
+      'id',
+      'kucing di bulan',
+      'mobil merah di kota pada malam hari',
+      'buat saya lebih tua',
+      'tolong hapus latar belakangnya',
+      'ubah fotonya jadi hitam putih',
+      'ubah gaunnya jadi biru',
+    ],
+    [
+      'ms',
+      'seekor kucing di bulan',
+      'kereta merah di bandar pada waktu malam',
+      'jadikan saya lebih tua',
+      'tolong buang latar belakang',
+      'tukar gambar ini jadi hitam putih',
+      'tukar gaun itu jadi biru',
+    ],
+    [
+      'no',
+      'en katt på månen',
+      'en rød bil i byen om natten',
+      'gjør meg eldre',
+      'fjern bakgrunnen, takk',
+      'gjør bildet svart-hvitt',
+      'gjør kjolen blå',
+    ],
+    [
+      'pl',
+      'kot na księżycu',
+      'czerwony samochód w mieście nocą',
+      'postarz mnie, chcę być starsza',
+      'usuń proszę tło',
+      'zrób zdjęcie czarno-białe',
+      'zmień sukienkę na niebieską',
+    ],
+    [
+      'ro',
+      'o pisică pe lună',
+      'o mașină roșie în oraș noaptea',
+      'fă-mă mai bătrână',
+      'șterge fundalul te rog',
+      'fă poza alb-negru',
+      'vreau rochia albastră',
+    ],
+    [
+      'sk',
+      'mačka na Mesiaci',
+      'červené auto v noci v meste',
+      'chcem vyzerať staršia',
+      'odstráň prosím pozadie',
+      'urob z toho čiernobielu fotku',
+      'zmeň šaty na modré',
+    ],
+    [
+      'sv',
+      'en katt på månen',
+      'en röd bil i staden på natten',
+      'gör mig äldre',
+      'ta bort bakgrunden, tack',
+      'gör bilden svartvit',
+      'gör klänningen blå',
+    ],
+    [
+      'th',
+      'แมวบนดวงจันทร์',
+      'รถสีแดงในเมืองตอนกลางคืน',
+      'ทำให้ฉันแก่ขึ้น',
+      'ช่วยลบพื้นหลังหน่อย',
+      'ทำรูปให้เป็นขาวดำ',
+      'เปลี่ยนชุดเดรสเป็นสีน้ำเงิน',
+    ],
+    [
+      'uk',
+      'кіт на Місяці',
+      'червона машина в місті вночі',
+      'зроби мене старшою',
+      'прибери фон, будь ласка',
+      'зроби фото чорно-білим',
+      'зроби сукню синьою',
+    ],
+    [
+      'vi',
+      'một con mèo trên mặt trăng',
+      'một chiếc xe hơi màu đỏ trong thành phố về đêm',
+      'làm tôi già hơn',
+      'xóa phông nền giúp tôi',
+      'chuyển ảnh thành đen trắng',
+      'đổi váy thành màu xanh dương',
+    ],
+  ])('%s', (_language, ...wishes) => {
+    const scenes = ['a cat on the moon', 'a red car in the city at night']
+    const changes = ['make me older', 'remove the background', 'make it black and white', 'make the dress blue']
+    expect(wishes.slice(0, 2).map(sceneOf)).toEqual(scenes.map(sceneOf))
+    expect(wishes.slice(2).map(asked)).toEqual(changes.map(asked))
+  })
+})
+
 it('gives an idea of the app the same picture in every language', () => {
+  const shown = readFileSync('public/packages/funnel_aicreate/assets/imgen/inspirations/config.json', 'utf8')
+  const moving = readFileSync('public/assets/rfw/motion.content.json', 'utf8')
+  const told = [...`${shown}${moving}`.matchAll(/"prompt": (\{[^{}]*\})/g)].map(([, texts]) => JSON.parse(texts!))
+  expect(told.length).toBeGreaterThan(20)
+  for (const { en, ...others } of told)
+    for (const idea of Object.values<string>(others)) expect([idea, inEnglish(idea)]).toEqual([idea, en])
+  expect(inEnglish('Een vos in een besneeuwd bos')).toBe('A fox in a snowy forest')
   expect(inEnglish('Лиса в снежном лесу, as an oil painting')).toBe('A fox in a snowy forest, as an oil painting')
   expect(inEnglish('雪の森のキツネ')).toBe('A fox in a snowy forest')
 })
@@ -88,6 +284,9 @@ describe('English prompts keep their pictures', () => {
     'a chat with a kind man in a hut at the strand, die hard',
     'kanji 愛 on a wall',
     'UN troops',
+    'Oslo by night',
+    'fat cat on a boat, late fall',
+    'a fine man in a hat, pet beer',
   ])('%s', unchanged)
 
   it('also those that come with the app', () => {

@@ -1,73 +1,99 @@
 import { folded } from '@server/generator/words/folded'
+import furtherIdeas from '@server/generator/words/furtherIdeas.json'
 import ideas from '@server/generator/words/ideas.json'
 import type { Language } from '@server/generator/words/language'
-import { ar } from '@server/generator/words/languages/ar'
-import { de } from '@server/generator/words/languages/de'
-import { es } from '@server/generator/words/languages/es'
-import { fr } from '@server/generator/words/languages/fr'
-import { hi } from '@server/generator/words/languages/hi'
-import { it } from '@server/generator/words/languages/it'
-import { ja } from '@server/generator/words/languages/ja'
-import { ko } from '@server/generator/words/languages/ko'
-import { pt } from '@server/generator/words/languages/pt'
-import { ru } from '@server/generator/words/languages/ru'
-import { tr } from '@server/generator/words/languages/tr'
-import { zh } from '@server/generator/words/languages/zh'
+import { lists } from '@server/generator/words/lists'
+import { shades } from '@server/generator/words/meaning/names'
 import * as vocabulary from '@server/generator/words/vocabulary'
 
-interface Reader extends Omit<Language, 'words' | 'lookalikes' | 'small'> {
+interface Reader extends Omit<Language, 'words' | 'lookalikes' | 'small' | 'accents'> {
+  /** How its words are written in the lists. */
+  plain: (text: string) => string
   english: Map<string, string>
-  lookalikes?: Set<string>
+  /** How its words are really written: "haz" is no "ház". */
+  accented: Map<string, string[]>
+  lookalikes: Set<string>
   small: Set<string>
+  smallAsWritten: Set<string>
   /** Found by the longest fit, as nothing parts the words. */
   unspaced?: boolean
+  /** Where words end all the same, for scripts whose letters belong together. */
+  parts?: Intl.Segmenter
 }
 
 interface Found {
+  /** Without accents; `written` is what the person wrote. */
   token: string
+  written?: string
   english?: string
+  /** From 0 to 1: how well the written word fits the listed one. */
+  likeness?: number
 }
 
-const reader = ({ words, lookalikes, small, ...rules }: Language): Reader => ({
-  ...rules,
-  small: new Set(small?.split(/\s+/).map((word) => folded(word).replaceAll('-', ' '))),
-  lookalikes: new Set(lookalikes?.split(/\s+/)),
-  english: new Map(
-    Object.entries(words).flatMap(([english, list]) =>
-      list
-        .split(' ')
-        .map((word): [string, string] => [folded(word).replaceAll('-', ' '), english.replaceAll('-', ' ')]),
+function reader({ words, lookalikes, small, accents, ...rules }: Language): Reader {
+  const plain = accents ? (text: string) => text.toLowerCase().normalize() : folded
+  const split = (list = ''): string[] => list.split(/\s+/).map((word) => word.replaceAll('-', ' '))
+  const accented = new Map<string, string[]>()
+  for (const word of split(Object.values(words).join(' ')))
+    accented.set(plain(word), [...(accented.get(plain(word)) ?? []), word])
+  return {
+    ...rules,
+    plain,
+    accented,
+    small: new Set(split(small).map(plain)),
+    smallAsWritten: new Set(split(small)),
+    lookalikes: new Set(lookalikes?.split(/\s+/)),
+    english: new Map(
+      Object.entries(words).flatMap(([english, list]) =>
+        split(list).map((word): [string, string] => [plain(word), english.replaceAll('-', ' ')]),
+      ),
     ),
-  ),
-})
+  }
+}
 
-const latin = [de, es, fr, it, pt, tr].map(reader)
-const scripts: [RegExp, Reader][] = [
+const { ar, el, he, hi, ja, ko, ru, th, uk, vi, zh, ...written } = lists
+const latin = [...Object.values(written), vi].map(reader)
+const [japanese, chinese] = [reader(ja), reader(zh)]
+const scripts: [RegExp, Reader[]][] = [
   // Kanji alone could be either language, and their words hardly contradict each other.
   [
     /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u,
-    {
-      english: new Map([...reader(ja).english, ...reader(zh).english]),
-      lookalikes: new Set([...reader(ja).lookalikes!, ...reader(zh).lookalikes!]),
-      small: new Set([...reader(ja).small, ...reader(zh).small]),
-      unspaced: true,
-    },
+    [
+      {
+        ...japanese,
+        english: new Map([...japanese.english, ...chinese.english]),
+        lookalikes: new Set([...japanese.lookalikes, ...chinese.lookalikes]),
+        small: new Set([...japanese.small, ...chinese.small]),
+        unspaced: true,
+      },
+    ],
   ],
-  [/\p{Script=Hangul}/u, reader(ko)],
-  [/\p{Script=Cyrillic}/u, reader(ru)],
-  [/\p{Script=Arabic}/u, reader(ar)],
-  [/\p{Script=Devanagari}/u, reader(hi)],
+  [/\p{Script=Hangul}/u, [reader(ko)]],
+  [/\p{Script=Cyrillic}/u, [reader(ru), reader(uk)]],
+  [/\p{Script=Arabic}/u, [reader(ar)]],
+  [/\p{Script=Devanagari}/u, [reader(hi)]],
+  [/\p{Script=Greek}/u, [reader(el)]],
+  [/\p{Script=Hebrew}/u, [reader(he)]],
+  // Letters that only Vietnamese has.
+  [/[ảạấầẩẫậắằẳẵặẻẽẹếềểễệỉịọỏốồổỗộơớờởỡợủụưứừửữựưỳỷỹỵ]/iu, [reader(vi)]],
+  [/\p{Script=Thai}/u, [{ ...reader(th), unspaced: true, parts: new Intl.Segmenter('th', { granularity: 'word' }) }]],
 ]
 
 /** The ideas that the app offers, from all languages: whoever takes one gets the very picture that it shows. */
 const englishIdeas = new Map(
-  Object.entries(ideas).flatMap(([english, others]) => others.split('|').map((idea) => [idea, english])),
+  [ideas, furtherIdeas].flatMap((all) =>
+    Object.entries(all).flatMap(([english, others]) => others.split('|').map((idea) => [idea, english] as const)),
+  ),
 )
 
+/** A style may follow behind a comma. */
 export function ideaInEnglish(prompt: string): string | undefined {
-  const [start = '', ...style] = prompt.split(',')
-  const idea = englishIdeas.get(start.trim())
-  return idea && [idea, ...style].join()
+  const parts = prompt.split(',')
+  for (let size = parts.length; size > 0; size--) {
+    const idea = englishIdeas.get(parts.slice(0, size).join().trim())
+    if (idea) return [idea, ...parts.slice(size)].join()
+  }
+  return undefined
 }
 
 /**
@@ -95,14 +121,33 @@ function languageOf(sentence: string): Reader | undefined {
   // "Kanji 愛 on a wall" is English, but "雪の森, as an oil painting" only goes on with the name of a style.
   if (script) {
     const own = sentence.split(',').filter((phrase) => script[0].test(phrase))
-    return /\b(an?|on|in|at|is|the|of|with|and|by|for|from|without)\b/i.test(own.join()) ? undefined : script[1]
+    const isEnglish = /\b(an?|on|in|at|is|the|of|with|and|by|for|from|without)\b/i.test(own.join())
+    return isEnglish ? undefined : bestOf(script[1], sentence)
   }
   // Asked before accents are taken away: "thé" is no article. "Black-and-white" is the name of a style, too.
-  if (/(?<![\p{L}-])(the|of|with|and|by|for|from|without)(?![\p{L}-])/iu.test(sentence.normalize())) return undefined
+  const text = sentence.normalize().toLowerCase()
+  if (/(?<![\p{L}-])(the|with|from|without)(?![\p{L}-])/u.test(text)) return undefined
+  const doubtful = text.match(/(?<![\p{L}-])(of|and|by|for)(?![\p{L}-])/gu) ?? []
   const phrases = sentence.split(',')
-  const [best] = latin
-    .filter((language) => phrases.some((phrase) => isIn(phrase, language)))
-    .map((language) => ({ language, known: found(sentence, language).filter(({ english }) => english).length }))
+  return bestOf(
+    latin.filter(
+      (language) =>
+        doubtful.every((word) => language.english.has(word) || language.small.has(word)) &&
+        phrases.some((phrase) => isIn(phrase, language)),
+    ),
+    sentence,
+    0.4,
+  )
+}
+
+/** Any short word means something somewhere: at least so large a part of the sentence has to be known. */
+function bestOf(readers: readonly Reader[], sentence: string, least = 0): Reader | undefined {
+  const [best] = readers
+    .map((language) => {
+      const words = found(sentence, language)
+      return { language, known: words.reduce((sum, { likeness = 0 }) => sum + likeness, 0) / words.length }
+    })
+    .filter(({ known }) => known >= least)
     .sort((one, other) => other.known - one.known)
   return best?.language
 }
@@ -110,25 +155,35 @@ function languageOf(sentence: string): Reader | undefined {
 /** Whether words that only this language has outweigh those that only English has. */
 function isIn(phrase: string, language: Reader): boolean {
   const words = found(phrase, language)
-  const own = words.filter(({ token, english }) => english && !isAlsoEnglish(token)).length
+  const own = words.filter((word) => word.english && !isAlsoEnglish(word)).length
   // "Mach es schöner" names nothing, but there is no doubt about its language either.
   const meant = words.every(({ english }) => english) || words.some(({ english }) => english && !fillers.has(english))
   return meant && own > 0 && own >= words.filter(({ token, english }) => !english && painterWords.has(token)).length
 }
 
-const isAlsoEnglish = (token: string): boolean =>
+const isAlsoEnglish = ({ token, written = token }: Found): boolean =>
+  plainEnglish.has(written) ||
   [token, token.replace(/s$/, '')].some((word) => painterWords.has(word) || alsoEnglish.has(word))
 
 function translated(sentence: string, language: Reader): string {
   const words: string[] = []
-  for (const { token, english } of found(sentence, language)) {
+  // Where a colour changed places with its noun: "rouge foncé" is darker, not what comes next.
+  let colourAt = -1
+  for (const { token, english } of found(sentence, language).filter((word) => word.english !== politeWord)) {
     const before = words.at(-1)
-    const swaps = language.coloursFollow && english && colourWords.has(english) && before && !fillers.has(before)
-    if (swaps) words.splice(-1, 0, english)
-    else words.push(english ?? named(token))
+    const follows = language.coloursFollow && english && before
+    if (follows && isColour(english) && !fillers.has(before)) {
+      colourAt = words.length - 1
+      words.splice(colourAt, 0, english)
+    } else if (follows && /^(dark|light)$/.test(english) && colourAt >= 0 && colourAt === words.length - 2) {
+      words.splice(colourAt, 0, english)
+    } else words.push(english ?? named(token))
   }
   return words.join(' ')
 }
+
+/** "Dark blue" is one, too. */
+const isColour = (english: string): boolean => colourWords.has(english.replace(/^(dark|light) /, ''))
 
 /**
  * What stays unknown gets a name of its own, so that it still counts as a word that was not understood. Only English
@@ -158,9 +213,10 @@ function found(text: string, language: Reader): Found[] {
   const words: Found[] = []
   for (let at = 0; at < tokens.length; ) {
     let size = Math.min(4, tokens.length - at)
-    let english = meaning(tokens.slice(at, at + size).join(' '), language)
-    while (!english && size > 1) english = meaning(tokens.slice(at, at + --size).join(' '), language)
-    words.push({ token: folded(tokens.slice(at, at + size).join(' ')), english })
+    let known = meaning(tokens.slice(at, at + size).join(' '), language)
+    while (!known && size > 1) known = meaning(tokens.slice(at, at + --size).join(' '), language)
+    const written = tokens.slice(at, at + size).join(' ')
+    words.push({ token: folded(written), written, ...known })
     at += size
   }
   return words
@@ -169,31 +225,45 @@ function found(text: string, language: Reader): Found[] {
 /** Stands for all small words. */
 const politeWord = 'please'
 
-function meaning(written: string, { english, endings, beginnings, lookalikes, small }: Reader): string | undefined {
-  if (lookalikes?.has(written)) return undefined
-  const word = folded(written)
-  if (small.has(word) && !english.has(word)) return politeWord
+function meaning(written: string, language: Reader): Omit<Found, 'token'> | undefined {
+  const { plain, english, accented, endings, beginnings, lookalikes, small, smallAsWritten } = language
+  if (lookalikes.has(written)) return undefined
+  const word = plain(written)
+  const likeness = (form: string) => (accented.get(form)?.some((one) => written.includes(one)) ? 1 : 0.6)
+  // Swedish "är" only joins words, but "år" are years.
+  const isSmall = smallAsWritten.has(written) && likeness(word) < 1
+  if (isSmall || (small.has(word) && !english.has(word))) return { english: politeWord, likeness: isSmall ? 1 : 0.6 }
   const bare = beginnings ? word.replace(beginnings, '') : word
   for (const form of [word, bare]) {
     for (let length = form.length; length > 0; length--) {
-      const known = english.get(form.slice(0, length))
-      if (known && (length === form.length || endings?.test(form.slice(length)))) return known
+      const start = form.slice(0, length)
+      const known = english.get(start)
+      if (known && (length === form.length || endings?.test(form.slice(length))))
+        return { english: known, likeness: likeness(start) }
     }
   }
-  return undefined
+  const [, dark, light, rest = ''] = shaded.exec(word) ?? []
+  const colour = dark || light ? meaning(rest, language)?.english : undefined
+  return colour && colourWords.has(colour)
+    ? { english: `${dark ? 'dark' : 'light'} ${colour}`, likeness: 1 }
+    : undefined
 }
 
-function longestFits(text: string, { english, lookalikes, small }: Reader): Found[] {
+const shaded = new RegExp(`^(?:(${shades.dark})|(${shades.light}))(.+)`)
+
+const longestWord = 16
+function longestFits(text: string, { english, lookalikes, small, parts }: Reader): Found[] {
   const words: Found[] = []
   let unknown = ''
   const closeUnknown = () => {
     if (unknown) words.push({ token: unknown })
     unknown = ''
   }
+  const starts = parts && new Set([...parts.segment(text)].map(({ index }) => index).concat(text.length))
   for (let at = 0; at < text.length; ) {
-    let size = Math.min(8, text.length - at)
-    const isKnown = (word: string) => english.has(word) || lookalikes?.has(word) || small.has(word)
-    while (size && !isKnown(text.slice(at, at + size))) size--
+    let size = starts?.has(at) === false ? 0 : Math.min(longestWord, text.length - at)
+    const isKnown = (word: string) => english.has(word) || lookalikes.has(word) || small.has(word)
+    while (size && (starts?.has(at + size) === false || !isKnown(text.slice(at, at + size)))) size--
     if (size) {
       closeUnknown()
       const token = text.slice(at, at + size)
@@ -234,4 +304,34 @@ const alsoEnglish = new Set(
     velar verde village viola violet wale weiss winter wolf y yap yes persona canape gonna dame mon rock color claro`.split(
     /\s+/,
   ),
+)
+
+/** Everyday English words that are written like those of other languages, once these have lost their accents. */
+const plainEnglish = new Set(
+  `ad aft agar ail aim alan alas alb ale ana anal anger anna any arbor args ava aver bad bade bake bale baled bales
+    bali balk balm bank banker banks barber barbers bat bate bats beer beers bell bile bio bola boom booms boos bore
+    bored bores born borne boron boss brad bruin bruins brunet brunets brunt burka bye byte call cam camp camps
+    canal care clara coastal com content cue curt dam damn dams dan dank deal deer deny dig din dine dins dna doe
+    dome drake drakes dresser dug dun egos ell ella ember embers erg esteem eta fa facet fad fake faked fakes falter
+    fan fans fare fat fatal fate fated fates fats fer fie fin fine finer fins folk folks fore fort forte frat gate
+    gates gaucho gear gee gel gen gent gin given givens glad glade glads golf golfs gore gory grad grade grate grin
+    grins groot gull gullet gullets gulls gutter ha habit habits hale haled hales halo halon halos halt han hart
+    harts haste hasten hastens hat hate hater hats hatter hatters haven havens hay hazed hazel heel hem ho hod hoe
+    hoed hoes hold holds hood hook hoot hos hose hosed hoses host hostel hosts hovel hub imagine infant infants
+    ingot inner jack jacks jag jan jar jest jobbed joe kaput kate kawaii kept kia killer killing killings kisser
+    kisses kit kite lacy lad lade lag lager lags lane lapse late latter lava lea lean leans led leer leg legs levy
+    linker lisa lite load loam loan lobe lode loom loon loot lore lou luck lucky luke lung lunge m mace magic mai
+    male mali malice mane manes manna manor maria marie mark marker marks matte medic meg megan megs men merges
+    merit met mete meter mic mica mice min mine miser miss mister mitt mogul moguls molt mov nana nap nape napes
+    naps naval nay nit nits nod nodal non nook nor nora note noted notes nu oar oars oat ocher ode oma orangeade ova
+    overt pa pan pane parade params pared parka parkas parked parlor part parted parts pas pat pate pea pee pele pen
+    pens pent peso pet peter pets pier pies pinker plaza pod poison polio ponies pored pot pots prada preach prey
+    pro pun pus puss rad radii ram ramen rave raven ravens region rev revs rod rode rods rome rood roods ross rotten
+    rude rum rumor rums s salad salami sale sales salt sam sane sat sate sateen seam seem semi sense sere serum
+    setter sim sitter sitters skip skips slap slice slot slots smoke smoky sneer snore snorer snot solar solve
+    solver son sore sort sorta sorter sorts sot soy stable stall stalls stare steal stile store stranded strip sub
+    sum tack tai taken taker talon tartar teak team teasel teat teats ted ten tile till tiller tills tim toad toe
+    toed toes token tom tonal toot tore torn tort tot total totes tots trade trader tranquil trick tricky trike u ur
+    urn v vain vale valet valets valor vane vapor var veld velds vest via vid vids vie vim vis vise vole w was we
+    wee weer wise wiser wit wits yo yon z zen zit zits zoe zone zoo zoom`.split(/\s+/),
 )

@@ -104,6 +104,9 @@ it.each([
   ['the room is too dark', 'the room is brighter'],
   ['make it less blurry', 'make it sharper'],
   ['take 15 years off my face', '15 years younger my face'],
+  ['zdjęcie jest za ciemne', 'picture brighter'],
+  ['la foto è troppo chiara', 'the picture darker'],
+  ['bilden är suddig', 'sharper'],
 ])('wishes for the opposite of a complaint: %s', (prompt, part) => {
   expect(partsOfWish(prompt)).toEqual([part])
 })
@@ -111,5 +114,5 @@ it.each([
 it('reads no English into other languages, and leaves no script out', () => {
   expect(readWish('hazme una sonrisa').find(weathers)).toBeUndefined()
   expect(readWish('mets un chat à côté de moi').find(places)).toBeUndefined()
-  expect(readWish('βάλε ένα καπέλο').missing()).toEqual(['βάλε ένα καπέλο'])
+  expect(readWish('დაამატე ქუდი').missing()).toEqual(['დაამატე ქუდი'])
 })

@@ -155,6 +155,11 @@ const sayings: readonly (readonly [RegExp, string])[] = [
     /\b(?:too|less|not|(?:is|it's|its|looks|came out)(?: \w+)?|this|my) (?:blurry|blurred|shaky|out of focus)\b/gi,
     'sharper',
   ],
+  // Also where nothing but that is said.
+  [
+    /^\W*(?:(?:the|this|my|a) )?(?:(?:photo|picture|image) )?blurry(?: (?:the|this|my))?(?: (?:photo|picture|image))?\W*$/gi,
+    'sharper',
+  ],
   [/\btoo (?:pale|dull)\b/gi, 'colourful'],
   [/\btoo cold\b/gi, 'warmer'],
   [/\bcolou?rs? (?:to )?pop\b/gi, 'colourful'],

@@ -235,5 +235,7 @@ export const de: Language = {
     through: 'durch',
     clear: 'klar',
     years: 'jahr jahre jahren',
+    'too-dark': 'zu-dunkel',
+    'too-bright': 'zu-hell',
   },
 }

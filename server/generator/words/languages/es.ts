@@ -229,5 +229,7 @@ export const es: Language = {
     clear: 'despejado',
     teddy: 'peluche',
     years: 'año años',
+    'too-dark': 'muy-oscuro muy-oscura demasiado-oscuro demasiado-oscura',
+    'too-bright': 'muy-claro muy-clara demasiado-claro demasiado-clara',
   },
 }

@@ -229,5 +229,7 @@ export const fr: Language = {
     teddy: 'peluche',
     tropical: 'tropicale',
     years: 'an ans année années',
+    'too-dark': 'trop-sombre trop-foncé trop-foncée',
+    'too-bright': 'trop-clair trop-claire trop-lumineux trop-lumineuse',
   },
 }

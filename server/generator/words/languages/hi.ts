@@ -198,5 +198,7 @@ export const hi: Language = {
     clear: 'साफ़',
     sailing: 'पाल-वाली',
     years: 'साल वर्ष',
+    'too-dark': 'बहुत-अंधेरा बहुत-अंधेरी',
+    'too-bright': 'बहुत-चमकीला बहुत-चमकीली',
   },
 }

@@ -226,5 +226,7 @@ export const it: Language = {
     clear: 'limpido limpida',
     teddy: 'peluche',
     years: 'anno anni',
+    'too-dark': 'troppo-buio troppo-buia troppo-scuro troppo-scura',
+    'too-bright': 'troppo-chiaro troppo-chiara troppo-luminoso troppo-luminosa',
   },
 }

@@ -222,5 +222,7 @@ export const ja: Language = {
     dune: '砂丘',
     style: '風 風の 風に',
     years: '歳 才',
+    'too-dark': '暗すぎる 暗すぎ',
+    'too-bright': '明るすぎる 明るすぎ',
   },
 }

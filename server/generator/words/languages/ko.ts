@@ -224,5 +224,7 @@ export const ko: Language = {
     full: '가득한',
     dune: '모래-언덕',
     years: '살 세',
+    'too-dark': '너무-어두워 너무-어두워요 너무-어둡다',
+    'too-bright': '너무-밝아 너무-밝아요 너무-밝다',
   },
 }

@@ -227,5 +227,7 @@ export const pt: Language = {
     dune: 'duna',
     teddy: 'pelúcia',
     years: 'ano anos',
+    'too-dark': 'muito-escuro muito-escura escuro-demais escura-demais',
+    'too-bright': 'muito-claro muito-clara claro-demais clara-demais',
   },
 }

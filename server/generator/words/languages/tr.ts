@@ -222,5 +222,7 @@ export const tr: Language = {
     clear: 'açık',
     teddy: 'oyuncak',
     years: 'yaş yıl yaşında yaşındaki',
+    'too-dark': 'çok-karanlık fazla-karanlık çok-koyu',
+    'too-bright': 'çok-parlak fazla-parlak',
   },
 }

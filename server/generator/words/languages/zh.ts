@@ -221,5 +221,7 @@ export const zh: Language = {
     full: '开满 開滿',
     clear: '晴朗',
     years: '岁 歲',
+    'too-dark': '太暗 太黑',
+    'too-bright': '太亮',
   },
 }

@@ -44,8 +44,8 @@ function partsOf({ written, english, sure }: Meant): readonly Part[] | undefined
   const named = listed.flatMap(({ meanings }) => meanings)
   const isKnown = named.some((one) => !aside.test(one)) && listed.every(({ unknown }) => !unknown.length)
   const deeds = english === undefined ? [] : readByLists(english).meanings
-  // Which thing is to stand in whose place only the lists tell.
-  if (isKnown && /\breplace\b/.test(inEnglish(written))) return parts
+  // Only the lists tell which thing is to stand in whose place, on which side somebody is, and what is a complaint.
+  if (isKnown && /\b(replace|left|right|too (dark|bright))\b/.test(inEnglish(written))) return parts
   // English is what the lists were written for; and without a word for it nobody is taken out of a photo.
   const isOurs = inEnglish(written) === written && isEnglishText(written)
   const isTakenOut = deeds.includes('removing') && !named.includes('removing') && !goingWords.test(written)

@@ -1,6 +1,6 @@
 // Finds colours and ages in a sentence of any language.
 import { folded } from '@server/generator/words/folded'
-import { colourNames, colourOrder, numberNames, numberOrder } from '@server/generator/words/meaning/names'
+import { colourNames, colourOrder, numberNames, numberOrder, shades } from '@server/generator/words/meaning/names'
 
 interface Found {
   name: string
@@ -10,8 +10,7 @@ interface Found {
 type Finder = (sentence: string) => Found | undefined
 
 const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}]/u
-/** "Dunkelblau": the shade is a part of the word in some languages. */
-const shade = '(?<shade>dunkel|hell|donker|licht|mork|lys|ljus)?'
+const shade = `(?:(?<dark>${shades.dark})|(?<light>${shades.light}))?`
 
 /** The longest beginning that fits decides, whichever language it is from. */
 function finderOf(lists: readonly string[], order: readonly string[]): Finder {
@@ -30,9 +29,8 @@ function finderOf(lists: readonly string[], order: readonly string[]): Finder {
     const text = folded(sentence).replace(/['’-]/g, ' ')
     for (const { name, word } of beginnings) {
       const match = word.exec(text)
-      const tone = match?.groups?.shade
-      if (match)
-        return { name: tone ? `${/^[dm]/.test(tone) ? 'dark' : 'light'} ${name}` : name, rest: text.replace(word, ' ') }
+      const { dark, light } = match?.groups ?? {}
+      if (match) return { name: `${dark ? 'dark ' : light ? 'light ' : ''}${name}`, rest: text.replace(word, ' ') }
     }
     return undefined
   }

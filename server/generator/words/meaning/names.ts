@@ -31,7 +31,7 @@ export const colourNames: Readonly<Record<string, string>> = {
   id: 'merah|oranye/jingga|kuning|hijau|biru|ungu|pink/merah-muda|coklat/cokelat|hitam|putih|abu/perak|pirang|tembaga',
   ms: 'merah|oren/jingga|kuning|hijau|biru|ungu|merah-jambu/pink|coklat/perang|hitam|putih|kelabu/perak|blonde|tembaga',
   pl: 'czerwon|pomaranczow|zolt|zielon|niebiesk/blekit/granat|fiolet|rozow|brazow/kasztan|czarn|bial|szar/srebrn|blond|rud/miedzian',
-  ro: 'ros|portocal|galben|verde/verz|albastr|mov/violet|roz|maro/saten|negr|alb|gri/argint|blond|roscat/aram',
+  ro: 'rosu/rosi/rosie|portocal|galben|verde/verz|albastr|mov/violet|roz|maro/saten|negr|alb|gri/argint|blond|roscat/aram',
   th: 'สีแดง/แดง|สีส้ม|สีเหลือง/เหลือง|สีเขียว/เขียว|สีน้ำเงิน/สีฟ้า|สีม่วง/ม่วง|สีชมพู/ชมพู|สีน้ำตาล|สีดำ|สีขาว|สีเทา|สีบลอนด์/สีทอง|สีทองแดง',
   vi: 'đỏ|màu cam|vàng|xanh lá/xanh lục|xanh dương/xanh|tím|hồng|nâu|đen|trắng|xám/bạc|vàng hoe/bạch kim|hung đỏ',
 }
@@ -72,4 +72,10 @@ export const numberNames: Readonly<Record<string, string>> = {
   ro: 'cinci|zece|cincisprezece|douăzeci|treizeci|patruzeci|cincizeci|șaizeci|șaptezeci|optzeci|nouăzeci',
   th: 'ห้าปี|สิบปี|สิบห้า|ยี่สิบ|สามสิบ|สี่สิบ|ห้าสิบ|หกสิบ|เจ็ดสิบ|แปดสิบ|เก้าสิบ',
   vi: 'năm-tuổi|mười-tuổi/mười-năm|mười-lăm|hai-mươi|ba-mươi|bốn-mươi|năm-mươi|sáu-mươi|bảy-mươi|tám-mươi|chín-mươi',
+}
+
+/** "Dunkelblau": the shade is a part of the word in some languages. */
+export const shades = {
+  dark: 'dunkel|donker|morke?|tumman|sotet|tmavo|ciemno|tamno',
+  light: 'hell|licht|lyse?|ljus|vaalean|vilagos|svetlo|jasno|svijetlo',
 }
