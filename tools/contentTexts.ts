@@ -39,7 +39,14 @@ if (!code) {
 if (code) {
   const path = `tools/content/titles/${code}.json`
   const own: Texts = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {}
-  const keys = [...found].flatMap(([english, all]) => (all.length > 1 ? all.map(wholeKey) : [english]))
-  const absent = keys.filter((key) => !own[key])
+  const absent = [...found].flatMap(([english, all]) =>
+    all.flatMap((texts) => {
+      const key = all.length > 1 ? wholeKey(texts) : english
+      // The first languages and the names of emoji come with the content. A text that has only found its way here by the
+      // English word may mean something else.
+      const isThere = own[key] || (texts[code] && texts[code] !== own[english])
+      return isThere ? [] : [key]
+    }),
+  )
   console.log(JSON.stringify(Object.fromEntries(absent.map((key) => [key, ''])), null, 2))
 }

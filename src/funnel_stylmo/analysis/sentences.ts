@@ -1,4 +1,5 @@
 import type { FormMeasure, ProfileRefusal, Reason, ToneMeasure } from '@/funnel_stylmo/analysis/measured'
+import { activeLanguage } from '@/l10n/languages'
 import type { TextSet } from '@/l10n/textSet'
 
 type Texts = TextSet<'stylmo'>
@@ -11,7 +12,9 @@ export function sentenceFor(texts: Texts, { measure, value, above }: Reason<Form
   const usual = `${measure}Usual`
   const key = Math.abs(above) < usualStep && usual in texts ? usual : `${measure}${above > 0 ? 'Above' : 'Below'}`
   const text = texts[key as keyof Texts] as string | ((values: { share: string }) => string)
-  return typeof text === 'string' ? text : text({ share: value.toFixed(2) })
+  if (typeof text === 'string') return text
+  const twoPlaces = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
+  return text({ share: new Intl.NumberFormat(activeLanguage.value.replace('_', '-'), twoPlaces).format(value) })
 }
 
 /** Why a photo cannot tell it. */

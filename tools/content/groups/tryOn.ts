@@ -51,9 +51,15 @@ function catalogueOf(category: LookCategory): object {
 
 const categories = Object.keys(wardrobe) as LookCategory[]
 
-const tableOf = (records: Readonly<Record<string, { name: string }>>) => ({
+/** What people read of a season or the shape of a face. */
+const isText = (key: string): boolean => ['name', 'group', 'description', 'trait', 'reasoning'].includes(key)
+
+const tableOf = (records: Readonly<Record<string, object>>) => ({
   data: Object.fromEntries(
-    Object.entries(records).map(([id, record]) => [id, { ...record, name: texts(record.name) }]),
+    Object.entries(records).map(([id, record]) => [
+      id,
+      Object.fromEntries(Object.entries(record).map(([key, value]) => [key, isText(key) ? texts(value) : value])),
+    ]),
   ),
 })
 

@@ -84,7 +84,9 @@ export function AgeChanger({ shown, initialFace = null }: AgeChangerProps) {
                   />
                   {age.option === option && <AppIcon icon="tick" size={20} label="" className={styles.mark} />}
                 </span>
-                <KitText className={styles.name}>{own[age.name]}</KitText>
+                <KitText mode="fit" minSize={9} maxLines={2} align="center" className={styles.name}>
+                  {own[age.name]}
+                </KitText>
               </button>
             ))}
           </div>
