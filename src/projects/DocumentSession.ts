@@ -89,6 +89,17 @@ export abstract class DocumentSession<T> {
     if (next !== this.kept) this.#add(next, shown)
   }
 
+  /** Changes the document with something that comes by itself, such as a result: the steps forth stay, and get it, too. */
+  protected changeWithRest(change: (document: T) => T): void {
+    const { all, at } = this.#steps
+    const next = change(this.kept)
+    if (next === this.kept) return
+    const shown = this.isMoving ? change(this.shown.value) : next
+    const steps = [...all.slice(0, at + 1), next, ...all.slice(at + 1).map(change)]
+    const tooMany = Math.max(0, steps.length - this.mostSteps)
+    this.#go({ all: steps.slice(tooMany), at: at + 1 - tooMany }, shown)
+  }
+
   /**
    * Puts something into the steps that it belongs to, such as a clip that arrives late. It can't be taken back by itself.
    * `change` is told which step a document is.

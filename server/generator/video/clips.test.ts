@@ -360,3 +360,19 @@ test('behind a title each scene goes on as itself', async () => {
       expect(Math.abs(color[channel]! - value)).toBeLessThan(15)
   }
 })
+
+test('behind a title goes on whatever passes by', async () => {
+  const isLetter = (x: number, y: number) => x > 100 && x < 220 && y > 60 && y < 84 && x % 16 < 3
+  const wall = [60, 80, 60]
+  const bus = [190, 110, 90]
+  const isBus = (x: number, index: number) => x < index * 40
+  await drawnFilm('bus.mp4', (x, y, index) => (isLetter(x, y) ? [250, 250, 250] : isBus(x, index) ? bus : wall))
+  const brushed = `<svg width="${width}" height="${height}"><rect width="100%" height="100%"/><rect x="90" y="50" width="140" height="44" fill="#fff"/></svg>`
+  await sharp(Buffer.from(brushed)).png().toFile(at('title.png'))
+  const film = await openFilm(await made('/video/erase', { video: at('bus.mp4'), mask: at('title.png') }), folder)
+  for (const index of [1, 4, 6]) {
+    const color = await colourIn(film, index / rate, { x: 129, y: 72 })
+    for (const [channel, value] of (isBus(129, index) ? bus : wall).entries())
+      expect(Math.abs(color[channel]! - value)).toBeLessThan(30)
+  }
+})

@@ -25,6 +25,8 @@ const paintSeconds = 0.25
 const lively = 5
 /** Less than this of a hole is closed by what lies around it. */
 const crumb = 0.0004
+/** Where the closest surroundings of a place differ by more than this, of 255, something has passed behind it since. */
+const mostPassed = 14
 /** A camera that moves less, in shares of the frame's width, stands: then nothing has to be sampled anew. */
 const standing = 0.00012
 
@@ -36,6 +38,8 @@ const leastLight = 1.5
 /** What goes, and how far beyond its mask. */
 interface Gone extends FilmedPeople {
   rim: number
+  /** A title hides the same place all the time: what passes by there shows at no other moment. */
+  isTitle: boolean
 }
 
 interface Seen {
@@ -91,7 +95,7 @@ export async function* erasedFrames(
         for await (const moment of momentsAround(film, size, frame.seconds, scene)) {
           signal.throwIfAborted()
           const source = seenAt(moment)
-          if (source) changes.push(fill(seen, source, rest))
+          if (source) changes.push(fill(seen, source, rest, gone))
           if (isClosed() && changes.length > 2) break
         }
         isAlive = changes.reduce((sum, change) => sum + change, 0) > lively * changes.length
@@ -99,8 +103,8 @@ export async function* erasedFrames(
         const shift = isAlive ? shifts[indexes.get(frame.seconds)!]! : 0
         const moment = shift ? await other.at(frame.seconds, shift) : null
         const source = moment && seenAt(moment)
-        if (source) fill(seen, source, rest)
-        fill(seen, key.seen, rest)
+        if (source) fill(seen, source, rest, gone)
+        fill(seen, key.seen, rest, gone)
       }
       if (isClosed() || frame.seconds - paintedAt < paintSeconds) close(seen.pixels, rest.open)
       else {
@@ -253,11 +257,12 @@ async function* momentsAround(
 }
 
 /** Fills what is still open with what another frame shows there. Answers how much the surroundings have changed since. */
-function fill(to: Seen, source: Seen, rest: Rest): number {
+function fill(to: Seen, source: Seen, rest: Rest, { isTitle }: Gone): number {
   const free = to.hole.map((share, at) => (share || source.hole[at]! ? 0 : 1))
   const way = cameraBetween(to.lights, source.lights, free)
   const { width, height, data } = to.pixels
-  const { light, change } = lightBetween(to, source, way)
+  const { light, change, passed } = lightBetween(to, source, way)
+  const changes = isTitle ? passed() : null
   const stands = way.every((value, at) => Math.abs(value - stay[at]!) < standing)
   const [w, h] = [to.small.width, to.small.height]
   for (let y = 0, at = 0; y < height; y++)
@@ -272,6 +277,7 @@ function fill(to: Seen, source: Seen, rest: Rest): number {
         Math.min(h - 1, Math.floor((row * h) / height)) * w + Math.min(w - 1, Math.floor((column * w) / width))
       if (source.hole[place]! > 0.01) continue
       const here = Math.min(h - 1, Math.floor((y * h) / height)) * w + Math.min(w - 1, Math.floor((x * w) / width))
+      if (changes && changes[here]! > mostPassed) continue
       for (let channel = 0; channel < 3; channel++) {
         const value = sampled(source.pixels, column, row, channel) + light[channel]![here]!
         data[at * 4 + channel]! += (value - data[at * 4 + channel]!) * share
@@ -299,13 +305,21 @@ function sampled({ width, height, data }: Pixels, x: number, y: number, channel:
   )
 }
 
-/** How much brighter this moment is than the other, around the hole and softly into it, for each colour. */
-function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; change: number } {
+interface Difference {
+  /** How much brighter this moment is than the other, around the hole and softly into it, for each colour. */
+  light: Values[]
+  /** How much the surroundings of the whole hole have changed beyond that, and how much those of each place. */
+  change: number
+  passed(): Values
+}
+
+function lightBetween(to: Seen, source: Seen, way: Way): Difference {
   const { width, height, data } = to.small
   const { data: there } = source.small
   const values = () => new Float32Array(width * height)
   const weights = values()
   const off = { red: values(), green: values(), blue: values() }
+  const [known, differences] = [values(), values()]
   const haze = blurred(to.hole, width, height, Math.max(width, height) * hazeReach)
   for (let y = 0, at = 0; y < height; y++)
     for (let x = 0; x < width; x++, at++) {
@@ -319,6 +333,8 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
       const red = data[at * 4]! - there[from * 4]!
       const green = data[at * 4 + 1]! - there[from * 4 + 1]!
       const blue = data[at * 4 + 2]! - there[from * 4 + 2]!
+      known[at] = 1
+      differences[at] = green
       // Larger differences are things that move, not light.
       if (Math.max(Math.abs(red), Math.abs(green), Math.abs(blue)) > 40) continue
       weights[at] = 1
@@ -336,6 +352,12 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
     }
     return soft
   })
+  const passed = () => {
+    const rests = differences.map(
+      (value, at) => Math.min(mostPassed * 4, Math.abs(value - light[1]![at]!)) * known[at]!,
+    )
+    return nearMean(rests, known, width, height, reach)
+  }
   // Around the hole, beyond what the light alone explains.
   const near = blurred(to.hole, width, height, reach)
   let [change, count] = [0, 1]
@@ -344,7 +366,16 @@ function lightBetween(to: Seen, source: Seen, way: Way): { light: Values[]; chan
     change += Math.abs(off.green[at]! - light[1]![at]!)
     count++
   }
-  return { light, change: change / count }
+  return { light, change: change / count, passed }
+}
+
+/** For each place the mean of what is known around it. In the middle of a hole that lies further away. */
+function nearMean(values: Values, known: Values, width: number, height: number, reach: number): Values {
+  const [sums, counts] = [values, known].map((plane) => {
+    const wide = blurred(plane, width, height, reach)
+    return blurred(plane, width, height, reach / 3).map((near, at) => near + wide[at]! / 20)
+  }) as [Values, Values]
+  return sums.map((sum, at) => sum / (counts[at]! + 1e-4))
 }
 
 /** What no moment shows is painted as the rest of the frame goes on. */
@@ -354,20 +385,30 @@ async function paint(pixels: Pixels, open: Values, signal: AbortSignal): Promise
     for (let at = 0; at < open.length; at++) if (open[at]! > 0.01) pixels.data[at * 4 + channel] = plane[at]! * 255
 }
 
-/** Crumbs take the colours around them. */
+/** So far away the colours are taken that close a crumb. */
+const crumbReach = 64
+
+/** Crumbs take the colours around them, the more of each the nearer it is. */
 function close({ width, height, data }: Pixels, open: Values): void {
+  const isOpen = (place: number) => open[place]! > 0.01
   for (let at = 0; at < open.length; at++) {
-    if (open[at]! <= 0.01) continue
+    if (!isOpen(at)) continue
     const [x, y] = [at % width, Math.floor(at / width)]
-    for (let step = 1; step < 64; step++) {
-      const near = [at - step, at + step, at - step * width, at + step * width].find(
-        (place, side) =>
-          (side === 0 ? x >= step : side === 1 ? x + step < width : side === 2 ? y >= step : y + step < height) &&
-          open[place]! <= 0.01,
-      )
-      if (near === undefined) continue
-      for (let channel = 0; channel < 3; channel++) data[at * 4 + channel] = data[near * 4 + channel]!
-      break
+    const sides = [
+      [-1, x],
+      [1, width - 1 - x],
+      [-width, y],
+      [width, height - 1 - y],
+    ] as const
+    const colour = [0, 0, 0]
+    let weights = 0
+    for (const [step, room] of sides) {
+      let away = 1
+      while (away <= Math.min(room, crumbReach) && isOpen(at + away * step)) away++
+      if (away > Math.min(room, crumbReach)) continue
+      for (let channel = 0; channel < 3; channel++) colour[channel]! += data[(at + away * step) * 4 + channel]! / away
+      weights += 1 / away
     }
+    if (weights) for (let channel = 0; channel < 3; channel++) data[at * 4 + channel] = colour[channel]! / weights
   }
 }

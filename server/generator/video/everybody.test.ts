@@ -1,4 +1,5 @@
 import { isAnybodyIn } from '@server/generator/video/everybody'
+import { partsOf } from '@server/generator/video/farPeople'
 import { expect, test } from 'vitest'
 
 test.each([
@@ -12,4 +13,13 @@ test.each([
     looks: [...looks].map((look, at) => ({ seconds: at / 2, box: look === 'x' ? box : null, pieces: [] })),
   }
   expect(isAnybodyIn(glance)).toBe(isThere)
+})
+
+test('somebody far away is looked at where several looks agree, and within the picture', () => {
+  const seen = (x: number, y: number, size: number) => ({ region: { x, y, size, angle: 0 } })
+  const player = [seen(160, 230, 100), seen(164, 226, 110)]
+  const branch = seen(40, 50, 100)
+  expect(partsOf([branch, ...player], { width: 320, height: 240 })).toEqual([
+    { x: 110, y: 180, width: 100, height: 60 },
+  ])
 })

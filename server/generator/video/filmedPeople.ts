@@ -257,10 +257,13 @@ function groupsIn(pieces: readonly Box[]): [left: number, right: number][] {
   return groups
 }
 
-/** One to three squares over a part: the models see squares. */
+/** The models see squares of this side: of a smaller part, halves would show no more, and nobody as a whole. */
+const seenSide = 256
+
+/** One to three squares over a part. */
 function squaresOver(part: Box, frame: Size): Box[] {
   const [long, short] = [Math.max(part.width, part.height), Math.min(part.width, part.height)]
-  const count = long < short * 1.9 ? 1 : long < short * 3 ? 2 : 3
+  const count = long < Math.max(short * 1.9, seenSide) ? 1 : long < short * 3 ? 2 : 3
   const side = count === 1 ? long : Math.max(short, (long / count) * 1.2)
   const placed = (start: number, length: number, whole: number, share: number) => {
     const size = Math.min(whole, Math.round(side))

@@ -48,7 +48,13 @@ export async function erasedFilm(request: GenerationRequest, video: string): Pro
     if (!gone.boxes.some(Boolean))
       throw new GenerationError(404, 'missing_input', 'Nothing was marked: the mask is empty')
     const [rim, begin] = marks.length ? [thingRim, 0.6] : [writingRim, 0]
-    const frames = erasedFrames(film, sizeWithin(film), { ...gone, rim }, part, watch(begin, 0.99))
+    const frames = erasedFrames(
+      film,
+      sizeWithin(film),
+      { ...gone, rim, isTitle: !marks.length },
+      part,
+      watch(begin, 0.99),
+    )
     return { frames, sound: film.hasSound ? film.sound() : null }
   })
 }

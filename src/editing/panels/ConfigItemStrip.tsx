@@ -94,7 +94,8 @@ export function ConfigItemStrip({ sections, selected, onSelect, picture, none, o
             type="button"
             className={styles.item}
             aria-pressed={isChosen(item)}
-            onClick={() => onSelect(isChosen(item) ? null : item, item)}
+            // Who taps twice in a hurry wants it, too.
+            onClick={({ detail }) => detail < 2 && onSelect(isChosen(item) ? null : item, item)}
           >
             <span className={styles.thumb}>
               {picture ? picture(item) : <MediaImage src={item.filePath} fit="cover" width="100%" height="100%" />}

@@ -174,6 +174,9 @@ test('a result waits for a clip that was deleted and says so, since a step back 
   expect(spans(session)).toEqual([[0, 0, 3]])
   session.step(-1)
   await vi.waitFor(() => expect(spans(session)[0]).toEqual([1, 0, 5]))
+  // Who only looked back finds again what they had.
+  session.step(1)
+  expect(spans(session)).toEqual([[0, 0, 3]])
 })
 
 test('what is painted around a clip goes behind it, and a film of this clip alone gets its shape', async () => {

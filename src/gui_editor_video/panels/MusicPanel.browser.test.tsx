@@ -11,7 +11,7 @@ import { FilmContext } from '@/gui_editor_video/session/useFilm'
 import { fakePlayer, openedFilm } from '@/gui_editor_video/testing'
 import { fakePlatform } from '@/platform/fake/fakePlatform'
 
-test('music that cannot be loaded takes back itself, and nothing that was chosen since', async () => {
+test('music that cannot be loaded takes back itself, and nothing that was chosen since, be it with two quick taps', async () => {
   const platform = fakePlatform()
   const engine = { openThumb: async () => null, readSoundLevels: async () => ({ values: new Uint8Array(), peak: 0 }) }
   setEnvironment(new AppEnvironment(platform, engine as unknown as Engine))
@@ -34,7 +34,7 @@ test('music that cannot be loaded takes back itself, and nothing that was chosen
   )
   const shown = () => session.shown.value.audioClips.map(({ label }) => label)
   await page.getByRole('button', { name: 'Far' }).click()
-  await page.getByRole('button', { name: 'Near' }).click()
+  await page.getByRole('button', { name: 'Near' }).dblClick()
   far.fail(new Error('Out of reach'))
   // All that follows from it happens at once.
   await new Promise((resolve) => setTimeout(resolve))

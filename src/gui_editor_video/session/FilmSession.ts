@@ -187,15 +187,20 @@ export class FilmSession extends DocumentSession<VideoProjectDocument> implement
   /** Changes the film with something that the open tool has not asked for: it stays when that is left. */
   bring(edit: FilmEdit): void {
     const before = this.kept
-    this.change(edit)
+    this.changeWithRest((film) => this.#stillBrought(film, this.#done(edit)(film)))
     if (this.kept !== before) this.#brought.set(this.kept, this.#done(edit))
+  }
+
+  /** What was brought into a film before is known of what takes its place in the steps. */
+  #stillBrought(film: VideoProjectDocument, next: VideoProjectDocument): VideoProjectDocument {
+    const edit = this.#brought.get(film)
+    if (edit) this.#brought.set(next, edit)
+    return next
   }
 
   protected override amend(change: (film: VideoProjectDocument, at: number) => VideoProjectDocument): void {
     super.amend((film, at) => {
-      const next = change(film, at)
-      const edit = this.#brought.get(film)
-      if (edit) this.#brought.set(next, edit)
+      const next = this.#stillBrought(film, change(film, at))
       if (film === this.#opened) this.#opened = next
       return next
     })
